@@ -1,0 +1,57 @@
+/** Runs the function later, unless the signal of its owner fires first. */
+export function after(ms: number, run: () => void, signal?: AbortSignal): () => void {
+  if (signal?.aborted) return () => {};
+  const cancel = () => {
+    clearTimeout(timer);
+    signal?.removeEventListener('abort', cancel);
+  };
+  const timer = setTimeout(() => {
+    signal?.removeEventListener('abort', cancel);
+    run();
+  }, ms);
+  signal?.addEventListener('abort', cancel);
+  return cancel;
+}
+
+export const sleep = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms));
+
+/**
+ * For searches, filters and tabs that ask the service while the user goes on: each call gets a test
+ * that tells whether it is still the latest one, and drops its answer when it isn't.
+ *
+ *     const begin = latest();
+ *     const current = begin();
+ *     const found = await api.get(path);
+ *     if (current()) draw(found);
+ */
+export function latest(): () => () => boolean {
+  let newest = 0;
+  return () => {
+    const mine = ++newest;
+    return () => mine === newest;
+  };
+}
+
+/** Collects calls and runs once, the given time after the last of them. */
+export function debounce(ms: number, run: () => void): { (): void; cancel(): void } {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const call = () => {
+    clearTimeout(timer);
+    timer = setTimeout(run, ms);
+  };
+  call.cancel = () => clearTimeout(timer);
+  return call;
+}
+
+/** Collects calls and runs once in the next animation frame. */
+export function perFrame(run: () => void): () => void {
+  let waiting = false;
+  return () => {
+    if (waiting) return;
+    waiting = true;
+    requestAnimationFrame(() => {
+      waiting = false;
+      run();
+    });
+  };
+}

@@ -1,0 +1,28 @@
+import { clear, createStore, del, entries, get, set } from 'idb-keyval';
+
+const store = createStore('quorvex', 'kv');
+
+/** The local copy of chats and messages. A browser without such a store simply has no cache: nothing here ever fails. */
+export const cget = <T>(key: string): Promise<T | null> =>
+  get<T>(key, store).then(
+    (value) => value ?? null,
+    () => null,
+  );
+
+export async function cset(key: string, value: unknown): Promise<void> {
+  void set(key, value, store).catch(() => {});
+}
+
+export const cdel = (key: string): Promise<void> => del(key, store).catch(() => {});
+
+export const cclear = (): Promise<void> => clear(store).catch(() => {});
+
+/** What the storage page lists. */
+export async function centries(): Promise<{ key: string; size: number; count: number }[]> {
+  const all = await entries(store).catch(() => []);
+  return all.map(([key, value]) => ({
+    key: String(key),
+    size: new TextEncoder().encode(JSON.stringify(value) ?? '').length,
+    count: Array.isArray(value) ? value.length : 0,
+  }));
+}

@@ -1,0 +1,84 @@
+import type { Chat, Message, Reaction, ServerFrames, User } from './types';
+import type { UploadJob } from './uploads';
+
+/** A realtime frame arrives as `ws:` and its type. */
+type FrameEvents = { [T in keyof ServerFrames as `ws:${T}`]: ServerFrames[T] };
+
+/** Every event of the bus with its payload: reading this is reading how the parts talk. */
+export interface Events extends FrameEvents {
+  // The realtime channel
+  'ws:open': undefined;
+  'ws:close': undefined;
+  'ws:reconnecting': undefined;
+  /** After every frame that was passed on. */
+  'ws:any': undefined;
+  'server:changed': string;
+  'region:changed': { url: string; ms: number; region: string; region_name: string };
+
+  // The client's state
+  /** The chat list changed: one chat, by its id, or the list as a whole. */
+  chats: number | undefined;
+  /** One chat changed, with its merged record. */
+  [chat: `chat:${number}`]: Chat;
+  chat_removed: number;
+  /** Another member has read up to the message. */
+  'chat:read': { chat_id: number; message_id: number };
+  typing: number;
+  presence: number;
+  'friends:changed': undefined;
+  /** After every connection: what is on screen loads its newest page again. */
+  resync: undefined;
+  'me:changed': undefined;
+  folders: undefined;
+  settings: undefined;
+  /** What a tab's button counts: unread chats, friend requests. */
+  'nav:badge': { tab: 'chats' | 'friends'; count: number };
+
+  // Messages
+  'msg:new': Message;
+  /** A message of a forum topic that is not on screen. */
+  'topic:msg': Message;
+  'msg:edit': Message;
+  'msg:delete': { chat_id: number; id: number };
+  'msg:reactions': { chat_id: number; id: number; reactions: Reaction[] };
+  /** A pending copy is answered by the service's record. */
+  'msg:replace': { temp: number; msg: Message };
+  /** A pending copy failed and is gone. */
+  'msg:remove': { chat_id: number; temp: number };
+  /** A chat's whole history changed and its list was dropped. */
+  'msgs:reload': number;
+  /** Somebody else's new message: whoever draws notices decides what the user hears and sees. */
+  'msg:notify': { msg: Message; otherTopic: boolean };
+  'mentions:count': number;
+  'upload:progress': UploadJob;
+  'uploads:changed': undefined;
+
+  // The shell
+  'tab:show': string;
+  'tab:reselect': string;
+  'viewer:close': undefined;
+
+  // The account
+  logout: undefined;
+  /** The service wants to know that a person is here. */
+  botcheck: undefined;
+  'contacts:changed': undefined;
+
+  // Requests to the part that owns the screen or the deed
+  'open:chat': number;
+  'open:user': number;
+  'open:post': number;
+  'open:friends': undefined;
+  'open:wallet': undefined;
+  'open:wallpaper': undefined;
+  'open:stickerpack': number;
+  'secret:start': User;
+  'private:reply': { user: User; text: string; from: string };
+  'channel:subscribe': Chat;
+  'channel:paid': Chat;
+  'forum:refresh': number;
+  'saved:refresh': undefined;
+  'live:tick': undefined;
+  blocks: undefined;
+  'pwa:installable': undefined;
+}

@@ -1,0 +1,25 @@
+const PREFIX = 'qx_';
+
+/** Values that survive a restart, as JSON in local storage. A storage that refuses never reaches the caller. */
+export const ls = {
+  get<T>(key: string, fallback: T = null as T): T {
+    try {
+      const text = localStorage.getItem(PREFIX + key);
+      return text === null ? fallback : (JSON.parse(text) as T);
+    } catch {
+      return fallback;
+    }
+  },
+
+  set(key: string, value: unknown): void {
+    try {
+      localStorage.setItem(PREFIX + key, JSON.stringify(value));
+    } catch {}
+  },
+
+  del(key: string): void {
+    try {
+      localStorage.removeItem(PREFIX + key);
+    } catch {}
+  },
+};

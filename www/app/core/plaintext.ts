@@ -1,0 +1,28 @@
+/** The text without its markers, for previews and notifications. */
+export function plainText(text: unknown): string {
+  return String(text ?? '')
+    .replace(/[\u{E0020}-\u{E007F}]/gu, '')
+    .replace(/```[\s\S]*?```/g, '[код]')
+    .replace(/\|\|[^|\n]+\|\|/g, '▒▒▒▒')
+    .replace(/\*\*([^*\n]+)\*\*/g, '$1')
+    .replace(/__([^_\n]+)__/g, '$1')
+    .replace(/~~([^~\n]+)~~/g, '$1')
+    .replace(/`([^`\n]+)`/g, '$1')
+    .replace(/\[([^\]\n]{1,200})\]\(https?:[^)]*\)/g, '$1')
+    .replace(/^>\s?/gm, '');
+}
+
+const clusters = typeof Intl.Segmenter === 'function' ? new Intl.Segmenter(undefined, { granularity: 'grapheme' }) : null;
+
+/** The characters as a person sees them, blanks left out. */
+export function graphemes(text: string | null | undefined): string[] {
+  const solid = (text ?? '').replace(/\s/g, '');
+  return clusters ? Array.from(clusters.segment(solid), (part) => part.segment) : [...solid];
+}
+
+/** How many emoji a text has when it has nothing else, otherwise 0. */
+export function emojiCount(text: string | null | undefined): number {
+  if (!text || text.length > 40) return 0;
+  if (!/^(?:\p{Extended_Pictographic}|\p{Emoji_Component}|\u200D|\uFE0F|\s)+$/u.test(text) || /^[\d#*\s]+$/.test(text)) return 0;
+  return clusters ? graphemes(text).length : 1;
+}

@@ -1,0 +1,58 @@
+/** What the Android app and the desktop wrapper offer; a missing member means that the feature is absent. */
+export interface Bridge {
+  isDesktop?: boolean;
+  setAuth?(server: string, token: string): void;
+  ready?(): void;
+  notifyMessage?(title: string, text: string, chatId: string): void;
+  setTheme?(theme: string, background: string): void;
+  setBadge?(count: number): void;
+  vibrate?(ms: number): void;
+  setUploading?(on: boolean): void;
+  setSecure?(on: boolean): void;
+  setGameDetect?(on: boolean): void;
+  overlay?(data: string): void;
+}
+
+declare global {
+  interface Window {
+    QuorvexNative?: Bridge;
+    /** Base addresses of the service, best first; the start page's configuration script sets them. */
+    QUORVEX_SERVERS?: string[];
+    /** A separate realtime endpoint, used together with the main address. */
+    VANTIRO_WS_URL?: string;
+    /** Set by the native side while the application is in the background. */
+    __bg?: boolean;
+    /** A call or an upload runs: the client stays on its server. */
+    __vxqBusy?: boolean;
+    __vxqUploading?: boolean;
+    quorvexBack?: () => boolean;
+    quorvexOpenLink?: (link: string) => void;
+    quorvexOpenChat?: (id: number | string) => void;
+  }
+  interface WindowEventMap {
+    'quorvex:resume': Event;
+    'quorvex:pause': Event;
+  }
+}
+
+type Operation = Exclude<keyof Bridge, 'isDesktop'>;
+
+/** Calls an operation of the native side, if there is one. Its failures are its own. */
+export function native<O extends Operation>(operation: O, ...args: Parameters<NonNullable<Bridge[O]>>): void {
+  try {
+    const bridge = window.QuorvexNative;
+    (bridge?.[operation] as ((...args: unknown[]) => void) | undefined)?.call(bridge, ...args);
+  } catch {}
+}
+
+export const hasNative = (operation: Operation): boolean => typeof window.QuorvexNative?.[operation] === 'function';
+
+/** The web view of the Android app serves its files under this host. */
+export const SHELL_HOST = 'appassets.androidplatform.net';
+
+export const inShell = location.hostname === SHELL_HOST;
+
+/** In the Android app or the desktop wrapper, not in a browser. */
+export const inApp = inShell || location.protocol === 'file:' || location.protocol === 'app:';
+
+export const inBackground = (): boolean => document.hidden || !!window.__bg;

@@ -1,0 +1,97 @@
+import { bus } from './bus';
+import { ls } from './ls';
+
+export interface ThemeData {
+  base?: 'dark' | 'light';
+  accent?: string;
+  accent2?: string;
+  bg?: string;
+  bg2?: string;
+  card?: string;
+  elev?: string;
+  text?: string;
+  text2?: string;
+  bubble_in?: string;
+  bubble_in_text?: string;
+  bubble_out_text?: string;
+  radius?: number;
+  wallpaper?: string;
+  name?: string;
+}
+
+export interface Settings {
+  liteMode: boolean;
+  theme: 'dark' | 'light' | 'auto';
+  accent: string;
+  fontSize: number;
+  animations: boolean;
+  sounds: boolean;
+  vibrate: boolean;
+  preview: boolean;
+  wallpaper: string;
+  enterSend: boolean;
+  autoplayGif: boolean;
+  keepAlive: boolean;
+  uiScale: number;
+  contrast: boolean;
+  reduceMotion: boolean;
+  zoomable: boolean;
+  dataSaver: 'off' | 'mobile' | 'always';
+  saverUpload: boolean;
+  customTheme?: ThemeData | null;
+  customAccent?: string;
+  bubbleRadius?: number;
+  msgSound?: string;
+  notifySound?: string;
+  ringSound?: string;
+  msgCustom?: string;
+  ringCustom?: string;
+}
+
+interface Device extends Navigator {
+  deviceMemory?: number;
+  connection?: EventTarget & { saveData?: boolean; type?: string; effectiveType?: string };
+}
+const device = navigator as Device;
+
+const weakPhone =
+  /quorvexapp|android/i.test(device.userAgent) && ((device.hardwareConcurrency || 8) <= 6 || (device.deviceMemory || 8) <= 4);
+
+const DEFAULTS: Settings = {
+  liteMode: weakPhone,
+  theme: 'dark',
+  accent: 'vantiro',
+  fontSize: 16,
+  animations: true,
+  sounds: true,
+  vibrate: true,
+  preview: true,
+  wallpaper: 'vantiro',
+  enterSend: false,
+  autoplayGif: true,
+  keepAlive: true,
+  uiScale: 100,
+  contrast: false,
+  reduceMotion: false,
+  zoomable: false,
+  dataSaver: 'off',
+  saverUpload: false,
+};
+
+/** The preferences of this device. Change them through `saveSettings` alone. */
+export const settings: Settings = { ...DEFAULTS, ...ls.get<Partial<Settings> | null>('settings') };
+
+export function saveSettings(changes: Partial<Settings>): void {
+  Object.assign(settings, changes);
+  ls.set('settings', settings);
+  bus.emit('settings');
+}
+
+/** Whether media of others wait for a tap. */
+export function saverActive(): boolean {
+  if (settings.dataSaver !== 'mobile') return settings.dataSaver === 'always';
+  const network = device.connection;
+  return !!network && (!!network.saveData || network.type === 'cellular' || /^(slow-2g|2g|3g)$/.test(network.effectiveType ?? ''));
+}
+
+device.connection?.addEventListener('change', () => bus.emit('settings'));

@@ -1,0 +1,260 @@
+import { token } from './api';
+import { bus } from './bus';
+import type { Events } from './events';
+import { ls } from './ls';
+import { findServer, SERVER, SERVERS, socketBase } from './servers';
+import type { Frame } from './types';
+
+type Mode = 'ws' | 'poll';
+
+const PING_EVERY = 20_000;
+const PONG_WITHIN = 10_000;
+const OPEN_WITHIN = 6000;
+const SHORT_SESSION = 15_000;
+const POLL_WITHIN = 40_000;
+
+interface PollSession {
+  sid: string;
+  stop: AbortController;
+}
+
+const preference = ls.get<'auto' | Mode>('rt_pref', 'auto');
+let mode: Mode = preference === 'auto' ? ls.get<Mode>('rt_mode', 'ws') : preference;
+
+let wanted = false;
+let connected = false;
+let ws: WebSocket | null = null;
+let poll: PollSession | null = null;
+let retries = 0;
+let failedOpens = 0;
+let shortSessions = 0;
+let openedAt = 0;
+let lastSign = 0;
+let reconnecting: ReturnType<typeof setTimeout> | undefined;
+let pinging: ReturnType<typeof setInterval> | undefined;
+
+/** Call signals wait for the connection; every other frame sent without one is lost. */
+let calls: string[] = [];
+
+function dispatch({ t, d }: Frame): void {
+  if (t === 'error' && d === 'unauthorized') return bus.emit('logout');
+  lastSign = Date.now();
+  if (t === 'pong') return;
+  bus.emit(`ws:${t}` as keyof Events, d as never);
+  bus.emit('ws:any');
+}
+
+function made(): void {
+  retries = 0;
+  connected = true;
+  bus.emit('ws:open');
+  const waiting = calls;
+  calls = [];
+  for (const text of waiting) if (!hand(text)) calls.push(text);
+}
+
+function lost(): void {
+  clearInterval(pinging);
+  const was = connected;
+  connected = false;
+  if (was) bus.emit('ws:close');
+  if (wanted) reconnect();
+}
+
+function reconnect(): void {
+  clearTimeout(reconnecting);
+  const delay = Math.min(800 * 2 ** retries, 10_000);
+  retries++;
+  bus.emit('ws:reconnecting');
+  reconnecting = setTimeout(async () => {
+    if (retries >= 2 && SERVERS.length > 1) await findServer().catch(() => null);
+    if (wanted) socket.open();
+  }, delay);
+}
+
+/** Some networks cut WebSockets; from then on this device polls. */
+function fallBack(): void {
+  mode = 'poll';
+  ls.set('rt_mode', 'poll');
+}
+
+function connect(): void {
+  let mine: WebSocket;
+  try {
+    mine = new WebSocket(`${socketBase()}/ws?token=${encodeURIComponent(token ?? '')}`);
+  } catch {
+    return neverOpened();
+  }
+  ws = mine;
+  let opened = false;
+  const tooLate = setTimeout(() => mine.close(), OPEN_WITHIN);
+
+  mine.onopen = () => {
+    if (ws !== mine) return;
+    opened = true;
+    clearTimeout(tooLate);
+    failedOpens = 0;
+    openedAt = lastSign = Date.now();
+    clearInterval(pinging);
+    pinging = setInterval(() => ping(mine), PING_EVERY);
+    made();
+  };
+  mine.onmessage = (event) => {
+    if (ws !== mine) return;
+    let frame: Frame;
+    try {
+      frame = JSON.parse(event.data as string) as Frame;
+    } catch {
+      return;
+    }
+    dispatch(frame);
+  };
+  mine.onerror = () => mine.close();
+  mine.onclose = () => {
+    clearTimeout(tooLate);
+    if (ws !== mine) return;
+    ws = null;
+    if (!opened) return neverOpened();
+    shortSessions = Date.now() - openedAt < SHORT_SESSION ? shortSessions + 1 : 0;
+    if (shortSessions >= 3 && preference === 'auto') fallBack();
+    lost();
+  };
+}
+
+function ping(mine: WebSocket): void {
+  if (mine.readyState !== WebSocket.OPEN) return;
+  const sent = Date.now();
+  mine.send(JSON.stringify({ t: 'ping', d: {} }));
+  setTimeout(() => {
+    if (ws === mine && lastSign < sent && mine.readyState === WebSocket.OPEN) mine.close();
+  }, PONG_WITHIN);
+}
+
+function neverOpened(): void {
+  failedOpens++;
+  if (failedOpens >= 2 && preference !== 'ws') {
+    fallBack();
+    if (wanted) void startPolling();
+  } else if (wanted) reconnect();
+}
+
+const rt = (path: string, init: RequestInit = {}): Promise<Response> =>
+  fetch(`${SERVER}/rt/${path}`, { cache: 'no-store', ...init, headers: { Authorization: `Bearer ${token}`, ...init.headers } });
+
+async function startPolling(): Promise<void> {
+  const mine: PollSession = { sid: '', stop: new AbortController() };
+  poll = mine;
+  const current = () => poll === mine && !mine.stop.signal.aborted;
+  const drop = () => {
+    if (!current()) return;
+    poll = null;
+    lost();
+  };
+
+  try {
+    const answer = await rt('open', { method: 'POST', signal: mine.stop.signal });
+    if (answer.status === 401) return refused(mine);
+    if (!answer.ok) return drop();
+    const { sid } = (await answer.json()) as { sid: string };
+    if (!current()) {
+      void rt(`close?sid=${sid}`, { method: 'POST' }).catch(() => {});
+      return;
+    }
+    mine.sid = sid;
+    made();
+    while (current()) {
+      const signal = AbortSignal.any([mine.stop.signal, AbortSignal.timeout(POLL_WITHIN)]);
+      const answer = await rt(`poll?sid=${sid}&t=${Date.now()}`, { signal });
+      if (answer.status === 410) return restart(mine);
+      if (answer.status === 401) return refused(mine);
+      if (!answer.ok) return drop();
+      for (const frame of (await answer.json()) as Frame[]) if (current()) dispatch(frame);
+    }
+  } catch {
+    drop();
+  }
+}
+
+function refused(mine: PollSession): void {
+  if (poll !== mine) return;
+  poll = null;
+  connected = false;
+  bus.emit('logout');
+}
+
+/** The service has forgotten the session: a new one starts at once. */
+function restart(mine: PollSession): void {
+  if (poll !== mine) return;
+  mine.stop.abort();
+  connected = false;
+  void startPolling();
+}
+
+/** Gives a frame to the transport, or tells that it can't take it. */
+function hand(text: string): boolean {
+  if (mode === 'ws') {
+    if (ws?.readyState !== WebSocket.OPEN) return false;
+    ws.send(text);
+    return true;
+  }
+  const session = poll;
+  if (!session?.sid) return false;
+  void rt(`send?sid=${session.sid}`, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: `[${text}]` })
+    .then((answer) => {
+      if (answer.status === 410) restart(session);
+    })
+    .catch(() => {});
+  return true;
+}
+
+/** The realtime channel: a WebSocket, or long polling where WebSockets keep failing. What arrives goes to the bus. */
+export const socket = {
+  get connected(): boolean {
+    return connected;
+  },
+  get mode(): Mode {
+    return mode;
+  },
+
+  open(): void {
+    wanted = true;
+    if (connected || ws || poll) return;
+    clearTimeout(reconnecting);
+    if (mode === 'ws') connect();
+    else void startPolling();
+  },
+
+  close(): void {
+    wanted = false;
+    connected = false;
+    clearTimeout(reconnecting);
+    clearInterval(pinging);
+    const [oldSocket, oldPoll] = [ws, poll];
+    ws = poll = null;
+    oldSocket?.close();
+    oldPoll?.stop.abort();
+    if (oldPoll?.sid) void rt(`close?sid=${oldPoll.sid}`, { method: 'POST', keepalive: true }).catch(() => {});
+  },
+
+  send(t: string, d: unknown = {}): void {
+    const text = JSON.stringify({ t, d });
+    if ((!connected || !hand(text)) && t.startsWith('call:')) calls.push(text);
+  },
+
+  reconnectNow(): void {
+    retries = 0;
+    if (connected) return;
+    if (mode === 'ws' && ws) {
+      const abandoned = ws;
+      ws = null;
+      abandoned.close();
+    }
+    socket.open();
+  },
+};
+
+bus.on('region:changed', () => {
+  if (!wanted) return;
+  socket.close();
+  socket.open();
+});

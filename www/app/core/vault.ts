@@ -1,0 +1,54 @@
+import { createStore, del, get, set, update } from 'idb-keyval';
+
+interface Sealed {
+  iv: Uint8Array<ArrayBuffer>;
+  data: ArrayBuffer;
+}
+
+/** Credentials have a database of their own: emptying the cache leaves them alone. */
+const store = createStore('quorvex-vault', 'kv');
+
+/** Seals values where the page is secure; the key can be used but never read. A plain-http page has no such key. */
+let sealing: Promise<CryptoKey | null> | undefined;
+
+const makeKey = async (): Promise<CryptoKey | null> => {
+  if (!globalThis.crypto?.subtle) return null;
+  const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
+  // Two tabs that start together must end with one key.
+  await update<CryptoKey>('key', (kept) => kept ?? fresh, store);
+  return (await get<CryptoKey>('key', store)) ?? null;
+};
+
+const theKey = (): Promise<CryptoKey | null> => (sealing ??= makeKey());
+
+/** The protected storage of session tokens and other secrets. Where the browser has no storage at all, nothing is kept. */
+export const vault = {
+  async get<T>(name: string): Promise<T | null> {
+    try {
+      const kept = await get<Sealed | { plain: string }>(`v_${name}`, store);
+      if (!kept) return null;
+      if ('plain' in kept) return JSON.parse(kept.plain) as T;
+      const key = await theKey();
+      if (!key) return null;
+      const text = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: kept.iv }, key, kept.data);
+      return JSON.parse(new TextDecoder().decode(text)) as T;
+    } catch {
+      return null;
+    }
+  },
+
+  async set(name: string, value: unknown): Promise<void> {
+    try {
+      const plain = JSON.stringify(value);
+      const key = await theKey();
+      if (!key) return await set(`v_${name}`, { plain }, store);
+      const iv = crypto.getRandomValues(new Uint8Array(12));
+      const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode(plain));
+      await set(`v_${name}`, { iv, data } satisfies Sealed, store);
+    } catch {}
+  },
+
+  async del(name: string): Promise<void> {
+    await del(`v_${name}`, store).catch(() => {});
+  },
+};

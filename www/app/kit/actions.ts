@@ -1,0 +1,45 @@
+import { ApiError } from '#core/api';
+import { toast } from './toast';
+
+export type Act = (element: HTMLElement, event: Event) => void;
+
+/**
+ * The one click listener of a list or page: reads `data-act` from the nearest element and calls the function of that name.
+ * Rows are markup without handlers, so rebuilding one costs nothing.
+ */
+export function onActs(root: HTMLElement, acts: Record<string, Act>, options?: AddEventListenerOptions): void {
+  root.addEventListener(
+    'click',
+    (event) => {
+      const element = (event.target as Element).closest<HTMLElement>('[data-act]');
+      const act = element && root.contains(element) ? acts[element.dataset.act as string] : undefined;
+      if (element && act) act(element, event);
+    },
+    options,
+  );
+}
+
+/** Shows what went wrong in the service's words. A cancelled request is nobody's error. */
+export function showError(error: unknown): void {
+  if (error instanceof DOMException && error.name === 'AbortError') return;
+  if (!(error instanceof ApiError)) console.error(error);
+  toast(error instanceof Error ? error.message : String(error));
+}
+
+/** Keeps a button busy until the work is done, so that a double tap never acts twice. Errors go to a toast unless the caller catches them. */
+export async function busy<T>(button: HTMLElement | null, work: () => Promise<T>): Promise<T | undefined> {
+  if (button?.classList.contains('busy')) return undefined;
+  button?.classList.add('busy');
+  button?.setAttribute('aria-busy', 'true');
+  if (button instanceof HTMLButtonElement) button.disabled = true;
+  try {
+    return await work();
+  } catch (error) {
+    showError(error);
+    return undefined;
+  } finally {
+    button?.classList.remove('busy');
+    button?.removeAttribute('aria-busy');
+    if (button instanceof HTMLButtonElement) button.disabled = false;
+  }
+}

@@ -1,0 +1,61 @@
+import type { Chat, Face, Message, MessageMedia, Topic, User } from '#core/types';
+
+/** Every screen that another part opens. Each loads on first use. */
+export interface OpenChat {
+  /** A forum topic, or its id (0 is the general one). */
+  topic?: Topic | number;
+  /** The message to open at. */
+  jumpTo?: number;
+}
+
+export const openChat = async (id: number, preview?: Chat | null, options?: OpenChat): Promise<void> =>
+  (await import('#views/chat')).openChat(id, preview, options);
+export const openPrivate = async (userId: number): Promise<void> => (await import('#views/chats')).openPrivate(userId);
+export const showAuth = async (
+  done: (me: import('#core/types').Me) => void,
+  options?: { closable?: boolean; title?: string },
+): Promise<void> => (await import('#views/auth')).showAuth(done, options);
+
+/** Stands for an opener whose screen is still to come: calling it tells the console and nothing else. */
+const notYet = <A extends unknown[], R = void>(name: string) =>
+  Object.assign((..._args: A) => console.info(`"${name}" is not built yet`) as R, { notYet: true });
+
+/** A control that would only lead to a screen still to come stays hidden. */
+export const isReady = (opener: object): boolean => !('notYet' in opener);
+
+export interface ViewerItem extends MessageMedia {
+  type: 'image' | 'video';
+  url: string;
+}
+
+// Whoever builds the screen takes its line off here.
+export const openViewer = notYet<[items: ViewerItem[], index?: number, message?: Message | null]>('openViewer');
+export const openUser = notYet<[id: number]>('openUser');
+export const openChatInfo = notYet<[chatId: number]>('openChatInfo');
+export const chatMenuOf = notYet<[chat: Chat]>('conversation menu');
+export const startCall = notYet<[user: User, video: boolean]>('startCall');
+export const joinGroupCall = notYet<[chat: Chat, video: boolean, mode?: 'call' | 'room' | 'stream']>('joinGroupCall');
+export const openServer = notYet<[chat: Chat]>('openServer');
+export const openForum = notYet<[chat: Chat, options?: { jumpTo?: number }]>('openForum');
+export const createServer = notYet<[]>('createServer');
+export const openCatalog = notYet<[]>('openCatalog');
+export const openInvite = notYet<[code: string]>('openInvite');
+export const openHashtag = notYet<[tag: string, chatId?: number | null]>('openHashtag');
+export const openMessageComments = notYet<[message: Message, chat: Chat]>('openMessageComments');
+export const openOffice =
+  notYet<[source: { name: string; url: string; onSend?: (data: Blob, name: string) => Promise<void> }]>('openOffice');
+export const openWebApp =
+  notYet<
+    [options: { botId: number; url?: string | null; chatId?: number | null; source?: string; buttonText?: string; startParam?: string }]
+  >('openWebApp');
+export const payInvoiceLink = notYet<[slug: string]>('payInvoiceLink');
+export const payInvoice = notYet<[id: number, media: MessageMedia]>('payInvoice');
+export const previewTheme = notYet<[slug: string]>('previewTheme');
+export const offerProxy = notYet<[query: string]>('offerProxy');
+export const confirmCode = notYet<[code: string]>('confirmCode');
+export const showBotcheck = notYet<[]>('showBotcheck');
+export const ensureUnlocked = notYet<[chat: Chat], Promise<boolean> | undefined>('ensureUnlocked');
+export const toggleChatLock = notYet<[chat: Chat, kind: 'locked' | 'hidden']>('toggleChatLock');
+export const toggleBlock = notYet<[user: Face, blocked: boolean], Promise<boolean | null> | undefined>('toggleBlock');
+export const reportSheet = notYet<[kind: 'user' | 'chat' | 'message', id: number, title?: string]>('reportSheet');
+export const muteMember = notYet<[chat: Chat, member: User]>('muteMember');
