@@ -18,7 +18,7 @@ export const showAuth = async (
 
 /** Stands for an opener whose screen is still to come: calling it tells the console and nothing else. */
 const notYet = <A extends unknown[], R = void>(name: string) =>
-  Object.assign((..._args: A) => console.info(`"${name}" is not built yet`) as R, { notYet: true });
+  Object.assign((..._args: A) => console.debug(`"${name}" is not built yet`) as R, { notYet: true });
 
 /** A control that would only lead to a screen still to come stays hidden. */
 export const isReady = (opener: object): boolean => !('notYet' in opener);
@@ -59,3 +59,16 @@ export const toggleChatLock = notYet<[chat: Chat, kind: 'locked' | 'hidden']>('t
 export const toggleBlock = notYet<[user: Face, blocked: boolean], Promise<boolean | null> | undefined>('toggleBlock');
 export const reportSheet = notYet<[kind: 'user' | 'chat' | 'message', id: number, title?: string]>('reportSheet');
 export const muteMember = notYet<[chat: Chat, member: User]>('muteMember');
+export const openAuthQr = notYet<[screen: object]>('QR sign-in');
+
+// Start-up calls these; each belongs to a part that is still to come.
+export const initAppLock = notYet<[]>('initAppLock');
+export const initA11y = notYet<[]>('initA11y');
+export const maybeOfferInstall = notYet<[]>('maybeOfferInstall');
+export const resumeLive = notYet<[]>('resumeLive');
+export const afterBoot = notYet<[]>('afterBoot');
+export const syncDrafts = notYet<[]>('syncDrafts');
+export const initE2E = notYet<[me: Me]>('initE2E');
+export const loadShop = notYet<[]>('loadShop');
+export const checkUpdate = notYet<[]>('checkUpdate');
+export const startOverlay = notYet<[]>('startOverlay');

@@ -1,0 +1,103 @@
+import { ApiError, api, syncNativeAuth } from '#core/api';
+import { after } from '#core/async';
+import { bus } from '#core/bus';
+import { loadCachedChats, loadChats, refreshFriendRequests } from '#core/chats';
+import { ls } from '#core/ls';
+import { prefetchMessages } from '#core/messages';
+import { restoreOutbox } from '#core/outbox';
+import { hasNative, native } from '#core/platform';
+import { startRegionPicker } from '#core/servers';
+import { socket } from '#core/socket';
+import { state } from '#core/state';
+import type { Me } from '#core/types';
+import { showError } from '#kit/actions';
+import { $ } from '#kit/html';
+import { buildShell, hasTab, showOffline, switchTab } from '#kit/shell';
+import { registerWorker } from '#kit/worker';
+import {
+  afterBoot,
+  checkUpdate,
+  initA11y,
+  initAppLock,
+  initE2E,
+  loadShop,
+  maybeOfferInstall,
+  resumeLive,
+  startOverlay,
+  syncDrafts,
+} from '#screens';
+import { openStartLink } from './deeplinks';
+
+let booted = false;
+
+/** The service's answer to a change or load of the profile takes the place of the old one. */
+export function keepMe(me: Me): void {
+  state.me = me;
+  ls.set('me', me);
+  bus.emit('me:changed');
+}
+
+export function dropSplash(): void {
+  const splash = $('.splash');
+  splash?.classList.add('leave');
+  setTimeout(() => splash?.remove(), 600);
+}
+
+/** Builds the shell, the first time, and connects. Runs again when the first attempt met no network. */
+export async function boot(me?: Me, offline = false): Promise<void> {
+  if (me) keepMe(me);
+  if (!booted) {
+    booted = true;
+    initAppLock();
+    buildShell($('#app')!);
+    initA11y();
+    restoreOutbox();
+    await loadCachedChats();
+    switchTab(hasTab('feed') ? 'feed' : 'chats');
+    dropSplash();
+    native('ready');
+  }
+
+  socket.open();
+  syncNativeAuth();
+  startRegionPicker();
+
+  if (offline) {
+    state.offline = true;
+    showOffline(true);
+    setTimeout(comeBack, 3000);
+  } else {
+    try {
+      await loadChats();
+    } catch (error) {
+      if (error instanceof ApiError && error.status) showError(error);
+    }
+    void refreshFriendRequests();
+  }
+
+  openStartLink();
+  native('setGameDetect', false);
+  if (hasNative('overlay')) startOverlay();
+  if (offline) return;
+  void registerWorker();
+  maybeOfferInstall();
+  after(1500, resumeLive);
+  afterBoot();
+  after(2500, () => void prefetchMessages());
+  syncDrafts();
+  initE2E(state.me!);
+  loadShop();
+  after(1500, checkUpdate);
+}
+
+/** Asks again and again until the service answers. */
+async function comeBack(): Promise<void> {
+  try {
+    keepMe(await api.get<Me>('/api/me'));
+    await loadChats();
+    void refreshFriendRequests();
+    showOffline(false);
+  } catch (error) {
+    if (!(error instanceof ApiError && error.status === 401)) setTimeout(comeBack, 5000);
+  }
+}

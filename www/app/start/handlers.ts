@@ -1,0 +1,67 @@
+import { openLink, openMention } from '#components/links';
+import { token } from '#core/api';
+import { bus } from '#core/bus';
+import { inBackground } from '#core/platform';
+import { socket } from '#core/socket';
+import { state } from '#core/state';
+import { $ } from '#kit/html';
+import { handleBack, stack } from '#kit/pages';
+import { switchTab } from '#kit/shell';
+import { applySettings } from '#kit/theme';
+import { openHashtag, showBotcheck } from '#screens';
+
+const reconnect = (): void => {
+  if (token) socket.reconnectNow();
+};
+
+const sleepWithPage = (): void => void document.documentElement.classList.toggle('paused-bg', inBackground());
+
+/** Ctrl or Command with K or F leads to the chat search. */
+function searchKey(event: KeyboardEvent): boolean {
+  const search = event.code === 'KeyK' || event.code === 'KeyF';
+  if (!search || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey || !$('.navbar')) return false;
+  return event.code === 'KeyK' || !stack.length;
+}
+
+function onKey(event: KeyboardEvent): void {
+  if (event.key === 'Escape' && !event.isComposing && !event.defaultPrevented) handleBack();
+  if (!searchKey(event)) return;
+  event.preventDefault();
+  switchTab('chats');
+  setTimeout(() => {
+    const field = $<HTMLInputElement>('#tab-chats .search input');
+    field?.focus();
+    field?.select();
+  }, 60);
+}
+
+/** The one handler of links inside texts: names, tags and addresses open in the application where they can. */
+function onLink(event: MouseEvent): void {
+  const link = (event.target as Element).closest<HTMLAnchorElement>('a[data-mention], a[data-ext], a[data-tag]');
+  if (!link || event.defaultPrevented || link.closest('.selecting')) return;
+  event.preventDefault();
+  // The first tap on a hidden text only shows it.
+  if (link.closest('.spoiler:not(.on)')) return;
+  event.stopPropagation();
+  const { mention, tag } = link.dataset;
+  if (tag) openHashtag(tag, link.closest('.chat-page') ? state.openChat : null);
+  else if (mention) void openMention(mention);
+  else openLink(link.getAttribute('href') ?? '');
+}
+
+export function installHandlers(): void {
+  matchMedia('(prefers-color-scheme: light)').addEventListener('change', applySettings);
+  document.addEventListener('visibilitychange', () => {
+    sleepWithPage();
+    if (!document.hidden) reconnect();
+  });
+  window.addEventListener('quorvex:resume', () => {
+    sleepWithPage();
+    reconnect();
+  });
+  window.addEventListener('quorvex:pause', sleepWithPage);
+  window.addEventListener('online', reconnect);
+  document.addEventListener('keydown', onKey);
+  document.addEventListener('click', onLink, { capture: true });
+  bus.on('botcheck', () => showBotcheck());
+}

@@ -1,0 +1,52 @@
+import { modal } from '#kit/dialog';
+
+const SITE = window.QUORVEX_SERVERS?.[1];
+
+/** Says why there is no microphone here, and leads to the secure address where there is one. */
+async function explain(): Promise<void> {
+  const why =
+    'Браузер разрешает микрофон и камеру только на сайтах с https. Сейчас веб-версия открыта по обычному адресу, поэтому голосовые, кружки и звонки недоступны.';
+  const title = 'Нужен защищённый адрес';
+  const works =
+    !!SITE &&
+    (await fetch(`${SITE}/api/health`, { cache: 'no-store' })
+      .then((answer) => answer.json())
+      .then((info) => info.ok === true)
+      .catch(() => false));
+  if (!works) {
+    const soon = SITE
+      ? `Скоро всё заработает на ${SITE}. А пока используйте приложение для Android.`
+      : 'Используйте приложение для Android.';
+    await modal({ title, text: `${why}\n\n${soon}`, buttons: [{ label: 'Понятно', value: null, cls: 'primary' }] });
+    return;
+  }
+  const go = await modal<boolean>({
+    title,
+    text: `${why}\n\nОткройте защищённую версию — там всё работает.`,
+    buttons: [
+      { label: 'Закрыть', value: false },
+      { label: 'Открыть https', value: true, cls: 'primary' },
+    ],
+  });
+  if (go) location.href = SITE + location.pathname;
+}
+
+const refuse = (): Promise<never> => {
+  void explain();
+  return Promise.reject(new DOMException('Нужен защищённый адрес (https)', 'NotAllowedError'));
+};
+
+/** On a page that isn't secure the browser has no camera and microphone at all: asking for them explains it. */
+export function guardMedia(): void {
+  if (isSecureContext || navigator.mediaDevices) return;
+  const stand = {
+    getUserMedia: refuse,
+    getDisplayMedia: refuse,
+    enumerateDevices: () => Promise.resolve([]),
+    addEventListener: () => {},
+    removeEventListener: () => {},
+  };
+  try {
+    Object.defineProperty(navigator, 'mediaDevices', { value: stand, configurable: true });
+  } catch {}
+}

@@ -1,0 +1,33 @@
+import { api, setToken, token } from '#core/api';
+import { sleep } from '#core/async';
+import { bus } from '#core/bus';
+import { cclear } from '#core/cache';
+import { ls } from '#core/ls';
+import { socket } from '#core/socket';
+
+const DRAFT = 'qx_draft_';
+
+const dropDrafts = (): void => {
+  try {
+    for (const key of Object.keys(localStorage)) if (key.startsWith(DRAFT)) localStorage.removeItem(key);
+  } catch {}
+};
+
+let leaving = false;
+
+/** Signing out forgets everything of the user and loads the page anew, so nothing can reach the next one. */
+async function signOut(): Promise<void> {
+  // Several refused requests may tell it at once.
+  if (leaving) return;
+  leaving = true;
+  if (token) void api.post('/api/auth/logout', {}, { keepalive: true }).catch(() => {});
+  socket.close();
+  ls.del('me');
+  ls.del('outbox');
+  dropDrafts();
+  // A storage that never answers must not keep the user here.
+  await Promise.race([Promise.all([setToken(null), cclear()]), sleep(3000)]);
+  location.reload();
+}
+
+bus.on('logout', () => void signOut());

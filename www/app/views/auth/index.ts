@@ -1,0 +1,1 @@
+export { showAuth } from './screen';

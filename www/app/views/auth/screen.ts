@@ -1,0 +1,247 @@
+import { ApiError, api, setToken } from '#core/api';
+import { pwProblem, pwStrength } from '#core/password';
+import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
+import { $, $$, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { logoSvg } from '#kit/logo';
+import { isReady, openAuthQr } from '#screens';
+import { countdown } from './countdown';
+import { confirmEmail, profileStep, resetPassword, twoFactor } from './steps';
+
+type Mode = 'login' | 'register';
+
+const TEXTS = {
+  login: {
+    submit: 'Войти',
+    heading: 'Вход',
+    sub: 'Введите логин и пароль от аккаунта',
+    question: 'Нет аккаунта?',
+    swap: 'Зарегистрироваться',
+    autocomplete: 'current-password',
+  },
+  register: {
+    submit: 'Создать аккаунт',
+    heading: 'Регистрация',
+    sub: 'Создайте аккаунт за минуту',
+    question: 'Уже есть аккаунт?',
+    swap: 'Войти',
+    autocomplete: 'new-password',
+  },
+} as const;
+
+const FEATURES = [
+  ['chat', 'Чаты, группы и каналы без ограничений'],
+  ['phone', 'Звонки и видео в отличном качестве'],
+  ['lock', 'Секретные чаты со сквозным шифрованием'],
+  ['gift', 'Стикеры, подарки и музыка'],
+] as const;
+
+const REF = 'vq_ref';
+
+/** Who invited the newcomer: from the start address, and kept until a sign-in completes. */
+function referral(): string {
+  try {
+    const given = new URLSearchParams(location.search).get('ref') ?? localStorage.getItem(REF) ?? '';
+    const name = given.replace(/\W/g, '').slice(0, 32);
+    if (name) localStorage.setItem(REF, name);
+    return name;
+  } catch {
+    return '';
+  }
+}
+
+/** The sign-in screen. Its steps (codes, profile) take the place of the form and end through `done`. */
+export class AuthScreen {
+  mode: Mode = 'login';
+  readonly ref = referral();
+  readonly el: HTMLElement;
+  readonly form: HTMLFormElement;
+  private stopCountdown = () => {};
+
+  constructor(
+    private readonly complete: (me: Me) => void,
+    closable: boolean,
+    private readonly title: string,
+  ) {
+    this.el = h(this.markup(closable));
+    this.form = $<HTMLFormElement>('form', this.el)!;
+    this.form.onsubmit = (event) => {
+      event.preventDefault();
+      void this.submit();
+    };
+    this.button('swap').onclick = () => this.setMode(this.mode === 'login' ? 'register' : 'login');
+    this.button('forgot').onclick = () => void resetPassword(this);
+    const qr = $('[data-id="qr"]', this.el);
+    if (qr) qr.onclick = () => openAuthQr(this);
+    this.form.password.oninput = () => this.paintStrength();
+    const close = $('[data-id="close"]', this.el);
+    if (close) close.onclick = () => this.leave(300);
+  }
+
+  private markup(closable: boolean) {
+    const text = TEXTS.login;
+    return html`
+      <main class="auth">
+        <section class="auth-hero">
+          ${logoSvg(104)}
+          <h1>Добро пожаловать в&nbsp;<em>Vantiro</em></h1>
+          <p>Общайтесь свободно. Красиво. Быстро.</p>
+          <ul>${FEATURES.map(([name, line]) => html`<li>${icon(name, 18)}${line}</li>`)}</ul>
+        </section>
+        <form class="auth-form" novalidate>
+          <h2>${this.title || text.heading}</h2>
+          <p>${text.sub}</p>
+          <label class="field"><input name="username" placeholder=" " maxlength="32" autocomplete="username" autocapitalize="none" spellcheck="false"><span>Логин</span></label>
+          <label class="field"><input name="password" type="password" placeholder=" " autocomplete="${text.autocomplete}"><span>Пароль</span></label>
+          <div class="auth-new" data-only="register" hidden>
+            <div class="auth-meter" aria-live="polite"><i></i><span></span></div>
+            <label class="field"><input name="email" type="email" placeholder=" " maxlength="254" autocomplete="email" autocapitalize="none" spellcheck="false"><span>Электронная почта</span></label>
+            ${this.ref && html`<p class="auth-ref">${icon('gift', 18)}Вас пригласил @${this.ref}</p>`}
+          </div>
+          <p class="hint error" role="alert"></p>
+          <button class="btn primary wide" data-id="submit">${text.submit}</button>
+          <div class="auth-swap"><span>${text.question}</span><button type="button" class="btn ghost small" data-id="swap">${text.swap}</button></div>
+          <button type="button" class="btn ghost small" data-id="forgot" data-only="login">Забыли пароль?</button>
+          ${isReady(openAuthQr) && html`<button type="button" class="btn wide" data-id="qr" data-only="login">${icon('qr', 20)}Войти по QR-коду</button>`}
+        </form>
+        ${closable && html`<button type="button" class="icon-btn auth-close" data-id="close" title="Закрыть" aria-label="Закрыть">${icon('close')}</button>`}
+      </main>`;
+  }
+
+  private button(id: string): HTMLButtonElement {
+    return $<HTMLButtonElement>(`[data-id="${id}"]`, this.form)!;
+  }
+
+  private setMode(mode: Mode): void {
+    this.mode = mode;
+    const text = TEXTS[mode];
+    $('h2', this.form)!.textContent = text.heading;
+    $('h2 + p', this.form)!.textContent = text.sub;
+    $('.auth-swap > span', this.form)!.textContent = text.question;
+    this.button('swap').textContent = text.swap;
+    if (!this.button('submit').disabled) this.button('submit').textContent = text.submit;
+    this.form.password.autocomplete = text.autocomplete;
+    for (const element of $$('[data-only]', this.form)) element.hidden = element.dataset.only !== mode;
+    this.setError('');
+    this.paintStrength();
+    this.form.animate([{ opacity: 0.3, transform: 'translateY(10px)' }, {}], { duration: 350, easing: 'cubic-bezier(.22,1,.36,1)' });
+  }
+
+  private paintStrength(): void {
+    const { score, label } = pwStrength(this.form.password.value, this.form.username.value);
+    const meter = $('.auth-meter', this.form)!;
+    meter.dataset.score = String(score);
+    meter.lastElementChild!.textContent = label;
+  }
+
+  private setError(message: string): void {
+    $('.hint.error', this.form)!.textContent = message;
+  }
+
+  /** Shows what is wrong under the form. */
+  fail(message: string): void {
+    this.setError(message);
+    shake(this.form);
+  }
+
+  private async submit(): Promise<void> {
+    const submit = this.button('submit');
+    if (submit.disabled) return;
+    this.setError('');
+    const { mode } = this;
+    const value = (name: string): string => this.form[name].value;
+    const [username, password, email] = ['username', 'password', 'email'].map(value);
+    if (mode === 'register') {
+      const problem = pwProblem(password, username);
+      if (problem) return this.fail(problem);
+      if (!/^[^\s@]+@[^\s@]+\.[a-z]{2,}$/i.test(email)) return this.fail('Введите корректную почту — на неё придёт код');
+    }
+
+    submit.disabled = true;
+    submit.classList.add('busy');
+    let lockedUntil: number | undefined;
+    try {
+      type Answer = SignInResult | TwoFactor | EmailCode;
+      const answer =
+        mode === 'login'
+          ? await api.post<Answer>('/api/auth/login', { username, password })
+          : await api.post<Answer>('/api/auth/register', { username, password, email, ref: this.ref });
+      if ('need_2fa' in answer) twoFactor(this, answer);
+      else if ('need_email_code' in answer) confirmEmail(this, answer);
+      else if (mode === 'register') {
+        await setToken(answer.token);
+        profileStep(this, answer.token);
+      } else this.done(answer);
+    } catch (error) {
+      this.fail((error as Error).message);
+      const until = error instanceof ApiError && error.data?.retry_at;
+      if (typeof until === 'number') lockedUntil = until;
+    } finally {
+      submit.classList.remove('busy');
+      if (lockedUntil) this.lock(lockedUntil);
+      else this.unlock();
+    }
+  }
+
+  private unlock(): void {
+    const submit = this.button('submit');
+    submit.disabled = false;
+    submit.textContent = TEXTS[this.mode].submit;
+  }
+
+  /** The service takes no further attempt before this time. */
+  private lock(until: number): void {
+    this.stopCountdown();
+    const submit = this.button('submit');
+    submit.disabled = true;
+    this.stopCountdown = countdown(
+      until,
+      (text) => {
+        submit.textContent = text;
+      },
+      () => this.unlock(),
+    );
+  }
+
+  /** Puts a step in the place of the form. */
+  showStep(step: HTMLElement): void {
+    this.closeStep();
+    this.form.hidden = true;
+    this.form.after(step);
+  }
+
+  closeStep(): void {
+    $('.auth-step', this.el)?.remove();
+    this.form.hidden = false;
+  }
+
+  done({ token, user }: SignInResult): void {
+    try {
+      localStorage.removeItem(REF);
+    } catch {}
+    void setToken(token);
+    this.leave(450);
+    this.complete(user);
+  }
+
+  private leave(ms: number): void {
+    this.stopCountdown();
+    this.el.classList.add('leave');
+    this.el.inert = true;
+    setTimeout(() => this.el.remove(), ms);
+  }
+}
+
+/** Shakes a form whose answer was wrong; again when it was shaking already. */
+export const shake = (form: HTMLElement): void => {
+  const x = (px: number) => ({ transform: `translateX(${px}px)` });
+  form.animate([x(0), x(-8), x(7), x(-5), x(3), x(0)], { duration: 450, easing: 'ease-out' });
+};
+
+/** Opens the sign-in screen over the application. */
+export function showAuth(complete: (me: Me) => void, { closable = false, title = '' } = {}): void {
+  const screen = new AuthScreen(complete, closable, title);
+  $('#app')!.append(screen.el);
+  requestAnimationFrame(() => screen.el.classList.add('show'));
+  if (matchMedia('(pointer: fine)').matches) screen.form.username.focus();
+}

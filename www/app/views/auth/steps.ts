@@ -1,0 +1,208 @@
+import { api, setToken } from '#core/api';
+import { pwProblem } from '#core/password';
+import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
+import { showError } from '#kit/actions';
+import { birthField } from '#kit/datepick';
+import { promptDlg } from '#kit/dialog';
+import { $, $$, type Html, h, html } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { toast } from '#kit/toast';
+import { type AuthScreen, shake } from './screen';
+
+interface CodeStep<A> {
+  icon?: IconName;
+  title: string;
+  text: Html;
+  submit: (code: string, step: HTMLElement) => Promise<A>;
+  resend?: () => Promise<unknown>;
+  /** What stands under the code: a new password. */
+  extra?: Html;
+  onOk: (answer: A) => void;
+  /** A text field in place of the six cells, for codes of other forms. */
+  plain?: boolean;
+}
+
+const CELLS = html`<div class="code"><input inputmode="numeric" maxlength="6" autocomplete="one-time-code" aria-label="Код">${Array.from({ length: 6 }, () => html`<i></i>`)}</div>`;
+const PLAIN = html`<label class="field"><input maxlength="11" autocomplete="one-time-code" autocapitalize="none" placeholder=" "><span>Код</span></label>`;
+
+const stepHead = (name: IconName, title: string, text: Html | string): Html =>
+  html`<span class="auth-tile">${icon(name, 34)}</span><h2>${title}</h2><p>${text}</p>`;
+
+/** A step that asks for a code. */
+export function codeStep<A>(screen: AuthScreen, options: CodeStep<A>): HTMLElement {
+  const step = h<HTMLFormElement>(html`
+    <form class="auth-form auth-step" novalidate>
+      ${stepHead(options.icon ?? 'shield', options.title, options.text)}
+      ${options.plain ? PLAIN : CELLS}
+      ${options.extra}
+      <p class="hint error" role="alert"></p>
+      <button class="btn primary wide">Подтвердить</button>
+      <div class="auth-swap">
+        ${options.resend && html`<button type="button" class="btn ghost small" data-id="resend">Отправить код ещё раз</button><span>·</span>`}
+        <button type="button" class="btn ghost small" data-id="back">Назад</button>
+      </div>
+    </form>`);
+  const input = $<HTMLInputElement>('input', step)!;
+  const button = $<HTMLButtonElement>('.primary', step)!;
+  const error = $('.hint', step)!;
+
+  const paint = () => {
+    const digits = input.value.replace(/\D/g, '');
+    $$('.code > i', step).forEach((cell, i) => {
+      cell.textContent = digits[i] ?? '';
+      cell.classList.toggle('active', document.activeElement === input && i === Math.min(digits.length, 5));
+    });
+  };
+
+  const confirm = async () => {
+    if (button.disabled) return;
+    button.disabled = true;
+    button.classList.add('busy');
+    error.textContent = '';
+    try {
+      options.onOk(await options.submit(input.value.trim(), step));
+    } catch (problem) {
+      error.textContent = (problem as Error).message;
+      shake(step);
+    } finally {
+      button.disabled = false;
+      button.classList.remove('busy');
+    }
+  };
+
+  step.onsubmit = (event) => {
+    event.preventDefault();
+    void confirm();
+  };
+  input.onfocus = input.onblur = paint;
+  input.oninput = () => {
+    paint();
+    if (!options.extra && /^\d{6}$/.test(input.value.trim())) void confirm();
+  };
+  $('[data-id="back"]', step)!.onclick = () => screen.closeStep();
+  const resend = $('[data-id="resend"]', step);
+  if (resend) resend.onclick = () => void options.resend?.().then(() => toast('Код отправлен'), showError);
+
+  screen.showStep(step);
+  setTimeout(() => input.focus(), 100);
+  return step;
+}
+
+/** A new account's address must be confirmed before the account exists. */
+export function confirmEmail(screen: AuthScreen, { ticket, email }: EmailCode): void {
+  codeStep(screen, {
+    icon: 'mail',
+    title: 'Подтвердите почту',
+    text: html`Мы отправили 6-значный код на <b>${email}</b>. Введите его, чтобы завершить регистрацию. Письмо может попасть в «Спам».`,
+    submit: (code) => api.post<{ token: string }>('/api/auth/register/confirm', { ticket, code }),
+    resend: () => api.post('/api/auth/register/resend', { ticket }),
+    onOk: ({ token }) => {
+      void setToken(token);
+      profileStep(screen, token);
+    },
+  });
+}
+
+/** Where the code of the second factor went. */
+function whereSent({ email, online, totp }: TwoFactor): Html {
+  const devices = 'в чат «Vantiro · Безопасность» на ваших устройствах';
+  const sent = email
+    ? html`Мы отправили код на почту <b>${email}</b>${online && ` и ${devices}`}.`
+    : online
+      ? html`Мы отправили код на ваши другие устройства — в чат «Vantiro · Безопасность».`
+      : html`Код отправлен ${devices}.`;
+  return totp ? html`${sent} Можно ввести код из приложения-аутентификатора или резервный код.` : sent;
+}
+
+export function twoFactor(screen: AuthScreen, answer: TwoFactor): void {
+  const { ticket, email, totp } = answer;
+  codeStep(screen, {
+    icon: email ? 'mail' : 'shield',
+    title: 'Подтвердите вход',
+    text: whereSent(answer),
+    plain: totp,
+    submit: (code) => api.post<SignInResult>('/api/auth/2fa', { ticket, code }),
+    resend: () => api.post('/api/auth/2fa/resend', { ticket }),
+    onOk: (result) => screen.done(result),
+  });
+}
+
+export async function resetPassword(screen: AuthScreen): Promise<void> {
+  const typed = screen.form.username.value.trim();
+  const login = typed || (await promptDlg('Восстановление пароля', '', 'Логин или почта'));
+  if (!login) return;
+  let sent: { ticket: string; email: string };
+  try {
+    sent = await api.post('/api/auth/reset', { login });
+  } catch (error) {
+    return screen.fail((error as Error).message);
+  }
+  codeStep(screen, {
+    icon: 'key',
+    title: 'Новый пароль',
+    text: html`Код отправлен на <b>${sent.email}</b>. Введите его и придумайте новый пароль.`,
+    extra: html`<label class="field"><input name="password" type="password" autocomplete="new-password" placeholder=" "><span>Новый пароль</span></label>`,
+    submit: async (code, step) => {
+      const password = $<HTMLInputElement>('[name="password"]', step)!.value;
+      const problem = pwProblem(password);
+      if (problem) throw new Error(problem);
+      return api.post<SignInResult>('/api/auth/reset/confirm', { ticket: sent.ticket, code, password });
+    },
+    onOk: (result) => screen.done(result),
+  });
+}
+
+/** The last step of a sign-up. The account exists already: closing the page here leaves it signed in. */
+export function profileStep(screen: AuthScreen, token: string): void {
+  const step = h<HTMLFormElement>(html`
+    <form class="auth-form auth-step" novalidate>
+      ${stepHead('user', 'Расскажите о себе', 'Так друзья смогут вас узнать. Фамилию и дату рождения можно не указывать.')}
+      <label class="field"><input name="first" maxlength="40" autocomplete="given-name" placeholder=" "><span>Имя</span></label>
+      <label class="field"><input name="last" maxlength="40" autocomplete="family-name" placeholder=" "><span>Фамилия (необязательно)</span></label>
+      <div class="auth-gender">
+        <span id="gender">Пол</span>
+        <div class="segmented" role="radiogroup" aria-labelledby="gender">
+          <button type="button" role="radio" aria-checked="false" value="m">Мужской</button>
+          <button type="button" role="radio" aria-checked="false" value="f">Женский</button>
+        </div>
+      </div>
+      <p class="hint error" role="alert"></p>
+      <button class="btn primary wide">Подтвердить</button>
+    </form>`);
+  const birth = birthField();
+  $('.auth-gender', step)!.before(birth);
+  const button = $<HTMLButtonElement>('.primary', step)!;
+  const error = $('.hint', step)!;
+  const choices = $$<HTMLButtonElement>('[role="radio"]', step);
+  let gender = '';
+  for (const choice of choices) {
+    choice.onclick = () => {
+      gender = choice.value;
+      for (const other of choices) {
+        other.classList.toggle('active', other === choice);
+        other.ariaChecked = String(other === choice);
+      }
+    };
+  }
+
+  step.onsubmit = async (event) => {
+    event.preventDefault();
+    if (button.disabled) return;
+    const text = (name: string): string => step[name].value.trim();
+    error.textContent = text('first') ? (gender ? '' : 'Выберите пол') : 'Введите имя';
+    if (error.textContent) return;
+    button.disabled = true;
+    button.classList.add('busy');
+    try {
+      const profile = { name: `${text('first')} ${text('last')}`.trim(), gender, ...(birth.value && { birth_date: birth.value }) };
+      screen.done({ token, user: await api.patch<Me>('/api/me', profile) });
+    } catch (problem) {
+      error.textContent = (problem as Error).message;
+      button.disabled = false;
+      button.classList.remove('busy');
+    }
+  };
+
+  screen.showStep(step);
+  setTimeout(() => step.first.focus(), 150);
+}
