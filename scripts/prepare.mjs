@@ -1,0 +1,60 @@
+// Runs before anything is installed: only what Node.js itself brings.
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+process.chdir(join(import.meta.dirname, '..'));
+
+const readJson = (file) => (existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : null);
+
+/** Runs a command in view of the user; true when it went well. */
+export function run(command, args, env = {}) {
+  const { status } = spawnSync(command, args, { stdio: 'inherit', env: { ...process.env, ...env }, shell: process.platform === 'win32' });
+  return status === 0;
+}
+
+/** Installs the packages of the lock file that aren't there in their version. */
+export function install() {
+  const wanted = readJson('package-lock.json').packages;
+  const there = readJson('node_modules/.package-lock.json')?.packages;
+  // An optional package is one for another system.
+  const complete =
+    there && Object.entries(wanted).every(([name, { version, optional }]) => !name || optional || there[name]?.version === version);
+  if (complete) return;
+  console.log('Installing packages …');
+  if (!run('npm', [there ? 'install' : 'ci', '--no-audit', '--no-fund'])) process.exit(1);
+}
+
+const files = (path) =>
+  statSync(path).isFile()
+    ? [path]
+    : readdirSync(path, { recursive: true, encoding: 'utf8' })
+        .map((name) => join(path, name))
+        .filter((name) => statSync(name).isFile() && !name.endsWith('.test.ts'));
+
+const SHARED = ['package-lock.json', 'vite.config.ts', 'scripts/vite-plugins.ts', 'www/app/core'];
+const PARTS = {
+  web: { title: 'the client', sources: ['www', ...SHARED], options: [] },
+  service: {
+    title: 'the service',
+    sources: ['service', ...SHARED],
+    options: ['--ssr', '../service/main.ts', '--outDir', '../dist/service'],
+  },
+};
+
+/** Builds the parts whose sources have changed since their last build; false when one of them fails. */
+export function build() {
+  return Object.entries(PARTS).every(([name, { title, sources, options }]) => {
+    const hash = createHash('sha256');
+    for (const file of sources.flatMap(files).sort()) hash.update(file).update(readFileSync(file));
+    const state = hash.digest('hex');
+    const stamp = `dist/${name}.stamp`;
+    if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return true;
+    console.log(`Building ${title} …`);
+    if (!run(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', ...options])) return false;
+    mkdirSync(dirname(stamp), { recursive: true });
+    writeFileSync(stamp, state);
+    return true;
+  });
+}

@@ -1,0 +1,84 @@
+import { createHash } from 'node:crypto';
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { type Plugin, type Rolldown, transformWithOxc } from 'vite';
+
+const www = join(import.meta.dirname, '../www');
+
+/** Files with addresses that others know: the configuration can be edited in place, the manifest names its icons. */
+const FIXED = ['config.js', 'manifest.json', 'icon.svg', ...readdirSync(join(www, 'assets/pwa')).map((name) => `assets/pwa/${name}`)];
+
+/** The scripts and styles of the application itself; a library that one screen loads for itself waits for its first use. */
+function ownFiles(bundle: Rolldown.OutputBundle): string[] {
+  const files = new Set<string>();
+  const add = (name: string) => {
+    const part = bundle[name];
+    if (files.has(name) || part?.type !== 'chunk') return;
+    files.add(name);
+    part.imports.forEach(add);
+  };
+  for (const part of Object.values(bundle)) {
+    if (part.type === 'chunk' && part.moduleIds.some((id) => !id.includes('node_modules'))) add(part.fileName);
+    if (part.type === 'asset' && part.fileName.endsWith('.css')) files.add(part.fileName);
+    if (part.type === 'asset' && /inter-(latin|cyrillic)-opsz-.*woff2$/.test(part.fileName)) files.add(part.fileName);
+  }
+  return [...files].sort();
+}
+
+/** Puts the files with fixed names beside the built ones, and the worker with the list of what it keeps for a start without a network. */
+export function appShell(): Plugin {
+  return {
+    name: 'app-shell',
+    apply: 'build',
+    enforce: 'post',
+    async generateBundle(_options, bundle) {
+      for (const fileName of FIXED) this.emitFile({ type: 'asset', fileName, source: readFileSync(join(www, fileName)) });
+      const built = ownFiles(bundle);
+      const release = createHash('sha256').update(built.join());
+      for (const fileName of ['index.html', ...FIXED]) {
+        const part = bundle[fileName];
+        if (part?.type === 'asset') release.update(part.source);
+      }
+      const worker = await transformWithOxc(readFileSync(join(www, 'sw.ts'), 'utf8'), 'sw.ts');
+      const head = `const RELEASE = '${release.digest('hex').slice(0, 12)}';\nconst BUILT = ${JSON.stringify(built)};\n`;
+      this.emitFile({ type: 'asset', fileName: 'sw.js', source: head + worker.code });
+    },
+  };
+}
+
+/** While parts are still being written, a module that isn't there yet fails when it is used, not when it is named. */
+export function tolerateMissing(): Plugin {
+  const source = (file: string) => readFileSync(join(www, file), 'utf8');
+  return {
+    name: 'tolerate-missing',
+    enforce: 'pre',
+    async resolveId(name, importer, options) {
+      if (!importer || !/^(#|\.)/.test(name) || importer.includes('node_modules')) return null;
+      const found = await this.resolve(name, importer, { ...options, skipSelf: true }).catch(() => null);
+      return found ?? `\0missing:${name.replace('#', '')}`;
+    },
+    load(id) {
+      if (!id.startsWith('\0missing:')) return;
+      const base = id.split('/').pop();
+      const names = new Set<string>();
+      for (const file of readdirSync(www, { recursive: true, encoding: 'utf8' }).filter((name) => name.endsWith('.ts'))) {
+        for (const [, list, from] of source(file).matchAll(/import \{([^}]*)\} from '([^']*)'/g)) {
+          if (from.split('/').pop() === base) for (const name of list.split(',')) names.add(name.trim().split(' ')[0]);
+        }
+      }
+      const fail = `() => { throw new Error('Not there yet: ${id.slice(9)}'); }`;
+      return (
+        [...names]
+          .filter((name) => name && name !== 'type')
+          .map((name) => `export const ${name} = ${fail};`)
+          .join('\n') || 'export {}'
+      );
+    },
+    configureServer(server) {
+      server.watcher.on('add', () => {
+        server.moduleGraph.invalidateAll();
+        server.ws.send({ type: 'full-reload' });
+      });
+    },
+  };
+}

@@ -1,0 +1,17 @@
+import { defineConfig } from 'vite';
+import { appShell, tolerateMissing } from './scripts/vite-plugins.ts';
+
+export default defineConfig({
+  root: 'www',
+  base: '/web/',
+  publicDir: false,
+  plugins: [tolerateMissing(), appShell()],
+  server: { fs: { allow: ['..'] } },
+  build: {
+    outDir: '../dist/web',
+    emptyOutDir: true,
+    target: ['chrome120', 'safari18', 'firefox128'],
+    // Small pictures and sounds stay files: inlined ones would weigh on the first paint.
+    assetsInlineLimit: 0,
+  },
+});
