@@ -55,6 +55,7 @@ export const offerProxy = notYet<[query: string]>('offerProxy');
 export const confirmCode = notYet<[code: string]>('confirmCode');
 export const showBotcheck = notYet<[]>('showBotcheck');
 export const ensureUnlocked = notYet<[chat: Chat], Promise<boolean> | undefined>('ensureUnlocked');
+export const isUnlocked = notYet<[], boolean | undefined>('isUnlocked');
 export const toggleChatLock = notYet<[chat: Chat, kind: 'locked' | 'hidden']>('toggleChatLock');
 export const toggleBlock = notYet<[user: Face, blocked: boolean], Promise<boolean | null> | undefined>('toggleBlock');
 export const reportSheet = notYet<[kind: 'user' | 'chat' | 'message', id: number, title?: string]>('reportSheet');

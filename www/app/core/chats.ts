@@ -78,6 +78,14 @@ export function upsertChat(chat: Partial<Chat> & { id: number }): Chat {
 
 export const fetchChat = async (id: number): Promise<Chat> => upsertChat(await api.get<Chat>(`/api/chats/${id}`));
 
+/** Names the chat whose conversation is on screen. */
+export function setOpenChat(id: number | null): void {
+  const before = state.openChat;
+  if (before === id) return;
+  state.openChat = id;
+  for (const changed of [before, id]) if (changed !== null) bus.emit('chats', changed);
+}
+
 /** Forgets a chat that the user left or deleted. */
 export function removeChat(id: number): void {
   removed.add(id);

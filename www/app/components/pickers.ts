@@ -1,0 +1,124 @@
+import { api } from '#core/api';
+import { debounce, latest } from '#core/async';
+import { peerOf } from '#core/chats';
+import { state } from '#core/state';
+import type { Chat, FriendLists, User } from '#core/types';
+import { onActs, showError } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { $, fill, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { userItem } from '#kit/people';
+import { sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+
+interface PickOptions {
+  title?: string;
+  multiple?: boolean;
+  button?: string;
+  exclude?: number[];
+}
+
+/** Lets the user choose people, friends first; null when the sheet is closed without a choice. */
+export function pickUsers({
+  title = 'Выберите',
+  multiple = true,
+  button = 'Готово',
+  exclude = [],
+}: PickOptions = {}): Promise<User[] | null> {
+  return new Promise((resolve) => {
+    const picked = new Map<number, User>();
+    let shown: User[] = [];
+    let friends: User[] = [];
+    let result: User[] | null = null;
+
+    const body = h(html`
+      <div>
+        <label class="search pick-search">${icon('search', 20)}<input type="search" placeholder="Поиск людей и ботов" aria-label="Поиск людей и ботов"></label>
+        <div class="actions pick-list"></div>
+      </div>`);
+    const list = $('.pick-list', body)!;
+    const input = $<HTMLInputElement>('input', body)!;
+    const foot = multiple ? h<HTMLButtonElement>(html`<button class="btn primary wide">${button}</button>`) : undefined;
+    const { close, signal } = sheet({ title, body, foot, full: true, onClose: () => resolve(result) });
+    const finish = (users: User[]) => {
+      result = users;
+      close();
+    };
+    if (foot) foot.onclick = () => finish([...picked.values()]);
+
+    const draw = (users: User[]) => {
+      shown = users.filter((user) => !exclude.includes(user.id));
+      const mark = (user: User) => multiple && html`<span class="check${picked.has(user.id) && ' on'}"></span>`;
+      const rows = shown.map((user) => userItem(user, { end: mark(user) || undefined }));
+      fill(list, rows.length ? html`${rows}` : html`<div class="empty"><p>Никого не найдено</p></div>`);
+    };
+
+    list.onclick = (event) => {
+      const row = (event.target as Element).closest<HTMLElement>('.item');
+      const user = shown.find((entry) => entry.id === Number(row?.dataset.id));
+      if (!row || !user) return;
+      if (!foot) return finish([user]);
+      if (!picked.delete(user.id)) picked.set(user.id, user);
+      $('.check', row)?.classList.toggle('on', picked.has(user.id));
+      foot.textContent = picked.size ? `${button} (${picked.size})` : button;
+    };
+
+    const begin = latest();
+    const search = debounce(250, async () => {
+      const query = input.value.trim();
+      const current = begin();
+      if (!query) return draw(friends);
+      const found = await api.get<User[]>(`/api/users/search?q=${encodeURIComponent(query)}`, { signal }).catch(() => null);
+      if (found && current()) draw(found);
+    });
+    input.oninput = search;
+    signal.addEventListener('abort', search.cancel);
+
+    void api
+      .get<FriendLists>('/api/friends', { signal })
+      .then((lists) => lists.friends)
+      .catch(() => [])
+      .then((users) => {
+        friends = users;
+        if (!input.value.trim()) draw(friends);
+      });
+  });
+}
+
+const KINDS: Record<string, string> = { private: 'Личный чат', group: 'Группа', channel: 'Канал' };
+
+/** Callers post plain content, so neither secret nor hidden chats are offered, nor channels where the user only reads. */
+const takesPosts = (chat: Chat): boolean =>
+  !!chat.member &&
+  !chat.hidden &&
+  chat.type !== 'secret' &&
+  !chat.secret &&
+  (chat.type !== 'channel' || chat.role === 'owner' || chat.role === 'admin');
+
+/** Lets the user choose a chat and tells how handing it over went. */
+export function shareToChats(onPick: (chat: Chat) => Promise<unknown> | undefined): void {
+  const chats = [...state.chats.values()].filter(takesPosts);
+  const body = h(html`
+    <div class="actions">
+      ${chats.map(
+        (chat) => html`
+          <button class="item" data-act="pick" data-id="${chat.id}">
+            ${avatar((chat.type === 'private' && peerOf(chat)) || chat, 44)}
+            <span class="grow"><span class="name">${chat.title}</span><small>${chat.saved ? 'Сохранённые' : KINDS[chat.type]}</small></span>
+          </button>`,
+      )}
+    </div>`);
+  const { close } = sheet({ title: 'Переслать в…', body, full: true });
+  onActs(body, {
+    pick: async (row) => {
+      const chat = state.chats.get(Number(row.dataset.id));
+      close();
+      try {
+        if (chat) await onPick(chat);
+        toast('Отправлено');
+      } catch (error) {
+        showError(error);
+      }
+    },
+  });
+}

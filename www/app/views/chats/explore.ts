@@ -1,0 +1,61 @@
+import { api } from '#core/api';
+import { debounce, latest } from '#core/async';
+import { plainText } from '#core/plaintext';
+import type { Chat } from '#core/types';
+import { avatar } from '#kit/avatar';
+import { $, fill, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { titleIcons, vb } from '#kit/names';
+import { page } from '#kit/pages';
+import { skeletonList } from '#kit/people';
+import { openChat } from '#screens';
+
+const row = (chat: Chat) => html`
+  <button class="item" data-id="${chat.id}">
+    ${avatar(chat, 50)}
+    <span class="grow">
+      <span class="title-line">${titleIcons(chat)}<span class="name">${chat.title}</span>${vb(chat)}</span>
+      <small class="name">${chat.members_count ?? 0} ${chat.type === 'channel' ? 'подписчиков' : 'участников'}${chat.description && ` · ${plainText(chat.description)}`}</small>
+    </span>
+    ${chat.member && icon('check', 20)}
+  </button>`;
+
+/** The directory of public channels and groups. */
+export function explore(): void {
+  const { el, signal } = page({
+    title: 'Сообщества',
+    body: html`
+      <div class="page-body">
+        <label class="search">${icon('search', 20)}<input type="search" placeholder="Поиск каналов и групп" aria-label="Поиск каналов и групп"></label>
+        <div class="explore-list">${skeletonList(6)}</div>
+      </div>`,
+  });
+  const list = $('.explore-list', el)!;
+  const input = $<HTMLInputElement>('input', el)!;
+  const begin = latest();
+  let found: Chat[] = [];
+
+  const load = async () => {
+    const current = begin();
+    try {
+      const chats = await api.get<Chat[]>(`/api/chats/search?q=${encodeURIComponent(input.value.trim())}`, { signal });
+      if (!current()) return;
+      found = chats;
+      fill(
+        list,
+        chats.length
+          ? html`<div class="list">${chats.map(row)}</div>`
+          : html`<div class="empty">${icon('compass', 48)}<h3>Пока ничего нет</h3><p>Создайте первый канал или группу!</p></div>`,
+      );
+    } catch (error) {
+      if (current() && !signal.aborted) fill(list, html`<div class="empty"><p>${(error as Error).message}</p></div>`);
+    }
+  };
+  input.oninput = debounce(250, load);
+  list.onclick = (event) => {
+    const id = Number((event.target as Element).closest<HTMLElement>('.item')?.dataset.id);
+    const chat = found.find((entry) => entry.id === id);
+    if (chat) void openChat(id, chat);
+  };
+  void load();
+}

@@ -1,0 +1,28 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { ls } from '#core/ls';
+import { state } from '#core/state';
+import type { Chat, Folder, FolderRule } from '#core/types';
+
+const RULES: Record<FolderRule, (chat: Chat) => boolean> = {
+  private: (chat) => chat.type === 'private' && !chat.peer?.is_bot,
+  group: (chat) => chat.type === 'group',
+  channel: (chat) => chat.type === 'channel',
+  bot: (chat) => !!chat.peer?.is_bot,
+  unread: (chat) => (chat.unread ?? 0) > 0,
+};
+
+/** A folder holds the chats that it names and those that one of its rules accepts. */
+export const inFolder = (chat: Chat, folder: Folder): boolean =>
+  folder.chats.includes(chat.id) || folder.types.some((rule) => RULES[rule]?.(chat));
+
+export const myFolders = (): Folder[] => state.me?.folders ?? [];
+
+/** Saves the whole list; a refusal reaches the caller and changes nothing here. */
+export async function saveFolders(folders: Folder[]): Promise<void> {
+  const saved = await api.put<{ folders: Folder[] }>('/api/me/folders', { folders });
+  if (!state.me) return;
+  state.me = { ...state.me, folders: saved.folders };
+  ls.set('me', state.me);
+  bus.emit('folders');
+}

@@ -1,0 +1,3 @@
+import './tab';
+
+export { openPrivate } from './private';

@@ -1,0 +1,175 @@
+import { perFrame } from '#core/async';
+import { bus } from '#core/bus';
+import { compareChats, isListed } from '#core/chats';
+import { state } from '#core/state';
+import type { Chat } from '#core/types';
+import { type Html, h } from '#kit/html';
+import { longPress } from '#kit/touch';
+import { openChat } from '#screens';
+import { chatRow } from './row';
+
+interface Options {
+  archived?: boolean;
+  /** Which of the listed chats show; all when it is missing. */
+  accept?: (chat: Chat) => boolean;
+  /** What stands in place of an empty list. */
+  empty: () => Html;
+  /** What stands above the chats. */
+  top?: () => Html | null;
+  signal?: AbortSignal;
+}
+
+const CLOSE = 30;
+
+/**
+ * A list of chats that follows the state. A change of one chat touches the row of that chat and nothing else,
+ * however many there are.
+ */
+export function chatList(root: HTMLElement, { archived = false, accept, empty, top, signal }: Options) {
+  /** The drawn rows with their markup: a row is built again only when that differs. */
+  const rows = new Map<number, { el: HTMLElement; markup: string }>();
+  const dirty = new Set<number>();
+  let all = true;
+  let head: HTMLElement | null = null;
+  let headMarkup = '';
+
+  const shows = (chat: Chat | undefined): chat is Chat => !!chat && isListed(chat, archived) && (!accept || accept(chat));
+
+  function row(chat: Chat): HTMLElement {
+    const markup = chatRow(chat);
+    const text = markup.toString();
+    const old = rows.get(chat.id);
+    if (old?.markup === text) return old.el;
+    const el = h(markup);
+    rows.set(chat.id, { el, markup: text });
+    if (old?.el.isConnected) {
+      if (document.activeElement === old.el) queueMicrotask(() => el.focus({ preventScroll: true }));
+      old.el.replaceWith(el);
+    }
+    return el;
+  }
+
+  function drop(id: number): void {
+    rows.get(id)?.el.remove();
+    rows.delete(id);
+  }
+
+  const chatOf = (el: Element | null): Chat | undefined => state.chats.get(Number((el as HTMLElement | null)?.dataset.id));
+
+  /** Puts a row where its chat belongs. Chats move up, so the place is near the top. */
+  function place(chat: Chat, el: HTMLElement): void {
+    const isRow = (near: Element | null) => !!near && near !== head;
+    const [before, next] = [el.previousElementSibling, el.nextElementSibling];
+    const fits = (near: Element | null, sign: 1 | -1) => {
+      const other = isRow(near) ? chatOf(near) : undefined;
+      return !other || compareChats(chat, other) * sign > 0;
+    };
+    if (el.parentElement === root && fits(before, 1) && fits(next, -1)) return;
+    let at = head ? head.nextElementSibling : root.firstElementChild;
+    while (at) {
+      const other = at === el ? undefined : chatOf(at);
+      if (other && compareChats(chat, other) < 0) break;
+      at = at.nextElementSibling;
+    }
+    root.insertBefore(el, at);
+  }
+
+  function drawHead(): void {
+    const markup = top?.() ?? null;
+    const text = markup?.toString() ?? '';
+    if (text === headMarkup) return;
+    headMarkup = text;
+    head?.remove();
+    head = markup && h(markup);
+    if (head) root.prepend(head);
+  }
+
+  function drawAll(): void {
+    const chats = [...state.chats.values()].filter(shows).sort(compareChats);
+    const wanted = new Set(chats.map((chat) => chat.id));
+    for (const id of rows.keys()) if (!wanted.has(id)) drop(id);
+    drawHead();
+    if (!chats.length) {
+      root.replaceChildren(...(head ? [head] : []), h(empty()));
+      return;
+    }
+    const first = !rows.size;
+    let at: Element | null = head ? head.nextElementSibling : root.firstElementChild;
+    if (first) {
+      for (const rest of [...root.children]) if (rest !== head) rest.remove();
+      at = null;
+    }
+    const fresh = document.createDocumentFragment();
+    for (const chat of chats) {
+      const el = row(chat);
+      if (first) fresh.append(el);
+      else if (el === at) at = at.nextElementSibling;
+      else root.insertBefore(el, at);
+    }
+    if (first) root.append(fresh);
+  }
+
+  function draw(): void {
+    if (!state.chatsLoaded || signal?.aborted) return;
+    if (all || !rows.size || dirty.size > CLOSE) drawAll();
+    else {
+      for (const id of dirty) {
+        const chat = state.chats.get(id);
+        if (shows(chat)) place(chat, row(chat));
+        else drop(id);
+      }
+      drawHead();
+      if (!rows.size) drawAll();
+    }
+    all = false;
+    dirty.clear();
+  }
+
+  const soon = perFrame(draw);
+  const touch = (id: number | undefined): void => {
+    if (id === undefined) all = true;
+    else dirty.add(id);
+    soon();
+  };
+
+  bus.on('chats', touch, { signal });
+  bus.on('typing', touch, { signal });
+  bus.on(
+    'presence',
+    (userId) => {
+      for (const chat of state.chats.values()) if (chat.peer?.id === userId) touch(chat.id);
+    },
+    { signal },
+  );
+
+  root.addEventListener('click', (event) => {
+    const chat = chatOf((event.target as Element).closest('.chat-item'));
+    if (chat) void openChat(chat.id);
+  });
+  longPress(
+    root,
+    (_event, target) => {
+      const chat = chatOf(target);
+      if (chat) void import('./menu').then(({ chatMenu }) => chatMenu(chat));
+    },
+    { match: '.chat-item[data-id]', signal },
+  );
+
+  return {
+    /** Draws the whole list at once; with an entry animation when the user asked for another selection. */
+    redraw(animate = false): void {
+      all = true;
+      draw();
+      if (!animate) return;
+      const shown = [...root.children].slice(0, 12);
+      shown.forEach((el, i) => {
+        el.animate([{ opacity: 0, transform: 'translateY(8px)' }, {}], {
+          duration: 220,
+          delay: i * 30,
+          fill: 'backwards',
+          easing: 'cubic-bezier(.22,1,.36,1)',
+        });
+      });
+    },
+  };
+}

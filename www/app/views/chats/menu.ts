@@ -1,0 +1,97 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { removeChat, upsertChat } from '#core/chats';
+import { state } from '#core/state';
+import type { Chat } from '#core/types';
+import { showError } from '#kit/actions';
+import { confirmDlg } from '#kit/dialog';
+import { actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { isReady, toggleChatLock } from '#screens';
+import { folderName } from './filters';
+import { editFolder } from './foldereditor';
+import { myFolders, saveFolders } from './folders';
+
+const change = async (chat: Chat, path: string, body: object): Promise<Chat> =>
+  upsertChat(await api.post<Chat>(`/api/chats/${chat.id}/${path}`, body));
+
+function leaveLabel({ type, role }: Chat): string {
+  if (type === 'private' || type === 'secret') return 'Удалить чат';
+  const channel = type === 'channel';
+  if (role === 'owner') return channel ? 'Удалить канал' : 'Удалить группу';
+  return channel ? 'Отписаться' : 'Покинуть группу';
+}
+
+async function toFolder(chat: Chat): Promise<void> {
+  const choice = await actionSheet(
+    [
+      ...myFolders().map((folder) => ({
+        label: folderName(folder),
+        sub: folder.chats.includes(chat.id) ? 'Уже в папке — нажмите, чтобы убрать' : undefined,
+        icon: 'folder' as const,
+        value: folder.id,
+      })),
+      { label: 'Новая папка', icon: 'plus' as const, value: 'new folder' },
+    ],
+    'Папка',
+  );
+  if (choice === 'new folder') return editFolder(null, [chat.id]);
+  if (!choice) return;
+  const chats = (old: number[]) => (old.includes(chat.id) ? old.filter((id) => id !== chat.id) : [...old, chat.id]);
+  await saveFolders(myFolders().map((folder) => (folder.id === choice ? { ...folder, chats: chats(folder.chats) } : folder)));
+  toast('Готово');
+}
+
+async function leave(chat: Chat): Promise<void> {
+  const text = chat.type === 'private' ? 'История будет удалена у вас.' : 'Это действие нельзя отменить.';
+  if (!(await confirmDlg('Вы уверены?', text, 'Удалить', true))) return;
+  await api.del(`/api/chats/${chat.id}`);
+  if (chat.type !== 'private') return;
+  removeChat(chat.id);
+  // Its conversation may be open.
+  bus.emit('chat_removed', chat.id);
+}
+
+/** What can be done with a chat from its row. */
+export async function chatMenu({ id }: Chat): Promise<void> {
+  const chat = state.chats.get(id);
+  if (!chat) return;
+  const { pinned, archived, muted, locked } = chat;
+  const lock = isReady(toggleChatLock);
+  const acts = {
+    pin: () => change(chat, 'pin-chat', { pinned: !pinned }),
+    archive: async () => {
+      await change(chat, 'archive', { archived: !archived });
+      toast(archived ? 'Чат возвращён' : 'Чат перенесён в архив');
+    },
+    mute: () => change(chat, 'settings', { muted: !muted }),
+    folder: () => toFolder(chat),
+    read: async () => {
+      if (!chat.last_message?.id) return;
+      await api.post(`/api/chats/${id}/read`, { message_id: chat.last_message.id });
+      upsertChat({ id, unread: 0 });
+    },
+    lock: () => toggleChatLock(chat, 'locked'),
+    hide: () => toggleChatLock(chat, 'hidden'),
+    leave: () => leave(chat),
+  };
+  const choice = await actionSheet<keyof typeof acts>(
+    [
+      { label: pinned ? 'Открепить' : 'Закрепить', icon: 'pin', value: 'pin' },
+      { label: archived ? 'Вернуть из архива' : 'В архив', icon: 'archive', value: 'archive' },
+      { label: muted ? 'Включить уведомления' : 'Без звука', icon: muted ? 'bell' : 'bellOff', value: 'mute' },
+      { label: 'Добавить в папку', icon: 'folder', value: 'folder' },
+      !!chat.unread && { label: 'Отметить прочитанным', icon: 'checks', value: 'read' },
+      lock && { label: locked ? 'Снять пароль' : 'Защитить паролем', icon: locked ? 'unlock' : 'lock', value: 'lock' },
+      lock && !chat.saved && { label: 'Скрыть чат', icon: 'eyeOff', value: 'hide' },
+      { label: leaveLabel(chat), icon: 'trash', value: 'leave', danger: true },
+    ],
+    chat.title,
+  );
+  if (!choice) return;
+  try {
+    await acts[choice]();
+  } catch (error) {
+    showError(error);
+  }
+}

@@ -1,0 +1,15 @@
+import { api } from '#core/api';
+import { upsertChat } from '#core/chats';
+import type { Chat } from '#core/types';
+import { showError } from '#kit/actions';
+import { openChat } from '#screens';
+
+/** Opens the private chat with a person; the service makes it when there is none. */
+export async function openPrivate(userId: number): Promise<void> {
+  try {
+    const chat = upsertChat(await api.post<Chat>('/api/chats/private', { user_id: userId }));
+    await openChat(chat.id);
+  } catch (error) {
+    showError(error);
+  }
+}

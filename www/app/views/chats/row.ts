@@ -1,0 +1,66 @@
+import { peerOf, typingText } from '#core/chats';
+import { firstWord, shortTime } from '#core/format';
+import { ls } from '#core/ls';
+import { previewText } from '#core/preview';
+import { isMe, state } from '#core/state';
+import type { Chat } from '#core/types';
+import { avatar } from '#kit/avatar';
+import { type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { titleIcons, vb } from '#kit/names';
+import { isReady, isUnlocked } from '#screens';
+
+const closed = (chat: Chat): boolean => !!chat.locked && !(isReady(isUnlocked) && isUnlocked());
+
+export const typingDots = html`<span class="dots"><i></i><i></i><i></i></span>`;
+
+function preview(chat: Chat): Html {
+  if (closed(chat)) return html`<span class="preview dim">Защищено паролем</span>`;
+  const typing = typingText(chat.id);
+  if (typing) return html`<span class="preview typing">${typingDots}${typing}</span>`;
+  const draft = chat.id !== state.openChat && ls.get<string | null>(`draft_${chat.id}`);
+  if (draft) return html`<span class="preview"><span class="draft">Черновик: </span>${draft.slice(0, 80)}</span>`;
+  const message = chat.last_message;
+  if (!message) {
+    return html`<span class="preview dim">${chat.type === 'channel' ? 'Канал' : chat.type === 'group' ? 'Группа' : 'Нет сообщений'}</span>`;
+  }
+  let from = '';
+  if (message.sender && message.type !== 'system') {
+    if (isMe(message.sender)) from = chat.saved ? '' : 'Вы';
+    else if (chat.type === 'group') from = firstWord(message.sender.name);
+  }
+  return html`<span class="preview">${from && html`<b>${from}: </b>`}${previewText(message)}</span>`;
+}
+
+/** Read marks stand only on one's own last message to a person. */
+function ticks(chat: Chat): Html | false {
+  const message = chat.last_message;
+  if (!message || !isMe(message.sender) || chat.type !== 'private' || chat.saved) return false;
+  const read = (chat.peer_read_id ?? 0) >= (message.id ?? 0);
+  return icon(read ? 'checks' : 'check', 17, read ? 'tick' : '');
+}
+
+function counters(chat: Chat): Html {
+  const unread = chat.unread ?? 0;
+  return html`
+    ${!!chat.mentions && html`<span class="badge" title="Вас упомянули">@</span>`}
+    ${unread ? html`<span class="badge${chat.muted && ' muted'}">${unread > 999 ? '999+' : unread}</span>` : !!chat.pinned && icon('pin', 17)}`;
+}
+
+/** One chat of the list. The list listens for taps; the row holds none. */
+export function chatRow(chat: Chat): Html {
+  const peer = chat.type === 'private' || chat.type === 'secret' ? peerOf(chat) : null;
+  return html`
+    <button class="chat-item${chat.id === state.openChat && ' current'}" data-id="${chat.id}">
+      ${avatar(peer ?? chat, 58, { online: !!peer?.online })}
+      <span class="grow">
+        <span class="line">
+          <span class="title${chat.secret && ' secret'}">
+            ${chat.secret && icon('lock', 14)}${chat.locked && icon('lockFill', 13)}${titleIcons(chat)}<span class="name">${chat.title}</span>${vb(peer ?? chat)}${chat.muted && icon('bellOff', 15)}
+          </span>
+          <span class="when">${ticks(chat)}${shortTime(chat.last_message?.created_at)}</span>
+        </span>
+        <span class="line">${preview(chat)}${counters(chat)}</span>
+      </span>
+    </button>`;
+}

@@ -1,0 +1,144 @@
+import { api } from '#core/api';
+import { debounce, latest } from '#core/async';
+import { sortedChats } from '#core/chats';
+import { firstWord, shortTime } from '#core/format';
+import type { Chat, FoundMessage, User } from '#core/types';
+import { avatar } from '#kit/avatar';
+import { $, esc, type Html, h, html, trusted } from '#kit/html';
+import { icon } from '#kit/icons';
+import { vb } from '#kit/names';
+import { userItem } from '#kit/people';
+import { longPress } from '#kit/touch';
+import { openChat } from '#screens';
+import { openPrivate } from './private';
+import { chatRow } from './row';
+
+/** The piece of a long text around the first match. */
+export function excerpt(text: string, query: string): string {
+  if (text.length <= 120) return text;
+  const at = Math.max(0, text.toLowerCase().indexOf(query.toLowerCase()) - 30);
+  return text.slice(at, at + 150);
+}
+
+/** Marks every match. The text is cut first and escaped after, so no match can fall into an entity. */
+export function highlight(text: string, query: string): Html {
+  const pattern = query.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+  const parts = pattern ? text.split(new RegExp(`(${pattern})`, 'gi')) : [text];
+  return trusted(parts.map((part, i) => (i % 2 ? `<mark>${esc(part)}</mark>` : esc(part))).join(''));
+}
+
+function matches(chat: Chat, query: string): boolean {
+  const name = chat.username || chat.peer?.username || '';
+  return chat.title.toLowerCase().includes(query) || name.toLowerCase().includes(query);
+}
+
+const publicRow = (chat: Chat): Html => html`
+  <button class="item" data-chat="${chat.id}">
+    ${avatar(chat, 48)}
+    <span class="grow">
+      <span class="title-line"><span class="name">${chat.title}</span>${vb(chat)}</span>
+      <small>${chat.username && `@${chat.username} · `}${chat.members_count ?? 0} ${chat.type === 'channel' ? 'подписч.' : 'участн.'}</small>
+    </span>
+  </button>`;
+
+function messageRow(message: FoundMessage, query: string): Html {
+  const { chat, sender } = message;
+  const personal = chat.type === 'private' && !chat.saved;
+  return html`
+    <button class="item found-message" data-chat="${message.chat_id}" data-message="${message.id}">
+      ${avatar((personal && chat.peer) || chat, 44)}
+      <span class="grow">
+        <span class="title-line"><span class="name">${chat.title}</span><span class="when">${shortTime(message.created_at)}</span></span>
+        <small>${sender && chat.type !== 'private' && html`<b>${firstWord(sender.name)}: </b>`}${highlight(excerpt(message.text ?? '', query), query)}</small>
+      </span>
+    </button>`;
+}
+
+const section = (title: string, rows: Html[], count?: number): Html =>
+  html`<section><div class="section">${title}${count !== undefined && html`<span>${count}</span>`}</div>${rows}</section>`;
+
+/** The search field of the tab: the user's chats at once, then what the service finds. */
+export function bindSearch(tab: HTMLElement): void {
+  const input = $<HTMLInputElement>('.search input', tab)!;
+  const all = $('.chats-all', tab)!;
+  const results = $('.chats-found', tab)!;
+  const begin = latest();
+  let publicChats: Chat[] = [];
+
+  const show = (found: boolean) => {
+    all.hidden = found;
+    results.hidden = !found;
+  };
+
+  const search = async () => {
+    const current = begin();
+    const query = input.value.trim();
+    if (!query) return;
+    show(true);
+    const add = (title: string, rows: Html[], count?: number) => {
+      if (rows.length) results.append(h(section(title, rows, count)));
+    };
+
+    const own = sortedChats().filter((chat) => matches(chat, query.toLowerCase().replace(/^@/, '')));
+    results.replaceChildren();
+    add('Чаты', own.map(chatRow));
+
+    const q = encodeURIComponent(query);
+    let users: User[];
+    let chats: Chat[];
+    try {
+      [users, chats] = await Promise.all([api.get<User[]>(`/api/users/search?q=${q}`), api.get<Chat[]>(`/api/chats/search?q=${q}`)]);
+    } catch {
+      return;
+    }
+    if (!current()) return;
+    publicChats = chats.filter((chat) => !own.some((other) => other.id === chat.id));
+    const people = users.filter((user) => !own.some((chat) => chat.peer?.id === user.id));
+    add('Каналы и группы', publicChats.map(publicRow));
+    add(
+      'Люди и боты',
+      people.map((user) => userItem(user, { sub: user.username ? `@${user.username}` : '' })),
+    );
+
+    const messages = query.length < 2 ? [] : await api.get<FoundMessage[]>(`/api/search/messages?q=${q}`).catch(() => []);
+    if (!current()) return;
+    add(
+      'Сообщения',
+      messages.map((message) => messageRow(message, query)),
+      messages.length,
+    );
+    if (!results.childElementCount) {
+      results.append(h(html`<div class="empty">${icon('search', 48)}<h3>Ничего не найдено</h3><p>Попробуйте другой запрос</p></div>`));
+    }
+  };
+
+  const soon = debounce(220, () => void search());
+  input.oninput = () => {
+    if (input.value.trim()) return soon();
+    soon.cancel();
+    begin();
+    show(false);
+  };
+
+  results.onclick = (event) => {
+    const row = (event.target as Element).closest<HTMLElement>('button');
+    if (!row) return;
+    const { id, chat, message } = row.dataset;
+    if (row.classList.contains('chat-item')) void openChat(Number(id));
+    else if (message) void openChat(Number(chat), null, { jumpTo: Number(message) });
+    else if (chat)
+      void openChat(
+        Number(chat),
+        publicChats.find((entry) => entry.id === Number(chat)),
+      );
+    else if (id) void openPrivate(Number(id));
+  };
+  longPress(
+    results,
+    (_event, row) => {
+      const chat = sortedChats().find((entry) => entry.id === Number(row.dataset.id));
+      if (chat) void import('./menu').then(({ chatMenu }) => chatMenu(chat));
+    },
+    { match: '.chat-item' },
+  );
+}
