@@ -1,0 +1,35 @@
+import { mediaUrl } from '#core/address';
+import { settings } from '#core/settings';
+import type { Face } from '#core/types';
+import { type Html, html } from './html';
+import { icon } from './icons';
+
+const characters = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
+
+/** The first character as a person sees it: an emoji counts as one. */
+export const firstCharacter = (text: string): string => characters.segment(text)[Symbol.iterator]().next().value?.segment ?? '';
+
+/** Up to two letters that stand for a name. */
+export function initials(name: string | null | undefined): string {
+  const words = (name ?? '').trim().split(/\s+/, 2);
+  return words.map(firstCharacter).join('').toUpperCase() || '?';
+}
+
+/** Which frames exist is the style sheet's matter; any other key gets the plain one. */
+const frameClass = (key: string): string => `fr ${/^[\w-]+$/.test(key) ? key : ''}`;
+
+/** The round picture of a user or a chat. */
+export function avatar(face: Face, size = 48, { online = false } = {}): Html {
+  const picture = mediaUrl(face.avatar);
+  const moving = face.avatar_video && !face.saved && settings.animations && size >= (settings.liteMode ? 90 : 36);
+  const classes = ['avatar', `g${face.saved ? 5 : (face.color ?? 0) & 7}`];
+  if (online) classes.push('online');
+  if (face.frame && size >= 34) classes.push(frameClass(face.frame));
+  let content: Html | string;
+  if (face.saved) content = icon('bookmark', Math.round(size / 2));
+  else if (moving)
+    content = html`<video src="${mediaUrl(face.avatar_video)}" ${picture && html`poster="${picture}"`} muted loop autoplay playsinline disablepictureinpicture preload="metadata"></video>`;
+  else if (picture) content = html`<img src="${picture}" alt="" loading="lazy" decoding="async">`;
+  else content = initials(face.title || face.name);
+  return html`<span class="${classes.join(' ')}" style="--sz:${size}px" data-uid="${face.id}"><span class="av">${content}</span><i class="dot"></i></span>`;
+}

@@ -1,0 +1,51 @@
+import { mediaUrl } from '#core/address';
+import { type Html, html } from './html';
+
+/** The quick reactions, in the order of the message menu. */
+export const REACTIONS = ['❤️', '👍', '😂', '🔥', '😮', '😢', '👏', '🎉', '🤔', '😍', '💯', '🙏'];
+
+/** The name of an emoji's picture: its code points, joiners and variation marks included. */
+export const ecode = (emoji: string): string => Array.from(emoji, (sign) => sign.codePointAt(0)?.toString(16)).join('_');
+
+export const emojiUrl = (emoji: string): string => mediaUrl(`/emoji/${ecode(emoji)}.webp`);
+
+/** An emoji that moves: a glyph at once, and its animated picture in its place as soon as that has come. */
+export function animEmoji(emoji: string, size = 64, cls = ''): Html {
+  const clean = emoji.replace(/[<>&"]/g, '');
+  return html`<span class="ae ${cls}" style="--s:${size}px"><b>${clean}</b><img alt="" decoding="async" draggable="false" data-ae="${emojiUrl(clean)}"></span>`;
+}
+
+const isPicture = (target: EventTarget | null): target is HTMLImageElement => target instanceof HTMLImageElement && !!target.dataset.ae;
+
+document.addEventListener('load', ({ target }) => isPicture(target) && target.parentElement?.classList.add('ok'), true);
+// The service has no picture for this emoji: the glyph stays.
+document.addEventListener('error', ({ target }) => isPicture(target) && target.remove(), true);
+
+/** Pictures far from the eye are let go, which stops their animation and frees their frames. */
+const near = new IntersectionObserver(
+  (entries) => {
+    for (const { target, isIntersecting } of entries) {
+      const picture = target as HTMLImageElement;
+      if (isIntersecting && !picture.hasAttribute('src')) picture.src = picture.dataset.ae as string;
+      else if (!isIntersecting && picture.hasAttribute('src') && picture.complete) {
+        picture.removeAttribute('src');
+        picture.parentElement?.classList.remove('ok');
+      }
+    }
+  },
+  { rootMargin: '150px' },
+);
+
+const watch = (root: ParentNode) => {
+  for (const picture of root.querySelectorAll('img[data-ae]')) near.observe(picture);
+};
+
+new MutationObserver((changes) => {
+  for (const { addedNodes } of changes) {
+    for (const node of addedNodes) {
+      if (isPicture(node)) near.observe(node);
+      else if (node instanceof Element && node.firstElementChild) watch(node);
+    }
+  }
+}).observe(document.documentElement, { childList: true, subtree: true });
+watch(document);

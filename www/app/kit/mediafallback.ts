@@ -1,0 +1,31 @@
+import { mediaBlobUrl } from '#core/address';
+
+/** Players set the mark on an element that was asked to play before its source could. */
+type Media = (HTMLImageElement | HTMLMediaElement) & { __wantPlay?: boolean };
+
+const tried = new WeakSet<Media>();
+
+/** Gives an element that failed to load its file a local copy of it, once. */
+export function attachMediaFallback(element: Media): void {
+  const source = element.currentSrc || element.src;
+  if (!source || /^(blob|data):/.test(source) || tried.has(element)) return;
+  tried.add(element);
+  const fragment = source.includes('#') ? source.slice(source.indexOf('#')) : '';
+  mediaBlobUrl(source).then(
+    (copy) => {
+      element.src = copy + fragment;
+      if (element.__wantPlay && element instanceof HTMLMediaElement) element.play().catch(() => {});
+    },
+    () => {},
+  );
+}
+
+document.addEventListener(
+  'error',
+  ({ target }) => {
+    // An emoji without a picture keeps its glyph: there is nothing to fetch.
+    if (target instanceof HTMLImageElement && target.dataset.ae) return;
+    if (target instanceof HTMLImageElement || target instanceof HTMLMediaElement) attachMediaFallback(target);
+  },
+  true,
+);
