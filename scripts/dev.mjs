@@ -36,7 +36,7 @@ async function restart() {
 
 await restart();
 vite.watcher.on('change', (file) => {
-  if (vite.environments.ssr.moduleGraph.getModulesByFile(file)?.size) restart();
+  if (vite.environments.ssr.moduleGraph.getModulesByFile(file)?.size) void restart();
 });
 await vite.listen();
 vite.printUrls();

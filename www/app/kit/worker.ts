@@ -1,0 +1,12 @@
+import { inApp } from '#core/platform';
+
+/** Starts the worker that keeps the application for a start without a network and shows notifications while no window is open. */
+export async function registerWorker(): Promise<void> {
+  const { serviceWorker } = navigator;
+  // The dev server has no worker: a kept copy would hide what was just changed.
+  if (inApp || !isSecureContext || !serviceWorker || import.meta.env.DEV) return;
+  serviceWorker.addEventListener('message', ({ data }) => {
+    if (data?.type === 'open-chat' && data.id) window.quorvexOpenChat?.(data.id);
+  });
+  await serviceWorker.register('sw.js').catch(() => {});
+}
