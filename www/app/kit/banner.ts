@@ -1,0 +1,38 @@
+import { after } from '#core/async';
+import { type Html, h, html } from './html';
+import { liveRegion, reveal } from './overlays';
+
+let dismiss = (): void => {};
+
+/** Shows a notice at the top edge for four seconds, in place of the one that is there. */
+export function banner(content: Html, onClick?: () => void): void {
+  dismiss();
+  const element = h(html`<div class="banner">${content}</div>`);
+  const life = new AbortController();
+  const { signal } = life;
+  const hide = () => {
+    if (signal.aborted) return;
+    life.abort();
+    element.classList.remove('show');
+    setTimeout(() => element.remove(), 500);
+  };
+  dismiss = () => {
+    life.abort();
+    element.remove();
+  };
+
+  element.addEventListener(
+    'click',
+    () => {
+      hide();
+      onClick?.();
+    },
+    { signal },
+  );
+  let from = 0;
+  element.addEventListener('touchstart', (event) => (from = event.touches[0].clientY), { signal, passive: true });
+  element.addEventListener('touchmove', (event) => from - event.touches[0].clientY > 20 && hide(), { signal, passive: true });
+  liveRegion().append(element);
+  reveal([element], signal);
+  after(4000, hide, signal);
+}

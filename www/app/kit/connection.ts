@@ -1,0 +1,56 @@
+import { after } from '#core/async';
+import { bus } from '#core/bus';
+import { socket } from '#core/socket';
+import { state } from '#core/state';
+import { modal } from './dialog';
+import { $, h, html } from './html';
+
+const CONNECTING = 'Подключение…';
+
+/** The pill at the top edge that tells of a lost connection. */
+export function connectionPill(): HTMLElement {
+  const el = h(html`<button class="conn-state"><i class="spin"></i><span role="status"></span></button>`);
+  el.onclick = () => void explain();
+  return el;
+}
+
+async function explain(): Promise<void> {
+  const again = await modal({
+    title: 'Соединение',
+    text: 'Подключаемся к Vantiro. Если связь плохая, приложение само переключится на запасной сервер.',
+    buttons: [
+      { label: 'Закрыть', value: null },
+      { label: 'Переподключить', cls: 'primary' },
+    ],
+  });
+  if (again) socket.reconnectNow();
+}
+
+function show(text: string | null): void {
+  const pill = $('.conn-state');
+  if (text) $('span', pill ?? undefined)!.textContent = text;
+  pill?.classList.toggle('show', !!text);
+}
+
+/** Tells that the saved chats are shown, or that the service answers again. */
+export const showOffline = (offline: boolean): void => show(offline ? 'Нет сети — показаны сохранённые чаты' : null);
+
+/** Short breaks in the connection are nobody's business. */
+let pending: (() => void) | null = null;
+
+function connected(): void {
+  pending?.();
+  pending = null;
+  show(null);
+}
+
+bus.on('ws:reconnecting', () => {
+  pending ??= after(8000, () => {
+    pending = null;
+    if (!socket.connected && !state.offline) show(CONNECTING);
+  });
+});
+bus.on('ws:open', connected);
+bus.on('ws:any', () => {
+  if (socket.connected && !state.offline && $('.conn-state.show')) connected();
+});

@@ -1,0 +1,67 @@
+import { $, type Html, h, html } from './html';
+import { openPanel } from './overlays';
+
+export interface DialogButton<T = string> {
+  label: string;
+  /** The answer of the dialog; the label when it isn't given at all. */
+  value?: T | null;
+  cls?: 'primary' | 'danger' | 'secondary';
+  /** Reads the answer from the fields of the dialog. */
+  collect?(dialog: HTMLElement): T | null;
+}
+
+export interface DialogOptions<T> {
+  title?: string;
+  /** Its line breaks are shown. */
+  text?: string;
+  /** Fields and lists below the text. */
+  html?: Html;
+  buttons: readonly DialogButton<T>[];
+}
+
+/** Asks in the middle of the window. Answers what the pressed button stands for, null when dismissed. */
+export function modal<T = string>({ title, text, html: content, buttons }: DialogOptions<T>): Promise<T | null> {
+  return new Promise((resolve) => {
+    let answer: T | null = null;
+    const el = h(html`
+      <div class="modal">
+        ${title && html`<h2>${title}</h2>`}${text && html`<p>${text}</p>`}${content}
+        <div class="modal-foot">${buttons.map(({ label, cls }, i) => html`<button class="btn ${cls}" data-i="${i}">${label}</button>`)}</div>
+      </div>`);
+    el.ariaLabel = title || text || 'Вопрос';
+    const { close } = openPanel(el, { over: true, leave: 300, onGone: () => resolve(answer) });
+    $('.modal-foot', el)!.addEventListener('click', (event) => {
+      const pressed = (event.target as Element).closest<HTMLElement>('.btn');
+      if (!pressed) return;
+      const button = buttons[Number(pressed.dataset.i)];
+      answer = button.value === undefined ? (button.label as T) : button.value;
+      if (button.collect) answer = button.collect(el);
+      close();
+    });
+    $('input, textarea', el)?.focus({ preventScroll: true });
+  });
+}
+
+/** True only when the user agreed; a refusal is false, a dismissal null. */
+export const confirmDlg = (title: string, text = '', okLabel = 'Да', danger = false): Promise<boolean | null> =>
+  modal<boolean>({
+    title,
+    text,
+    buttons: [
+      { label: 'Отмена', value: false },
+      { label: okLabel, value: true, cls: danger ? 'danger' : 'primary' },
+    ],
+  });
+
+/** Asks for a text and answers it trimmed, or null. */
+export const promptDlg = (title: string, value = '', placeholder = '', multiline = false): Promise<string | null> =>
+  modal({
+    title,
+    html: html`<label class="field">${
+      multiline ? html`<textarea rows="3" placeholder=" ">${value}</textarea>` : html`<input placeholder=" " value="${value}">`
+    }<span>${placeholder}</span></label>`,
+    buttons: [
+      { label: 'Отмена', value: null },
+      { label: 'Готово', cls: 'primary', collect: (dialog) => $<HTMLInputElement>('input, textarea', dialog)!.value.trim() },
+    ],
+  });

@@ -1,0 +1,99 @@
+import { $, $$, h, html } from './html';
+
+/** Close functions of everything that stands above the pages, topmost last. Back handling calls the last one. */
+export const overlayStack: (() => void)[] = [];
+
+/** Puts an overlay on the stack; the returned function takes it off again, wherever it stands by then. */
+export function openOverlay(close: () => void): () => void {
+  overlayStack.push(close);
+  return () => {
+    const at = overlayStack.lastIndexOf(close);
+    if (at >= 0) overlayStack.splice(at, 1);
+  };
+}
+
+/** The element that holds the whole application. */
+export const appRoot = (): HTMLElement => $('#app') ?? document.body;
+
+/** Toasts and banners appear in here: assistive technology reads out what comes in. */
+export function liveRegion(): HTMLElement {
+  const known = $(':scope > [aria-live]', appRoot());
+  if (known) return known;
+  const region = h(html`<div aria-live="polite"></div>`);
+  appRoot().append(region);
+  return region;
+}
+
+/** Marks elements as shown once their hidden state has been drawn, so that they enter with their transition. */
+export function reveal(elements: HTMLElement[], signal?: AbortSignal, then?: () => void): void {
+  requestAnimationFrame(() =>
+    requestAnimationFrame(() => {
+      if (signal?.aborted) return;
+      for (const element of elements) element.classList.add('show');
+      then?.();
+    }),
+  );
+}
+
+const FOCUSABLE = 'a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, [tabindex]:not([tabindex="-1"])';
+
+/** Tab goes round inside the panel. */
+function keepTab(panel: HTMLElement, event: KeyboardEvent): void {
+  if (event.key !== 'Tab') return;
+  const stops = $$(FOCUSABLE, panel).filter((element) => element.checkVisibility({ visibilityProperty: true }));
+  const edge = event.shiftKey ? stops[0] : stops.at(-1);
+  const at = document.activeElement;
+  if (at !== edge && !(event.shiftKey && at === panel)) return;
+  event.preventDefault();
+  (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
+}
+
+export interface Panel {
+  signal: AbortSignal;
+  close(): void;
+}
+
+interface PanelOptions {
+  /** Stands above sheets. */
+  over?: boolean;
+  /** How long the panel takes to leave, in ms. */
+  leave: number;
+  onClose?(): void;
+  /** After the panel has left the document. */
+  onGone?(): void;
+}
+
+/** Opens a modal panel over a backdrop: it takes the focus, keeps it and gives it back. */
+export function openPanel(panel: HTMLElement, { over = false, leave, onClose, onGone }: PanelOptions): Panel {
+  const backdrop = h(html`<div class="${over ? 'backdrop over' : 'backdrop'}"></div>`);
+  const life = new AbortController();
+  const { signal } = life;
+  const before = document.activeElement as HTMLElement | null;
+
+  const close = () => {
+    if (signal.aborted) return;
+    takeOff();
+    const focused = panel.contains(document.activeElement) || document.activeElement === document.body;
+    panel.inert = true;
+    if (focused) before?.focus({ preventScroll: true });
+    for (const element of [backdrop, panel]) element.classList.remove('show');
+    setTimeout(() => {
+      backdrop.remove();
+      panel.remove();
+      onGone?.();
+    }, leave);
+    life.abort();
+    onClose?.();
+  };
+
+  const takeOff = openOverlay(close);
+  backdrop.addEventListener('click', close);
+  panel.addEventListener('keydown', (event) => keepTab(panel, event));
+  panel.tabIndex = -1;
+  panel.role = 'dialog';
+  panel.ariaModal = 'true';
+  appRoot().append(backdrop, panel);
+  panel.focus({ preventScroll: true });
+  reveal([backdrop, panel], signal);
+  return { signal, close };
+}

@@ -1,0 +1,185 @@
+import { bus } from '#core/bus';
+import { $, fill, Html, h, html } from './html';
+import { icon } from './icons';
+import { appRoot, overlayStack, reveal } from './overlays';
+import { closeSide } from './side';
+import { swipeBack } from './swipe';
+
+export { closeSide, openSide, type SidePanel } from './side';
+
+declare global {
+  interface HTMLElement {
+    /** Asked before a back step closes the page of this element; true when the step is used up. */
+    __onBack?: () => boolean;
+  }
+}
+
+export interface PageEntry {
+  readonly el: HTMLElement;
+  /** Fires when the page closes: everything that it starts takes it. */
+  readonly signal: AbortSignal;
+  readonly closed: boolean;
+  /** Closes the page, without its movement when `instant`. */
+  close(instant?: boolean): void;
+}
+
+export interface PushOptions {
+  onClose?(): void;
+  /** Called with false when another page comes over this one, with true when this one is on top again. */
+  onTop?(top: boolean): void;
+  /** Wide windows: whether the open pages give way. When not given, they do if the user has just chosen something in the list. */
+  replace?: boolean;
+}
+
+export interface PageOptions extends PushOptions {
+  /** Text is escaped. */
+  title?: string | Html;
+  /** Takes the place of the title. */
+  head?: string | Html;
+  body?: string | Html | HTMLElement;
+  /** More classes of the page. */
+  cls?: string;
+  /** The head floats over the content. */
+  transparentHead?: boolean;
+  /** The end of the head, usually icon buttons. */
+  actions?: string | Html;
+}
+
+/** The open pages, topmost last. */
+export const stack: PageEntry[] = [];
+
+const turns = new WeakMap<PageEntry, (top: boolean) => void>();
+
+/** Whether the window shows list and page side by side. */
+export const isDesk = (): boolean => innerWidth >= 900;
+
+/** When the user last pressed something in the list column, 0 when the last press was elsewhere. */
+let listPress = 0;
+const notePress = (event: Event): void => {
+  if (event instanceof KeyboardEvent && event.key !== 'Enter') return;
+  listPress = event.target instanceof Element && event.target.closest('.tabs') ? Date.now() : 0;
+};
+for (const type of ['pointerdown', 'keydown', 'click']) document.addEventListener(type, notePress, { capture: true, passive: true });
+
+/** What lies beneath another layer takes no focus; beside a page, on wide windows, the list stays in use. */
+function arrange(): void {
+  const covered = stack.length > 0;
+  const top = stack.at(-1);
+  for (const entry of stack) entry.el.inert = entry !== top;
+  const beside = !covered || isDesk();
+  $('.tabs')?.toggleAttribute('inert', !beside);
+  $('.navbar')?.toggleAttribute('inert', !beside);
+  $('.navbar')?.classList.toggle('hide', covered);
+}
+window.addEventListener('resize', arrange);
+
+const layerBelow = (entry: PageEntry): HTMLElement | null => stack[stack.indexOf(entry) - 1]?.el ?? $('.tabs');
+
+function uncover(): void {
+  const below = stack.at(-1)?.el ?? $('.tabs');
+  below?.classList.remove('covered', 'dragging');
+  below?.style.removeProperty('transform');
+}
+
+/** Puts a prepared page on the stack. Its first element with `data-back` closes it. */
+export function push(el: HTMLElement, { onClose, onTop, replace }: PushOptions = {}): PageEntry {
+  if (isDesk() && stack.length && (replace ?? Date.now() - listPress < 4000)) {
+    listPress = 0;
+    closeAllPages();
+  }
+  const life = new AbortController();
+  const { signal } = life;
+  const entry: PageEntry = {
+    el,
+    signal,
+    get closed() {
+      return signal.aborted;
+    },
+    close(instant = false) {
+      if (signal.aborted) return;
+      const wasTop = stack.at(-1) === entry;
+      const at = stack.indexOf(entry);
+      if (at >= 0) stack.splice(at, 1);
+      el.classList.remove('show');
+      el.inert = true;
+      if (instant) el.remove();
+      else setTimeout(() => el.remove(), 420);
+      if (wasTop) uncover();
+      arrange();
+      life.abort();
+      onClose?.();
+      const top = stack.at(-1);
+      if (wasTop && top) turns.get(top)?.(true);
+    },
+  };
+  if (onTop) turns.set(entry, onTop);
+
+  const below = stack.at(-1);
+  stack.push(entry);
+  appRoot().append(el);
+  arrange();
+  if (below) turns.get(below)?.(false);
+  reveal([el], signal, () => layerBelow(entry)?.classList.add('covered'));
+  el.addEventListener('click', (event) => {
+    const back = $('[data-back]', el);
+    if (back?.contains(event.target as Node)) entry.close();
+  });
+  swipeBack(
+    el,
+    () => layerBelow(entry),
+    () => entry.close(),
+  );
+  return entry;
+}
+
+/** Opens a page with the usual head. */
+export function page({ title = '', head, body = '', cls = '', transparentHead, actions, ...options }: PageOptions = {}): PageEntry {
+  const el = h(html`
+    <section class="page ${cls}">
+      <header class="${transparentHead ? 'page-head clear' : 'page-head'}">
+        <button class="icon-btn" data-back aria-label="Назад">${icon('back')}</button>
+        ${head ?? html`<div class="title">${title}</div>`}${actions}
+      </header>
+    </section>`);
+  if (body instanceof HTMLElement) el.append(body);
+  else {
+    const rest = h(html`<div></div>`);
+    fill(rest, body instanceof Html ? body : html`${body}`);
+    el.append(...rest.childNodes);
+  }
+  return push(el, options);
+}
+
+/** Closes every open page at once. */
+export function closeAllPages(): void {
+  for (const entry of stack.splice(0).reverse()) entry.close(true);
+  uncover();
+  arrange();
+}
+
+/** The last back step, when nothing is open. The shell gives it, since it knows the tabs. */
+let leaveTab = (): boolean => false;
+export const onLastBack = (step: () => boolean): void => {
+  leaveTab = step;
+};
+
+/** One step back; false when there is nothing left to close. */
+export function handleBack(): boolean {
+  if ($('.viewer')) {
+    bus.emit('viewer:close');
+    return true;
+  }
+  const overlay = overlayStack.at(-1);
+  if (overlay) {
+    overlay();
+    return true;
+  }
+  const top = stack.at(-1);
+  if (top) {
+    if (!top.el.__onBack?.()) top.close();
+    return true;
+  }
+  return closeSide() || leaveTab();
+}
+
+window.quorvexBack = handleBack;

@@ -1,0 +1,134 @@
+import { fill, type Html, h, html } from './html';
+import { type IconName, icon } from './icons';
+import { openPanel } from './overlays';
+import { scale } from './scale';
+
+export interface SheetOptions {
+  title?: string | Html;
+  /** Text is escaped. */
+  body?: string | Html | HTMLElement;
+  foot?: string | Html | HTMLElement;
+  /** As high as the window allows, whatever it holds. */
+  full?: boolean;
+  onClose?(): void;
+}
+
+export interface Sheet {
+  el: HTMLElement;
+  body: HTMLElement;
+  /** Fires when the sheet closes. */
+  signal: AbortSignal;
+  close(): void;
+}
+
+const put = (element: Element, content: string | Html | HTMLElement): void => {
+  if (typeof content === 'string') element.textContent = content;
+  else fill(element, content);
+};
+
+/** Opens a sheet that rises from the bottom edge. */
+export function sheet({ title, body = '', foot, full, onClose }: SheetOptions): Sheet {
+  const el = h(html`
+    <div class="${full ? 'sheet full' : 'sheet'}">
+      <i class="sheet-grab"></i>
+      ${title && html`<header class="sheet-head"><h2>${title}</h2><button class="icon-btn" data-close aria-label="Закрыть">${icon('close')}</button></header>`}
+      <div class="sheet-body"></div>
+      ${foot !== undefined && html`<div class="sheet-foot"></div>`}
+    </div>`);
+  el.ariaLabel = el.querySelector('h2')?.textContent || 'Меню';
+  const content = el.querySelector<HTMLElement>('.sheet-body')!;
+  put(content, body);
+  if (foot !== undefined) put(el.querySelector('.sheet-foot')!, foot);
+  const { close, signal } = openPanel(el, { leave: 450, onClose });
+  el.querySelector('[data-close]')?.addEventListener('click', close);
+  swipeDown(el, close);
+  return { el, body: content, close, signal };
+}
+
+/** A finger pulls the sheet down while nothing under it can scroll up; far enough, and it closes. */
+function swipeDown(el: HTMLElement, close: () => void): void {
+  let start: Touch | null = null;
+  let moved = 0;
+
+  const end = () => {
+    if (!start) return;
+    start = null;
+    el.classList.remove('dragging');
+    el.style.transform = '';
+    if (moved > 110) close();
+  };
+
+  el.addEventListener(
+    'touchstart',
+    (event) => {
+      start = null;
+      moved = 0;
+      if (event.touches.length > 1) return;
+      for (let at = event.target as Element | null; at && at !== el; at = at.parentElement) if (at.scrollTop > 0) return;
+      start = event.touches[0];
+    },
+    { passive: true },
+  );
+  el.addEventListener(
+    'touchmove',
+    (event) => {
+      if (!start) return;
+      const { clientX, clientY } = event.touches[0];
+      const down = clientY - start.clientY;
+      if (!el.classList.contains('dragging')) {
+        const across = Math.abs(clientX - start.clientX);
+        if (Math.max(across, Math.abs(down)) < 6) return;
+        if (down < across) {
+          start = null;
+          return;
+        }
+        el.classList.add('dragging');
+      }
+      moved = Math.max(0, down);
+      el.style.transform = `translateY(${moved / scale()}px)`;
+    },
+    { passive: true },
+  );
+  el.addEventListener('touchend', end);
+  el.addEventListener('touchcancel', () => {
+    moved = 0;
+    end();
+  });
+}
+
+export interface ActionItem<T = string> {
+  label: string;
+  /** A smaller second line. */
+  sub?: string;
+  icon?: IconName;
+  /** What the list answers; the label where there is none. */
+  value?: T | null;
+  danger?: boolean;
+}
+
+/** Offers a list of actions and answers the value of the chosen one, or null. Missing entries are skipped. */
+export function actionSheet<T = string>(
+  items: readonly (ActionItem<T> | null | undefined | false | '')[],
+  title: string | Html = '',
+): Promise<T | null> {
+  const present = items.filter((item) => !!item);
+  return new Promise((resolve) => {
+    let picked: T | null = null;
+    const { body, close } = sheet({
+      title,
+      body: html`<div class="actions">${present.map(
+        (item, i) => html`
+          <button class="${item.danger ? 'action danger' : 'action'}" data-i="${i}">${icon(item.icon ?? 'chevron')}
+            <span class="grow">${item.label}${item.sub && html`<small>${item.sub}</small>`}</span></button>`,
+      )}</div>`,
+      onClose: () => setTimeout(() => resolve(picked), 10),
+    });
+    body.addEventListener('click', (event) => {
+      const button = (event.target as Element).closest<HTMLElement>('.action');
+      if (!button) return;
+      const { value, label } = present[Number(button.dataset.i)];
+      picked = value ?? (label as T);
+      close();
+    });
+  });
+}

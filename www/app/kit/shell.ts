@@ -1,0 +1,148 @@
+import { bus } from '#core/bus';
+import { connectionPill } from './connection';
+import { $, $$, h, html } from './html';
+import { logoSvg } from './logo';
+import { navIcon } from './navicons';
+import { liveRegion } from './overlays';
+import { closeAllPages, closeSide, isDesk, onLastBack } from './pages';
+import { sideResizer } from './resizer';
+import { haptic } from './touch';
+
+export { showOffline } from './connection';
+
+/** The tabs in their order. The bar shows those whose screen exists. */
+export const TABS = [
+  { id: 'feed', label: 'Главная', icon: 'home' },
+  { id: 'chats', label: 'Чаты', icon: 'chat' },
+  { id: 'friends', label: 'Друзья', icon: 'users' },
+  { id: 'profile', label: 'Профиль', icon: 'user' },
+  { id: 'settings', label: 'Настройки', icon: 'settings' },
+] as const;
+
+export type TabId = (typeof TABS)[number]['id'];
+
+const renderers = new Map<TabId, (container: HTMLElement) => void>();
+const rendered = new Set<TabId>();
+const badges = new Map<string, number>();
+let current: TabId = 'chats';
+
+const container = (id: TabId): HTMLElement | null => $(`#tab-${id}`);
+
+/** Gives a tab its screen; the function fills the container, once, when the tab is first shown. */
+export function registerTab(id: TabId, render: (container: HTMLElement) => void): void {
+  renderers.set(id, render);
+  drawBar();
+  if (id === current) draw(id);
+}
+
+export const hasTab = (id: TabId): boolean => renderers.has(id);
+
+function draw(id: TabId): void {
+  const element = container(id);
+  const render = renderers.get(id);
+  if (!element?.classList.contains('active') || !render || rendered.has(id)) return;
+  rendered.add(id);
+  render(element);
+}
+
+export function switchTab(id: TabId): void {
+  if (id !== current) {
+    closeSide(true);
+    if (isDesk()) closeAllPages();
+  }
+  current = id;
+  document.documentElement.dataset.tab = id;
+  for (const tab of TABS) container(tab.id)?.classList.toggle('active', tab.id === id);
+  markButton();
+  draw(id);
+  bus.emit('tab:show', id);
+}
+
+function press(id: TabId): void {
+  if (id !== current) {
+    haptic(8);
+    return switchTab(id);
+  }
+  container(id)?.scrollTo({ top: 0, behavior: 'smooth' });
+  bus.emit('tab:reselect', id);
+}
+
+const badgeText = (count: number): string => (count > 99 ? '99+' : String(count));
+
+/** Shows a count on a tab's button, nothing for 0. */
+export function setNavBadge(id: string, count = 0): void {
+  badges.set(id, count);
+  const button = $(`.navbar > [data-tab="${id}"]`);
+  if (!button) return;
+  $('.badge', button)?.remove();
+  if (count) button.append(h(html`<span class="badge">${badgeText(count)}</span>`));
+}
+
+function drawBar(): void {
+  const bar = $('.navbar');
+  if (!bar) return;
+  const shown = TABS.filter(({ id }) => renderers.has(id));
+  for (const button of $$('button', bar)) button.remove();
+  for (const { id, label, icon } of shown) {
+    bar.append(
+      h(html`
+        <button data-tab="${id}" title="${label}">
+          <span class="nav-ic">${navIcon(icon)}${navIcon(`${icon}Fill`)}</span><span>${label}</span>
+        </button>`),
+    );
+    setNavBadge(id, badges.get(id));
+  }
+  // A single button would lead nowhere.
+  document.documentElement.classList.toggle('one-tab', shown.length < 2);
+  markButton();
+}
+
+function markButton(): void {
+  for (const button of $$('.navbar > button')) {
+    const active = button.dataset.tab === current;
+    button.classList.toggle('active', active);
+    button.ariaCurrent = active ? 'page' : null;
+  }
+  placePill();
+}
+
+function placePill(): void {
+  const [pill, button] = [$('.nav-pill'), $('.navbar > .active')];
+  if (!pill || !button) return;
+  pill.style.width = `${button.offsetWidth}px`;
+  pill.style.transform = `translateX(${button.offsetLeft - 6}px)`;
+}
+window.addEventListener('resize', placePill);
+
+/** Builds the frame in which every screen lives. What already stands in the root, a sign-in on its way out, stays on top. */
+export function buildShell(root: HTMLElement): void {
+  rendered.clear();
+  root.prepend(
+    h(html`<main class="tabs">${TABS.map(({ id }) => html`<div class="tab" id="tab-${id}"></div>`)}</main>`),
+    h(html`
+      <div class="desk-empty">
+        ${logoSvg(96)}<h2>Vantiro</h2><p>Выберите чат слева, чтобы начать общение</p>
+        <p><kbd>Ctrl</kbd> + <kbd>K</kbd> поиск</p><p><kbd>Esc</kbd> закрыть чат</p>
+      </div>`),
+    h(
+      html`<nav class="navbar" aria-label="Разделы"><span class="logo" title="Vantiro">${logoSvg(42)}</span><span class="nav-pill"></span></nav>`,
+    ),
+    connectionPill(),
+    sideResizer(),
+  );
+  liveRegion();
+  $('.navbar', root)!.onclick = (event) => {
+    const button = (event.target as Element).closest<HTMLElement>('[data-tab]');
+    if (button) press(button.dataset.tab as TabId);
+  };
+  container(current)?.classList.add('active');
+  drawBar();
+}
+
+bus.on('nav:badge', ({ tab, count }) => setNavBadge(tab, count));
+
+onLastBack(() => {
+  if (current === 'chats') return false;
+  switchTab('chats');
+  return true;
+});

@@ -1,0 +1,36 @@
+import { h, html } from './html';
+import { liveRegion, reveal } from './overlays';
+
+/** The toasts on screen, newest last. */
+let shown: HTMLElement[] = [];
+
+/** The newest toast stands lowest, the others on top of it. */
+function arrange(): void {
+  const heights = shown.map((toast) => toast.offsetHeight + 8);
+  let lift = 0;
+  for (let i = shown.length - 1; i >= 0; i--) {
+    shown[i].style.setProperty('--lift', `${lift}px`);
+    lift += heights[i];
+  }
+}
+
+/** Shows a short status line. The returned function takes it away before its time. */
+export function toast(text: string, ms = 2200): () => void {
+  const line = h(html`<div class="toast">${text}</div>`);
+  const hide = () => {
+    clearTimeout(timer);
+    if (!shown.includes(line)) return;
+    shown = shown.filter((other) => other !== line);
+    line.classList.remove('show');
+    arrange();
+    setTimeout(() => line.remove(), 400);
+  };
+  const timer = setTimeout(hide, ms);
+  // Several failures at once say the same thing once.
+  for (const twin of shown.filter((other) => other.textContent === text)) twin.remove();
+  shown = [...shown.filter((other) => other.isConnected), line];
+  liveRegion().append(line);
+  arrange();
+  reveal([line]);
+  return hide;
+}

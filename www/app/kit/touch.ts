@@ -1,0 +1,95 @@
+import { after } from '#core/async';
+import { hasNative, native } from '#core/platform';
+import { settings } from '#core/settings';
+
+/** Vibrates for some milliseconds, or in a pattern of vibrations and pauses. */
+export function haptic(ms: number | number[] = 10): void {
+  if (!settings.vibrate) return;
+  if (hasNative('vibrate')) return native('vibrate', Array.isArray(ms) ? ms[0] : ms);
+  // Before the first touch the browser would refuse and complain.
+  if (navigator.userActivation?.hasBeenActive) navigator.vibrate?.(ms);
+}
+
+interface LongPressOptions {
+  ms?: number;
+  /** For lists: the nearest element of this selector under the finger is meant. */
+  match?: string;
+  signal?: AbortSignal;
+}
+
+/** Answers a long touch, a right click and the menu key, each once. The tap that ends a long touch doesn't count. */
+export function longPress(
+  element: HTMLElement,
+  run: (event: TouchEvent | MouseEvent, target: HTMLElement) => void,
+  { ms = 420, match, signal }: LongPressOptions = {},
+): void {
+  let from: Touch | null = null;
+  let stop = () => {};
+  let fired = false;
+
+  const targetOf = (event: Event): HTMLElement | null => {
+    if (!match) return element;
+    const target = (event.target as Element).closest<HTMLElement>(match);
+    return target && element.contains(target) ? target : null;
+  };
+
+  element.addEventListener(
+    'touchstart',
+    (event) => {
+      stop();
+      fired = false;
+      const target = targetOf(event);
+      from = target && event.touches.length === 1 ? event.touches[0] : null;
+      if (!from || !target) return;
+      stop = after(
+        ms,
+        () => {
+          fired = true;
+          haptic(15);
+          run(event, target);
+        },
+        signal,
+      );
+    },
+    { passive: true, signal },
+  );
+  element.addEventListener(
+    'touchmove',
+    (event) => {
+      const { clientX, clientY } = event.touches[0];
+      if (from && Math.max(Math.abs(clientX - from.clientX), Math.abs(clientY - from.clientY)) > 10) stop();
+    },
+    { passive: true, signal },
+  );
+  element.addEventListener(
+    'touchend',
+    (event) => {
+      stop();
+      from = null;
+      if (fired && event.cancelable) event.preventDefault();
+    },
+    { signal },
+  );
+  element.addEventListener(
+    'touchcancel',
+    () => {
+      stop();
+      from = null;
+    },
+    { signal },
+  );
+  element.addEventListener(
+    'contextmenu',
+    (event) => {
+      const target = targetOf(event);
+      if (!target) return;
+      event.preventDefault();
+      // A long touch brings this event too, before or after the timer.
+      if (from && fired) return;
+      stop();
+      fired = !!from;
+      run(event, target);
+    },
+    { signal },
+  );
+}

@@ -1,0 +1,80 @@
+import { perFrame } from '#core/async';
+import { bus } from '#core/bus';
+import { state } from '#core/state';
+import { cancel, jobs, label, percent, type UploadJob } from '#core/uploads';
+import { $, h, html } from './html';
+import { icon } from './icons';
+import { appRoot } from './overlays';
+import { actionSheet } from './sheet';
+
+const AROUND = 2 * Math.PI * 15;
+
+/** The uploads of conversations that are not on screen; those of the open one show in its rows. */
+const away = (): UploadJob[] => [...jobs.values()].filter((job) => job.chatId !== state.openChat);
+
+/** The fraction done of all together; a file of unknown size weighs as one byte. */
+export function fraction(list: Pick<UploadJob, 'p' | 'total'>[]): number {
+  const sum = (of: (job: Pick<UploadJob, 'p' | 'total'>) => number) => list.reduce((all, job) => all + of(job), 0);
+  return sum((job) => job.p * (job.total || 1)) / sum((job) => job.total || 1);
+}
+
+let pill: HTMLElement | null = null;
+
+function build(): HTMLElement {
+  const el = h(html`
+    <div class="upload-pill">
+      <button class="grow" aria-label="Открыть чат">
+        <span class="upload-ring">
+          <svg class="ring" width="36" height="36"><circle cx="18" cy="18" r="15"/><circle cx="18" cy="18" r="15" stroke-dasharray="${AROUND}"/></svg>
+          ${icon('arrowUp', 16)}
+        </span>
+        <span class="grow"><b class="name"></b><small class="name"></small></span>
+      </button>
+      <button class="icon-btn" title="Отменить" aria-label="Отменить">${icon('close', 16)}</button>
+    </div>`);
+  $('button.grow', el)!.onclick = () => {
+    const [first] = away();
+    if (first) bus.emit('open:chat', first.chatId);
+  };
+  $('.icon-btn', el)!.onclick = () => void stop();
+  return el;
+}
+
+async function stop(): Promise<void> {
+  const list = away();
+  if (list.length === 1) return cancel(list[0].temp);
+  const picked = await actionSheet<number>(
+    [
+      ...list.map((job) => ({ label: job.name, sub: label(job), icon: 'close' as const, value: job.temp })),
+      { label: 'Отменить все', icon: 'trash', value: 0, danger: true },
+    ],
+    'Отменить отправку',
+  );
+  if (picked === 0) for (const job of list) cancel(job.temp);
+  else if (picked) cancel(picked);
+}
+
+const paint = perFrame(() => {
+  const list = away();
+  if (!list.length) {
+    pill?.remove();
+    pill = null;
+    return;
+  }
+  if (!pill) appRoot().append((pill = build()));
+  const done = fraction(list);
+  const chat = state.chats.get(list[0].chatId);
+  $('b', pill)!.textContent = list.length === 1 ? `Отправка «${list[0].name}»` : `Отправка ${list.length} файлов`;
+  $('small', pill)!.textContent = (chat ? `${chat.title} · ` : '') + percent(done);
+  $('circle + circle', pill)!.style.strokeDashoffset = String(AROUND * (1 - done));
+});
+
+/** The user may open or leave a conversation while its files are on their way. */
+let watching: ReturnType<typeof setInterval> | undefined;
+
+bus.on('uploads:changed', () => {
+  clearInterval(watching);
+  if (jobs.size) watching = setInterval(paint, 1000);
+  paint();
+});
+bus.on('upload:progress', paint);
