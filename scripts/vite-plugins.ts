@@ -32,12 +32,14 @@ export function appShell(): Plugin {
     apply: 'build',
     enforce: 'post',
     async generateBundle(_options, bundle) {
-      for (const fileName of FIXED) this.emitFile({ type: 'asset', fileName, source: readFileSync(join(www, fileName)) });
       const built = ownFiles(bundle);
+      const page = bundle['index.html'];
       const release = createHash('sha256').update(built.join());
-      for (const fileName of ['index.html', ...FIXED]) {
-        const part = bundle[fileName];
-        if (part?.type === 'asset') release.update(part.source);
+      if (page?.type === 'asset') release.update(page.source);
+      for (const fileName of FIXED) {
+        const source = readFileSync(join(www, fileName));
+        release.update(source);
+        this.emitFile({ type: 'asset', fileName, source });
       }
       const worker = await transformWithOxc(readFileSync(join(www, 'sw.ts'), 'utf8'), 'sw.ts');
       const head = `const RELEASE = '${release.digest('hex').slice(0, 12)}';\nconst BUILT = ${JSON.stringify(built)};\n`;
