@@ -9,7 +9,13 @@ const full = tile.replace(/ rx="230"/g, '').replace(/\s*<rect x="6".*\/>/, '');
 const [mark] = tile.match(/d="M3 18[^"]*"/);
 const white = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-4 -4 108 108"><path fill="#fff" ${mark}/></svg>`;
 
-const ICONS = { 'icon-192': [tile, 192], 'icon-512': [tile, 512], 'maskable-512': [full, 512], 'apple-touch-icon': [full, 180], 'badge-96': [white, 96] };
+const ICONS = {
+  'icon-192': [tile, 192],
+  'icon-512': [tile, 512],
+  'maskable-512': [full, 512],
+  'apple-touch-icon': [full, 180],
+  'badge-96': [white, 96],
+};
 
 const browser = await chromium.launch({ executablePath: findChromium() });
 const page = await browser.newPage();
