@@ -26,7 +26,7 @@ interface Flight {
   chatId: number;
   topic: number | undefined;
   session: number;
-  came: Set<number>;
+  came: Map<number, Message>;
   changed: Set<number>;
   gone: Set<number>;
   /** The list was dropped meanwhile, so the page belongs to nobody. */
@@ -75,17 +75,29 @@ export function dropMessages(chatId: number): void {
   });
 }
 
-/** Lets the oldest loaded messages go; paging brings them back. */
-export function trimMessages(chatId: number, keep: number): void {
+/**
+ * Keeps the loaded messages from one place in the list up to another, so that a long visit stays small; paging brings
+ * the others back. Pending copies stay.
+ */
+export function keepMessages(chatId: number, from: number, to = Number.POSITIVE_INFINITY): void {
   const list = state.msgs.get(chatId);
-  if (!list || list.length <= keep) return;
-  state.msgs.set(chatId, list.slice(-keep));
-  state.hasMore.set(chatId, true);
+  if (!list) return;
+  const after = list.slice(to);
+  const kept = list.slice(Math.max(0, from), to);
+  state.msgs.set(chatId, [...kept, ...after.filter((message) => !isSent(message))]);
+  if (from > 0) state.hasMore.set(chatId, true);
+  if (!after.some(isSent)) return;
+  state.partial.add(chatId);
+  const known = solidTo.get(chatId);
+  if (known !== undefined) solidTo.set(chatId, Math.min(known, newestId(kept)));
 }
+
+/** Lets the oldest loaded messages go. */
+export const trimMessages = (chatId: number, keep: number): void => keepMessages(chatId, (state.msgs.get(chatId)?.length ?? 0) - keep);
 
 async function fetchPage(chatId: number, query: string, merge: (page: Message[], flight: Flight) => void): Promise<Message[]> {
   const topic = openTopics.get(chatId);
-  const flight: Flight = { chatId, topic, session, came: new Set(), changed: new Set(), gone: new Set(), stale: false };
+  const flight: Flight = { chatId, topic, session, came: new Map(), changed: new Set(), gone: new Set(), stale: false };
   flights.add(flight);
   try {
     const path = `/api/chats/${chatId}/messages?${query}${topic === undefined ? '' : `&topic=${topic}`}`;
@@ -117,14 +129,21 @@ function joined(...lists: Message[][]): Message[] {
   return all.sort(order);
 }
 
-function mergeNewest(chatId: number, page: Message[], flight: Flight): void {
+function mergeNewest(chatId: number, page: Message[], flight: Flight, stay?: () => boolean): void {
   const loaded = state.msgs.get(chatId) ?? [];
   const full = page.length >= PAGE;
   const first = page[0]?.id ?? 0;
   // Only a page that reaches into what is known without a hole may keep the older messages before it.
-  const meets = full && first <= (solidTo.get(chatId) ?? newestId(loaded.filter((message) => !flight.came.has(message.id as number))));
+  const solid = solidTo.get(chatId) ?? newestId(loaded.filter((message) => !flight.came.has(message.id as number)));
+  const meets = full && first <= solid;
+  if (full && !meets && solid && stay?.()) {
+    keepMessages(chatId, 0, loaded.findLastIndex((message) => isSent(message) && message.id <= solid) + 1);
+    state.partial.add(chatId);
+    for (const message of page) adopt(message);
+    return;
+  }
   const older = meets ? loaded.filter((message) => isSent(message) && message.id < first) : [];
-  const arrived = loaded.filter((message) => isSent(message) && flight.came.has(message.id) && message.id > first);
+  const arrived = [...flight.came.values()].filter((message) => (message.id as number) > first);
   const pending = loaded.filter((message) => !isSent(message));
   const list = joined(older, fresh(page, flight, loaded), arrived, pending);
   state.msgs.set(chatId, list);
@@ -136,9 +155,12 @@ function mergeNewest(chatId: number, page: Message[], flight: Flight): void {
   saveMessages(chatId);
 }
 
-/** Loads the newest page, or the one before a message, and merges it into the chat's list. */
-export function loadMessages(chatId: number, before?: number): Promise<Message[]> {
-  if (before === undefined) return fetchPage(chatId, `limit=${PAGE}`, (page, flight) => mergeNewest(chatId, page, flight));
+/**
+ * Loads the newest page, or the one before a message, and merges it into the chat's list. A newest page that leaves a gap
+ * to the list takes its place, unless the user is to `stay` where they read: the list then ends before the gap.
+ */
+export function loadMessages(chatId: number, before?: number, stay?: () => boolean): Promise<Message[]> {
+  if (before === undefined) return fetchPage(chatId, `limit=${PAGE}`, (page, flight) => mergeNewest(chatId, page, flight, stay));
   return fetchPage(chatId, `limit=${PAGE}&before=${before}`, (page, flight) => {
     const loaded = state.msgs.get(chatId) ?? [];
     // The list may have been replaced meanwhile by one that this page doesn't touch.
@@ -174,8 +196,10 @@ export function loadNewer(chatId: number): Promise<Message[]> {
   return fetchPage(chatId, `around=${last}`, (page, flight) => {
     const loaded = state.msgs.get(chatId) ?? [];
     if (!state.partial.has(chatId) || newestId(loaded) !== last) return;
-    state.msgs.set(chatId, joined(loaded, fresh(page, flight, loaded)));
-    if (newestId(page) <= last && !flight.came.size) state.partial.delete(chatId);
+    const list = joined(loaded, fresh(page, flight, loaded));
+    state.msgs.set(chatId, list);
+    if (solidTo.has(chatId)) solidTo.set(chatId, newestId(list));
+    if (newestId(page) <= last && !flight.came.size) toEnd(chatId, flight);
     reachedEnd(chatId, flight);
   });
 }
@@ -185,7 +209,12 @@ function reachedEnd(chatId: number, flight: Flight): void {
   const newest = newestId(state.msgs.get(chatId));
   const known =
     flight.topic === undefined ? (state.chats.get(chatId)?.last_message?.id ?? Number.POSITIVE_INFINITY) : Number.POSITIVE_INFINITY;
-  if (newest >= known && [...flight.came].every((id) => id <= newest)) state.partial.delete(chatId);
+  if (newest >= known && [...flight.came.keys()].every((id) => id <= newest)) toEnd(chatId, flight);
+}
+
+function toEnd(chatId: number, flight: Flight): void {
+  state.partial.delete(chatId);
+  if (socket.connected && flight.session === session) solidTo.delete(chatId);
 }
 
 const cacheKey = (chatId: number): string => {
@@ -335,7 +364,7 @@ export function onMessage(message: Message, ownSend = false): void {
     isNew = indexOf(list, id) < 0;
     if (isNew) {
       if (!ownSend) adopt(message);
-      during(chatId, (flight) => flight.came.add(id));
+      during(chatId, (flight) => flight.came.set(id, message));
       // Without a connection, others' messages may be missing below the user's own.
       if (!socket.connected && !solidTo.has(chatId)) solidTo.set(chatId, newestId(list));
       if (!state.partial.has(chatId)) insert(chatId, list, message);
@@ -390,11 +419,14 @@ function insert(chatId: number, list: Message[], message: Message): void {
 
 /** Replaces a loaded message by its newer record. */
 export function putMessage(message: Message): void {
+  if (!isSent(message)) return;
+  during(message.chat_id, (flight) => {
+    flight.changed.add(message.id);
+    if (flight.came.has(message.id)) flight.came.set(message.id, message);
+  });
   const list = state.msgs.get(message.chat_id);
-  const at = list && isSent(message) ? indexOf(list, message.id) : -1;
-  if (!list || at < 0) return;
-  list[at] = message;
-  during(message.chat_id, (flight) => flight.changed.add(message.id as number));
+  const at = list ? indexOf(list, message.id) : -1;
+  if (list && at >= 0) list[at] = message;
 }
 
 bus.on('ws:message', (message) => onMessage(message));
