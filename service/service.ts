@@ -1,0 +1,14 @@
+import type { Data } from './data';
+import type { Routes } from './http';
+import type { Realtime } from './realtime';
+
+/** What every area works with. Each area is a file with a function that takes this and adds its requests. */
+export interface Service {
+  data: Data;
+  realtime: Realtime;
+  routes: Routes;
+  /** The console: codes that would be mailed are printed there. */
+  log: (text: string) => void;
+  /** Where the data and the uploaded files lie. */
+  folder: string;
+}
