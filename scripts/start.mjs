@@ -1,6 +1,8 @@
+import { join } from 'node:path';
 import { build, install } from './prepare.mjs';
 
 install();
 if (!build()) process.exit(1);
-const { startService } = await import('../dist/service/main.js');
-await startService();
+// The built service runs when it is the program that was called.
+process.argv[1] = join(import.meta.dirname, '../dist/service/main.js');
+await import(process.argv[1]);

@@ -31,6 +31,7 @@ export function appShell(): Plugin {
     name: 'app-shell',
     apply: 'build',
     enforce: 'post',
+    applyToEnvironment: ({ name }) => name === 'client',
     async generateBundle(_options, bundle) {
       const built = ownFiles(bundle);
       const page = bundle['index.html'];
