@@ -1,13 +1,173 @@
+import { settings } from '#core/settings';
+import { socket } from '#core/socket';
+import { onActs } from '#kit/actions';
+import { autoGrow } from '#kit/files';
+import { $, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { overlayStack } from '#kit/overlays';
+import { stack } from '#kit/pages';
+import { attachMenu } from './attach';
+import { closeBar, renderBar } from './bars';
+import { keepDraft, openDraft } from './drafts';
+import { botActs, makeRoom, renderKeys, renderMenu } from './keyboard';
+import { isAtBottom, scrollBottom } from './scroll';
+import { submit } from './send';
+import { INSTEAD, standing, standingActs } from './standing';
+import { addAttachments, renderTray, trayActs } from './tray';
 import type { ChatView } from './view';
 
-/** Draws what stands at the foot of the conversation, into the page's `.composer` element. Text, caret and focus stay. */
-export function renderComposer(_view: ChatView): void {}
+/** What grows beside the field: suggestions, a formatting bar. Each lives as long as the view's signal. */
+const ADD_ONS: ((view: ChatView, field: HTMLTextAreaElement) => void)[] = [];
+
+/**
+ * Brings the foot of the conversation in line with the chat, in the page's `.composer` element. The field is built once
+ * and only hidden while something else stands there, so text, caret, focus and whatever is attached to it stay.
+ */
+export function renderComposer(view: ChatView): void {
+  const foot = view.$('.composer');
+  if (!foot) return;
+  if (!foot.childElementCount) bindFoot(view, foot);
+  const stands = standing(view);
+  const open = stands === 'field';
+  if (open && !$('.c-box', foot)) buildField(view, foot);
+  for (const part of foot.children) (part as HTMLElement).hidden = !open;
+  view.ta = open ? $<HTMLTextAreaElement>('textarea', foot) : null;
+  $(':scope > .c-instead', foot)?.remove();
+  if (!open) {
+    const instead = h(INSTEAD[stands](view));
+    instead.classList.add('c-instead');
+    foot.prepend(instead);
+    return;
+  }
+  view.ta!.placeholder = view.ta!.ariaLabel = view.isChannel ? 'Опубликовать…' : 'Сообщение';
+  renderMenu(view);
+  renderBar(view);
+  renderTray(view);
+  renderKeys(view);
+  updateBtn(view);
+}
+
+function bindFoot(view: ChatView, foot: HTMLElement): void {
+  const { signal } = view;
+  onActs(
+    foot,
+    {
+      send: () => submit(view),
+      attach: () => attachMenu(view),
+      unbar: () => closeBar(view),
+      ...trayActs(view),
+      ...botActs(view),
+      ...standingActs(view),
+    },
+    { signal },
+  );
+  // A press beside the field takes the focus from it, and the on-screen keyboard would fold up.
+  foot.addEventListener(
+    'mousedown',
+    (event) => {
+      const away = !(event.target as Element).closest('textarea, [data-act="attach"]');
+      if (away && view.ta && document.activeElement === view.ta) event.preventDefault();
+    },
+    { signal },
+  );
+}
+
+function buildField(view: ChatView, foot: HTMLElement): void {
+  foot.insertAdjacentHTML(
+    'beforeend',
+    html`<div class="c-box">
+        <div class="c-bar" hidden></div>
+        <div class="c-files" hidden></div>
+        <div class="line">
+          <button class="c-menu" data-act="menu" hidden></button><textarea rows="1" autocapitalize="sentences"></textarea>
+          <button class="icon-btn" data-act="keys" aria-label="Клавиатура бота" hidden>${icon('keyboard')}</button>
+          <button class="icon-btn" data-act="attach" aria-label="Прикрепить файл">${icon('clip')}</button>
+        </div>
+      </div>
+      <button class="send" data-act="send" aria-label="Отправить">${icon('send')}</button>
+      <div class="c-keys" hidden></div>`.toString(),
+  );
+  const field = $<HTMLTextAreaElement>('textarea', foot)!;
+  const { signal } = view;
+  openDraft(view);
+  field.value = view.draft;
+  autoGrow(field);
+
+  let typedAt = 0;
+  field.addEventListener('input', (event) => {
+    if (!view.editing) keepDraft(view, field.value);
+    updateBtn(view);
+    makeRoom(view);
+    // What the program writes into the field is nobody's typing.
+    if (!event.isTrusted || !field.value || Date.now() - typedAt <= 3000) return;
+    typedAt = Date.now();
+    socket.send('typing', { chat_id: view.id, kind: 'text' });
+  });
+  field.addEventListener('keydown', (event) => {
+    if (sendsOn(event)) submit(view);
+    else if (event.key === 'Escape' && !event.isComposing && (view.editing || view.reply)) closeBar(view);
+    else return;
+    event.preventDefault();
+  });
+  field.addEventListener('paste', (event) => {
+    const files = pastedFiles(event.clipboardData);
+    if (!files.length) return;
+    event.preventDefault();
+    addAttachments(view, files);
+  });
+  field.addEventListener('focus', () => {
+    field.enterKeyHint = settings.enterSend ? 'send' : 'enter';
+    // The on-screen keyboard takes half of the window.
+    if (isAtBottom(view, 400)) setTimeout(() => signal.aborted || scrollBottom(view), 300);
+  });
+  for (const attach of ADD_ONS) attach(view, field);
+}
+
+/** Whether the key press sends. An Enter that ends a composition only takes over its word. */
+export function sendsOn(event: Pick<KeyboardEvent, 'key' | 'shiftKey' | 'isComposing' | 'keyCode'>): boolean {
+  // Safari ends the composition before it tells of the key, which then carries this code.
+  if (event.key !== 'Enter' || event.shiftKey || event.isComposing || event.keyCode === 229) return false;
+  return settings.enterSend || !matchMedia('(pointer: coarse)').matches;
+}
+
+/** Office programs put a picture of the copied text beside the text: the text is meant. */
+export function pastedFiles(data: DataTransfer | null): File[] {
+  const formatted = data?.types.includes('text/html') && data.getData('text/plain').trim();
+  return formatted ? [] : [...(data?.files ?? [])];
+}
+
+/** Puts a text into the field as if it had been typed. */
+export function setText(view: ChatView, text: string): void {
+  const field = view.$<HTMLTextAreaElement>('.composer textarea');
+  if (!field) return;
+  field.value = text;
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+}
 
 /** Repaints the send button. */
-export function updateBtn(_view: ChatView): void {}
+export function updateBtn(view: ChatView): void {
+  const ready = !!view.ta?.value.trim() || !!view.editing || !!view.att.length;
+  view.$('.composer > .send')?.classList.toggle('ready', ready);
+}
 
 /** Focuses the field when nothing else should have the focus. */
-export function focusComposer(_view: ChatView): void {}
+export function focusComposer(view: ChatView): void {
+  const field = view.ta;
+  const focused = document.activeElement;
+  if (!field?.isConnected || field === focused || stack.at(-1) !== view.entry || overlayStack.length) return;
+  if (focused?.matches('input, textarea, [contenteditable]') && !focused.closest('.tabs')) return;
+  field.focus({ preventScroll: true });
+  field.setSelectionRange(field.value.length, field.value.length);
+}
 
 /** Holds the focus in the field across a send, so that the on-screen keyboard stays. */
-export function keepComposerFocus(_view: ChatView): void {}
+export function keepComposerFocus(view: ChatView): void {
+  const field = view.ta;
+  if (!field?.isConnected) return;
+  // A keyboard that is folded up stays so.
+  if (document.activeElement !== field && matchMedia('(pointer: coarse)').matches) return;
+  const hold = () => field.focus({ preventScroll: true });
+  hold();
+  requestAnimationFrame(hold);
+  setTimeout(hold, 60);
+}

@@ -1,37 +1,119 @@
-import type { MessageMedia, MessageType } from '#core/types';
+import { ApiError } from '#core/api';
+import { plural } from '#core/format';
+import { settings } from '#core/settings';
+import type { AlbumItem, MessageMedia, MessageType } from '#core/types';
 import type { UploadJob } from '#core/uploads';
-import type { TrayOptions } from './tray';
+import { compressImage, videoMeta } from '#kit/files';
+import { type Batch, cutFiles } from './batches';
+import { paintProgress } from './bubbles/upload';
+import { deliver, type Parcel, type Prepared } from './deliver';
+import { returnFiles, type TrayOptions } from './tray';
 import type { ChatView } from './view';
 
+type Flags = Pick<TrayOptions, 'spoiler' | 'once'>;
+
+/** Measures a picture or video, and makes a picture small enough to send. */
+async function prepare(file: File): Promise<Prepared> {
+  if (file.type.startsWith('video/')) return { blob: file, name: file.name, media: await videoMeta(file) };
+  const { blob, w, h } = await (settings.saverUpload ? compressImage(file, 1280, 0.72) : compressImage(file));
+  return { blob, name: blob === file ? file.name : `${file.name.replace(/\.[^.]*$/, '')}.jpg`, media: { w, h } };
+}
+
+function single(type: MessageType, file: Prepared, extra: MessageMedia, caption: string, price: number): Parcel {
+  const { blob, name } = file;
+  const known = { ...file.media, ...extra };
+  return {
+    type,
+    caption,
+    price,
+    name,
+    files: [blob],
+    local: ([url]) => ({ ...known, url, name, size: blob.size }),
+    prepare: async () => [file],
+    media: ([{ url, name, size, mime }]) => ({ ...known, url, name, size, mime }),
+  };
+}
+
+function album(files: readonly File[], { spoiler }: Flags, caption: string, price: number): Parcel {
+  const mark = spoiler && { spoiler };
+  const item = ({ type }: File, url: string, media: Prepared['media'] = {}): AlbumItem => ({
+    type: type.startsWith('video/') ? 'video' : 'image',
+    url,
+    ...media,
+    ...mark,
+  });
+  return {
+    type: 'album',
+    caption,
+    price,
+    name: plural(files.length, 'файл', 'файла', 'файлов'),
+    files,
+    local: (urls) => ({ items: files.map((file, i) => item(file, urls[i])), ...mark }),
+    prepare: async () => {
+      const prepared: Prepared[] = [];
+      for (const file of files) prepared.push(await prepare(file));
+      return prepared;
+    },
+    media: (uploads, prepared) => ({ items: files.map((file, i) => item(file, uploads[i].url, prepared[i].media)), ...mark }),
+  };
+}
+
+async function pack({ type, files, caption }: Batch, { spoiler, once }: Flags, price: number): Promise<Parcel> {
+  if (type === 'album') return album(files, { spoiler }, caption, price);
+  const [file] = files;
+  if (type === 'file') return single(type, { blob: file, name: file.name, media: {} }, {}, caption, price);
+  return single(type, await prepare(file), { ...(spoiler && { spoiler }), ...(once && { once }) }, caption, price);
+}
+
 /** Uploads a file and sends it. Rejects when that failed; the user has been told by then. */
-export async function sendMedia(
-  _view: ChatView,
-  _type: MessageType,
-  _file: Blob,
-  _name: string,
-  _extra: MessageMedia = {},
-  _caption = '',
-  _price = 0,
-): Promise<void> {}
+export const sendMedia = (
+  view: ChatView,
+  type: MessageType,
+  blob: Blob,
+  name: string,
+  extra: MessageMedia = {},
+  caption = '',
+  price = 0,
+): Promise<void> => deliver(view, single(type, { blob, name, media: {} }, extra, caption, price));
 
 /** Sends 2 to 10 pictures and videos as one message. */
-export async function sendAlbum(
-  _view: ChatView,
-  _files: readonly File[],
-  _caption = '',
-  _price = 0,
-  _flags: Pick<TrayOptions, 'spoiler'> = {},
-): Promise<void> {}
+export const sendAlbum = (view: ChatView, files: readonly File[], caption = '', price = 0, flags: Flags = {}): Promise<void> =>
+  deliver(view, album(files, flags, caption, price));
 
-/** Sends a set of files as the tray does: as albums, single pictures and videos, and files. */
+/**
+ * Sends a set of files as the tray does: as albums, single pictures and videos, and files. Uploads run side by side, the
+ * messages go out in the order chosen. What failed goes back into the tray.
+ */
 export async function sendFiles(
-  _view: ChatView,
-  _files: readonly File[],
-  _asFile = false,
-  _price = 0,
-  _flags: Pick<TrayOptions, 'spoiler' | 'once'> = {},
-  _caption = '',
-): Promise<void> {}
+  view: ChatView,
+  files: readonly File[],
+  asFile = false,
+  price = 0,
+  flags: Flags = {},
+  caption = '',
+): Promise<void> {
+  const batches = cutFiles(files, { asFile, price, once: flags.once }, caption);
+  const sends: Promise<void>[] = [];
+  let turn: Promise<unknown> = Promise.resolve();
+  for (const batch of batches) {
+    const send = deliver(view, await pack(batch, flags, price), turn);
+    turn = send.catch(() => {});
+    sends.push(send);
+  }
+  const errors = (await Promise.allSettled(sends)).map((outcome) => (outcome.status === 'rejected' ? outcome.reason : null));
+  const failed = batches.filter((_, i) => errors[i] && !(errors[i] instanceof ApiError && errors[i].canceled));
+  returnFiles(
+    view,
+    failed.flatMap((batch) => batch.files),
+    { ...flags, asFile, price },
+    failed.map((batch) => batch.caption).join(''),
+  );
+  const error = errors.find((one) => one);
+  if (error) throw error;
+}
 
 /** Paints the progress of an upload into its pending row. */
-export function setProgress(_view: ChatView, _temp: number, _fraction: number, _job?: UploadJob): void {}
+export function setProgress(view: ChatView, temp: number, fraction: number, job?: UploadJob): void {
+  const row = view.pendingRow(temp);
+  if (row) paintProgress(row, fraction, job);
+}

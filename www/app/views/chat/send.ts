@@ -1,11 +1,107 @@
-import type { MessageMedia } from '#core/types';
+import { api } from '#core/api';
+import { postText } from '#core/outbox';
+import type { Message, MessageMedia, SendBody } from '#core/types';
+import { showError } from '#kit/actions';
+import { beep } from '#kit/sounds';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { endEdit, refTo, setEdit, takeReply } from './bars';
+import { keepComposerFocus, setText } from './composer';
+import { returnDraft } from './drafts';
+import { sendFiles } from './media';
+import { scrollBottom } from './scroll';
+import { clearTray } from './tray';
 import type { ChatView } from './view';
 
 /** The composer's send action: the tray, an edit or a text. */
-export function submit(_view: ChatView): void {}
+export function submit(view: ChatView): void {
+  const text = view.ta?.value.trim() ?? '';
+  if (!view.ta || view.isSecret) return;
+  keepComposerFocus(view);
+  if (view.editing) return void submitEdit(view, view.editing, text);
+  if (view.att.length) submitTray(view, text);
+  else if (text) void submitText(view, text);
+  else return;
+  scrollBottom(view);
+}
 
-export async function sendText(_view: ChatView, _text: string, _at = 0, _effect: string | null = null): Promise<void> {}
+function submitTray(view: ChatView, caption: string): void {
+  const files = view.att.map(({ file }) => file);
+  const { asFile, price, spoiler, once } = view.attOpts;
+  clearTray(view);
+  setText(view, '');
+  sendFiles(view, files, asFile, price, { spoiler, once }, caption).catch(() => {});
+}
 
-export async function sendSticker(_view: ChatView, _sticker: MessageMedia): Promise<void> {}
+async function submitText(view: ChatView, text: string): Promise<void> {
+  const { reply, quote } = view;
+  setText(view, '');
+  if (await sendText(view, text)) return;
+  if (returnDraft(view, text) && reply && !view.reply) Object.assign(view, { reply, quote });
+}
 
-export async function sendGif(_view: ChatView, _gif: Pick<MessageMedia, 'url' | 'w' | 'h' | 'name'>): Promise<void> {}
+async function submitEdit(view: ChatView, message: Message, text: string): Promise<void> {
+  endEdit(view);
+  const { draft } = view;
+  if (text === (message.text ?? '')) return;
+  try {
+    await api.patch(`/api/messages/${message.id}`, { text });
+  } catch (error) {
+    showError(error);
+    // The new words come back, unless the user has gone on writing.
+    if (!view.signal.aborted && !view.editing && view.draft === draft) setEdit(view, message, text);
+  }
+}
+
+/** Sends a text, now or at a later time. Answers whether it goes out; if not, the user has been told why. */
+export async function sendText(view: ChatView, text: string, at = 0, effect: string | null = null): Promise<boolean> {
+  if (view.isSecret) return false;
+  if (at) return schedule(view, text, at);
+  const { reply, quote } = takeReply(view);
+  const body: SendBody = {
+    type: 'text',
+    text,
+    ...(reply && { reply_to: reply.id as number }),
+    ...(quote && { quote }),
+    ...(effect && { effect }),
+  };
+  const sent = post(view, body, { effect, reply_to: refTo(reply, quote) });
+  beep('out');
+  return sent;
+}
+
+async function schedule(view: ChatView, text: string, at: number): Promise<boolean> {
+  try {
+    await api.post(`/api/chats/${view.id}/messages`, { type: 'text', text, schedule_at: at });
+  } catch (error) {
+    showError(error);
+    return false;
+  }
+  const when = new Date(at).toLocaleString('ru-RU', { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' });
+  toast(`Сообщение запланировано на ${when}`);
+  return true;
+}
+
+export async function sendSticker(view: ChatView, sticker: MessageMedia): Promise<void> {
+  if (view.isSecret) return;
+  haptic(10);
+  const { reply } = takeReply(view);
+  await post(view, { type: 'sticker', media: sticker, ...(reply && { reply_to: reply.id as number }) }, { reply_to: refTo(reply) });
+}
+
+/** Sends a found GIF. A reply that is set waits for the next message. */
+export async function sendGif(view: ChatView, { url, w, h, name }: Pick<MessageMedia, 'url' | 'w' | 'h' | 'name'>): Promise<void> {
+  if (view.isSecret) return;
+  await post(view, { type: 'gif', media: { url, w, h, name } }, { sent_url: url });
+}
+
+async function post(view: ChatView, body: SendBody, copy: Partial<Message> = {}): Promise<boolean> {
+  try {
+    const outcome = await postText(view.id, body, { media: body.media, ...copy });
+    if (outcome === 'queued') toast('Нет сети — отправим, когда появится связь');
+    return true;
+  } catch (error) {
+    showError(error);
+    return false;
+  }
+}

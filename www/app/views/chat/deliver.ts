@@ -1,0 +1,122 @@
+import { ApiError, savedFolders, upload } from '#core/api';
+import { atMost } from '#core/async';
+import { bus } from '#core/bus';
+import { addPending, failPending } from '#core/messages';
+import { postText } from '#core/outbox';
+import { socket } from '#core/socket';
+import type { AlbumItem, MessageMedia, MessageType, SendBody, UploadResult } from '#core/types';
+import { done, progress, track } from '#core/uploads';
+import { showError } from '#kit/actions';
+import { beep } from '#kit/sounds';
+import { toast } from '#kit/toast';
+import { refTo, takeReply } from './bars';
+import { type ChatView, openPages } from './view';
+
+/** A file as it goes to the service. */
+export interface Prepared {
+  blob: Blob;
+  name: string;
+  media: Pick<MessageMedia, 'w' | 'h' | 'duration'>;
+}
+
+/** One message with files. */
+export interface Parcel {
+  type: MessageType;
+  caption: string;
+  price: number;
+  /** What the list of uploads calls it. */
+  name: string;
+  files: readonly Blob[];
+  /** What the row shows until the service has the files. */
+  local(urls: string[]): MessageMedia;
+  prepare(): Promise<Prepared[]>;
+  media(uploads: UploadResult[], prepared: Prepared[]): MessageMedia;
+}
+
+/** More uploads at once would take every connection that the browser grants, and texts would wait behind them. */
+const lane = atMost(3);
+
+/**
+ * Shows the row, uploads the files and sends the message. It lands where it was begun, wherever the user is by then.
+ * The upload doesn't wait for the `turn`, the message does.
+ */
+export async function deliver(view: ChatView, parcel: Parcel, turn?: Promise<unknown>): Promise<void> {
+  if (view.isSecret) throw new ApiError('Секретные чаты пока не открываются в этой версии');
+  const { id, topicId: topic_id } = view;
+  const { type, caption: text, price, files } = parcel;
+  const saved_folder = savedFolders.get(id) ?? null;
+  const reply_to = type === 'album' ? null : refTo(takeReply(view).reply);
+
+  const urls = files.map((file) => URL.createObjectURL(file));
+  const row = addPending(id, { type, text, topic_id, reply_to, media: parcel.local(urls) });
+  const temp = row.temp as number;
+  releaseWith(temp, urls);
+  socket.send('typing', { chat_id: id, kind: 'upload' });
+  const { signal } = track(id, temp, parcel.name, sizeOf(files));
+
+  const uploaded = async () => {
+    const prepared = await parcel.prepare();
+    const media = parcel.media(await uploadAll(temp, prepared, signal), prepared);
+    await turn;
+    return media;
+  };
+  try {
+    const media = await Promise.race([uploaded(), canceled(signal)]);
+    // The message may arrive before the answer to the request, and finds its row by this.
+    row.sent_url = media.url ?? (media.items?.[0] as AlbumItem | undefined)?.url;
+    const body: SendBody = { type, text, media, topic_id: topic_id ?? 0, saved_folder };
+    if (reply_to) body.reply_to = reply_to.id;
+    if (price) body.price = price;
+    const outcome = await postText(id, body, { topic_id, reply_to, media, sent_url: row.sent_url }, temp);
+    if (outcome === 'queued') waits(id, temp);
+    else beep('out');
+  } catch (error) {
+    failPending(id, temp);
+    showError(error);
+    throw error;
+  } finally {
+    done(temp);
+  }
+}
+
+const sizeOf = (files: readonly Blob[]): number => files.reduce((sum, { size }) => sum + size, 0);
+
+/** Uploads the files one after another and reports them as one. */
+async function uploadAll(temp: number, files: readonly Prepared[], signal: AbortSignal): Promise<UploadResult[]> {
+  const total = sizeOf(files.map(({ blob }) => blob)) || 1;
+  const answers: UploadResult[] = [];
+  let before = 0;
+  for (const { blob, name } of files) {
+    const report = (fraction: number) => {
+      const sent = before + fraction * blob.size;
+      progress(temp, sent / total, sent, total);
+    };
+    answers.push(await lane(() => upload(blob, name, report, signal)));
+    before += blob.size;
+  }
+  return answers;
+}
+
+/** Whoever cancels need not wait for what still runs. */
+const canceled = (signal: AbortSignal): Promise<never> =>
+  new Promise((_, reject) => {
+    signal.addEventListener('abort', () => reject(new ApiError('Отправка отменена', 0, null, true)), { once: true });
+  });
+
+/** The service has the files; the message itself waits for a connection, as texts do. */
+function waits(chatId: number, temp: number): void {
+  openPages.get(chatId)?.pendingRow(temp)?.querySelector('.m-upload')?.remove();
+  toast('Нет сети — отправим, когда появится связь');
+}
+
+/** The local addresses live as long as the row that shows them. */
+function releaseWith(temp: number, urls: string[]): void {
+  const life = new AbortController();
+  const end = (row: { temp: number }) => {
+    if (row.temp !== temp) return;
+    life.abort();
+    for (const url of urls) URL.revokeObjectURL(url);
+  };
+  bus.on('msg:replace', end, life);
+  bus.on('msg:remove', end, life);
+}

@@ -1,0 +1,42 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { ls } from '#core/ls';
+import { setText } from './composer';
+import type { ChatView } from './view';
+
+/** The chat list shows what lies under the chat's own key; a forum topic keeps its draft apart. */
+const keyOf = ({ id, topicId }: ChatView): string => `draft_${id}${topicId === undefined ? '' : `_t${topicId}`}`;
+
+const uploads = new Map<number, ReturnType<typeof setTimeout>>();
+
+/** Takes up what was left unsent, and lets the chat list show what is left this time. */
+export function openDraft(view: ChatView): void {
+  view.draft = ls.get<string | null>(keyOf(view)) ?? '';
+  view.signal.addEventListener('abort', () => queueMicrotask(() => bus.emit('chats', view.id)));
+}
+
+/** Keeps the unsent text on this device at once, and on the service when the user pauses. */
+export function keepDraft(view: ChatView, text: string): void {
+  if (text === view.draft) return;
+  view.draft = text;
+  if (text) ls.set(keyOf(view), text);
+  else ls.del(keyOf(view));
+  // The service knows one draft a chat, so those of topics stay here.
+  if (view.topicId !== undefined || view.isSecret) return;
+  clearTimeout(uploads.get(view.id));
+  // Leaving the chat doesn't stop it.
+  const timer = setTimeout(() => {
+    uploads.delete(view.id);
+    void api.put(`/api/drafts/${view.id}`, { text: view.draft, reply_to: view.reply?.id ?? null }).catch(() => {});
+  }, 1200);
+  uploads.set(view.id, timer);
+}
+
+/** Gives a text back that could not be sent, unless the user has gone on writing. Answers whether it did. */
+export function returnDraft(view: ChatView, text: string): boolean {
+  const free = view.signal.aborted ? !ls.get(keyOf(view)) : !view.draft.trim() && !view.editing && !view.att.length;
+  if (!free) return false;
+  if (view.signal.aborted) keepDraft(view, text);
+  else setText(view, text);
+  return true;
+}
