@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { type Plugin, type Rolldown, transformWithOxc } from 'vite';
 
 const www = join(import.meta.dirname, '../www');
@@ -49,33 +49,47 @@ export function appShell(): Plugin {
   };
 }
 
-/** While parts are still being written, a module that isn't there yet fails when it is used, not when it is named. */
+/** While parts are still being written, what isn't there yet fails when it is used, not when it is named. */
 export function tolerateMissing(): Plugin {
-  const source = (file: string) => readFileSync(join(www, file), 'utf8');
+  const app = join(www, 'app');
+  const fileOf = (name: string, importer: string) => {
+    if (name.startsWith('.')) return `${join(dirname(importer), name)}.ts`;
+    return join(app, name.startsWith('#views/') ? `${name.slice(1)}/index.ts` : `${name.slice(1)}.ts`);
+  };
+  /** Stands for what others import from the file and the code doesn't export. */
+  const standIns = (file: string, code: string) => {
+    const names = new Set<string>();
+    for (const importer of readdirSync(app, { recursive: true, encoding: 'utf8' }).filter((name) => name.endsWith('.ts'))) {
+      const text = readFileSync(join(app, importer), 'utf8');
+      for (const [, list, from] of text.matchAll(/^import \{([^}]*)\} from '([#.][^']*)'/gm)) {
+        if (fileOf(from, join(app, importer)) !== file) continue;
+        for (const name of list.split(',')) names.add(name.trim().replace(/ as .*/, ''));
+      }
+    }
+    const heads = [...code.matchAll(/^export (?:async )?(?:const|let|function|class|enum) ([\w$]+)|^export \{([^}]*)\}/gm)];
+    const exported = new Set(heads.flatMap(([, name, list]) => name ?? list.split(',').map((entry) => entry.trim().replace(/.* as /, ''))));
+    if (code.includes('export *')) return '';
+    return [...names]
+      .filter((name) => name && !name.startsWith('type ') && !exported.has(name))
+      .map((name) => {
+        const message = `Not there yet: ${name} in ${relative(app, file)}`;
+        return `\nconst missing_${name} = () => { throw new Error('${message}'); }; export { missing_${name} as ${name} };`;
+      })
+      .join('');
+  };
   return {
     name: 'tolerate-missing',
     enforce: 'pre',
     async resolveId(name, importer, options) {
-      if (!importer || !/^(#|\.)/.test(name) || importer.includes('node_modules')) return null;
+      if (!importer?.startsWith(app) || !/^[#.]/.test(name)) return null;
       const found = await this.resolve(name, importer, { ...options, skipSelf: true }).catch(() => null);
-      return found ?? `\0missing:${name.replace('#', '')}`;
+      return found ?? `\0missing:${fileOf(name, importer)}`;
     },
     load(id) {
-      if (!id.startsWith('\0missing:')) return;
-      const base = id.split('/').pop();
-      const names = new Set<string>();
-      for (const file of readdirSync(www, { recursive: true, encoding: 'utf8' }).filter((name) => name.endsWith('.ts'))) {
-        for (const [, list, from] of source(file).matchAll(/import \{([^}]*)\} from '([^']*)'/g)) {
-          if (from.split('/').pop() === base) for (const name of list.split(',')) names.add(name.trim().split(' ')[0]);
-        }
-      }
-      const fail = `() => { throw new Error('Not there yet: ${id.slice(9)}'); }`;
-      return (
-        [...names]
-          .filter((name) => name && name !== 'type')
-          .map((name) => `export const ${name} = ${fail};`)
-          .join('\n') || 'export {}'
-      );
+      if (id.startsWith('\0missing:')) return standIns(id.slice(9), '') || 'export {}';
+    },
+    transform(code, id) {
+      if (id.startsWith(app) && id.endsWith('.ts')) return { code: code + standIns(id, code), map: null };
     },
     configureServer(server) {
       server.watcher.on('add', () => {

@@ -1,0 +1,85 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { EventEmitter, once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type BrowserContextOptions, test as base, type Page } from '@playwright/test';
+
+/** A service of its own for one test, with what a first start begins with. */
+class LocalService extends EventEmitter {
+  private folder = mkdtempSync(join(tmpdir(), 'vantiro-'));
+  private process?: ChildProcess;
+  private output = '';
+  private port = 0;
+
+  /** The address of the application. */
+  get url(): string {
+    return `http://localhost:${this.port}/web/`;
+  }
+
+  /** The first thing that the service printed, now or later, in the pattern's group: an address, a password, a mailed code. */
+  async printed(pattern: RegExp): Promise<string> {
+    for (;;) {
+      const found = pattern.exec(this.output);
+      if (found) return found[1];
+      await once(this, 'output');
+    }
+  }
+
+  /** Starts, or starts again at the same address with the same data. */
+  async start(): Promise<void> {
+    this.output = '';
+    this.process = spawn(process.execPath, ['dist/service/main.js'], {
+      env: { ...process.env, PORT: String(this.port), DATA: this.folder },
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    this.process.stdout?.setEncoding('utf8').on('data', (text) => {
+      this.output += text;
+      this.emit('output');
+    });
+    this.port = Number(await this.printed(/http:\/\/[^\s]+:(\d+)/));
+  }
+
+  /** Ends it without a warning, as a power cut would. */
+  async stop(): Promise<void> {
+    if (!this.process || this.process.exitCode !== null || this.process.signalCode) return;
+    this.process.kill('SIGKILL');
+    await once(this.process, 'exit');
+  }
+
+  async remove(): Promise<void> {
+    await this.stop();
+    rmSync(this.folder, { recursive: true });
+  }
+}
+
+interface Fixtures {
+  service: LocalService;
+  /** Signs one of the prepared people in, in a browser profile of their own. */
+  signIn: (login: string, options?: BrowserContextOptions) => Promise<Page>;
+}
+
+export const test = base.extend<Fixtures>({
+  // biome-ignore lint/correctness/noEmptyPattern: the runner asks for the braces
+  service: async ({}, use) => {
+    const service = new LocalService();
+    await service.start();
+    await use(service);
+    await service.remove();
+  },
+  signIn: async ({ browser, service }, use) => {
+    const passwords = new Map<string, string>();
+    await use(async (login, options) => {
+      if (!passwords.has(login)) passwords.set(login, await service.printed(new RegExp(`Логин ${login}, пароль (\\S+)`)));
+      const page = await (await browser.newContext(options)).newPage();
+      await page.goto(service.url);
+      await page.getByLabel('Логин').fill(login);
+      await page.getByLabel('Пароль').fill(passwords.get(login)!);
+      await page.getByRole('button', { name: 'Войти', exact: true }).click();
+      await page.getByRole('navigation').waitFor();
+      return page;
+    });
+  },
+});
+
+export { expect } from '@playwright/test';
