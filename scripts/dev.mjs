@@ -23,20 +23,25 @@ const vite = await createServer({
 });
 
 let service;
-async function restart() {
+async function startAgain() {
   try {
     await service?.close();
     service = null;
-    const { startService } = await vite.ssrLoadModule(join(import.meta.dirname, '../service/main.ts'));
-    service = await startService({ port });
+    const { startService } = await vite.ssrLoadModule(join(folder, 'main.ts'));
+    service = await startService({ port, data: process.env.DATA });
   } catch (error) {
     console.error('The service is not running:', error.message);
   }
 }
 
-await restart();
-vite.watcher.on('change', (file) => {
-  if (vite.environments.ssr.moduleGraph.getModulesByFile(file)?.size) void restart();
+const folder = join(import.meta.dirname, '../service');
+await startAgain();
+let turn;
+vite.watcher.add(folder).on('all', (_event, file) => {
+  const used = vite.environments.ssr.moduleGraph.getModulesByFile(file)?.size;
+  if (!used && !file.startsWith(folder)) return;
+  clearTimeout(turn);
+  turn = setTimeout(startAgain, 200);
 });
 await vite.listen();
 vite.printUrls();

@@ -76,7 +76,7 @@ export const test = base.extend<Fixtures>({
       await page.getByLabel('Логин').fill(login);
       await page.getByLabel('Пароль').fill(passwords.get(login)!);
       await page.getByRole('button', { name: 'Войти', exact: true }).click();
-      await page.getByRole('navigation').waitFor();
+      await page.getByRole('searchbox').waitFor();
       return page;
     });
   },
