@@ -20,7 +20,7 @@ export function renderBar(view: ChatView): void {
   fill(
     bar,
     html`${icon(view.editing ? 'edit' : view.quote ? 'quote' : 'reply')}
-      <span class="grow"><b>${title}</b><span>${view.quote ?? previewText(about)}</span></span>
+      <span class="grow"><b>${title}</b> <span>${view.quote ?? previewText(about)}</span></span>
       <button class="icon-btn" data-act="unbar" aria-label="Закрыть">${icon('close', 20)}</button>`,
   );
 }

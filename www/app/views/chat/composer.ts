@@ -2,7 +2,7 @@ import { settings } from '#core/settings';
 import { socket } from '#core/socket';
 import { onActs } from '#kit/actions';
 import { autoGrow } from '#kit/files';
-import { $, h, html } from '#kit/html';
+import { $, $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { overlayStack } from '#kit/overlays';
 import { stack } from '#kit/pages';
@@ -10,7 +10,6 @@ import { attachMenu } from './attach';
 import { closeBar, renderBar } from './bars';
 import { keepDraft, openDraft } from './drafts';
 import { botActs, makeRoom, renderKeys, renderMenu } from './keyboard';
-import { isAtBottom, scrollBottom } from './scroll';
 import { submit } from './send';
 import { INSTEAD, standing, standingActs } from './standing';
 import { addAttachments, renderTray, trayActs } from './tray';
@@ -30,7 +29,7 @@ export function renderComposer(view: ChatView): void {
   const stands = standing(view);
   const open = stands === 'field';
   if (open && !$('.c-box', foot)) buildField(view, foot);
-  for (const part of foot.children) (part as HTMLElement).hidden = !open;
+  for (const part of $$(':scope > :is(.c-box, .send)', foot)) part.hidden = !open;
   view.ta = open ? $<HTMLTextAreaElement>('textarea', foot) : null;
   $(':scope > .c-instead', foot)?.remove();
   if (!open) {
@@ -88,10 +87,16 @@ function buildField(view: ChatView, foot: HTMLElement): void {
       <div class="c-keys" hidden></div>`.toString(),
   );
   const field = $<HTMLTextAreaElement>('textarea', foot)!;
-  const { signal } = view;
   openDraft(view);
   field.value = view.draft;
-  autoGrow(field);
+  const refit = autoGrow(field);
+  let width = 0;
+  const sizes = new ResizeObserver(() => {
+    if (field.clientWidth && field.clientWidth !== width) refit();
+    width = field.clientWidth;
+  });
+  sizes.observe(field);
+  view.signal.addEventListener('abort', () => sizes.disconnect());
 
   let typedAt = 0;
   field.addEventListener('input', (event) => {
@@ -117,8 +122,6 @@ function buildField(view: ChatView, foot: HTMLElement): void {
   });
   field.addEventListener('focus', () => {
     field.enterKeyHint = settings.enterSend ? 'send' : 'enter';
-    // The on-screen keyboard takes half of the window.
-    if (isAtBottom(view, 400)) setTimeout(() => signal.aborted || scrollBottom(view), 300);
   });
   for (const attach of ADD_ONS) attach(view, field);
 }
@@ -147,7 +150,9 @@ export function setText(view: ChatView, text: string): void {
 /** Repaints the send button. */
 export function updateBtn(view: ChatView): void {
   const ready = !!view.ta?.value.trim() || !!view.editing || !!view.att.length;
-  view.$('.composer > .send')?.classList.toggle('ready', ready);
+  const button = view.$('.composer > .send');
+  button?.classList.toggle('ready', ready);
+  button?.setAttribute('aria-disabled', String(!ready));
 }
 
 /** Focuses the field when nothing else should have the focus. */

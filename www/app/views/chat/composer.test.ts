@@ -1,0 +1,187 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { saveSettings } from '#core/settings';
+import { state } from '#core/state';
+import type { Chat, Message } from '#core/types';
+import { $, h, html } from '#kit/html';
+import { push } from '#kit/pages';
+import { setEdit, setReply } from './bars';
+import { pastedFiles, renderComposer, sendsOn } from './composer';
+import { submit } from './send';
+import { standing } from './standing';
+import { ChatView } from './view';
+
+let view: ChatView;
+let answer: (path: string, body: unknown) => Response | Promise<Response>;
+
+const message = (id: number, text: string): Message => ({
+  id,
+  chat_id: 7,
+  type: 'text',
+  text,
+  created_at: 1,
+  sender: { id: 2, name: 'Лена' },
+});
+
+function open(chat: Partial<Chat> = {}): ChatView {
+  view = new ChatView({ id: 7, type: 'private', title: 'Лена', member: true, ...chat });
+  view.el = h(html`<section class="page"><div class="msgs"><div class="msg-list"></div></div><div class="composer"></div></section>`);
+  view.scroller = view.$('.msgs')!;
+  view.list = view.$('.msg-list')!;
+  view.entry = push(view.el);
+  renderComposer(view);
+  return view;
+}
+
+function type(text: string): void {
+  view.ta!.value = text;
+  view.ta!.dispatchEvent(new Event('input'));
+}
+
+const bar = (): string | undefined => {
+  const element = view.$('.c-bar');
+  return element?.hidden ? undefined : element?.textContent?.trim().replace(/\s+/g, ' ');
+};
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="app"></div>';
+  state.me = { id: 1, name: 'Я' };
+  answer = () => new Response('{"error":"Слишком часто"}', { status: 429 });
+  vi.stubGlobal('fetch', async (path: string, init?: RequestInit) => answer(path, init?.body && JSON.parse(String(init.body))));
+});
+
+afterEach(() => {
+  view?.entry.close(true);
+  state.msgs.clear();
+  localStorage.clear();
+  vi.unstubAllGlobals();
+});
+
+const channel = { type: 'channel', role: 'member' } as const;
+const bot = { peer: { id: 5, name: 'Бот', is_bot: true } };
+
+test.each<[chat: Partial<Chat>, stands: string]>([
+  [{}, 'field'],
+  [{ type: 'group', role: 'member' }, 'field'],
+  [{ type: 'group', member: false }, 'join'],
+  [{ ...channel, member: false, sub_price: 99 }, 'paid'],
+  [{ ...channel, member: false, sub_price: 0 }, 'join'],
+  [channel, 'mute'],
+  [{ ...channel, role: 'admin' }, 'field'],
+  [{ i_blocked: true, write_restricted: true }, 'blocked'],
+  [{ write_restricted: true }, 'restricted'],
+  [{ type: 'secret' }, 'secret'],
+  [bot, 'start'],
+])('%o shows %s', (chat, stands) => {
+  const view = new ChatView({ id: 7, type: 'private', title: '', member: true, ...chat });
+  view.loaded = true;
+  expect(standing(view)).toBe(stands);
+});
+
+test('a closed topic is open to admins', () => {
+  const view = new ChatView({ id: 7, type: 'group', title: '', member: true, role: 'member' });
+  view.topic = { id: 3, closed: true };
+  expect(standing(view)).toBe('closed');
+  view.chat.role = 'admin';
+  expect(standing(view)).toBe('field');
+});
+
+test.each<[press: Partial<KeyboardEvent>, enterSend: boolean, touch: boolean, sends: boolean]>([
+  [{}, false, false, true],
+  [{}, false, true, false],
+  [{}, true, true, true],
+  [{ shiftKey: true }, true, false, false],
+  [{ isComposing: true }, true, false, false],
+  [{ keyCode: 229 }, true, false, false],
+  [{ key: 'a' }, true, false, false],
+])('Enter %o, sending on Enter %s, touch %s: %s', (press, enterSend, touch, sends) => {
+  saveSettings({ enterSend });
+  vi.stubGlobal('matchMedia', () => ({ matches: touch }));
+  expect(sendsOn({ key: 'Enter', shiftKey: false, isComposing: false, keyCode: 13, ...press })).toBe(sends);
+});
+
+test('a picture beside copied text stays out', () => {
+  const clipboard = new DataTransfer();
+  clipboard.items.add(new File(['x'], 'image.png', { type: 'image/png' }));
+  expect(pastedFiles(clipboard)).toHaveLength(1);
+  clipboard.setData('text/html', '<b>Смета</b>');
+  expect(pastedFiles(clipboard)).toHaveLength(1);
+  clipboard.setData('text/plain', 'Смета');
+  expect(pastedFiles(clipboard)).toHaveLength(0);
+});
+
+test('text, caret, focus and bars outlive whatever else stands in the place of the field', () => {
+  open();
+  setReply(view, message(4, 'Во сколько?'));
+  type('В семь');
+  view.ta!.setSelectionRange(2, 2);
+  renderComposer(view);
+  expect(document.activeElement).toBe(view.ta);
+  expect(view.ta!.selectionStart).toBe(2);
+  expect(bar()).toBe('Лена Во сколько?');
+
+  view.chat.write_restricted = true;
+  renderComposer(view);
+  expect(view.ta).toBeNull();
+  expect($('.composer-note', view.el)?.checkVisibility()).toBe(true);
+  view.chat.write_restricted = false;
+  renderComposer(view);
+  expect(view.ta!.value).toBe('В семь');
+  expect(view.$('.composer-note')).toBeNull();
+  expect(bar()).toBe('Лена Во сколько?');
+});
+
+test('an edit leaves the draft and the reply alone', () => {
+  open();
+  setReply(view, message(4, 'Во сколько?'));
+  type('В се');
+  setEdit(view, message(5, 'Старый текст'));
+  expect(view.ta!.value).toBe('Старый текст');
+  expect(bar()).toBe('Редактирование Старый текст');
+  type('Новый текст');
+  renderComposer(view);
+  expect(bar()).toBe('Редактирование Старый текст');
+
+  view.$('[data-act="unbar"]')!.click();
+  expect(view.ta!.value).toBe('В се');
+  expect(bar()).toBe('Лена Во сколько?');
+
+  // The next visit finds the draft, not the edit.
+  setEdit(view, message(5, 'Старый текст'));
+  type('Новый текст');
+  view.entry.close(true);
+  expect(open().ta!.value).toBe('В се');
+});
+
+test('a refused text and a refused edit come back, but never over what is typed meanwhile', async () => {
+  open();
+  type('Привет');
+  submit(view);
+  expect(view.ta!.value).toBe('');
+  await vi.waitFor(() => expect(view.ta!.value).toBe('Привет'));
+
+  submit(view);
+  type('Другое');
+  await vi.waitFor(() => expect(state.msgs.get(7)).toEqual([]));
+  expect(view.ta!.value).toBe('Другое');
+
+  setEdit(view, message(5, 'Старый текст'));
+  type('Новый текст');
+  submit(view);
+  expect(view.ta!.value).toBe('Другое');
+  await vi.waitFor(() => expect(view.ta!.value).toBe('Новый текст'));
+  expect(bar()).toBe('Редактирование Старый текст');
+});
+
+test('nothing goes into a secret chat in clear', async () => {
+  const sent = vi.fn(() => new Response('{}'));
+  answer = sent;
+  open({ type: 'secret' });
+  expect(view.ta).toBeNull();
+  const { sendText, sendSticker } = await import('./send');
+  const { sendFiles } = await import('./media');
+  await sendText(view, 'Тайна');
+  await sendSticker(view, { emoji: '👋' });
+  await expect(sendFiles(view, [new File(['x'], 'a.txt')])).rejects.toThrow('Секретные');
+  expect(sent).not.toHaveBeenCalled();
+  expect(state.msgs.get(7)).toBeUndefined();
+});
