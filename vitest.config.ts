@@ -11,7 +11,7 @@ export default defineConfig({
         extends: './vite.config.ts',
         test: {
           name: 'browser',
-          include: ['**/*.test.ts'],
+          include: ['www/**/*.test.ts'],
           browser: {
             enabled: true,
             headless: true,

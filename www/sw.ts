@@ -111,8 +111,8 @@ async function openFrom({ chat_id: id }: { chat_id: number }): Promise<void> {
     await worker.clients.openWindow(id ? `${SCOPE}#chat=${id}` : SCOPE);
     return;
   }
-  await open.focus();
   if (id) open.postMessage({ type: 'open-chat', id });
+  await open.focus();
 }
 
 worker.addEventListener('notificationclick', (event) => {
