@@ -1,4 +1,4 @@
-import type { Chat, Face, Message, MessageMedia, Topic, User } from '#core/types';
+import type { Chat, Face, Me, Message, MessageMedia, Topic, User } from '#core/types';
 
 /** Every screen that another part opens. Each loads on first use. */
 export interface OpenChat {
@@ -60,6 +60,16 @@ export const toggleChatLock = notYet<[chat: Chat, kind: 'locked' | 'hidden']>('t
 export const toggleBlock = notYet<[user: Face, blocked: boolean], Promise<boolean | null> | undefined>('toggleBlock');
 export const reportSheet = notYet<[kind: 'user' | 'chat' | 'message', id: number, title?: string]>('reportSheet');
 export const muteMember = notYet<[chat: Chat, member: User]>('muteMember');
+export const pickQuote = notYet<[message: Message], Promise<string | null> | undefined>('pickQuote');
+export const privateReply = notYet<[request: { user: User; text: string; from: string }]>('private reply');
+export const translateInto = notYet<[message: Message]>('translateInto');
+export const transcribe = notYet<[message: Message]>('transcribe');
+export const addToMusic = notYet<[message: Message]>('addToMusic');
+export const saveGif = notYet<[media: MessageMedia]>('saveGif');
+export const addToStickers = notYet<[url: string]>('addToStickers');
+export const remindAbout = notYet<[message: Message]>('remindAbout');
+export const moveToFolder = notYet<[message: Message]>('moveToFolder');
+export const repost = notYet<[message: Message]>('repost');
 export const openAuthQr = notYet<[screen: object]>('QR sign-in');
 
 // Start-up calls these; each belongs to a part that is still to come.

@@ -1,13 +1,74 @@
+import { plural } from '#core/format';
+import { isMe } from '#core/state';
 import type { Message } from '#core/types';
-import { h, html, type Html } from '#kit/html';
+import { avatar } from '#kit/avatar';
+import { $, $$, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { isReady, openMessageComments, openUser } from '#screens';
+import { bodyOf } from './bubbles';
+import { frameOf } from './bubbles/frame';
+import { whenLabelShort } from './meta';
+import { reactsHtml } from './reacts';
 import type { ChatView } from './view';
+
+const isPicked = (view: ChatView, id: number | null): string | false => !!id && !!view.selecting?.has(id) && ' picked';
+
+function systemLine(view: ChatView, { id, text, media }: Message): Html {
+  const when = media?.starts_at ? ` · ${whenLabelShort(media.starts_at, media.all_day)}` : '';
+  return html`<div class="sys${isPicked(view, id)}" data-id="${id}">${text}${when}</div>`;
+}
+
+/** Posts of a channel have a bar that leads to their comments. */
+function commentsBar(view: ChatView, { id, comments = 0 }: Message): Html | null {
+  if (!view.isChannel || !id || !isReady(openMessageComments)) return null;
+  const count = comments ? plural(comments, 'комментарий', 'комментария', 'комментариев') : 'Комментировать';
+  return html`<button class="m-comments" data-act="comments">${icon('comment', 17)}${count}${icon('chevron', 20)}</button>`;
+}
+
+function bubble(view: ChatView, message: Message, own: boolean): Html {
+  const { content, look, width } = bodyOf(message)(frameOf(view, message, own));
+  return html`<div class="${look ? `bubble ${look}` : 'bubble'}" ${width && html`style="width:${width}px"`}>${content}${reactsHtml(message)}${commentsBar(view, message)}</div>`;
+}
+
+function face({ sender }: Message): Html {
+  const picture = avatar(sender ?? {}, 36);
+  return sender && isReady(openUser)
+    ? html`<button class="m-face" data-act="sender" aria-label="${sender.name}">${picture}</button>`
+    : picture;
+}
 
 /**
  * The markup of a message's row, so that a whole list goes in with one insertion. In a group it always holds the sender's
  * name and avatar; which rows show them is the style sheet's matter, by `first` and `last` on the row. Besides those two,
  * a run only sets `tail` on the row's first `.bubble`, unless that is `clean` or `big`.
  */
-export const rowHtml = (_view: ChatView, message: Message): Html => html`<div class="msg" data-id="${message.id}"></div>`;
+export function rowHtml(view: ChatView, record: Message): Html {
+  const nick = record.sender && view.chat.nicks?.[record.sender.id];
+  const message = nick ? { ...record, sender: { ...record.sender!, name: nick } } : record;
+  if (message.type === 'system') return systemLine(view, message);
+  const own = isMe(message.sender) && !view.isChannel;
+  const key = message.id === null ? html`data-temp="${message.temp}"` : html`data-id="${message.id}"`;
+  return html`<div class="msg${own && ' out'}${isPicked(view, message.id)}" ${key} data-sender="${view.isChannel ? 'ch' : (message.sender?.id ?? 0)}" data-t="${message.created_at}">${
+    view.chat.type === 'group' && !own && face(message)
+  }<div class="col">${bubble(view, message, own)}</div></div>`;
+}
 
-/** A row of its own. What the replaced row has loaded or plays goes on in the new one. */
-export const msgEl = (view: ChatView, message: Message, _replaced?: HTMLElement | null): HTMLElement => h(rowHtml(view, message));
+/** Pictures that have loaded and videos that play move on into the new row: nothing flickers and nothing stops. */
+function keepMedia(old: HTMLElement, fresh: HTMLElement): void {
+  const same = old.dataset.id === fresh.dataset.id;
+  for (const kind of ['.m-note', 'img:not([data-ae])', 'video']) {
+    const loaded = $$(kind, old);
+    $$(kind, fresh).forEach((element, i) => {
+      const source = (node: Element | undefined) => node && ($('video', node) ?? node).getAttribute('src');
+      // The service's record of a message just sent names the same pictures by other addresses.
+      if (loaded[i] && (!same || source(loaded[i]) === source(element))) element.replaceWith(loaded[i]);
+    });
+  }
+}
+
+/** A row of its own. What the row that it replaces has loaded or plays goes on in it. */
+export function msgEl(view: ChatView, message: Message, replaced?: HTMLElement | null): HTMLElement {
+  const row = h(rowHtml(view, message));
+  if (replaced) keepMedia(replaced, row);
+  return row;
+}

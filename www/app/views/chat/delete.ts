@@ -1,0 +1,40 @@
+import { api } from '#core/api';
+import { plural } from '#core/format';
+import type { Message } from '#core/types';
+import { showError } from '#kit/actions';
+import { modal } from '#kit/dialog';
+import { toast } from '#kit/toast';
+import { stopSelect } from './select';
+import type { ChatView } from './view';
+
+/** Who everyone is, in this kind of chat. */
+function everyone({ chat, isChannel }: ChatView): string {
+  if (chat.type === 'private' || chat.type === 'secret') return 'у обоих';
+  return isChannel ? 'у всех подписчиков' : 'у всех';
+}
+
+/** Asks for whom to delete the messages. Their rows go when the service tells of the deletion. */
+export async function deleteDialog(view: ChatView, messages: Message[]): Promise<void> {
+  const ids = messages.map((message) => message.id).filter((id) => id !== null);
+  if (!ids.length) return;
+  const forAll = await api.post<{ for_all?: boolean }>('/api/messages/delete-check', { ids }).then(
+    (answer) => !!answer.for_all,
+    () => false,
+  );
+  const cancel = { label: 'Отмена', value: null };
+  const own = { label: 'Удалить у меня', value: 'me' as const, cls: forAll ? ('secondary' as const) : ('danger' as const) };
+  const all = { label: `Удалить ${everyone(view)}`, value: 'all' as const, cls: 'danger' as const };
+  const choice = await modal<'me' | 'all' | null>({
+    title: ids.length === 1 ? 'Удалить сообщение?' : `Удалить ${plural(ids.length, 'сообщение', 'сообщения', 'сообщений')}?`,
+    text: forAll ? 'Можно удалить только у себя или сразу у всех.' : 'Сообщение пропадёт только у вас.',
+    buttons: view.chat.saved ? [cancel, { ...all, label: 'Удалить' }] : forAll ? [cancel, own, all] : [cancel, own],
+  });
+  if (!choice) return;
+  try {
+    const { denied } = await api.post<{ denied?: number }>('/api/messages/delete', { ids, for_all: choice === 'all' });
+    if (denied) toast(`Часть сообщений нельзя удалить у всех (${denied})`);
+    stopSelect(view);
+  } catch (error) {
+    showError(error);
+  }
+}

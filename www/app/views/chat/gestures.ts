@@ -1,0 +1,127 @@
+import { h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { scale } from '#kit/scale';
+import { haptic, longPress } from '#kit/touch';
+import { setReply } from './bars';
+import { deleteDialog } from './delete';
+import { react } from './reacts';
+import { toggleSel } from './select';
+import type { ChatView } from './view';
+
+const HEART = '❤️';
+
+/** Taps on these do something of their own and never count towards a double tap. */
+const OWN_TAPS = 'button, a, video, [data-act]:not(.m-text), .wave';
+
+/** How far a row follows the finger, and from where on letting go means a reply. */
+const FARTHEST = -90;
+const REPLY = -60;
+
+/** Long press, double tap and swipe on the messages of a conversation, with listeners on the list alone. */
+export function attachGestures(view: ChatView): void {
+  const { list, signal } = view;
+
+  longPress(
+    list,
+    (_event, target) => {
+      const message = view.messageOf(target);
+      if (!message?.id) return;
+      if (view.selecting) toggleSel(view, message.id);
+      else if (message.type === 'system') void deleteDialog(view, [message]);
+      else void import('./menu').then(({ contextMenu }) => contextMenu(view, message));
+    },
+    { match: '.msg[data-id] .bubble, .sys[data-id]', signal },
+  );
+
+  // While messages are being picked, no link, picture or button in them reacts.
+  list.addEventListener(
+    'click',
+    (event) => {
+      if (!view.selecting) return;
+      event.preventDefault();
+      event.stopPropagation();
+      const row = (event.target as Element).closest<HTMLElement>('[data-id]');
+      if (row) toggleSel(view, Number(row.dataset.id));
+    },
+    { capture: true, signal },
+  );
+
+  let last = { id: 0, at: 0 };
+  list.addEventListener(
+    'click',
+    (event) => {
+      const target = event.target as Element;
+      const message = target.closest('.bubble') && !target.closest(OWN_TAPS) ? view.messageOf(target) : undefined;
+      if (!message?.id) return;
+      const again = last.id === message.id && event.timeStamp - last.at < 300;
+      last = again ? { id: 0, at: 0 } : { id: message.id, at: event.timeStamp };
+      if (!again) return;
+      getSelection()?.removeAllRanges();
+      void react(view, message, HEART, true);
+    },
+    { signal },
+  );
+
+  attachSwipe(view);
+}
+
+function attachSwipe(view: ChatView): void {
+  const { list, signal } = view;
+  let row: HTMLElement | null = null;
+  let mark: HTMLElement | null = null;
+  let start = { x: 0, y: 0 };
+  let offset = 0;
+  let felt = false;
+
+  const end = () => {
+    if (!row) return;
+    const [moved, shown] = [row, mark];
+    const message = offset < REPLY && view.canPost ? view.messageOf(row) : undefined;
+    row = mark = null;
+    if (!shown) return;
+    moved.style.transform = '';
+    moved.animate([{ transform: `translateX(${offset}px)` }, {}], { duration: 350, easing: 'cubic-bezier(.22,1,.36,1)' });
+    shown.remove();
+    if (message) setReply(view, message);
+  };
+
+  list.addEventListener(
+    'touchstart',
+    (event) => {
+      end();
+      const target = (event.target as Element).closest<HTMLElement>('.msg[data-id]');
+      if (!target || view.selecting || event.touches.length > 1) return;
+      row = target;
+      start = { x: event.touches[0].clientX, y: event.touches[0].clientY };
+      offset = 0;
+      felt = false;
+    },
+    { passive: true, signal },
+  );
+  list.addEventListener(
+    'touchmove',
+    (event) => {
+      if (!row) return;
+      const x = (event.touches[0].clientX - start.x) / scale();
+      const y = (event.touches[0].clientY - start.y) / scale();
+      if (!mark) {
+        if (Math.abs(y) > 12) row = null;
+        if (!row || Math.abs(x) <= 12) return;
+        mark = h(html`<span class="swipe">${icon('reply', 18)}</span>`);
+        row.append(mark);
+      }
+      offset = Math.max(FARTHEST, Math.min(0, x));
+      const shown = Math.min(1, offset / REPLY);
+      row.style.transform = `translateX(${offset}px)`;
+      mark.style.opacity = String(shown);
+      mark.style.transform = `translateX(${-offset}px) scale(${0.5 + 0.5 * shown})`;
+      if (offset < REPLY && !felt) {
+        felt = true;
+        haptic(12);
+      }
+    },
+    { passive: true, signal },
+  );
+  list.addEventListener('touchend', end, { signal });
+  list.addEventListener('touchcancel', end, { signal });
+}

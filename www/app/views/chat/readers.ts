@@ -1,0 +1,35 @@
+import { openPerson } from '#components/links';
+import { api } from '#core/api';
+import type { Message, User } from '#core/types';
+import { showError } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { fill, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { sheet } from '#kit/sheet';
+
+/** Who has read a message of a group. */
+export async function showReaders({ id }: Message): Promise<void> {
+  const { body, close, signal } = sheet({ title: 'Прочитали', body: html`<div class="empty"><span class="spin"></span></div>` });
+  try {
+    const readers = await api.get<User[]>(`/api/messages/${id}/readers`, { signal });
+    fill(
+      body,
+      readers.length
+        ? html`<div class="actions">${readers.map(
+            (user) => html`
+              <button class="item" data-id="${user.id}">
+                ${avatar(user, 38)}<span class="grow"><span class="name">${user.name}</span></span>${icon('checks', 20, 'tick')}
+              </button>`,
+          )}</div>`
+        : html`<div class="empty"><p>Пока никто не прочитал</p></div>`,
+    );
+  } catch (error) {
+    return showError(error);
+  }
+  body.addEventListener('click', (event) => {
+    const reader = (event.target as Element).closest<HTMLElement>('.item')?.dataset.id;
+    if (!reader) return;
+    close();
+    openPerson(Number(reader));
+  });
+}
