@@ -73,6 +73,17 @@ export interface SessionRow {
   created_at: number;
 }
 
+/** Something that a code finishes: a sign-up, the second step of a sign-in, a new password. */
+export interface TicketRow {
+  id: string;
+  kind: 'register' | '2fa' | 'reset';
+  email: string;
+  code: string;
+  expires: number;
+  user_id?: number;
+  account?: { username: string; password: string };
+}
+
 export interface UploadRow {
   /** The random name under which the file lies. */
   id: string;
@@ -120,6 +131,7 @@ export class Data {
   readonly members;
   readonly messages;
   readonly sessions;
+  readonly tickets;
   readonly uploads;
   readonly drafts;
   readonly scheduled;
@@ -141,6 +153,7 @@ export class Data {
     this.members = store.table<MemberRow>('members');
     this.messages = store.table<MessageRow>('messages');
     this.sessions = store.table<SessionRow>('sessions');
+    this.tickets = store.table<TicketRow>('tickets');
     this.uploads = store.table<UploadRow>('uploads');
     this.drafts = store.table<DraftRow>('drafts');
     this.scheduled = store.table<ScheduledRow>('scheduled');

@@ -7,17 +7,21 @@ import { auth } from './auth';
 import { channel } from './channel';
 import { chats } from './chats';
 import { Data } from './data';
+import { drafts } from './drafts';
 import { CORS, type OwnCall, Refusal, Routes, readBody, refuse, sendJson } from './http';
 import { messages } from './messages';
 import { people } from './people';
 import { Realtime } from './realtime';
+import { scheduled } from './scheduled';
+import { search } from './search';
 import { seed } from './seed';
 import type { Service } from './service';
 import { findSession } from './sessions';
+import { uploads } from './uploads';
 import { sendPage } from './web';
 
 /** Each area of the API is a file with a function that adds its requests. */
-const AREAS = [auth, people, chats, messages, channel];
+const AREAS = [auth, people, chats, messages, drafts, scheduled, search, uploads, channel];
 
 export interface Settings {
   /** 0 takes a free one. */
@@ -44,7 +48,7 @@ async function answer(service: Service, web: string, request: IncomingMessage, r
     response.writeHead(204, CORS).end();
     return;
   }
-  if (!/^\/(api|rt)\//.test(pathname)) return sendPage(web, request, response, pathname);
+  if (!/^\/(api|rt)\//.test(pathname)) return sendPage(service, web, { request, response }, pathname);
 
   try {
     const { route, parts } = routes.find(method, pathname) ?? refuse(404, 'Такой возможности здесь пока нет');
@@ -67,8 +71,16 @@ export async function startService(settings: Settings = {}): Promise<Running> {
   const { port = 8080, host = '127.0.0.1', data: folder = 'data', web = 'dist/web', log = console.log } = settings;
   const data = new Data(resolve(folder));
   await data.store.open();
-  const service: Service = { data, realtime: new Realtime(data), routes: new Routes(), log, folder: resolve(folder) };
-  for (const area of AREAS) area(service);
+  const timers = new Set<NodeJS.Timeout>();
+  const after = (ms: number, run: () => void) => {
+    const timer = setTimeout(() => {
+      timers.delete(timer);
+      run();
+    }, ms);
+    timers.add(timer);
+  };
+  const service: Service = { data, realtime: new Realtime(data, after), routes: new Routes(), log, folder: resolve(folder), after };
+  for (const area of AREAS) await area(service);
   if (!data.users.size) await seed(service);
 
   const server = createServer((request, response) => void answer(service, resolve(web), request, response));
@@ -80,6 +92,7 @@ export async function startService(settings: Settings = {}): Promise<Running> {
     port: found,
     async close() {
       service.realtime.close();
+      for (const timer of timers) clearTimeout(timer);
       server.closeAllConnections();
       await new Promise((done) => server.close(done));
       await data.store.close();

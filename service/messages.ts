@@ -1,79 +1,161 @@
-import type { MessageMedia, MessageType } from '../www/app/core/types';
-import { isAdmin, ownChat, seenChat } from './chats';
+import type { Message, MessageType } from '../www/app/core/types';
+import { mayErase, mayMeet, mayWrite, ownChat, seenChat, seenMessage } from './access';
+import { tellPinned } from './chats';
 import * as check from './check';
 import { type ChatRow, firstFrom, type MemberRow, type MessageRow, type UserRow } from './data';
-import { refuse } from './http';
+import { type Body, refuse } from './http';
+import { checkMedia } from './media';
 import { post } from './posting';
-import { isVisible, messageOf } from './records';
+import { faceOf, isVisible, messageOf, newsOf } from './records';
+import { schedule } from './scheduled';
 import type { Service } from './service';
-import { checkMedia } from './uploads';
 
 const PAGE = 50;
-export const MAX_TEXT = 10_000;
+const MAX_TEXT = 10_000;
+const EDITABLE: MessageType[] = ['text', 'image', 'video', 'album', 'file', 'voice'];
+const NOT_FORWARDED: MessageType[] = ['system', 'call', 'enc', 'giveaway'];
 
-/** Refuses unless the person may write in the chat now. */
-export function mayWrite({ data }: Service, chat: ChatRow, member: MemberRow): void {
-  if (chat.type === 'channel' && !isAdmin(member)) refuse(403, 'Публиковать в канале могут только администраторы');
-  if (chat.type !== 'private' || chat.saved) return;
-  const peer = [...data.membersOf(chat.id).keys()].find((id) => id !== member.user_id) as number;
-  if (data.blocked(member.user_id, peer)) refuse(403, 'Вы заблокировали этого пользователя');
-  if (data.blocked(peer, member.user_id)) refuse(403, 'Пользователь ограничил круг лиц, которые могут ему писать');
-}
-
-/** A message that the person can see, with its chat. */
-export function seenMessage(service: Service, id: unknown, me: UserRow): { message: MessageRow; chat: ChatRow; member?: MemberRow } {
-  const message = service.data.messages.get(id as number);
-  const chat = message && service.data.chats.get(message.chat_id);
-  const member = message && service.data.member(message.chat_id, me.id);
-  if (!message || !chat || !(member || chat.is_public) || !isVisible(message, member)) refuse(404, 'Сообщение не найдено');
-  return { message, chat, member };
-}
-
-/** The messages of one page, in ascending order. */
-function page(service: Service, chatId: number, member: MemberRow | undefined, query: URLSearchParams): MessageRow[] {
+/** One page of what the person sees, in ascending order. */
+function page({ data }: Service, chatId: number, member: MemberRow | undefined, query: URLSearchParams): MessageRow[] {
   const limit = check.number(query.get('limit'), PAGE, 100);
   const topic = query.has('topic') ? check.number(query.get('topic'), 0) : null;
-  const list = service.data
-    .messagesOf(chatId)
-    .filter((message) => isVisible(message, member) && (topic === null || (message.topic_id ?? 0) === topic));
-  if (query.has('around')) {
-    const middle = firstFrom(list, check.number(query.get('around'), 0));
-    const start = Math.max(0, Math.min(middle - (limit >> 1), list.length - limit));
-    return list.slice(start, start + limit);
-  }
-  const end = query.has('before') ? firstFrom(list, check.number(query.get('before'), 0)) : list.length;
-  return list.slice(Math.max(0, end - limit), end);
+  const list = data.messagesOf(chatId);
+  const shown = (message: MessageRow) => isVisible(message, member) && (topic === null || (message.topic_id ?? 0) === topic);
+  const collect = (at: number, step: 1 | -1, count: number): MessageRow[] => {
+    const found: MessageRow[] = [];
+    for (; list[at] && found.length < count; at += step) if (shown(list[at])) found.push(list[at]);
+    return step > 0 ? found : found.reverse();
+  };
+  const from = (key: string) => firstFrom(list, check.number(query.get(key), 0));
+
+  if (!query.has('around')) return collect((query.has('before') ? from('before') : list.length) - 1, -1, limit);
+  const middle = from('around');
+  const newer = collect(middle, 1, limit >> 1);
+  return [...collect(middle - 1, -1, limit - newer.length), ...newer];
 }
 
 export function messages(service: Service): void {
-  const { data, routes } = service;
+  const { data, realtime, routes } = service;
+  const everybody = (chat: ChatRow) => data.membersOf(chat.id).keys();
 
   routes.on('GET /api/chats/:id/messages', ({ me, id, query }) =>
     page(service, id, seenChat(service, id, me).member, query).map((message) => messageOf(service, message)),
   );
 
+  const replyTo = (chat: ChatRow, member: MemberRow, body: Body): MessageRow['reply'] => {
+    const answered = data.messages.get(body.reply_to as number);
+    if (answered?.chat_id !== chat.id || !isVisible(answered, member)) return undefined;
+    const sender_name = data.users.get(answered.sender_id)?.name ?? chat.title;
+    return { id: answered.id, sender_name, quote: check.text(body.quote, 'Цитата', 1000) || undefined };
+  };
+
   routes.on('POST /api/chats/:id/messages', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);
     mayWrite(service, chat, member);
+    if (body.price) refuse(400, 'Платные публикации здесь пока не работают');
+    const media = checkMedia(service, body.type, body.media);
     const type = body.type as MessageType;
-    const text = check.text(body.text, 'Сообщение', MAX_TEXT, type === 'text' ? 1 : 0);
-    const media = checkMedia(service, type, body.media as MessageMedia);
-    const answered = body.reply_to ? data.messages.get(body.reply_to as number) : undefined;
-    const message = post(service, {
+    const draft = {
       chat_id: id,
       sender_id: me.id,
       type,
-      text,
       media,
-      ...(answered?.chat_id === id && {
-        reply: {
-          id: answered.id,
-          sender_name: data.users.get(answered.sender_id)?.name ?? chat.title,
-          quote: check.text(body.quote, 'Цитата', 1000) || undefined,
-        },
-      }),
-      ...(body.topic_id ? { topic_id: check.id(body.topic_id, 'Тема') } : {}),
-    });
-    return messageOf(service, message);
+      text: check.text(body.text, 'Сообщение', MAX_TEXT, type === 'text' ? 1 : 0),
+      reply: replyTo(chat, member, body),
+      topic_id: body.topic_id ? check.id(body.topic_id, 'Тема') : undefined,
+      saved_folder: chat.saved && body.saved_folder ? check.id(body.saved_folder, 'Папка') : undefined,
+      effect: check.text(body.effect, 'Эффект', 30) || undefined,
+    };
+    if (body.schedule_at) return schedule(service, draft, body.schedule_at);
+    return messageOf(service, post(service, draft));
+  });
+
+  routes.on('PATCH /api/messages/:id', ({ me, id, body }) => {
+    const { message, chat, member } = seenMessage(service, id, me);
+    if (message.sender_id !== me.id) refuse(403, 'Изменить можно только своё сообщение');
+    if (!EDITABLE.includes(message.type) || message.media?.once) refuse(400, 'Это сообщение нельзя изменить');
+    mayWrite(service, chat, member ?? refuse(403, 'Вы больше не состоите в этом чате'));
+    const text = check.text(body.text, 'Сообщение', MAX_TEXT, message.type === 'text' ? 1 : 0);
+    if (text === (message.text ?? '')) return messageOf(service, message);
+    const record = messageOf(service, data.messages.change(message, { text, edited_at: Date.now() }));
+    realtime.send(everybody(chat), 'message_edit', record);
+    return record;
+  });
+
+  routes.on('POST /api/messages/:id/forward', ({ me, id, body }): Message[] => {
+    const { message, chat } = seenMessage(service, id, me);
+    if (NOT_FORWARDED.includes(message.type) || message.media?.once) refuse(400, 'Это сообщение нельзя переслать');
+    const targets = check.ids(body.chat_ids, 'Чаты', 20).map((one) => ownChat(service, one, me));
+    for (const target of targets) mayWrite(service, target.chat, target.member);
+    const { type, text, media } = message;
+    const name = chat.type === 'channel' ? chat.title : (data.users.get(message.sender_id)?.name ?? chat.title);
+    const forward_from = message.forward_from ?? { name };
+    return targets.map((target) =>
+      messageOf(service, post(service, { chat_id: target.chat.id, sender_id: me.id, type, text, media, forward_from })),
+    );
+  });
+
+  routes.on('POST /api/messages/:id/react', ({ me, id, body }) => {
+    const { message, chat, member } = seenMessage(service, id, me);
+    mayMeet(service, chat, member ?? refuse(403, 'Реакции ставят участники чата'));
+    const emoji = check.text(body.emoji, 'Реакция', 40, 1);
+    if (message.type === 'system' || !/\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20e3/u.test(emoji))
+      refuse(400, 'Такую реакцию поставить нельзя');
+
+    const before = message.reactions ?? [];
+    const known = before.find((reaction) => reaction.emoji === emoji);
+    const added = !known?.users.includes(me.id);
+    if (!known && before.length >= 20) refuse(400, 'У этого сообщения слишком много разных реакций');
+    const users = added ? [...(known?.users ?? []), me.id] : (known?.users ?? []).filter((user) => user !== me.id);
+    const reactions = (known ? before.map((one) => (one === known ? { emoji, users } : one)) : [...before, { emoji, users }]).filter(
+      (one) => one.users.length,
+    );
+    data.messages.change(message, { reactions });
+    realtime.send(everybody(chat), 'reactions', { chat_id: chat.id, id, reactions });
+    const writer = message.sender_id && data.member(chat.id, message.sender_id);
+    if (added && writer && writer.user_id !== me.id && !writer.muted && chat.type !== 'channel')
+      realtime.send([writer.user_id], 'notify', { kind: 'reaction', user: faceOf(me), emoji, chat_id: chat.id });
+    return { reactions };
+  });
+
+  routes.on('GET /api/messages/:id/readers', ({ me, id }) => {
+    const { message, chat } = seenMessage(service, id, me);
+    if (chat.type !== 'group' || message.sender_id !== me.id) refuse(403, 'Читателей видит автор сообщения в группе');
+    const readers = [...data.membersOf(chat.id).values()].filter((member) => member.read >= id && member.user_id !== me.id);
+    return readers.map((member) => faceOf(data.users.get(member.user_id) as UserRow));
+  });
+
+  const chosen = (me: UserRow, body: Body) =>
+    check
+      .ids(body.ids, 'Сообщения', 1000)
+      .filter((id) => data.messages.get(id))
+      .map((id) => {
+        const { message, chat, member } = seenMessage(service, id, me);
+        return { message, chat, member: member ?? refuse(403, 'Удалять сообщения могут участники чата') };
+      });
+
+  routes.on('POST /api/messages/delete-check', ({ me, body }) => ({
+    for_all: chosen(me, body).every(({ chat, member, message }) => mayErase(chat, member, message)),
+  }));
+
+  routes.on('POST /api/messages/delete', ({ me, body }) => {
+    const forAll = check.flag(body.for_all, 'Удаление');
+    const found = chosen(me, body);
+    const allowed = forAll ? found.filter(({ chat, member, message }) => mayErase(chat, member, message)) : found;
+    for (const { message, chat } of allowed) {
+      if (forAll) data.messages.delete(message.id);
+      else data.messages.change(message, { hidden_for: [...(message.hidden_for ?? []), me.id] });
+      realtime.send(forAll ? everybody(chat) : [me.id], 'message_delete', { chat_id: chat.id, id: message.id });
+      if (forAll && chat.pinned_id === message.id) tellPinned(service, chat.id, null);
+    }
+    // Without these messages the list shows another last one, and the unread count may be lower.
+    for (const chat of new Set(allowed.map((one) => one.chat))) {
+      for (const member of data.membersOf(chat.id).values()) {
+        if (!realtime.online(member.user_id) || !(forAll || member.user_id === me.id)) continue;
+        realtime.send([member.user_id], 'chat', { id: chat.id, ...newsOf(service, chat.id, member) });
+      }
+    }
+    const denied = found.length - allowed.length;
+    return denied ? { denied } : {};
   });
 }

@@ -28,7 +28,7 @@ export class Realtime {
   private links = new Map<number, Set<Link>>();
   private polls = new Map<string, Poll>();
   private sockets = new WebSocketServer({ noServer: true, maxPayload: 1 << 16 });
-  private timers = new Set<NodeJS.Timeout>();
+  private beat?: NodeJS.Timeout;
   private queue: (() => void)[] = [];
   private held = false;
   private turn = false;
@@ -38,7 +38,10 @@ export class Realtime {
   /** Somebody's first connection came or their last one ended, and when. */
   onPresence: (userId: number, online: boolean, at: number) => void = () => {};
 
-  constructor(private data: Data) {}
+  constructor(
+    private data: Data,
+    private after: (ms: number, run: () => void) => void,
+  ) {}
 
   /** What to do with a type of frame that clients send. */
   hear<D>(t: string, run: (userId: number, d: Partial<D>) => void): void {
@@ -47,13 +50,14 @@ export class Realtime {
 
   online = (userId: number): boolean => !!this.links.get(userId)?.size;
 
-  /** Tells people something, on all their devices, as soon as what it rests on is on the disk. */
-  send<T extends keyof ServerFrames>(users: Iterable<number>, t: T, d: ServerFrames[T]): void {
-    const links = [...users].flatMap((user) => [...(this.links.get(user) ?? [])]);
+  /** Tells people something, on all their devices but the one that knows, as soon as what it rests on is on the disk. */
+  send<T extends keyof ServerFrames>(users: Iterable<number>, t: T, d: ServerFrames[T], except?: SessionRow): void {
+    const links = [...users].flatMap((user) => [...(this.links.get(user) ?? [])].filter((link) => link.session.id !== except?.id));
     if (!links.length) return;
     const text = frame(t, d);
     // Every other message comes after the answer to the request that sent it: clients must cope with both orders.
-    const late = t === 'message' && (this.turn = !this.turn);
+    // A chat's end always does, or the device that ended it would be surprised by it.
+    const late = t === 'chat_removed' || (t === 'message' && (this.turn = !this.turn));
     const deliver = () => {
       this.queue.push(() => {
         for (const link of links) link.send(text);
@@ -71,14 +75,6 @@ export class Realtime {
 
   private drain(): void {
     for (const send of this.queue.splice(0)) send();
-  }
-
-  private after(ms: number, run: () => void): void {
-    const timer = setTimeout(() => {
-      this.timers.delete(timer);
-      run();
-    }, ms);
-    this.timers.add(timer);
   }
 
   private join(link: Link): void {
@@ -119,7 +115,7 @@ export class Realtime {
       if (url.pathname !== '/ws') return socket.destroy();
       this.sockets.handleUpgrade(request, socket, head, (ws) => this.connect(ws, url.searchParams.get('token')));
     });
-    const beat = setInterval(() => {
+    this.beat = setInterval(() => {
       for (const ws of this.sockets.clients as Set<WebSocket & { silent?: boolean }>) {
         if (ws.silent) ws.terminate();
         ws.silent = true;
@@ -127,7 +123,6 @@ export class Realtime {
       }
       for (const poll of this.polls.values()) if (Date.now() - poll.seen > FORGET) poll.close();
     }, HEARTBEAT);
-    this.timers.add(beat);
   }
 
   private connect(ws: WebSocket & { silent?: boolean }, token: string | null): void {
@@ -185,11 +180,10 @@ export class Realtime {
   }
 
   close(): void {
-    for (const timer of this.timers) clearTimeout(timer);
+    clearInterval(this.beat);
     for (const poll of [...this.polls.values()]) poll.close();
     for (const ws of this.sockets.clients) ws.terminate();
     this.sockets.close();
-    for (const timer of this.timers) clearTimeout(timer);
   }
 }
 

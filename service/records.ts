@@ -55,11 +55,7 @@ function viewsOf({ data }: Service, chat: ChatRow, id: number): number {
   return views;
 }
 
-export function lastVisible({ data }: Service, chatId: number, member: MemberRow | undefined): MessageRow | undefined {
-  return data.messagesOf(chatId).findLast((message) => isVisible(message, member));
-}
-
-export function unreadOf({ data }: Service, member: MemberRow): number {
+function unreadOf({ data }: Service, member: MemberRow): number {
   const list = data.messagesOf(member.chat_id);
   let count = 0;
   for (let at = list.length - 1; at >= 0 && list[at].id > member.read; at--) {
@@ -69,25 +65,35 @@ export function unreadOf({ data }: Service, member: MemberRow): number {
   return count;
 }
 
+/** What the chat list tells of new messages. */
+export function newsOf(service: Service, chatId: number, member?: MemberRow): Pick<Chat, 'last_message' | 'unread' | 'mentions'> {
+  const { data } = service;
+  const last = data.messagesOf(chatId).findLast((message) => isVisible(message, member));
+  const last_message = last ? messageOf(service, last) : null;
+  if (!member) return { last_message };
+  return { last_message, unread: unreadOf(service, member), mentions: mentionsOf(service, member) };
+}
+
+/** Mentions not seen yet, as far as their messages still exist. */
+export const mentionsOf = ({ data }: Service, { mentions = [] }: MemberRow): number =>
+  mentions.filter((id) => data.messages.get(id)).length;
+
 /** A chat as one person sees it; `full` adds the members of a group. */
 export function chatFor(service: Service, chat: ChatRow, userId: number, full = false): Chat {
   const { data } = service;
   const member = data.member(chat.id, userId);
   const members = data.membersOf(chat.id);
-  const last = lastVisible(service, chat.id, member);
   const pinned = data.messages.get(chat.pinned_id);
   const { id, type, title, username, description, avatar, color, is_public, saved, verified } = chat;
   const record: Chat = {
     ...{ id, type, title, username, description, avatar, color, is_public, saved, verified },
     member: !!member,
     role: member?.role ?? null,
-    last_message: last ? messageOf(service, last) : null,
+    ...newsOf(service, chat.id, member),
     pinned_message: pinned && isVisible(pinned, member) ? messageOf(service, pinned) : null,
     ttl: 0,
   };
   if (member) {
-    record.unread = unreadOf(service, member);
-    record.mentions = member.mentions?.length ?? 0;
     record.last_read_id = member.read;
     record.peer_read_id = type === 'channel' ? 0 : data.readByOthers(id, userId);
     record.pinned = member.pinned ?? 0;

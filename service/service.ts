@@ -7,8 +7,10 @@ export interface Service {
   data: Data;
   realtime: Realtime;
   routes: Routes;
-  /** The console: codes that would be mailed are printed there. */
+  /** The console. Codes that would be mailed are printed there. */
   log: (text: string) => void;
   /** Where the data and the uploaded files lie. */
   folder: string;
+  /** Runs something later, unless the service ends before. */
+  after: (ms: number, run: () => void) => void;
 }

@@ -459,11 +459,14 @@ export interface ServerFrames {
   read: { chat_id: number; user_id: number; message_id: number };
   typing: { chat_id: number; user_id: number; kind?: TypingKind };
   presence: { user_id: number; online: boolean; last_seen?: number | null };
-  chat: Chat;
+  /** A whole record, or only what changed. */
+  chat: Partial<Chat> & { id: number };
   chat_removed: { chat_id: number };
   chat_reload: { chat_id: number };
   friend: { type: 'request' | 'accepted' | string; user: User };
   notify: Notice;
+  /** What the user types on another device. */
+  draft: { chat_id: number; text: string };
   comments: { chat_id: number; id: number; count: number };
   'topic:deleted': { chat_id: number; topic_id: number };
   'topics:changed': { chat_id: number };
