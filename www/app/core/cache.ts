@@ -15,6 +15,13 @@ export async function cset(key: string, value: unknown): Promise<void> {
 
 export const cdel = (key: string): Promise<void> => del(key, store).catch(() => {});
 
+/** Forgets the messages of a chat, with those of its topics. */
+export const cdelMessages = (chatId: number): Promise<void> =>
+  store('readwrite', (records) => {
+    records.delete(`m_${chatId}`);
+    records.delete(IDBKeyRange.bound(`m_${chatId}_t`, `m_${chatId}_u`));
+  }).catch(() => {});
+
 export const cclear = (): Promise<void> => clear(store).catch(() => {});
 
 /** What the storage page lists. */

@@ -1,44 +1,88 @@
 import { api } from './api';
 import { bus } from './bus';
-import { cget, cset } from './cache';
+import { cdelMessages, cget, cset } from './cache';
 import { firstWord } from './format';
 import { native } from './platform';
+import { socket } from './socket';
 import { state } from './state';
 import type { Chat, FriendLists, TypingKind, User } from './types';
 
 /** The newest message that a chat's unread count already includes: its realtime copy may come after the record. */
 const counted = new Map<number, number>();
 
-export const isCounted = (chatId: number, messageId: number): boolean => messageId <= (counted.get(chatId) ?? 0);
+/** Adds a message to the unread count, once. */
+export function countUnread(chat: Chat, messageId: number): void {
+  if (messageId <= (counted.get(chat.id) ?? 0)) return;
+  counted.set(chat.id, messageId);
+  chat.unread = (chat.unread ?? 0) + 1;
+}
 
 const note = (chat: Partial<Chat>): void => {
-  if (chat.id && chat.unread !== undefined && chat.last_message?.id) counted.set(chat.id, chat.last_message.id);
+  if (chat.id && chat.unread !== undefined && chat.last_message !== undefined) counted.set(chat.id, chat.last_message?.id ?? 0);
 };
 
-/** Chats removed while a list is on its way must not come back with it. */
-const removed = new Set<number>();
+/** A change to a chat. While records are on their way that may not know it, it is kept to be made again on them. */
+interface Change {
+  id: number;
+  apply: () => void;
+}
+const journals = new Set<Change[]>();
+
+function change(id: number, apply: () => void): void {
+  apply();
+  for (const journal of journals) journal.push({ id, apply });
+}
+
+/** Changes the record of a chat that the client has. */
+export const changeChat = (id: number, edit: (chat: Chat) => void): void =>
+  change(id, () => {
+    const chat = state.chats.get(id);
+    if (chat) edit(chat);
+  });
+
+/** Gets records, and what changed since they were asked for. */
+async function ask<T>(path: string, merge: (answer: T, since: Change[]) => void): Promise<void> {
+  const since: Change[] = [];
+  journals.add(since);
+  let answer: T;
+  try {
+    answer = await api.get<T>(path);
+  } finally {
+    journals.delete(since);
+  }
+  merge(answer, since);
+}
+
+/** Which request for the list was the latest, which one's answer is shown, and over which connection it was asked for. */
+let asked = 0;
+let shown = 0;
+let shownSession = -1;
 
 export async function loadChats(): Promise<void> {
-  removed.clear();
-  const list = await api.get<Chat[]>('/api/chats');
-  const old = state.chats;
-  state.chats = new Map();
-  // The records bring the presence of now; what was learned before a break in the connection may be long over.
-  state.presence.clear();
-  for (const chat of list) {
-    if (removed.has(chat.id)) continue;
-    note(chat);
-    const known = old.get(chat.id);
-    // A message that arrived while the list was on its way is newer than the list.
-    const newer = known && (known.last_message?.id ?? 0) > (chat.last_message?.id ?? 0);
-    state.chats.set(chat.id, newer ? { ...chat, last_message: known.last_message, unread: known.unread } : chat);
-  }
-  state.chatsLoaded = true;
-  state.offline = false;
-  updateUnread();
-  bus.emit('chats');
-  saveChats();
+  const mine = ++asked;
+  const { session } = socket;
+  await ask<Chat[]>('/api/chats', (list, since) => {
+    if (mine < shown) return;
+    shown = mine;
+    shownSession = session;
+    const old = state.chats;
+    list.forEach(note);
+    // The list comes without members, whose names the typing line needs.
+    state.chats = new Map(
+      list.map((chat) => [chat.id, { members: old.get(chat.id)?.members, ...chat, ...(chat.peer && { peer: userStatus(chat.peer) }) }]),
+    );
+    for (const { apply } of since) apply();
+    state.chatsLoaded = true;
+    state.offline = false;
+    updateUnread();
+    bus.emit('chats');
+    saveChats();
+  });
 }
+
+/** The newest message of a chat, infinite as long as nobody can tell: after a break, only a new list knows it. */
+export const newestMessage = (chatId: number): number =>
+  shownSession === socket.session ? (state.chats.get(chatId)?.last_message?.id ?? 0) : Number.POSITIVE_INFINITY;
 
 export const saveChats = (): void => void cset('chats', [...state.chats.values()]);
 
@@ -65,32 +109,72 @@ export const isListed = (chat: Chat, archived = false, withHidden = false): bool
 export const sortedChats = (archived = false, withHidden = false): Chat[] =>
   [...state.chats.values()].filter((chat) => isListed(chat, archived, withHidden)).sort(compareChats);
 
-/** Merges a whole or partial record. Whoever holds the old record takes the answer, or the event's payload, in its place. */
-export function upsertChat(chat: Partial<Chat> & { id: number }): Chat {
+function merge(chat: Partial<Chat> & { id: number }): void {
   note(chat);
-  const merged = { ...state.chats.get(chat.id), ...chat } as Chat;
-  state.chats.set(chat.id, merged);
-  updateUnread();
-  bus.emit('chats', chat.id);
-  bus.emit(`chat:${chat.id}`, merged);
-  return merged;
+  state.chats.set(chat.id, { ...state.chats.get(chat.id), ...chat } as Chat);
 }
 
-export const fetchChat = async (id: number): Promise<Chat> => upsertChat(await api.get<Chat>(`/api/chats/${id}`));
+function announce(id: number): Chat {
+  const chat = state.chats.get(id) as Chat;
+  updateUnread();
+  bus.emit('chats', id);
+  bus.emit(`chat:${id}`, chat);
+  return chat;
+}
 
-/** Names the chat whose conversation is on screen. */
-export function setOpenChat(id: number | null): void {
+/** Merges a whole or partial record. Whoever holds the old record takes the answer, or the event's payload, in its place. */
+export function upsertChat(chat: Partial<Chat> & { id: number }): Chat {
+  change(chat.id, () => merge(chat));
+  return announce(chat.id);
+}
+
+export async function fetchChat(id: number): Promise<Chat> {
+  let record!: Chat;
+  await ask<Chat>(`/api/chats/${id}`, (answer, since) => {
+    record = answer;
+    change(id, () => merge(answer));
+    for (const later of since) if (later.id === id) change(id, later.apply);
+  });
+  // The user may have left it meanwhile.
+  return state.chats.has(id) ? announce(id) : record;
+}
+
+const recounts = new Set<number>();
+
+/** Only the service can count what is left unread after a part was read elsewhere or deleted. */
+export function recount(id: number): void {
+  if (!state.chats.get(id)?.unread || recounts.has(id)) return;
+  recounts.add(id);
+  setTimeout(() => {
+    recounts.delete(id);
+    void fetchChat(id).catch(() => {});
+  }, 300);
+}
+
+/** Marks a chat as read up to a message. Nothing stays unread when that covers its last one. */
+export function markRead(id: number, messageId: number, covers = messageId): void {
+  changeChat(id, (chat) => {
+    chat.last_read_id = Math.max(chat.last_read_id ?? 0, messageId);
+    if (covers >= (chat.last_message?.id ?? 0)) chat.unread = 0;
+  });
+  updateUnread();
+  bus.emit('chats', id);
+}
+
+/** Names the chat whose conversation is on screen, if there is one. */
+export function showChat(id: number | null): void {
   const before = state.openChat;
-  if (before === id) return;
+  if (id === before) return;
   state.openChat = id;
-  for (const changed of [before, id]) if (changed !== null) bus.emit('chats', changed);
+  for (const chat of [before, id]) if (chat !== null) bus.emit('chats', chat);
 }
 
 /** Forgets a chat that the user left or deleted. */
 export function removeChat(id: number): void {
-  removed.add(id);
-  state.chats.delete(id);
+  change(id, () => state.chats.delete(id));
   state.msgs.delete(id);
+  state.partial.delete(id);
+  void cdelMessages(id);
   updateUnread();
   bus.emit('chats', id);
 }
@@ -146,15 +230,12 @@ bus.on('ws:read', ({ chat_id, user_id, message_id }) => {
   const chat = state.chats.get(chat_id);
   if (!chat) return;
   if (user_id === state.me?.id) {
-    chat.last_read_id = Math.max(chat.last_read_id ?? 0, message_id);
-    // Read on another device; what came after that message is still unread, and only the service can count it.
-    if (message_id >= (chat.last_message?.id ?? 0)) chat.unread = 0;
-    else if (chat.unread) void fetchChat(chat_id).catch(() => {});
-    updateUnread();
-    bus.emit('chats', chat_id);
-    return;
+    markRead(chat_id, message_id);
+    return recount(chat_id);
   }
-  chat.peer_read_id = Math.max(chat.peer_read_id ?? 0, message_id);
+  changeChat(chat_id, (record) => {
+    record.peer_read_id = Math.max(record.peer_read_id ?? 0, message_id);
+  });
   bus.emit('chat:read', { chat_id, message_id });
   if (chat.type === 'private') bus.emit('chats', chat_id);
 });
@@ -180,7 +261,9 @@ bus.on('ws:friend', ({ type }) => {
 });
 
 bus.on('ws:open', () => {
-  if (state.chatsLoaded) void loadChats().catch(() => {});
+  // What was learned before the break may be long over. The records bring the presence of now.
+  state.presence.clear();
+  if (state.me) void loadChats().catch(() => {});
   bus.emit('resync');
 });
 

@@ -1,8 +1,19 @@
 import { api, openTopics } from './api';
 import { debounce } from './async';
 import { bus } from './bus';
-import { cget, cset } from './cache';
-import { fetchChat, isCounted, saveChats, sortedChats, updateUnread } from './chats';
+import { cdelMessages, cget, cset } from './cache';
+import {
+  changeChat,
+  countUnread,
+  fetchChat,
+  markRead,
+  newestMessage,
+  recount,
+  saveChats,
+  sortedChats,
+  updateUnread,
+  upsertChat,
+} from './chats';
 import { socket } from './socket';
 import { isMe, state } from './state';
 import type { Message } from './types';
@@ -12,38 +23,53 @@ const CACHED = 80;
 /** A loaded list that nobody looks at keeps no more than this. */
 const IDLE = 200;
 
-/**
- * Up to which message a loaded list has no hole. An entry exists while there may be one above it: after a break in
- * the connection, messages that arrive are no proof that the ones between are there.
- */
-const solidTo = new Map<number, number>();
+type Sent = Message & { id: number };
+const isSent = (message: Message): message is Sent => message.id !== null;
 
-/** Counts connections: an answer asked for in an earlier one says nothing about what this one missed. */
-let session = 0;
+/** What is known of a loaded list. */
+interface Reach {
+  /** It has no hole up to this message. Above it, the user's own sends and what came after a break may leave one. */
+  to: number;
+  /** The connection over which everything newer reaches the list. */
+  session: number;
+  /** The request whose answer it is: the answer to an earlier one knows less. */
+  asked: number;
+}
+const reaches = new Map<number, Reach>();
 
-/** What happens to a chat's messages while a page of them is on its way. The page knows nothing of it. */
+/** The session of a list that newer messages don't reach, or that may have missed some. */
+const NONE = -1;
+
+/** What happens to a chat's messages while a page of them is on its way. The page may not know it. */
 interface Flight {
   chatId: number;
-  topic: number | undefined;
+  asked: number;
   session: number;
-  came: Map<number, Message>;
-  changed: Set<number>;
+  /** The chat's newest message when the page was asked for, as far as that is known. */
+  newest: number;
+  came: Map<number, Sent>;
+  /** The newest message of `came` that the realtime channel brought. */
+  heard: number;
+  edits: { id: number; apply: (message: Sent) => Sent }[];
   gone: Set<number>;
   /** The list was dropped meanwhile, so the page belongs to nobody. */
   stale: boolean;
 }
 const flights = new Set<Flight>();
+let asked = 0;
 
 const during = (chatId: number, tell: (flight: Flight) => void): void => {
   for (const flight of flights) if (flight.chatId === chatId) tell(flight);
 };
 
-type Sent = Message & { id: number };
-const isSent = (message: Message): message is Sent => message.id !== null;
-const order = (a: Message, b: Message): number =>
-  isSent(a) && isSent(b) ? a.id - b.id : Number(isSent(b)) - Number(isSent(a)) || (b.temp ?? 0) - (a.temp ?? 0);
-
 const newestId = (list: Message[] | undefined): number => list?.findLast(isSent)?.id ?? 0;
+const sentOf = (chatId: number): Sent[] => (state.msgs.get(chatId) ?? []).filter(isSent);
+
+/** A list with nothing but pending copies is not a loaded one. */
+const isLoaded = (chatId: number): boolean => {
+  const list = state.msgs.get(chatId);
+  return !!list && (reaches.has(chatId) || !!newestId(list));
+};
 
 /** Finds a loaded message by its id, in a list sorted by id. */
 export function findMessage(chatId: number, id: number): Message | undefined {
@@ -69,7 +95,7 @@ export function dropMessages(chatId: number): void {
   state.msgs.delete(chatId);
   state.hasMore.delete(chatId);
   state.partial.delete(chatId);
-  solidTo.delete(chatId);
+  reaches.delete(chatId);
   during(chatId, (flight) => {
     flight.stale = true;
   });
@@ -82,76 +108,93 @@ export function dropMessages(chatId: number): void {
 export function keepMessages(chatId: number, from: number, to = Number.POSITIVE_INFINITY): void {
   const list = state.msgs.get(chatId);
   if (!list) return;
-  const after = list.slice(to);
-  const kept = list.slice(Math.max(0, from), to);
-  state.msgs.set(chatId, [...kept, ...after.filter((message) => !isSent(message))]);
+  const kept = list.slice(Math.max(0, from), to).filter(isSent);
   if (from > 0) state.hasMore.set(chatId, true);
-  if (!after.some(isSent)) return;
-  state.partial.add(chatId);
-  const known = solidTo.get(chatId);
-  if (known !== undefined) solidTo.set(chatId, Math.min(known, newestId(kept)));
+  if (list.slice(to).some(isSent)) endAt(chatId, kept);
+  else place(chatId, kept);
 }
 
 /** Lets the oldest loaded messages go. */
 export const trimMessages = (chatId: number, keep: number): void => keepMessages(chatId, (state.msgs.get(chatId)?.length ?? 0) - keep);
 
-async function fetchPage(chatId: number, query: string, merge: (page: Message[], flight: Flight) => void): Promise<Message[]> {
+/** Puts messages in the place of the chat's list. What waits for its answer stays behind them. */
+function place(chatId: number, list: Sent[]): void {
+  state.msgs.set(chatId, [...list, ...waitingIn(chatId)]);
+}
+
+/** Makes a list that ends before the chat's newest message, and before any hole. */
+function endAt(chatId: number, list: Sent[]): void {
+  const reach = reaches.get(chatId);
+  const solid = list.filter(({ id }) => id <= (reach?.to ?? id));
+  place(chatId, solid);
+  reaches.set(chatId, { to: newestId(solid), session: NONE, asked: reach?.asked ?? 0 });
+  state.partial.add(chatId);
+}
+
+async function fetchPage(chatId: number, query: string, merge: (page: Sent[], flight: Flight) => void): Promise<Message[]> {
   const topic = openTopics.get(chatId);
-  const flight: Flight = { chatId, topic, session, came: new Map(), changed: new Set(), gone: new Set(), stale: false };
+  const flight: Flight = {
+    chatId,
+    asked: ++asked,
+    session: socket.session,
+    newest: topic === undefined ? newestMessage(chatId) : Number.POSITIVE_INFINITY,
+    came: new Map(),
+    heard: 0,
+    edits: [],
+    gone: new Set(),
+    stale: false,
+  };
   flights.add(flight);
   try {
     const path = `/api/chats/${chatId}/messages?${query}${topic === undefined ? '' : `&topic=${topic}`}`;
-    const page = await api.get<Message[]>(path);
+    const page = await api.get<Sent[]>(path);
     if (!flight.stale && openTopics.get(chatId) === topic) merge(page, flight);
+    for (const message of page) adopt(message);
     return page;
   } finally {
     flights.delete(flight);
   }
 }
 
-/** The page's records, but for what changed since it was asked for. */
-function fresh(page: Message[], flight: Flight, loaded: Message[]): Message[] {
-  return page
-    .filter((message) => !flight.gone.has(message.id as number))
-    .map((message) => {
-      const id = message.id as number;
-      return (flight.changed.has(id) && loaded[indexOf(loaded, id)]) || message;
-    });
+/** The records of a page, and what came since it was asked for, with all that happened to them meanwhile. */
+function fresh(messages: Sent[], { edits, gone }: Flight): Sent[] {
+  const list = joined(messages).filter(({ id }) => !gone.has(id));
+  for (const { id, apply } of edits) {
+    const at = indexOf(list, id);
+    if (at >= 0) list[at] = apply(list[at]);
+  }
+  return list;
 }
 
 /** Puts lists together, each message once; of equal ids the first counts. */
-function joined(...lists: Message[][]): Message[] {
+function joined(...lists: Sent[][]): Sent[] {
   const seen = new Set<number>();
-  const all = lists.flat().filter((message) => {
-    const key = (message.id ?? message.temp) as number;
-    return !seen.has(key) && !!seen.add(key);
-  });
-  return all.sort(order);
+  return lists
+    .flat()
+    .filter(({ id }) => !seen.has(id) && !!seen.add(id))
+    .sort((a, b) => a.id - b.id);
 }
 
-function mergeNewest(chatId: number, page: Message[], flight: Flight, stay?: () => boolean): void {
-  const loaded = state.msgs.get(chatId) ?? [];
+function mergeNewest(chatId: number, page: Sent[], flight: Flight, stay?: () => boolean): void {
+  const { to = 0, asked: before = 0 } = reaches.get(chatId) ?? {};
+  if (before > flight.asked) return;
+  const loaded = sentOf(chatId);
   const full = page.length >= PAGE;
   const first = page[0]?.id ?? 0;
   // Only a page that reaches into what is known without a hole may keep the older messages before it.
-  const solid = solidTo.get(chatId) ?? newestId(loaded.filter((message) => !flight.came.has(message.id as number)));
-  const meets = full && first <= solid;
-  if (full && !meets && solid && stay?.()) {
-    keepMessages(chatId, 0, loaded.findLastIndex((message) => isSent(message) && message.id <= solid) + 1);
-    state.partial.add(chatId);
-    for (const message of page) adopt(message);
-    return;
-  }
-  const older = meets ? loaded.filter((message) => isSent(message) && message.id < first) : [];
-  const arrived = [...flight.came.values()].filter((message) => (message.id as number) > first);
-  const pending = loaded.filter((message) => !isSent(message));
-  const list = joined(older, fresh(page, flight, loaded), arrived, pending);
-  state.msgs.set(chatId, list);
+  const meets = full && first <= to;
+  if (full && !meets && loaded[0]?.id <= to && stay?.()) return endAt(chatId, loaded);
+
+  const came = [...flight.came.values()].filter(({ id }) => id > first);
+  place(chatId, joined(fresh([...page, ...came], flight), meets ? loaded.filter(({ id }) => id < first) : []));
   state.hasMore.set(chatId, full);
+  follow(chatId, newestId(page), flight);
+}
+
+/** From here on the list ends with the chat's newest message, as long as the connection lasts. */
+function follow(chatId: number, to: number, { asked, session, heard }: Flight): void {
   state.partial.delete(chatId);
-  if (socket.connected && flight.session === session) solidTo.delete(chatId);
-  else solidTo.set(chatId, page.at(-1)?.id ?? 0);
-  for (const message of page) adopt(message);
+  reaches.set(chatId, { to: session === socket.session ? Math.max(to, heard) : to, session, asked });
   saveMessages(chatId);
 }
 
@@ -162,59 +205,45 @@ function mergeNewest(chatId: number, page: Message[], flight: Flight, stay?: () 
 export function loadMessages(chatId: number, before?: number, stay?: () => boolean): Promise<Message[]> {
   if (before === undefined) return fetchPage(chatId, `limit=${PAGE}`, (page, flight) => mergeNewest(chatId, page, flight, stay));
   return fetchPage(chatId, `limit=${PAGE}&before=${before}`, (page, flight) => {
-    const loaded = state.msgs.get(chatId) ?? [];
+    const loaded = sentOf(chatId);
     // The list may have been replaced meanwhile by one that this page doesn't touch.
-    if (!loaded.some((message) => message.id === before)) return;
-    state.msgs.set(chatId, joined(loaded, fresh(page, flight, loaded)));
+    if (indexOf(loaded, before) < 0) return;
+    place(chatId, joined(fresh(page, flight), loaded));
     if (page.length < PAGE) state.hasMore.set(chatId, false);
     saveMessages(chatId);
   });
 }
 
 /** Makes the page around a message the chat's whole list. It may end long before the newest message. */
-export function loadAround(chatId: number, id: number): Promise<Message[]> {
-  return fetchPage(chatId, `around=${id}`, (page, flight) => {
-    const loaded = state.msgs.get(chatId) ?? [];
-    const list = fresh(page, flight, loaded);
-    state.msgs.set(
-      chatId,
-      joined(
-        list,
-        loaded.filter((message) => !isSent(message)),
-      ),
-    );
+export async function loadAround(chatId: number, id: number): Promise<Message[]> {
+  const page = await fetchPage(chatId, `around=${id}`, (page, flight) => {
+    if (!page.length || (reaches.get(chatId)?.asked ?? 0) > flight.asked) return;
     state.hasMore.set(chatId, true);
-    solidTo.delete(chatId);
-    state.partial.add(chatId);
-    reachedEnd(chatId, flight);
+    placePart(chatId, fresh(page, flight), flight, false);
   });
+  // Nothing is left there.
+  return page.length ? page : loadMessages(chatId);
 }
 
 /** Goes on towards the newest message in a list that ends before it. */
 export function loadNewer(chatId: number): Promise<Message[]> {
   const last = newestId(state.msgs.get(chatId));
   return fetchPage(chatId, `around=${last}`, (page, flight) => {
-    const loaded = state.msgs.get(chatId) ?? [];
+    const loaded = sentOf(chatId);
     if (!state.partial.has(chatId) || newestId(loaded) !== last) return;
-    const list = joined(loaded, fresh(page, flight, loaded));
-    state.msgs.set(chatId, list);
-    if (solidTo.has(chatId)) solidTo.set(chatId, newestId(list));
-    if (newestId(page) <= last && !flight.came.size) toEnd(chatId, flight);
-    reachedEnd(chatId, flight);
+    placePart(chatId, joined(fresh(page, flight), loaded), flight, newestId(page) <= last);
   });
 }
 
-/** A list that holds the chat's last message reaches the end, unless more came while it was loading. */
-function reachedEnd(chatId: number, flight: Flight): void {
-  const newest = newestId(state.msgs.get(chatId));
-  const known =
-    flight.topic === undefined ? (state.chats.get(chatId)?.last_message?.id ?? Number.POSITIVE_INFINITY) : Number.POSITIVE_INFINITY;
-  if (newest >= known && [...flight.came.keys()].every((id) => id <= newest)) toEnd(chatId, flight);
-}
-
-function toEnd(chatId: number, flight: Flight): void {
-  state.partial.delete(chatId);
-  if (socket.connected && flight.session === session) solidTo.delete(chatId);
+/** Makes a part of the history the chat's list. When it holds the newest message, the list goes on with what came since. */
+function placePart(chatId: number, list: Sent[], flight: Flight, atEnd: boolean): void {
+  const to = newestId(list);
+  if (flight.session === socket.session && (atEnd || to >= flight.newest)) {
+    place(chatId, joined(list, fresh([...flight.came.values()], flight)));
+    return follow(chatId, to, flight);
+  }
+  reaches.set(chatId, { to, session: NONE, asked: flight.asked });
+  endAt(chatId, list);
 }
 
 const cacheKey = (chatId: number): string => {
@@ -224,12 +253,12 @@ const cacheKey = (chatId: number): string => {
 
 /** Shows the messages of the last visit until the service answers. */
 export async function loadCachedMessages(chatId: number): Promise<boolean> {
-  if (state.msgs.get(chatId)?.length) return false;
+  if (isLoaded(chatId)) return false;
   const key = cacheKey(chatId);
-  const list = await cget<Message[]>(key);
-  if (!list?.length || state.msgs.get(chatId)?.length || key !== cacheKey(chatId)) return false;
-  state.msgs.set(chatId, list);
-  solidTo.set(chatId, newestId(list));
+  const list = await cget<Sent[]>(key);
+  if (!list?.length || isLoaded(chatId) || key !== cacheKey(chatId)) return false;
+  place(chatId, list);
+  reaches.set(chatId, { to: newestId(list), session: NONE, asked: 0 });
   return true;
 }
 
@@ -241,8 +270,11 @@ export function saveMessages(chatId: number): void {
   if (!write) {
     write = debounce(800, () => {
       writes.delete(chatId);
-      const list = state.msgs.get(chatId);
-      if (list && !state.partial.has(chatId)) void cset(cacheKey(chatId), list.filter(isSent).slice(-CACHED));
+      const reach = reaches.get(chatId);
+      if (!reach || !state.msgs.has(chatId) || state.partial.has(chatId)) return;
+      // A hole in the copy would be taken for the history.
+      const list = sentOf(chatId).filter(({ id }) => id <= reach.to);
+      void cset(cacheKey(chatId), list.slice(-CACHED));
     });
     writes.set(chatId, write);
   }
@@ -254,7 +286,7 @@ const saveChatsSoon = debounce(1500, saveChats);
 /** Loads the newest pages of the first chats ahead of time, one after another. */
 export async function prefetchMessages(count = 8): Promise<void> {
   for (const chat of sortedChats().slice(0, count)) {
-    if (chat.forum || state.msgs.get(chat.id)?.length) continue;
+    if (chat.forum || isLoaded(chat.id)) continue;
     const cached = await cget<Message[]>(`m_${chat.id}`);
     if ((cached?.at(-1)?.id ?? -1) >= (chat.last_message?.id ?? 0)) continue;
     try {
@@ -268,86 +300,95 @@ export async function prefetchMessages(count = 8): Promise<void> {
 
 let lastTemp = 0;
 
-/** Which message was the newest when a pending copy was made: its own message can only be newer. */
-const madeAfter = new Map<number, number>();
+/**
+ * The copies that wait for the service's answer, in the order of sending, each with the newest message that was there
+ * before it: its own one can only be newer. They outlive the loaded list.
+ */
+const waiting = new Map<number, { copy: Message; above: number }>();
 
 /** Messages that already took the place of a pending copy: they can't answer a second one. */
 const answers = new Set<number>();
 
+const isHere = ({ chat_id, topic_id }: Message): boolean => (openTopics.get(chat_id) ?? 0) === (topic_id ?? 0);
+
+const waitingIn = (chatId: number): Message[] =>
+  [...waiting.values()].map(({ copy }) => copy).filter((copy) => copy.chat_id === chatId && isHere(copy));
+
+/** The newest message that the client knows of a chat. */
+export const newestKnown = (chatId: number): number =>
+  Math.max(state.chats.get(chatId)?.last_message?.id ?? 0, newestId(state.msgs.get(chatId)));
+
 /** Shows what the user sends at once, until the service's record takes its place. */
-export function addPending(chatId: number, fields: Partial<Message> & Pick<Message, 'type'>): Message {
-  const message: Message = {
+export function addPending(chatId: number, fields: Partial<Message> & Pick<Message, 'type'>, above = newestKnown(chatId)): Message {
+  const copy: Message = {
     id: null,
     temp: --lastTemp,
     chat_id: chatId,
+    topic_id: openTopics.get(chatId),
     sender: state.me && { ...state.me },
     created_at: Date.now(),
     reactions: [],
     pending: true,
     ...fields,
   };
-  madeAfter.set(message.temp as number, Math.max(state.chats.get(chatId)?.last_message?.id ?? 0, newestId(state.msgs.get(chatId))));
+  waiting.set(lastTemp, { copy, above });
+  if (!isHere(copy)) return copy;
   const list = state.msgs.get(chatId);
-  if (list) list.push(message);
-  else state.msgs.set(chatId, [message]);
-  bus.emit('msg:new', message);
-  return message;
+  if (list) list.push(copy);
+  else state.msgs.set(chatId, [copy]);
+  bus.emit('msg:new', copy);
+  return copy;
 }
 
-function takePending(chatId: number, temp: number): boolean {
-  const list = state.msgs.get(chatId);
-  const at = list?.findLastIndex((message) => message.temp === temp && !isSent(message)) ?? -1;
-  if (at < 0) return false;
-  list?.splice(at, 1);
-  madeAfter.delete(temp);
-  return true;
+function takePending(temp: number): void {
+  const chatId = waiting.get(temp)?.copy.chat_id;
+  waiting.delete(temp);
+  const list = chatId && state.msgs.get(chatId);
+  const at = list ? list.findLastIndex((message) => !isSent(message) && message.temp === temp) : -1;
+  if (list && at >= 0) list.splice(at, 1);
 }
-
-/** Whether a sent text or file still waits for its answer. */
-export const isPending = (chatId: number, temp: number): boolean =>
-  !!state.msgs.get(chatId)?.some((message) => message.temp === temp && !isSent(message));
 
 /** The service's answer to a send: its record takes the place of the pending copy. */
 export function resolvePending(temp: number, message: Message): void {
-  takePending(message.chat_id, temp);
+  takePending(temp);
   answers.add(message.id as number);
   bus.emit('msg:replace', { temp, msg: message });
   onMessage(message, true);
 }
 
 export function failPending(chatId: number, temp: number): void {
-  takePending(chatId, temp);
+  takePending(temp);
   bus.emit('msg:remove', { chat_id: chatId, temp });
 }
 
-/** The address under which the service knows the file of a message. */
-const fileOf = (message: Message): string | undefined => {
-  const media = message.media;
+/** What tells the media of two messages apart: the address of the file, as the service knows it, or a built-in sticker. */
+const mediaOf = ({ sent_url, media }: Partial<Message>): string | undefined => {
   const item = media?.items?.[0];
-  return message.sent_url ?? media?.url ?? (item && 'url' in item ? item.url : undefined);
+  return sent_url ?? media?.url ?? (item && 'url' in item ? item.url : media?.emoji);
 };
+
+/** Whether the message is what became of a copy that was made when the message `above` was the newest. */
+export const isAnswerTo = (message: Message, copy: Partial<Message>, above: number): boolean =>
+  isSent(message) &&
+  message.id > above &&
+  isMe(message.sender) &&
+  !answers.has(message.id) &&
+  message.type === copy.type &&
+  (message.text ?? '') === (copy.text ?? '') &&
+  (message.reply_to?.id ?? 0) === (copy.reply_to?.id ?? 0) &&
+  mediaOf(message) === mediaOf(copy);
 
 /**
  * The user's own message may arrive before the answer to the request that sent it, or without any answer when the
  * connection broke. It then takes the place of its pending copy at once: one row, and nothing is sent twice.
  */
 function adopt(message: Message): void {
-  if (!isSent(message) || !isMe(message.sender) || answers.has(message.id)) return;
-  const copy = state.msgs
-    .get(message.chat_id)
-    ?.find(
-      (waiting) =>
-        !isSent(waiting) &&
-        waiting.type === message.type &&
-        (waiting.text ?? '') === (message.text ?? '') &&
-        (waiting.reply_to?.id ?? 0) === (message.reply_to?.id ?? 0) &&
-        fileOf(waiting) === fileOf(message) &&
-        message.id > (madeAfter.get(waiting.temp as number) ?? 0),
-    );
-  if (!copy) return;
-  answers.add(message.id);
-  takePending(message.chat_id, copy.temp as number);
-  bus.emit('msg:replace', { temp: copy.temp as number, msg: message });
+  for (const [temp, { copy, above }] of waiting) {
+    if (copy.chat_id !== message.chat_id || !isAnswerTo(message, copy, above)) continue;
+    answers.add(message.id as number);
+    takePending(temp);
+    return bus.emit('msg:replace', { temp, msg: message });
+  }
 }
 
 /** A message arrives, over the realtime channel or as the answer to the user's own send. */
@@ -357,19 +398,8 @@ export function onMessage(message: Message, ownSend = false): void {
   const chat = state.chats.get(chatId);
   const mine = isMe(message.sender);
   const otherTopic = !!chat?.forum && openTopics.get(chatId) !== (message.topic_id ?? 0);
-
-  let isNew = true;
-  const list = otherTopic ? undefined : listFor(chatId);
-  if (list) {
-    isNew = indexOf(list, id) < 0;
-    if (isNew) {
-      if (!ownSend) adopt(message);
-      during(chatId, (flight) => flight.came.set(id, message));
-      // Without a connection, others' messages may be missing below the user's own.
-      if (!socket.connected && !solidTo.has(chatId)) solidTo.set(chatId, newestId(list));
-      if (!state.partial.has(chatId)) insert(chatId, list, message);
-    }
-  }
+  const isNew = otherTopic || take(message, ownSend);
+  if (!ownSend) adopt(message);
 
   if (!chat) {
     const notify = () => {
@@ -380,87 +410,96 @@ export function onMessage(message: Message, ownSend = false): void {
     return;
   }
 
-  if (id >= (chat.last_message?.id ?? 0)) chat.last_message = message;
-  const onScreen = chatId === state.openChat && !otherTopic;
-  if (isNew && !mine && !onScreen && message.type !== 'system' && !isCounted(chatId, id)) {
-    chat.unread = (chat.unread ?? 0) + 1;
-    updateUnread();
-  }
+  const unseen = isNew && !mine && message.type !== 'system' && (otherTopic || chatId !== state.openChat);
+  changeChat(chatId, (record) => {
+    if (id >= (record.last_message?.id ?? 0)) record.last_message = message;
+    if (unseen) countUnread(record, id);
+  });
+  if (unseen) updateUnread();
   if (message.sender && state.typing.get(chatId)?.delete(message.sender.id)) bus.emit('typing', chatId);
   bus.emit('chats', chatId);
   saveChatsSoon();
-  if (list) saveMessages(chatId);
 
   if (otherTopic) bus.emit('topic:msg', message);
   else if (isNew) bus.emit('msg:new', message);
   if (isNew && !mine) bus.emit('msg:notify', { msg: message, otherTopic });
 }
 
-/** The chat's loaded list. While the first page is on its way there is one already, or a message that comes now would be lost. */
-function listFor(chatId: number): Message[] | undefined {
-  const list = state.msgs.get(chatId);
-  if (list) return list;
-  let loading = false;
+/** Takes a message into the chat's list, and into the pages on their way. Answers whether it was new. */
+function take(message: Sent, ownSend: boolean): boolean {
+  const { id, chat_id: chatId } = message;
   during(chatId, (flight) => {
-    loading ||= !flight.stale;
+    flight.came.set(id, message);
+    if (!ownSend) flight.heard = Math.max(flight.heard, id);
   });
-  if (!loading) return undefined;
-  state.msgs.set(chatId, []);
-  solidTo.set(chatId, 0);
-  return state.msgs.get(chatId);
+  const list = state.msgs.get(chatId);
+  if (!list || !isLoaded(chatId)) return true;
+  const isNew = indexOf(list, id) < 0;
+  if (isNew && !state.partial.has(chatId)) insert(chatId, list, message);
+  const reach = reaches.get(chatId);
+  // The answer to the user's own send says nothing about what others wrote before it; the realtime channel leaves nothing out.
+  if (reach && !ownSend && reach.session === socket.session) reach.to = Math.max(reach.to, id);
+  saveMessages(chatId);
+  return isNew;
 }
 
-function insert(chatId: number, list: Message[], message: Message): void {
+function insert(chatId: number, list: Message[], message: Sent): void {
   let at = list.length;
-  while (at > 0 && order(list[at - 1], message) > 0) at--;
+  while (at > 0 && (list[at - 1].id ?? Number.POSITIVE_INFINITY) > message.id) at--;
   list.splice(at, 0, message);
   if (chatId !== state.openChat && list.length > IDLE * 2) trimMessages(chatId, IDLE);
 }
 
+/** Changes a loaded message, and the one that a page on its way may bring. */
+function editMessage(chatId: number, id: number, apply: (message: Sent) => Sent): void {
+  during(chatId, (flight) => flight.edits.push({ id, apply }));
+  const list = state.msgs.get(chatId);
+  const at = list ? indexOf(list, id) : -1;
+  if (list && at >= 0) list[at] = apply(list[at] as Sent);
+}
+
 /** Replaces a loaded message by its newer record. */
 export function putMessage(message: Message): void {
-  if (!isSent(message)) return;
-  during(message.chat_id, (flight) => {
-    flight.changed.add(message.id);
-    if (flight.came.has(message.id)) flight.came.set(message.id, message);
-  });
-  const list = state.msgs.get(message.chat_id);
-  const at = list ? indexOf(list, message.id) : -1;
-  if (list && at >= 0) list[at] = message;
+  if (isSent(message)) editMessage(message.chat_id, message.id, () => message);
 }
 
 bus.on('ws:message', (message) => onMessage(message));
 
 bus.on('ws:message_edit', (message) => {
   putMessage(message);
-  const chat = state.chats.get(message.chat_id);
-  if (chat && chat.last_message?.id === message.id) {
-    chat.last_message = message;
-    bus.emit('chats', chat.id);
+  const { id, chat_id: chatId } = message;
+  if (state.chats.get(chatId)?.last_message?.id === id) {
+    changeChat(chatId, (chat) => {
+      if (chat.last_message?.id === id) chat.last_message = message;
+    });
+    bus.emit('chats', chatId);
   }
-  saveMessages(message.chat_id);
+  saveMessages(chatId);
   bus.emit('msg:edit', message);
 });
 
-bus.on('ws:message_delete', ({ chat_id, id }) => {
-  during(chat_id, (flight) => {
+bus.on('ws:message_delete', ({ chat_id: chatId, id }) => {
+  during(chatId, (flight) => {
     flight.gone.add(id);
     flight.came.delete(id);
   });
-  const list = state.msgs.get(chat_id);
-  if (list) {
+  const list = state.msgs.get(chatId);
+  if (list && isLoaded(chatId)) {
     const at = indexOf(list, id);
     if (at >= 0) list.splice(at, 1);
-    saveMessages(chat_id);
-  } else void forgetCached(chat_id, id);
+    saveMessages(chatId);
+  } else void forgetCached(chatId, id);
 
-  const chat = state.chats.get(chat_id);
+  const chat = state.chats.get(chatId);
   if (chat?.last_message?.id === id) {
-    const before = state.partial.has(chat_id) || chat.forum ? undefined : list?.findLast(isSent);
-    chat.last_message = before ?? { ...chat.last_message, deleted: true };
-    bus.emit('chats', chat_id);
+    const before = state.partial.has(chatId) || chat.forum ? undefined : list?.findLast(isSent);
+    changeChat(chatId, (record) => {
+      if (record.last_message?.id === id) record.last_message = before ?? { ...record.last_message, deleted: true };
+    });
+    bus.emit('chats', chatId);
   }
-  bus.emit('msg:delete', { chat_id, id });
+  if (id > (chat?.last_read_id ?? 0)) recount(chatId);
+  bus.emit('msg:delete', { chat_id: chatId, id });
 });
 
 async function forgetCached(chatId: number, id: number): Promise<void> {
@@ -474,31 +513,17 @@ async function forgetCached(chatId: number, id: number): Promise<void> {
 }
 
 bus.on('ws:reactions', ({ chat_id, id, reactions }) => {
-  const message = findMessage(chat_id, id);
-  if (message) putMessage({ ...message, reactions });
+  editMessage(chat_id, id, (message) => ({ ...message, reactions }));
   saveMessages(chat_id);
   bus.emit('msg:reactions', { chat_id, id, reactions });
 });
 
-bus.on('ws:comments', ({ chat_id, id, count }) => {
-  const message = findMessage(chat_id, id);
-  if (message) putMessage({ ...message, comments: count });
-});
+bus.on('ws:comments', ({ chat_id, id, count }) => editMessage(chat_id, id, (message) => ({ ...message, comments: count })));
 
 bus.on('ws:chat_reload', ({ chat_id }) => {
+  void cdelMessages(chat_id);
   dropMessages(chat_id);
   bus.emit('msgs:reload', chat_id);
-});
-
-/** From here on something may be missing in every loaded list, until its newest page is loaded again. */
-function doubt(): void {
-  for (const [chatId, list] of state.msgs) if (!solidTo.has(chatId)) solidTo.set(chatId, newestId(list));
-}
-
-bus.on('ws:close', doubt);
-bus.on('ws:open', () => {
-  session++;
-  doubt();
 });
 
 /**
@@ -507,16 +532,28 @@ bus.on('ws:open', () => {
  */
 export function readChat(chatId: number): void {
   const chat = state.chats.get(chatId);
-  const newest = newestId(state.msgs.get(chatId));
-  if (!chat?.member || !newest || state.partial.has(chatId)) return;
+  const reach = reaches.get(chatId);
+  if (!chat?.member || !reach?.to || state.partial.has(chatId)) return;
   const read = chat.last_read_id ?? 0;
-  const last = chat.last_message;
-  const all = newest >= (last?.id ?? 0) || !!last?.deleted;
-  if (newest <= read && !(all && chat.unread)) return;
-  const point = Math.max(newest, read);
-  if (all) chat.unread = 0;
-  chat.last_read_id = point;
-  updateUnread();
-  bus.emit('chats', chatId);
+  const last = chat.last_message?.id ?? 0;
+  // A list that follows the chat has its newest message, even where the record still names a deleted one.
+  const covers = reach.session === socket.session ? Math.max(reach.to, last) : reach.to;
+  if (reach.to <= read && !(chat.unread && covers >= last)) return;
+  const point = Math.max(reach.to, read);
+  markRead(chatId, point, covers);
   void api.post(`/api/chats/${chatId}/read`, { message_id: point }).catch(() => {});
+}
+
+/** Marks the open topic as read, unless that was done up to the same message. Answers up to where it is marked. */
+export function readTopic(chatId: number, topicId: number, marked: number): number {
+  const newest = reaches.get(chatId)?.to ?? 0;
+  if (!state.chats.get(chatId)?.member || state.partial.has(chatId) || newest <= marked) return marked;
+  api.post<{ unread: number }>(`/api/chats/${chatId}/topics/${topicId}/read`, { message_id: newest }).then(
+    ({ unread }) => {
+      upsertChat({ id: chatId, unread });
+      bus.emit('forum:refresh', chatId);
+    },
+    () => {},
+  );
+  return newest;
 }

@@ -25,6 +25,7 @@ let wanted = false;
 let connected = false;
 let ws: WebSocket | null = null;
 let poll: PollSession | null = null;
+let session = 0;
 let retries = 0;
 let failedOpens = 0;
 let shortSessions = 0;
@@ -46,6 +47,7 @@ function dispatch({ t, d }: Frame): void {
 
 function made(): void {
   retries = 0;
+  session++;
   connected = true;
   bus.emit('ws:open');
   const waiting = calls;
@@ -214,6 +216,10 @@ export const socket = {
   },
   get mode(): Mode {
     return mode;
+  },
+  /** Counts the connections: what was learned over an earlier one says nothing about what was missed since. */
+  get session(): number {
+    return session;
   },
 
   open(): void {
