@@ -13,5 +13,7 @@ export default defineConfig({
     target: ['chrome120', 'safari18', 'firefox128'],
     // Small pictures and sounds stay files: inlined ones would weigh on the first paint.
     assetsInlineLimit: 0,
+    // The table of screens names those that load at once too.
+    rolldownOptions: { checks: { ineffectiveDynamicImport: false } },
   },
 });
