@@ -1,23 +1,167 @@
-import type { Message } from '#core/types';
+import { offlineError } from '#core/api';
+import { after } from '#core/async';
+import { findMessage, loadAround, loadCachedMessages, loadMessages, loadNewer, readChat, readTopic } from '#core/messages';
+import { inBackground } from '#core/platform';
+import { state } from '#core/state';
+import { showError } from '#kit/actions';
+import { fill, html } from '#kit/html';
+import { toast } from '#kit/toast';
+import { renderComposer } from './composer';
+import { NEAR, renderAll, trim } from './draw';
+import { notLoaded } from './empty';
+import { enterFrom, scrollBottom, scrollToRow } from './scroll';
 import type { ChatView } from './view';
 
+export { appendMsg, renderAll, updateRow } from './draw';
+
+/** Closer than this to either end of the loaded messages, the next page is fetched. */
+const AHEAD = 300;
+
+/** Whether somebody reads further up and is not to be carried to the newest message. */
+const readsUp = (view: ChatView) => () => view.place.gap >= NEAR;
+
 /** Fills the list when the conversation opens: the local messages first, then the service's. */
-export async function loadList(_view: ChatView): Promise<void> {}
+export async function loadList(view: ChatView): Promise<void> {
+  const { id, signal, jumpToId: target } = view;
+  view.jumpToId = null;
+  await loadCachedMessages(id);
+  if (signal.aborted) return;
+  if (!target && state.msgs.get(id)?.length) renderAll(view);
+  else view.$('.older')!.hidden = false;
+  let failure: unknown;
+  try {
+    await (target ? loadAround(id, target) : loadMessages(id, undefined, readsUp(view)));
+    view.loaded = true;
+  } catch (error) {
+    failure = error;
+  }
+  if (signal.aborted) return;
+  if (failure && (target || !offlineError(failure))) showError(failure);
+  renderAll(view);
+  if (failure && !state.msgs.get(id)?.length) fill(view.list, notLoaded());
+  if (target && (!failure || findMessage(id, target))) jumpTo(view, target);
+  if (view.chat.peer?.is_bot) renderComposer(view);
+  markRead(view);
+}
 
-/** Brings the list in line with the loaded messages. Rows whose message is unchanged stay as they are. */
-export function renderAll(_view: ChatView): void {}
+/** Loads the newest messages again, after a time without connection. Who reads further up stays there. */
+export async function refreshList(view: ChatView): Promise<void> {
+  if (!view.loaded) return loadList(view);
+  if (state.partial.has(view.id)) return moved(view);
+  try {
+    await loadMessages(view.id, undefined, readsUp(view));
+  } catch {
+    return;
+  }
+  if (view.signal.aborted) return;
+  renderAll(view);
+  markRead(view);
+}
 
-/** Adds the row of one new message. */
-export function appendMsg(_view: ChatView, _msg: Message): void {}
+/** The page above this one may have moved the chat's loaded messages elsewhere. */
+export async function resumeList(view: ChatView): Promise<void> {
+  if (!view.drawn.size) return refreshList(view);
+  let row = view.place.row;
+  while (row && !row.dataset.id) row = row.previousElementSibling as HTMLElement | null;
+  const eye = Number(row?.dataset.id);
+  if (!eye || findMessage(view.id, eye)) renderAll(view);
+  else if (view.place.gap < NEAR) await loadList(view);
+  else
+    try {
+      await loadAround(view.id, eye);
+      if (!view.signal.aborted) renderAll(view);
+    } catch {}
+  markRead(view);
+}
 
-/** Builds the row of a changed message anew, if it has one. */
-export function updateRow(_view: ChatView, _msg: Message): void {}
+async function page(view: ChatView, load: () => Promise<unknown>): Promise<void> {
+  if (view.paging) return;
+  view.paging = true;
+  const partial = state.partial.has(view.id);
+  const done = await load().then(
+    () => true,
+    () => false,
+  );
+  view.paging = false;
+  if (view.signal.aborted) return;
+  // At the very top there may be nothing left to scroll that could ask for it again.
+  if (!done) return void after(3000, () => moved(view), view.signal);
+  // Who stands at the end of a part of the history goes on reading there.
+  if (partial) view.place.gap = Math.max(view.place.gap, NEAR);
+  renderAll(view);
+  trim(view);
+  moved(view);
+}
+
+/** After every change of place or size: fetches what comes next, marks as read, shows the way to the end. */
+export function moved(view: ChatView): void {
+  const { id, place } = view;
+  const partial = state.partial.has(id);
+  const first = state.msgs.get(id)?.[0]?.id;
+  if (place.top < AHEAD && first && state.hasMore.get(id)) void page(view, () => loadMessages(id, first));
+  else if (place.gap < AHEAD && partial) void page(view, () => loadNewer(id));
+  if (place.gap < 120 && !partial) {
+    view.newBelow = 0;
+    markRead(view);
+  }
+  renderToEnd(view);
+}
+
+/** The button that leads to the end, with the number of messages that came meanwhile. */
+export function renderToEnd(view: ChatView): void {
+  const button = view.$('.to-end')!;
+  button.classList.toggle('show', view.place.gap >= AHEAD || state.partial.has(view.id));
+  fill(button.querySelector('.badge')!, html`${view.newBelow || ''}`);
+}
+
+/** Leads to the newest message, loading it first when the list ends before it. */
+export async function toEnd(view: ChatView): Promise<void> {
+  if (state.partial.has(view.id)) {
+    await loadMessages(view.id);
+    if (view.signal.aborted) return;
+    renderAll(view);
+    enterFrom(view, 'below');
+  }
+  scrollBottom(view, true);
+  moved(view);
+}
 
 /** Scrolls to a message and flashes it. */
-export function jumpTo(_view: ChatView, _id: number): void {}
+export function jumpTo(view: ChatView, id: number): void {
+  const row = view.row(id);
+  if (!row) return void toast('Сообщение не загружено');
+  scrollToRow(view, row);
+  row.classList.remove('flash');
+  // Only a style that was really without it starts the animation again.
+  void row.offsetWidth;
+  row.classList.add('flash');
+  moved(view);
+}
 
 /** Scrolls to a message, after loading its surroundings when it isn't in the list. */
-export async function jumpOrLoad(_view: ChatView, _id: number): Promise<void> {}
+export async function jumpOrLoad(view: ChatView, id: number): Promise<void> {
+  if (!view.row(id)) {
+    try {
+      await loadAround(view.id, id);
+    } catch (error) {
+      return showError(error);
+    }
+    if (view.signal.aborted) return;
+    const older = id < Math.max(...view.drawn.keys());
+    renderAll(view);
+    enterFrom(view, older ? 'above' : 'below');
+  }
+  jumpTo(view, id);
+}
 
 /** Marks the conversation as read, a moment after the last call. */
-export function markRead(_view: ChatView): void {}
+export function markRead(view: ChatView): void {
+  if (!view.onTop) return;
+  clearTimeout(view.readTimer);
+  view.readTimer = setTimeout(() => {
+    // Who closes a conversation within this moment has seen it.
+    if (inBackground() || !(view.onTop || view.signal.aborted)) return;
+    if (view.topicId === undefined) readChat(view.id);
+    else view.topicReadId = readTopic(view.id, view.topicId, view.topicReadId);
+  }, 250);
+}

@@ -1,5 +1,123 @@
-import type { Chat } from '#core/types';
-import type { OpenChat } from '#screens';
+import { api, openTopics } from '#core/api';
+import { after, latest } from '#core/async';
+import { bus } from '#core/bus';
+import { fetchChat, showChat, upsertChat } from '#core/chats';
+import { dropMessages, trimMessages } from '#core/messages';
+import { native } from '#core/platform';
+import { state } from '#core/state';
+import type { Chat, User } from '#core/types';
+import { showError } from '#kit/actions';
+import { ensureUnlocked, type OpenChat, openForum, openServer } from '#screens';
+import { bind } from './bind';
+import { focusComposer, renderComposer } from './composer';
+import { watchEarnings } from './earn';
+import { jumpOrLoad, loadList, resumeList } from './list';
+import { buildPage, deskInput } from './page';
+import { applyTheme } from './theme';
+import { fetchTopic, topicOf } from './topic';
+import { ChatView, openPages } from './view';
+
+/** What of a closed conversation stays loaded, so that it opens at once the next time. */
+const KEPT = 80;
+
+const begin = latest();
 
 /** Opens the conversation of a chat. `preview` is shown when the chat is not known yet. */
-export async function openChat(_id: number, _preview?: Chat | null, _options?: OpenChat): Promise<void> {}
+export async function openChat(id: number, preview?: Chat | null, { topic: wanted, jumpTo }: OpenChat = {}): Promise<void> {
+  const topic = wanted === undefined ? null : topicOf(wanted);
+  const open = openPages.get(id);
+  if (open?.onTop && (!topic || topic.id === open.topicId)) {
+    if (jumpTo) await jumpOrLoad(open, jumpTo);
+    return;
+  }
+  if (!id) return;
+
+  // Whoever opens another chat while this one is on its way wants the other.
+  const current = begin();
+  let chat = state.chats.get(id) ?? preview;
+  try {
+    chat ??= await fetchChat(id);
+  } catch (error) {
+    return showError(error);
+  }
+  if ((chat.locked || chat.hidden) && !(await ensureUnlocked(chat))) return;
+  if (!current()) return;
+
+  if (!topic && chat.member) {
+    if (chat.server && !jumpTo) return openServer(chat);
+    if (chat.forum) return openForum(chat, { jumpTo });
+  }
+  const view = new ChatView(chat);
+  view.jumpToId = jumpTo ?? null;
+  if (chat.forum && topic) {
+    openPages.get(id)?.entry.close(true);
+    view.topic = topic;
+    view.topicId = topic.id;
+  }
+  show(view);
+}
+
+function show(view: ChatView): void {
+  const { id, chat, topicId } = view;
+  if (topicId !== undefined) {
+    openTopics.set(id, topicId);
+    dropMessages(id);
+  }
+  buildPage(view, { onClose: () => close(view), onTop: (top) => turn(view, top) });
+  openPages.set(id, view);
+  showChat(id);
+  if (view.isSecret) native('setSecure', true);
+  applyTheme(view);
+  bind(view);
+  void loadList(view);
+  complete(view);
+  if (chat.username === 'vantiro_chat') void watchEarnings(view);
+  if (!deskInput()) return;
+  // The page that slides in, and the click that opened it, may take the focus again.
+  focusComposer(view);
+  for (const ms of [120, 420]) after(ms, () => focusComposer(view), view.signal);
+}
+
+/** Tells the service what was seen, and fetches what the chat's record lacks. Each answer arrives as a change of the chat. */
+function complete(view: ChatView): void {
+  const { id, chat, topic } = view;
+  const ignore = () => {};
+  if (chat.mentions)
+    api.post<{ unseen: number }>('/api/mentions/seen', { chat_id: id }).then(({ unseen }) => {
+      upsertChat({ id, mentions: 0 });
+      bus.emit('mentions:count', unseen);
+    }, ignore);
+  if (topic?.id && (!topic.title || topic.title === 'Тема')) void fetchTopic(view);
+  if (chat.type === 'group' && !chat.members) void fetchChat(id).catch(ignore);
+  const { peer } = chat;
+  if (chat.type === 'private' && peer?.is_bot && !peer.bot_commands)
+    api.get<User>(`/api/users/${peer.id}`).then((user) => {
+      upsertChat({ ...view.chat, peer: { ...peer, ...user } });
+      renderComposer(view);
+    }, ignore);
+}
+
+/** Another page came over the conversation, or the last one over it closed. */
+function turn(view: ChatView, top: boolean): void {
+  const { id } = view;
+  if (!top) return showChat(null);
+  openPages.set(id, view);
+  showChat(id);
+  void resumeList(view);
+}
+
+function close(view: ChatView): void {
+  const { id, topicId } = view;
+  if (topicId !== undefined && openTopics.get(id) === topicId) {
+    openTopics.delete(id);
+    dropMessages(id);
+    bus.emit('forum:refresh', id);
+  }
+  if (view.isSecret) native('setSecure', false);
+  if (openPages.get(id) !== view) return;
+  openPages.delete(id);
+  if (state.openChat === id) showChat(null);
+  // Whoever comes back wants the newest messages, not the part of the history that was read last.
+  if (state.partial.has(id)) dropMessages(id);
+  else trimMessages(id, KEPT);
+}

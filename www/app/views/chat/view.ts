@@ -3,7 +3,8 @@ import { findMessage } from '#core/messages';
 import { state } from '#core/state';
 import type { Chat, Message, Topic, User } from '#core/types';
 import { $ } from '#kit/html';
-import type { PageEntry } from '#kit/pages';
+import { type PageEntry, stack } from '#kit/pages';
+import type { Place } from './scroll';
 import type { Attachment, TrayOptions } from './tray';
 
 /** The open conversation page of each chat, the newest one where there are two. */
@@ -31,10 +32,23 @@ export class ChatView {
   loaded = false;
   /** Messages of others that came while the user read further up. */
   newBelow = 0;
+  /** The messages that have a row, by id or temporary id, as they were when it was built. */
+  drawn = new Map<number, Message>();
+  /** At first the list stands at its end. */
+  place: Place = { row: null, y: 0, top: 0, height: 0, gap: 0 };
+  /** The next change of place shows as a movement. */
+  gliding = false;
+  /** An older or newer page is on its way. */
+  paging = false;
+  readTimer: ReturnType<typeof setTimeout> | undefined;
+  /** Up to which message the topic was last marked as read from here. */
+  topicReadId = 0;
 
   reply: Message | null = null;
   quote: string | null = null;
   editing: Message | null = null;
+  /** What is typed and not sent yet. The text of a running edit is none of it. */
+  draft = '';
   /** The composer's text field, when the user may write. */
   ta: HTMLTextAreaElement | null = null;
   att: Attachment[] = [];
@@ -67,6 +81,11 @@ export class ChatView {
     return this.chat.type === 'private' || this.isAdmin;
   }
 
+  /** Messages here are encrypted on the device; nothing may go out in clear. */
+  get isSecret(): boolean {
+    return this.chat.type === 'secret' || !!this.chat.secret;
+  }
+
   get topicClosed(): boolean {
     return !!this.topic && !this.isAdmin && (!!this.topic.closed || this.topic.can_send === false);
   }
@@ -75,9 +94,9 @@ export class ChatView {
     return userStatus(this.chat.peer) ?? null;
   }
 
-  /** Whether this conversation is the one on screen, and not one beneath another. */
+  /** Whether this conversation is the one on screen, and not beneath another page. */
   get onTop(): boolean {
-    return state.openChat === this.id && openPages.get(this.id) === this;
+    return stack.at(-1) === this.entry;
   }
 
   /** Finds an element of this page. */

@@ -101,9 +101,11 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
     }
     const fresh = document.createDocumentFragment();
     for (const chat of chats) {
+      const old = rows.get(chat.id)?.el;
       const el = row(chat);
       if (first) fresh.append(el);
-      else if (el === at) at = at.nextElementSibling;
+      // A row that was built again stands where the old one stood.
+      else if (old && old === at) at = el.nextElementSibling;
       else root.insertBefore(el, at);
     }
     if (first) root.append(fresh);

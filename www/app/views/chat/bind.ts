@@ -1,0 +1,148 @@
+import { after } from '#core/async';
+import { bus } from '#core/bus';
+import type { Events } from '#core/events';
+import { findMessage } from '#core/messages';
+import { isMe, state } from '#core/state';
+import type { Chat } from '#core/types';
+import { toast } from '#kit/toast';
+import { openChat } from '#screens';
+import { onListActs } from './acts';
+import { renderComposer } from './composer';
+import { confirmRow, removeRow } from './draw';
+import { memberTag, renderHead, renderPinned, renderStatus } from './head';
+import { appendMsg, loadList, markRead, moved, refreshList, renderToEnd, toEnd, updateRow } from './list';
+import { setProgress } from './media';
+import { setRead } from './meta';
+import { watchScroll } from './scroll';
+import { applyTheme } from './theme';
+import { fetchTopic } from './topic';
+import type { ChatView } from './view';
+
+/** Lets the conversation follow what happens in its chat, as long as its page is open. */
+export function bind(view: ChatView): void {
+  const { id, signal } = view;
+  const on = <E extends keyof Events>(event: E, run: (payload: Events[E]) => void) => bus.on(event, run, { signal });
+  const redraw = (messageId: number) => {
+    const message = findMessage(id, messageId);
+    if (message) updateRow(view, message);
+  };
+
+  on('msg:new', (message) => {
+    if (message.chat_id !== id) return;
+    if (state.partial.has(id) && message.id !== null) {
+      // The list ends before the newest message; the way to it tells how many came.
+      if (!isMe(message.sender)) view.newBelow++;
+      return renderToEnd(view);
+    }
+    appendMsg(view, message);
+    if (state.partial.has(id)) void toEnd(view).catch(() => {});
+    if (message.id !== null) markRead(view);
+    const markup = message.sender?.is_bot && message.reply_markup;
+    if (markup && (markup.keyboard || markup.remove_keyboard)) renderComposer(view);
+  });
+  on('msg:replace', ({ temp, msg }) => msg.chat_id === id && confirmRow(view, temp, msg));
+  on('msg:remove', ({ chat_id, temp }) => {
+    const row = chat_id === id && view.pendingRow(temp);
+    if (row) removeRow(view, row);
+  });
+  on('msgs:reload', (chatId) => chatId === id && reload(view));
+  on('msg:edit', (message) => message.chat_id === id && updateRow(view, message));
+  on('msg:reactions', (change) => change.chat_id === id && redraw(change.id));
+  on('ws:comments', (change) => change.chat_id === id && redraw(change.id));
+  on('msg:delete', (gone) => {
+    const row = gone.chat_id === id && view.row(gone.id);
+    if (!row) return;
+    row.classList.add('gone');
+    after(300, () => row.isConnected && removeRow(view, row), signal);
+  });
+  on('live:tick', () => {
+    for (const message of state.msgs.get(id) ?? [])
+      if (message.type === 'location' && message.media?.live && (message.media.until ?? 0) > Date.now() - 60_000) updateRow(view, message);
+  });
+  on('upload:progress', (job) => job.chatId === id && setProgress(view, job.temp, job.p, job));
+
+  on('typing', (chatId) => chatId === id && renderStatus(view));
+  on('presence', (userId) => (view.chat.peer?.id === userId || view.chat.type === 'group') && renderStatus(view));
+  on('chat:read', ({ chat_id }) => {
+    if (chat_id !== id) return;
+    view.chat = state.chats.get(id) ?? view.chat;
+    showRead(view);
+  });
+  on(`chat:${id}`, (chat) => followChat(view, chat));
+  on('chats', (changed) => {
+    // The whole list came anew, and with it what was missed without connection.
+    const chat = changed === undefined && state.chats.get(id);
+    if (chat) followChat(view, chat);
+  });
+  on('chat_removed', (chatId) => {
+    if (chatId !== id) return;
+    toast('Чат недоступен');
+    view.entry.close();
+  });
+  on('resync', () => void refreshList(view));
+  on('settings', () => applyTheme(view));
+
+  on('ws:topic:deleted', ({ chat_id, topic_id }) => {
+    if (chat_id !== id || topic_id !== view.topicId) return;
+    toast('Тема удалена');
+    view.entry.close();
+  });
+  on('ws:topics:changed', ({ chat_id }) => chat_id === id && view.topicId && void fetchTopic(view));
+
+  document.addEventListener('visibilitychange', () => document.hidden || markRead(view), { signal });
+  view.list.addEventListener('animationend', ({ target }) => (target as Element).classList.remove('fresh', 'flash'), { signal });
+  watchScroll(view, () => moved(view));
+  onListActs(view);
+}
+
+function reload(view: ChatView): void {
+  view.drawn.clear();
+  view.list.replaceChildren();
+  void loadList(view);
+}
+
+/** Marks what the others have read by now. Everything before the newest read message is marked already. */
+function showRead(view: ChatView): void {
+  const read = view.chat.peer_read_id ?? 0;
+  if (view.chat.saved) return;
+  for (let row = view.list.lastElementChild as HTMLElement | null; row; row = row.previousElementSibling as HTMLElement | null) {
+    if (!row.matches('.msg.out') || !(Number(row.dataset.id) <= read)) continue;
+    if (row.querySelector('.meta > .tick')) return;
+    setRead(row);
+  }
+}
+
+/** What decides whether the user may write. */
+const standing = (chat: Chat): string => JSON.stringify([chat.role, chat.member, !!chat.i_blocked, !!chat.write_restricted]);
+
+function followChat(view: ChatView, chat: Chat): void {
+  const old = view.chat;
+  view.chat = { ...old, ...chat };
+  if ((old.theme ?? '') !== (chat.theme ?? '')) applyTheme(view);
+  renderHead(view);
+  if (old.pinned_message?.id !== chat.pinned_message?.id) renderPinned(view);
+  showRead(view);
+  showNames(view, old);
+  if (standing(old) !== standing(view.chat)) {
+    renderComposer(view);
+    if (chat.member && !old.member && chat.sub_price) reload(view);
+  }
+  // Only a member gets the topics of a forum; to others it is a plain conversation.
+  if (!chat.member || !!chat.forum === (view.topicId !== undefined)) return;
+  view.entry.close();
+  void openChat(view.id);
+}
+
+/** Nicknames, roles and titles stand in the rows of those who have them. */
+function showNames(view: ChatView, old: Chat): void {
+  const { chat } = view;
+  if (chat.type !== 'group' || (chat.members === old.members && chat.roles === old.roles && chat.nicks === old.nicks)) return;
+  const named = (record: Chat, userId: number): string => `${record.nicks?.[userId] ?? ''}\n${memberTag({ chat: record }, userId) ?? ''}`;
+  const changed = new Map<number, boolean>();
+  for (const message of [...view.drawn.values()]) {
+    const userId = message.sender?.id;
+    if (!userId) continue;
+    if (!changed.has(userId)) changed.set(userId, named(old, userId) !== named(chat, userId));
+    if (changed.get(userId)) updateRow(view, message);
+  }
+}

@@ -1,0 +1,184 @@
+import { dayLabel } from '#core/format';
+import { keepMessages } from '#core/messages';
+import { isMe, state } from '#core/state';
+import type { Message } from '#core/types';
+import { jobs } from '#core/uploads';
+import { fill, type Html, h, html } from '#kit/html';
+import { emptyState } from './empty';
+import { setProgress } from './media';
+import { msgEl, rowHtml } from './row';
+import { group } from './runs';
+import { hold, replaceRow, scrollBottom } from './scroll';
+import type { ChatView } from './view';
+
+/** Nearer than this to the end, the list follows what comes there. */
+export const NEAR = 160;
+
+/** More rows than this are cut down to those around the eye, so many on either side. */
+const MOST = 300;
+const ROOM = 120;
+
+const keyOf = (message: Message): number => (message.id ?? message.temp) as number;
+
+/** The key of a row's message; no number for a day or an empty state. */
+const keyAt = (row: Element): number => Number((row as HTMLElement).dataset.id ?? (row as HTMLElement).dataset.temp);
+
+/** Pending copies stand after everything else, in the order in which they were sent. */
+const rank = (key: number): number => (key < 0 ? Number.MAX_SAFE_INTEGER + key : key);
+
+const dayOf = (time: number): string => new Date(time).toDateString();
+const dayMark = (time: number): Html => html`<div class="day">${dayLabel(time)}</div>`;
+
+/** Presence travels with a message's sender, and no row shows it. */
+const print = (message: Message): string =>
+  JSON.stringify(message, (key, value) => (key === 'online' || key === 'last_seen' ? undefined : value));
+const same = (a: Message | undefined, b: Message): boolean => a === b || (!!a && print(a) === print(b));
+
+/** Brings the list in line with the loaded messages. Rows whose message is unchanged stay as they are. */
+export function renderAll(view: ChatView): void {
+  const messages = state.msgs.get(view.id) ?? [];
+  const last = messages.at(-1);
+  if (last && !view.drawn.has(keyOf(last)) && view.place.gap < NEAR) view.place.gap = 0;
+  hold(view, () => {
+    view.$('.older')!.hidden = !state.hasMore.get(view.id);
+    if (messages.length) draw(view, messages);
+    else {
+      view.drawn.clear();
+      fill(view.list, emptyState(view));
+    }
+  });
+  for (const job of jobs.values()) if (job.chatId === view.id) setProgress(view, job.temp, job.p, job);
+}
+
+function draw(view: ChatView, messages: Message[]): void {
+  const { list, drawn } = view;
+  view.drawn = new Map(messages.map((message) => [keyOf(message), message]));
+  const rows = new Map<number, HTMLElement>();
+  for (const row of [...list.children] as HTMLElement[]) {
+    const key = keyAt(row);
+    if (view.drawn.has(key)) rows.set(key, row);
+    else row.remove();
+  }
+
+  // New rows that follow each other go in together.
+  let fresh: Html[] = [];
+  let next = list.firstElementChild;
+  const insert = () => {
+    if (!fresh.length) return;
+    const markup = fresh.join('');
+    if (next) next.insertAdjacentHTML('beforebegin', markup);
+    else list.insertAdjacentHTML('beforeend', markup);
+    fresh = [];
+  };
+  let day = '';
+  for (const message of messages) {
+    const its = dayOf(message.created_at);
+    if (its !== day) fresh.push(dayMark(message.created_at));
+    day = its;
+    const key = keyOf(message);
+    const row = rows.get(key);
+    if (!row) {
+      fresh.push(rowHtml(view, message));
+      continue;
+    }
+    insert();
+    if (row === next) next = row.nextElementSibling;
+    else list.insertBefore(row, next);
+    if (!same(drawn.get(key), message)) replaceRow(view, row, msgEl(view, message, row));
+  }
+  insert();
+  group(view);
+}
+
+/** Adds the row of one new message. The list follows when the user is near its end. */
+export function appendMsg(view: ChatView, message: Message): void {
+  const { list, drawn, place } = view;
+  if (drawn.has(keyOf(message))) return;
+  if (!drawn.size) list.replaceChildren();
+  const row = msgEl(view, message);
+  row.classList.add('fresh');
+  insertRow(view, row, message);
+
+  if (isMe(message.sender)) scrollBottom(view);
+  else if (place.gap < NEAR) {
+    // It will, once it has been laid out with the new row, however many come until then.
+    place.gap = 0;
+    view.gliding = true;
+  } else view.newBelow++;
+  trim(view);
+}
+
+/** Puts a row where its message belongs: at the end, before the copies that still wait for their answer. */
+function insertRow(view: ChatView, row: HTMLElement, message: Message): void {
+  const { list, drawn } = view;
+  const own = rank(keyOf(message));
+  let next: Element | null = null;
+  for (let at = list.lastElementChild; at && !(rank(keyAt(at)) < own); at = at.previousElementSibling) if (at !== row) next = at;
+  drawn.set(keyOf(message), message);
+  const moved = row.isConnected && row.nextElementSibling !== next;
+  if (!row.isConnected || moved) list.insertBefore(row, next);
+  markDays(view, row);
+  group(view, moved ? null : row);
+}
+
+/** Puts a day in front of a row, and of the one after it, exactly where a new day begins. */
+function markDays(view: ChatView, row: Element | null): void {
+  const timeAt = (at: Element): number => view.drawn.get(keyAt(at))?.created_at ?? 0;
+  const mark = (at: Element): void => {
+    while (at.previousElementSibling?.matches('.day')) at.previousElementSibling.remove();
+    const before = at.previousElementSibling;
+    if (!before || dayOf(timeAt(before)) !== dayOf(timeAt(at))) at.before(h(dayMark(timeAt(at))));
+  };
+  if (!row) return;
+  let next = row.nextElementSibling;
+  while (next?.matches('.day')) next = next.nextElementSibling;
+  if (!row.matches('.day')) mark(row);
+  if (next) mark(next);
+}
+
+/** Builds the row of a changed message anew, if it has one. */
+export function updateRow(view: ChatView, message: Message): void {
+  const row = message.id === null ? view.pendingRow(message.temp as number) : view.row(message.id);
+  if (!row) return;
+  view.drawn.set(keyOf(message), message);
+  const fresh = msgEl(view, message, row);
+  replaceRow(view, row, fresh);
+  group(view, fresh);
+}
+
+/** The service's record takes the place of the pending copy. */
+export function confirmRow(view: ChatView, temp: number, message: Message): void {
+  const row = view.pendingRow(temp);
+  if (!row) return;
+  // Its row may be there already. In a list that ends before the newest message it would stand after old ones.
+  if (view.drawn.has(keyOf(message)) || state.partial.has(view.id)) return removeRow(view, row);
+  view.drawn.delete(temp);
+  const fresh = msgEl(view, message, row);
+  replaceRow(view, row, fresh);
+  // What others sent meanwhile may turn out to be newer.
+  insertRow(view, fresh, message);
+}
+
+/** Takes a row out of the list. */
+export function removeRow(view: ChatView, row: HTMLElement): void {
+  view.drawn.delete(keyAt(row));
+  if (!view.drawn.size) return renderAll(view);
+  const near = row.nextElementSibling ?? row.previousElementSibling;
+  hold(view, () => {
+    row.remove();
+    markDays(view, near);
+    if (view.list.lastElementChild?.matches('.day')) view.list.lastElementChild.remove();
+    group(view, near);
+  });
+}
+
+/** Lets rows far from the eye leave, with their messages. Paging brings them back. */
+export function trim(view: ChatView): void {
+  const messages = state.msgs.get(view.id);
+  if (!messages || messages.length <= MOST || view.selecting) return;
+  let row = view.place.gap < NEAR ? null : view.place.row;
+  while (row && !view.drawn.has(keyAt(row))) row = row.previousElementSibling as HTMLElement | null;
+  const eye = row ? messages.findIndex((message) => keyOf(message) === keyAt(row)) : messages.length;
+  keepMessages(view.id, eye - ROOM, eye + ROOM);
+  renderAll(view);
+}

@@ -1,0 +1,118 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { busy, onActs } from '#kit/actions';
+import { h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { overlayStack } from '#kit/overlays';
+import { type PushOptions, push, stack } from '#kit/pages';
+import { chatMenuOf, joinGroupCall, openChatInfo, openUser, startCall } from '#screens';
+import { isVisual } from './batches';
+import { focusComposer, renderComposer } from './composer';
+import { renderHead, renderPinned } from './head';
+import { jumpOrLoad, loadList, toEnd } from './list';
+import { sendSticker } from './send';
+import { addAttachments } from './tray';
+import { type ChatView, openPages } from './view';
+
+/** Builds the page of a conversation, puts it on the stack and draws everything but the messages. */
+export function buildPage(view: ChatView, options: PushOptions): void {
+  view.el = h(html`
+    <section class="page chat-page" aria-label="${view.chat.title}">
+      <div class="wall"></div>
+      <header class="page-head chat-head">
+        <button class="icon-btn" data-back aria-label="Назад">${icon('back')}</button>
+        <div class="head-info"></div>
+      </header>
+      <div class="chat-strip pinned" hidden></div>
+      <div class="chat-strip call" hidden></div>
+      <div class="msgs">
+        <div class="spin older" hidden></div>
+        <div class="msg-clip"><div class="msg-list"></div></div>
+      </div>
+      <div class="way-down">
+        <button class="to-end" data-act="to-end" aria-label="Вниз">${icon('down')}<span class="badge"></span></button>
+      </div>
+      <div class="composer"></div>
+    </section>`);
+  view.scroller = view.$('.msgs')!;
+  view.list = view.$('.msg-list')!;
+  view.entry = push(view.el, options);
+  pageActs(view);
+  acceptFiles(view);
+  renderHead(view);
+  renderPinned(view);
+  renderComposer(view);
+}
+
+function pageActs(view: ChatView): void {
+  const { id, el, signal } = view;
+  const call = (video: boolean) => () => {
+    if (view.chat.type === 'group') joinGroupCall(view.chat, video);
+    else if (view.peer) startCall(view.peer, video);
+  };
+  onActs(
+    el,
+    {
+      about: () => (view.chat.type === 'private' && view.peer && !view.topic ? openUser(view.peer.id) : openChatInfo(id)),
+      call: call(false),
+      'video-call': call(true),
+      stream: () => joinGroupCall(view.chat, true, 'stream'),
+      'join-call': () => joinGroupCall(view.chat, false, view.chat.active_call ? (view.chat.active_call.mode ?? 'call') : 'room'),
+      'chat-menu': () => chatMenuOf(view.chat),
+      pinned: () => void jumpOrLoad(view, view.chat.pinned_message?.id ?? 0),
+      unpin: (button) => void busy(button, () => api.post(`/api/chats/${id}/pin`, { message_id: null })),
+      'to-end': (button) => void busy(button, () => toEnd(view)),
+      wave: () => void sendSticker(view, { builtin: 'noto', emoji: '👋' }),
+      paywall: () => bus.emit('channel:subscribe', view.chat),
+      reload: (button) => void busy(button, () => loadList(view)),
+    },
+    { signal },
+  );
+}
+
+/** Files dropped on the page wait in the tray. Where the user may not write they are refused, or the browser would open them. */
+function acceptFiles(view: ChatView): void {
+  const { el, signal } = view;
+  const carries = ({ dataTransfer }: DragEvent): boolean => !!dataTransfer?.types.includes('Files');
+  el.addEventListener(
+    'dragover',
+    (event) => {
+      if (!carries(event)) return;
+      event.preventDefault();
+      event.dataTransfer!.dropEffect = view.ta ? 'copy' : 'none';
+      el.classList.toggle('drop', !!view.ta);
+    },
+    { signal },
+  );
+  el.addEventListener('dragleave', (event) => !el.contains(event.relatedTarget as Node | null) && el.classList.remove('drop'), { signal });
+  el.addEventListener(
+    'drop',
+    (event) => {
+      if (!carries(event)) return;
+      event.preventDefault();
+      el.classList.remove('drop');
+      const files = [...event.dataTransfer!.files];
+      if (view.ta && files.length) addAttachments(view, files, { asFile: !files.every(isVisual) });
+    },
+    { signal },
+  );
+}
+
+/** Wide windows with a mouse: what one types belongs to the conversation, wherever the focus is. */
+export const deskInput = (): boolean => matchMedia('(min-width: 900px) and (pointer: fine)').matches;
+
+document.addEventListener(
+  'keydown',
+  (event) => {
+    const { key } = event;
+    if (event.ctrlKey || event.metaKey || event.altKey || event.isComposing || !deskInput() || overlayStack.length) return;
+    if (key !== 'Backspace' && [...key].length !== 1) return;
+    const focused = document.activeElement;
+    if (focused?.matches('input, textarea, select, [contenteditable]')) return;
+    // A space presses the button that has the focus.
+    if (key === ' ' && focused?.matches('button, a, summary')) return;
+    const top = [...openPages.values()].find((view) => view.entry === stack.at(-1));
+    if (top) focusComposer(top);
+  },
+  true,
+);
