@@ -7,6 +7,8 @@ export interface Bridge {
   setTheme?(theme: string, background: string): void;
   setBadge?(count: number): void;
   vibrate?(ms: number): void;
+  /** Opens an address outside the page, or saves the file behind it. */
+  openUrl?(url: string, download: boolean): void;
   setUploading?(on: boolean): void;
   setSecure?(on: boolean): void;
   setGameDetect?(on: boolean): void;

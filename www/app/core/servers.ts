@@ -24,6 +24,9 @@ const configured = (window.QUORVEX_SERVERS ?? BUILT_IN).map(bare);
 const inBrowser = !inApp && /^https?:$/.test(location.protocol);
 const siteHost = configured[1] ? new URL(configured[1]).host : '';
 
+/** The web address under which invitations, names and posts are linked. */
+export const SITE = configured[1] ?? configured[0] ?? location.origin;
+
 const onMainDomain = (address: string): boolean => {
   const { protocol, host } = new URL(address);
   return !!siteHost && protocol === 'https:' && host.replace(/^(www|api)\./, '') === siteHost.replace(/^(www|api)\./, '');

@@ -1,5 +1,70 @@
-import type { Message } from '#core/types';
+import { api } from '#core/api';
+import { after, latest } from '#core/async';
+import { findMessage, putMessage } from '#core/messages';
+import { state } from '#core/state';
+import type { Message, Reaction } from '#core/types';
+import { showError } from '#kit/actions';
+import { animEmoji } from '#kit/emoji';
+import { $, type Html, h, html } from '#kit/html';
+import { haptic } from '#kit/touch';
+import { updateRow } from './list';
 import type { ChatView } from './view';
 
+const isMine = ({ users }: Reaction): boolean => users.includes(state.me?.id ?? 0);
+
+export function reactsHtml({ reactions }: Message): Html | null {
+  if (!reactions?.length) return null;
+  const button = (reaction: Reaction): Html =>
+    html`<button class="react ${isMine(reaction) && 'on'}" data-act="react" data-emoji="${reaction.emoji}">${reaction.emoji} ${reaction.users.length}</button>`;
+  return html`<div class="reacts">${reactions.map(button)}</div>`;
+}
+
+/** The list after the user's own reaction was added or taken back. */
+export function toggled(reactions: readonly Reaction[], emoji: string, me: number): Reaction[] {
+  const given = reactions.find((reaction) => reaction.emoji === emoji);
+  if (!given) return [...reactions, { emoji, users: [me] }];
+  const users = given.users.includes(me) ? given.users.filter((id) => id !== me) : [...given.users, me];
+  return reactions.map((reaction) => (reaction === given ? { emoji, users } : reaction)).filter((reaction) => reaction.users.length);
+}
+
+function fly(view: ChatView, id: number, emoji: string): void {
+  const bubble = view.row(id) && $('.bubble', view.row(id)!);
+  if (!bubble) return;
+  const size = 100;
+  const [page, box] = [view.el.getBoundingClientRect(), bubble.getBoundingClientRect()];
+  const ratio = page.width / view.el.offsetWidth;
+  const left = (box.left + box.width / 2 - page.left) / ratio - size / 2;
+  const top = (box.top + box.height / 2 - page.top) / ratio - size / 2;
+  const burst = h(html`<div class="m-burst" style="left:${left}px;top:${top}px">${animEmoji(emoji, size)}</div>`);
+  view.el.append(burst);
+  after(1400, () => burst.remove());
+}
+
+/** Each message's newest toggle decides what its answers may draw. */
+const turns = new Map<number, ReturnType<typeof latest>>();
+
 /** Gives a reaction, or takes it back. With `burst` it also flies up from the bubble. */
-export async function react(_view: ChatView, _message: Message, _emoji: string, _burst = false): Promise<void> {}
+export async function react(view: ChatView, message: Message, emoji: string, burst = false): Promise<void> {
+  const { id } = message;
+  if (!id || !view.chat.member || !state.me) return;
+  haptic(12);
+  if (burst) fly(view, id, emoji);
+
+  const put = (reactions: Reaction[]) => {
+    const now = { ...(findMessage(view.id, id) ?? message), reactions };
+    putMessage(now);
+    updateRow(view, now);
+  };
+  const turn = turns.get(id) ?? latest();
+  turns.set(id, turn);
+  const current = turn();
+  const before = (findMessage(view.id, id) ?? message).reactions ?? [];
+  put(toggled(before, emoji, state.me.id));
+  try {
+    const answer = await api.post<{ reactions?: Reaction[] }>(`/api/messages/${id}/react`, { emoji });
+    if (answer.reactions && current()) put(answer.reactions);
+  } catch (error) {
+    if (current()) put(before);
+    showError(error);
+  }
+}

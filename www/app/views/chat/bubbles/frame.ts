@@ -1,0 +1,75 @@
+import { previewText } from '#core/preview';
+import type { Message, User } from '#core/types';
+import { animEmoji } from '#kit/emoji';
+import { type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { nameHtml } from '#kit/names';
+import { richText } from '#kit/richtext';
+import { memberTag } from '../head';
+import { metaHtml } from '../meta';
+import type { ChatView } from '../view';
+
+/** What the body of a bubble is drawn from. */
+export interface Frame {
+  view: ChatView;
+  message: Message;
+  /** On the user's side of the conversation. */
+  own: boolean;
+  /** The sender's name, which only the first row of a run shows. */
+  sender: Html | null;
+  /** The other lines above the body: origin, inline bot, what it answers. */
+  head: Html | null;
+}
+
+export interface Drawn {
+  content: Html;
+  /** `media`: no padding; `clean` and `big`: no ground. */
+  look?: 'media' | 'clean' | 'big';
+  /** The width that the media give the bubble. */
+  width?: number;
+}
+
+/** Draws the body of one kind of message. */
+export type Body = (frame: Frame) => Drawn;
+
+const SENDER_COLORS = ['#ff7a6b', '#ffa04d', '#3fcf8e', '#34c3ff', '#6a8dff', '#a67bff', '#ff6fcf', '#8fa2c0'];
+
+export const senderColor = (index: number | null | undefined): string => SENDER_COLORS[(index ?? 0) & 7];
+
+const senderLine = (view: ChatView, user: User): Html =>
+  html`<div class="m-sender" style="--c:${senderColor(user.color)}">${nameHtml(user, 'name')}${user.verified && icon('verified', 14)}${
+    user.is_bot && html`<span>🤖</span>`
+  }${user.emoji_status && animEmoji(user.emoji_status, 16)}${memberTag(view, user.id)}</div>`;
+
+const replyBlock = (reply: NonNullable<Message['reply_to']>): Html =>
+  html`<button class="m-reply" data-act="reply"><b class="name">${reply.sender_name}</b><span>${
+    reply.quote ? `❝ ${reply.quote}` : previewText(reply) || '…'
+  }</span></button>`;
+
+function headLines(message: Message): Html | null {
+  const { forward_from: from, via_bot: bot, reply_to: reply, media } = message;
+  const automatic = message.type === 'text' && media?.business;
+  if (!from && !bot && !reply && !automatic) return null;
+  return html`${from && html`<div class="m-fwd">Переслано от<b>${from.name}</b></div>`}${
+    bot && html`<button class="m-fwd" data-act="viaBot"><span>через <b>@${bot.username}</b></span></button>`
+  }${automatic && html`<div class="m-fwd">${icon('bolt', 12)} ${automatic === 'greeting' ? 'Приветствие' : 'Автоответ'}</div>`}${reply && replyBlock(reply)}`;
+}
+
+export function frameOf(view: ChatView, message: Message, own: boolean): Frame {
+  const named = view.chat.type === 'group' && !own && message.sender;
+  return { view, message, own, sender: named ? senderLine(view, named) : null, head: headLines(message) };
+}
+
+/** The lines above a picture, which has no padding of its own. `by` marks a block that only names the sender. */
+export const headBlock = ({ sender, head }: Frame): Html | null =>
+  sender || head ? html`<div class="${head ? 'm-head' : 'm-head by'}">${sender}${head}</div>` : null;
+
+/** The lines above a body without a ground stand in a small bubble of their own. */
+export const headBubble = ({ sender, head }: Frame): Html => html`<div class="bubble m-above">${sender}${head}</div>`;
+
+/** A text with its markup, and the meta line at its end. */
+export const textBlock = ({ view, message, own }: Frame, text = message.text): Html =>
+  html`<div class="m-text" data-act="text">${richText(text, { commands: !!view.chat.peer?.is_bot })}${metaHtml(view, message, own)}</div>`;
+
+/** What ends a card: the message's own text, or the meta line alone. */
+export const ending = (frame: Frame): Html => (frame.message.text ? textBlock(frame) : metaHtml(frame.view, frame.message, frame.own));

@@ -1,0 +1,32 @@
+import { osmTiles } from '#components/links';
+import { saverActive } from '#core/settings';
+import type { MessageMedia } from '#core/types';
+import { avatar } from '#kit/avatar';
+import { html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { metaHtml } from '../meta';
+import { type Body, headBlock } from './frame';
+import { dsLoaded } from './held';
+
+/** Whether a place is still being followed. */
+const liveOn = ({ live, stopped, until = 0 }: MessageMedia): boolean => !!live && !stopped && until > Date.now();
+
+export const location: Body = (frame) => {
+  const { view, message, own } = frame;
+  const place = message.media ?? {};
+  const { lat = 0, lng = 0, live, title } = place;
+  const held = saverActive() && !dsLoaded.has(message.id ?? 0);
+  const now = liveOn(place);
+  const caption = live ? (now ? 'Трансляция геопозиции' : 'Трансляция завершена') : title || 'Геопозиция';
+  const pin =
+    live && message.sender
+      ? html`<span class="pin person ${now && 'live'}">${avatar(message.sender, 34)}</span>`
+      : html`<span class="pin">${icon('location', 34)}</span>`;
+  return {
+    look: 'media',
+    width: 260,
+    content: html`${headBlock(frame)}<button class="media-box map" style="width:260px;aspect-ratio:260/170" data-act="map" aria-label="${
+      live ? 'Трансляция геопозиции' : 'Геопозиция'
+    }, открыть карту">${!held && osmTiles(lat, lng)}${pin}<span class="m-chip">${caption}</span>${metaHtml(view, message, own, 'over')}</button>`,
+  };
+};

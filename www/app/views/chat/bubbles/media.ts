@@ -1,0 +1,65 @@
+import { mediaUrl } from '#core/address';
+import { dur, fsize } from '#core/format';
+import type { MessageMedia } from '#core/types';
+import { type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { metaHtml } from '../meta';
+import { fit } from './fit';
+import { type Body, headBlock, textBlock } from './frame';
+import { heldBack } from './held';
+import { uploadCover } from './upload';
+
+const CAPTIONED = 230;
+/** A panorama gets this much height at least, so that it can be hit and its time read. */
+const LOWEST = 64;
+
+const KINDS = { image: 'Фото', gif: 'GIF', video: 'Видео' };
+
+export const picture = (media: Pick<MessageMedia, 'url'>, cls = ''): Html =>
+  html`<img ${cls && html`class="${cls}"`} src="${mediaUrl(media.url)}" alt="" loading="lazy" decoding="async" draggable="false">`;
+
+/** The first frame of a video stands for it. */
+export const firstFrame = (media: Pick<MessageMedia, 'url'>): Html =>
+  html`<video src="${mediaUrl(media.url)}#t=0.1" preload="metadata" muted playsinline tabindex="-1"></video>`;
+
+function held(kind: keyof typeof KINDS, { size, duration }: MessageMedia): Html {
+  const sign = icon(kind === 'gif' ? 'gif' : kind === 'video' ? 'video' : 'image', 30);
+  const length = kind === 'video' && duration ? ` · ${dur(duration)}` : '';
+  return html`${sign}<span class="m-chip">${size ? fsize(size) : 'Загрузить'}${length}</span>`;
+}
+
+export const media: Body = (frame) => {
+  const { view, message, own } = frame;
+  const file = message.media ?? {};
+  const kind = message.type as keyof typeof KINDS;
+  const video = kind === 'video';
+  const sized = Number(file.w) > 0 && Number(file.h) > 0;
+  const waits = heldBack(message);
+
+  const box = fit(file.w, file.h, kind === 'gif' ? 240 : 280);
+  const width = message.text && sized && !video ? Math.max(CAPTIONED, box.width) : box.width;
+  const height = Math.max(LOWEST, box.height);
+  // What doesn't fill its box stands in the middle of it, over a blurred copy of itself.
+  const whole = !video && (!sized || width > box.width || height > box.height);
+  const grows = !video && !sized && !waits;
+
+  const classes = ['media-box', waits ? 'held' : whole && 'whole', grows && 'auto'].filter(Boolean).join(' ');
+  const style = grows ? `width:${width}px` : `width:${width}px;aspect-ratio:${width}/${height}`;
+  const content = waits
+    ? held(kind, file)
+    : video
+      ? html`${firstFrame(file)}<span class="m-play">${icon('play', 26)}</span>${file.duration && html`<span class="m-chip">${dur(file.duration)}</span>`}`
+      : html`${whole && picture(file, 'copy')}${picture(file)}${kind === 'gif' && html`<span class="m-chip">GIF</span>`}`;
+  const inside = html`${content}${message.pending && uploadCover()}${!message.text && metaHtml(view, message, own, 'over')}`;
+  const label = waits ? `${video ? 'Видео' : 'Фото'} — нажмите, чтобы загрузить` : KINDS[kind];
+
+  return {
+    look: 'media',
+    width,
+    content: html`${headBlock(frame)}${
+      message.pending
+        ? html`<div class="${classes}" style="${style}">${inside}</div>`
+        : html`<button class="${classes}" style="${style}" data-act="${waits ? 'load' : 'media'}" aria-label="${label}">${inside}</button>`
+    }${message.text && textBlock(frame)}`,
+  };
+};

@@ -1,0 +1,33 @@
+import { emojiCount, graphemes } from '#core/plaintext';
+import { previewText } from '#core/preview';
+import { animEmoji } from '#kit/emoji';
+import { html } from '#kit/html';
+import { metaHtml } from '../meta';
+import { type Body, textBlock } from './frame';
+
+/** The size of one, two and three emoji that stand alone. */
+const SIZES = [128, 84, 68];
+
+const CUSTOM_EMOJI = /\u{E0065}[\u{E0030}-\u{E0039}]/u;
+
+export const text: Body = (frame) => {
+  const { view, message, own, sender, head } = frame;
+  const size = SIZES[emojiCount(message.text) - 1];
+  if (size && !message.reply_to && !message.forward_from && !CUSTOM_EMOJI.test(message.text ?? '')) {
+    const emoji = graphemes(message.text).map((one) => animEmoji(one, size));
+    return { look: 'big', content: html`<div class="m-big">${emoji}</div>${metaHtml(view, message, own, 'below')}` };
+  }
+  return { content: html`${sender}${head}${textBlock(frame)}` };
+};
+
+/** Media that this client doesn't draw: their caption, or what they are in words. */
+export const inWords: Body = (frame) => ({
+  content: html`${frame.sender}${frame.head}${textBlock(frame, frame.message.text || previewText(frame.message))}`,
+});
+
+/** A kind of message that this client doesn't know: its text as it was written. */
+export const unknown: Body = ({ view, message, own, sender, head }) => ({
+  content: html`${sender}${head}<div class="m-text">${
+    (message.type !== 'enc' && message.text) || previewText(message)
+  }${metaHtml(view, message, own)}</div>`,
+});

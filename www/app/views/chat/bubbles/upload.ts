@@ -1,0 +1,22 @@
+import { fsize } from '#core/format';
+import { label, percent, type UploadJob } from '#core/uploads';
+import { $, $$, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+
+/** The length of the ring's line. */
+const AROUND = 150.8;
+
+/** Lies over a picture, video or album that is still on its way to the service. */
+export const uploadCover = (): Html => html`<div class="m-upload">
+  <button data-act="cancel" aria-label="Отменить отправку" title="Отменить отправку"><svg class="ring" width="54" height="54" viewBox="0 0 54 54" aria-hidden="true"><circle cx="27" cy="27" r="24"/><circle cx="27" cy="27" r="24" stroke-dasharray="${AROUND}" stroke-dashoffset="${AROUND}"/></svg>${icon('close', 22)}</button>
+  <span><span data-percent>0%</span><br><span data-bytes></span></span>
+</div>`;
+
+/** Shows in a pending row how much of its file has gone. */
+export function paintProgress(row: HTMLElement, fraction: number, job?: UploadJob): void {
+  $('.m-upload circle + circle', row)?.setAttribute('stroke-dashoffset', String(AROUND * (1 - fraction)));
+  $('.progress', row)?.style.setProperty('--p', String(fraction));
+  for (const line of $$('[data-percent]', row)) line.textContent = percent(fraction);
+  for (const line of $$('[data-bytes]', row)) line.textContent = job?.total ? fsize(job.loaded) : '';
+  for (const line of $$('[data-status]', row)) line.textContent = `Загрузка… ${job ? label(job) : percent(fraction)}`;
+}

@@ -1,0 +1,30 @@
+import { dur } from '#core/format';
+import type { Message } from '#core/types';
+import { html, trusted } from '#kit/html';
+import { BARS, playhead, playLabel, playSign, speedLabel } from '../players/voice';
+import { type Body, ending } from './frame';
+
+/** As many levels as asked for, picked evenly. */
+export const resample = (levels: readonly number[], count: number): number[] =>
+  levels.length === count ? [...levels] : Array.from({ length: count }, (_, i) => levels[Math.floor((i * levels.length) / count)] || 0.2);
+
+/** A recording that came without its levels always gets the same made-up ones. */
+function levelsOf({ id, media }: Message): number[] {
+  if (media?.waveform?.length) return resample(media.waveform, BARS);
+  return Array.from({ length: BARS }, (_, i) => 0.3 + 0.5 * Math.abs(Math.sin(1.7 * i + (id ?? 1))));
+}
+
+export const voice: Body = (frame) => {
+  const { message, sender, head } = frame;
+  const { playing, lit, time } = playhead(message);
+  const bars = levelsOf(message).map((level, i) => {
+    const height = Math.min(100, Math.max(12, Math.round(Number(level) * 100) || 0));
+    return `<i${i < lit ? ' class="on"' : ''} style="height:${height}%"></i>`;
+  });
+  return {
+    content: html`${sender}${head}<div class="m-card">
+      <button class="m-play" data-act="voice" aria-label="${playLabel(playing)}">${playSign(playing)}</button>
+      <span class="grow"><span class="wave" data-act="seek">${trusted(bars.join(''))}</span><span class="line"><span data-time>${dur(time)}</span><button class="mini" data-act="speed" title="Скорость">${speedLabel()}</button></span></span>
+    </div>${message.transcript && html`<p class="m-warn">${message.transcript}</p>`}${ending(frame)}`,
+  };
+};

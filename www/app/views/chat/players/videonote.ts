@@ -1,0 +1,40 @@
+import { dur } from '#core/format';
+import type { Message } from '#core/types';
+import { $, $$ } from '#kit/html';
+import type { ChatView } from '../view';
+import { pauseVoice } from './voice';
+
+/** The length of the ring's line, in its own box of 100. */
+export const AROUND = 301.6;
+
+function paint(note: HTMLElement, fraction: number, time: number): void {
+  $('.ring > circle', note)?.setAttribute('stroke-dashoffset', String(AROUND * (1 - fraction)));
+  $('[data-time]', note)!.textContent = dur(time);
+}
+
+function rest(note: HTMLElement): void {
+  note.classList.remove('playing');
+  $<HTMLVideoElement>('video', note)?.pause();
+}
+
+/** A tap on a round video plays it, larger and with sound, or pauses it. */
+export function toggleNote(view: ChatView, message: Message, note: HTMLElement): void {
+  const video = $<HTMLVideoElement>('video', note)!;
+  if (!video.paused) return rest(note);
+  $$('.m-note.playing', view.list).forEach(rest);
+  pauseVoice();
+  const length = message.media?.duration ?? 0;
+  video.ontimeupdate = () => {
+    const whole = Number.isFinite(video.duration) && video.duration ? video.duration : length || 1;
+    if (!video.ended) paint(note, Math.min(1, video.currentTime / whole), video.currentTime);
+  };
+  video.onended = () => {
+    rest(note);
+    video.currentTime = 0;
+    paint(note, 0, length);
+  };
+  video.muted = false;
+  note.classList.add('playing');
+  video.play().catch(() => {});
+  note.scrollIntoView({ block: 'nearest' });
+}
