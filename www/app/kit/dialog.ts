@@ -19,6 +19,12 @@ export interface DialogOptions<T> {
   buttons: readonly DialogButton<T>[];
 }
 
+function caretToEnd(field: HTMLInputElement): void {
+  const { value } = field;
+  field.value = '';
+  field.value = value;
+}
+
 /** Asks in the middle of the window. Answers what the pressed button stands for, null when dismissed. */
 export function modal<T = string>({ title, text, html: content, buttons }: DialogOptions<T>): Promise<T | null> {
   return new Promise((resolve) => {
@@ -38,7 +44,9 @@ export function modal<T = string>({ title, text, html: content, buttons }: Dialo
       if (button.collect) answer = button.collect(el);
       close();
     });
-    $('input, textarea', el)?.focus({ preventScroll: true });
+    const field = $<HTMLInputElement>('textarea, input:not([type=checkbox], [type=radio], [type=range])', el);
+    (field ?? $('.btn.primary', el))?.focus({ preventScroll: true });
+    if (field) caretToEnd(field);
   });
 }
 

@@ -2,8 +2,9 @@ import { bus } from '#core/bus';
 import { $, fill, Html, h, html } from './html';
 import { icon } from './icons';
 import { appRoot, overlayStack, reveal } from './overlays';
+import { pull } from './pull';
+import { scale } from './scale';
 import { closeSide } from './side';
-import { swipeBack } from './swipe';
 
 export { closeSide, openSide, type SidePanel } from './side';
 
@@ -75,10 +76,38 @@ window.addEventListener('resize', arrange);
 
 const layerBelow = (entry: PageEntry): HTMLElement | null => stack[stack.indexOf(entry) - 1]?.el ?? $('.tabs');
 
+function settle(layer: HTMLElement | null | undefined): void {
+  layer?.classList.remove('dragging');
+  layer?.style.removeProperty('transform');
+  layer?.style.removeProperty('--dim');
+}
+
 function uncover(): void {
-  const below = stack.at(-1)?.el ?? $('.tabs');
-  below?.classList.remove('covered', 'dragging');
-  below?.style.removeProperty('transform');
+  const top = stack.at(-1)?.el ?? $('.tabs');
+  top?.classList.remove('covered');
+  settle(top);
+}
+
+/** A finger that starts at the left edge pushes the page aside; far enough, and it closes. */
+function swipeBack(entry: PageEntry): void {
+  pull(entry.el, {
+    axis: 'x',
+    mayStart: (x) => x <= 28,
+    follow(distance) {
+      const below = layerBelow(entry);
+      const done = distance / innerWidth;
+      for (const layer of [entry.el, below]) layer?.classList.add('dragging');
+      entry.el.style.transform = `translateX(${distance / scale()}px)`;
+      below?.style.setProperty('transform', `translateX(${22 * (done - 1)}%)`);
+      below?.style.setProperty('--dim', String(0.35 * (1 - done)));
+    },
+    release(distance) {
+      settle(entry.el);
+      settle(layerBelow(entry));
+      if (distance > 0.33 * innerWidth) entry.close();
+    },
+    signal: entry.signal,
+  });
 }
 
 /** Puts a prepared page on the stack. Its first element with `data-back` closes it. */
@@ -124,11 +153,7 @@ export function push(el: HTMLElement, { onClose, onTop, replace }: PushOptions =
     const back = $('[data-back]', el);
     if (back?.contains(event.target as Node)) entry.close();
   });
-  swipeBack(
-    el,
-    () => layerBelow(entry),
-    () => entry.close(),
-  );
+  swipeBack(entry);
   return entry;
 }
 

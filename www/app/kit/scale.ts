@@ -1,5 +1,7 @@
-/** How much the interface is enlarged (1 is its own size). Positions of a pointer count in the window's pixels, sizes in styles in the interface's own. */
-export const scale = (): number => Number(document.body.style.zoom) || 1;
+import { settings } from '#core/settings';
+
+/** How much the interface is enlarged (1 is its own size). Pointers count in the window's pixels, styles in the interface's own. */
+export const scale = (): number => Math.min(160, Math.max(80, Number(settings.uiScale) || 100)) / 100;
 
 interface Point {
   x: number;
@@ -16,8 +18,7 @@ export function pointOf(event: MouseEvent | TouchEvent): Point {
 export function pointIn(element: Element, event: MouseEvent | TouchEvent): Point {
   const { x, y } = pointOf(event);
   const { left, top } = element.getBoundingClientRect();
-  // Browsers differ in whether the rectangle of an element counts in the window's pixels; the body fills the window.
-  const body = document.body.getBoundingClientRect();
-  const size = body.width / innerWidth;
-  return { x: (x * size - left) / (scale() * size), y: (y * size - top) / (scale() * size) };
+  // Browsers differ in the pixels that rectangles count in. The body is as wide as the window, so it tells.
+  const unit = document.body.getBoundingClientRect().width / innerWidth;
+  return { x: (x - left / unit) / scale(), y: (y - top / unit) / scale() };
 }

@@ -1,6 +1,7 @@
 import { fill, type Html, h, html } from './html';
 import { type IconName, icon } from './icons';
 import { openPanel } from './overlays';
+import { pull } from './pull';
 import { scale } from './scale';
 
 export interface SheetOptions {
@@ -41,58 +42,30 @@ export function sheet({ title, body = '', foot, full, onClose }: SheetOptions): 
   if (foot !== undefined) put(el.querySelector('.sheet-foot')!, foot);
   const { close, signal } = openPanel(el, { leave: 450, onClose });
   el.querySelector('[data-close]')?.addEventListener('click', close);
-  swipeDown(el, close);
+  pullDown(el, close, signal);
   return { el, body: content, close, signal };
 }
 
+const scrolled = (from: Element, within: Element): boolean => {
+  for (let at: Element | null = from; at && at !== within; at = at.parentElement) if (at.scrollTop > 0) return true;
+  return false;
+};
+
 /** A finger pulls the sheet down while nothing under it can scroll up; far enough, and it closes. */
-function swipeDown(el: HTMLElement, close: () => void): void {
-  let start: Touch | null = null;
-  let moved = 0;
-
-  const end = () => {
-    if (!start) return;
-    start = null;
-    el.classList.remove('dragging');
-    el.style.transform = '';
-    if (moved > 110) close();
-  };
-
-  el.addEventListener(
-    'touchstart',
-    (event) => {
-      start = null;
-      moved = 0;
-      if (event.touches.length > 1) return;
-      for (let at = event.target as Element | null; at && at !== el; at = at.parentElement) if (at.scrollTop > 0) return;
-      start = event.touches[0];
+function pullDown(el: HTMLElement, close: () => void, signal: AbortSignal): void {
+  pull(el, {
+    axis: 'y',
+    mayStart: (_, target) => !scrolled(target, el),
+    follow(distance) {
+      el.classList.add('dragging');
+      el.style.transform = `translateY(${distance / scale()}px)`;
     },
-    { passive: true },
-  );
-  el.addEventListener(
-    'touchmove',
-    (event) => {
-      if (!start) return;
-      const { clientX, clientY } = event.touches[0];
-      const down = clientY - start.clientY;
-      if (!el.classList.contains('dragging')) {
-        const across = Math.abs(clientX - start.clientX);
-        if (Math.max(across, Math.abs(down)) < 6) return;
-        if (down < across) {
-          start = null;
-          return;
-        }
-        el.classList.add('dragging');
-      }
-      moved = Math.max(0, down);
-      el.style.transform = `translateY(${moved / scale()}px)`;
+    release(distance) {
+      el.classList.remove('dragging');
+      el.style.removeProperty('transform');
+      if (distance > 110) close();
     },
-    { passive: true },
-  );
-  el.addEventListener('touchend', end);
-  el.addEventListener('touchcancel', () => {
-    moved = 0;
-    end();
+    signal,
   });
 }
 

@@ -122,7 +122,7 @@ export function buildShell(root: HTMLElement): void {
     h(html`
       <div class="desk-empty">
         ${logoSvg(96)}<h2>Vantiro</h2><p>Выберите чат слева, чтобы начать общение</p>
-        <p><kbd>Ctrl</kbd> + <kbd>K</kbd> поиск</p><p><kbd>Esc</kbd> закрыть чат</p>
+        <p><kbd>Ctrl</kbd> + <kbd>K</kbd> поиск&emsp;<kbd>Esc</kbd> закрыть чат</p>
       </div>`),
     h(
       html`<nav class="navbar" aria-label="Разделы"><span class="logo" title="Vantiro">${logoSvg(42)}</span><span class="nav-pill"></span></nav>`,

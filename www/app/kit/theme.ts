@@ -2,6 +2,7 @@ import { bus } from '#core/bus';
 import { native } from '#core/platform';
 import { type Settings, saverActive, settings, type ThemeData } from '#core/settings';
 import { $, colour } from './html';
+import { scale } from './scale';
 
 type Pair = [accent: string, second: string];
 
@@ -113,8 +114,7 @@ export function applySettings(): void {
   };
   for (const [name, on] of Object.entries(classes)) root.classList.toggle(name, on);
 
-  const percent = Math.min(160, Math.max(80, Number(settings.uiScale) || 100));
-  document.body.style.zoom = percent === 100 ? '' : String(percent / 100);
+  document.body.style.zoom = scale() === 1 ? '' : String(scale());
   const size = settings.zoomable ? 'initial-scale=1' : 'initial-scale=1, maximum-scale=1, user-scalable=no';
   $('meta[name="viewport"]')?.setAttribute('content', `width=device-width, ${size}, ${VIEWPORT}`);
   native('setTheme', theme, getComputedStyle(root).getPropertyValue('--bg').trim());
