@@ -24,7 +24,7 @@ const keyOf = (message: Message): number => (message.id ?? message.temp) as numb
 const keyAt = (row: Element): number => Number((row as HTMLElement).dataset.id ?? (row as HTMLElement).dataset.temp);
 
 /** Pending copies stand after everything else, in the order in which they were sent. */
-const rank = (key: number): number => (key < 0 ? Number.MAX_SAFE_INTEGER + key : key);
+const rank = (key: number): number => (key < 0 ? 1e15 - key : key);
 
 const dayOf = (time: number): string => new Date(time).toDateString();
 const dayMark = (time: number): Html => html`<div class="day">${dayLabel(time)}</div>`;
