@@ -6,6 +6,7 @@ import type { UploadResult } from './types';
 import { vault } from './vault';
 
 const NO_CONNECTION = 'Нет соединения с сервером';
+const ANSWER_WITHIN = 30_000;
 
 /** The error of every server call. Its message is for the user; status 0 means that no answer came. */
 export class ApiError extends Error {
@@ -34,7 +35,8 @@ async function loadToken(): Promise<void> {
     await vault.set('token', old);
     ls.del('token');
   }
-  token ??= old ?? (await vault.get<string>('token'));
+  const kept = old ?? (await vault.get<string>('token'));
+  token ??= kept;
 }
 
 /** Resolves once the token of the last visit is known and every change of it is stored. */
@@ -111,10 +113,13 @@ function complete(method: string, path: string, body: Body): Body {
 async function call<T>(method: string, path: string, body?: Body, { signal, once, keepalive }: CallOptions = {}): Promise<T> {
   const text = body && JSON.stringify(complete(method, path, body));
   const used = token;
+  let answered = false;
   const send = async () => {
     const headers: Record<string, string> = { 'Content-Type': 'application/json' };
     if (used) headers.Authorization = `Bearer ${used}`;
-    const answer = await fetch(SERVER + path, { method, headers, body: text, signal, keepalive });
+    const init: RequestInit = { method, headers, body: text, signal, keepalive };
+    const answer = await (method === 'GET' ? fetchInTime(SERVER + path, init) : fetch(SERVER + path, init));
+    answered = true;
     return { answer, text: await answer.text() };
   };
 
@@ -125,8 +130,8 @@ async function call<T>(method: string, path: string, body?: Body, { signal, once
   } catch (error) {
     if (signal?.aborted) throw error;
     const found = !once && SERVERS.length > 1 ? await findServer() : null;
-    // The address that failed may have taken a write all the same.
-    if (!found || (found === before && method !== 'GET')) throw new ApiError(NO_CONNECTION);
+    // The address that failed may have taken a write all the same; one that began to answer has.
+    if (!found || (method !== 'GET' && (found === before || answered))) throw new ApiError(NO_CONNECTION);
     result = await send().catch((again) => {
       throw signal?.aborted ? again : new ApiError(NO_CONNECTION);
     });
@@ -140,6 +145,17 @@ async function call<T>(method: string, path: string, body?: Body, { signal, once
   if (status === 401 && used && used === token && !path.startsWith('/api/auth')) bus.emit('logout');
   if (failure?.bot_check) bus.emit('botcheck');
   throw new ApiError(String(failure?.error ?? `Ошибка ${status}`), status, failure);
+}
+
+/** A connection that died without a word would keep a reader waiting for minutes. Once the answer begins, it may take its time. */
+async function fetchInTime(address: string, init: RequestInit): Promise<Response> {
+  const limit = new AbortController();
+  const timer = setTimeout(() => limit.abort(), ANSWER_WITHIN);
+  try {
+    return await fetch(address, { ...init, signal: init.signal ? AbortSignal.any([init.signal, limit.signal]) : limit.signal });
+  } finally {
+    clearTimeout(timer);
+  }
 }
 
 const parse = (text: string): unknown => {

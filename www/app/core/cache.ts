@@ -1,6 +1,9 @@
 import { clear, createStore, del, entries, get, set } from 'idb-keyval';
 
-const store = createStore('quorvex', 'kv');
+const kv = createStore('quorvex', 'kv');
+
+/** A browser that denies its storage throws at once, not through the promise. */
+const store: typeof kv = async (mode, work) => kv(mode, work);
 
 /** The local copy of chats and messages. A browser without such a store simply has no cache: nothing here ever fails. */
 export const cget = <T>(key: string): Promise<T | null> =>

@@ -23,6 +23,8 @@ let mode: Mode = preference === 'auto' ? ls.get<Mode>('rt_mode', 'ws') : prefere
 
 let wanted = false;
 let connected = false;
+/** The token with which the current transport was opened. */
+let used: string | null = null;
 let ws: WebSocket | null = null;
 let poll: PollSession | null = null;
 let session = 0;
@@ -38,11 +40,18 @@ let pinging: ReturnType<typeof setInterval> | undefined;
 let calls: string[] = [];
 
 function dispatch({ t, d }: Frame): void {
-  if (t === 'error' && d === 'unauthorized') return bus.emit('logout');
+  if (t === 'error' && d === 'unauthorized') return refused();
   lastSign = Date.now();
   if (t === 'pong') return;
   bus.emit(`ws:${t}` as keyof Events, d as never);
   bus.emit('ws:any');
+}
+
+/** The session is over, unless a new token took the place of the one that was refused. */
+function refused(): void {
+  if (!token || used === token) return bus.emit('logout');
+  socket.close();
+  socket.open();
 }
 
 function made(): void {
@@ -74,14 +83,9 @@ function reconnect(): void {
   }, delay);
 }
 
-/** Some networks cut WebSockets; from then on this device polls. */
-function fallBack(): void {
-  mode = 'poll';
-  ls.set('rt_mode', 'poll');
-}
-
 function connect(): void {
   let mine: WebSocket;
+  used = token;
   try {
     mine = new WebSocket(`${socketBase()}/ws?token=${encodeURIComponent(token ?? '')}`);
   } catch {
@@ -118,7 +122,7 @@ function connect(): void {
     ws = null;
     if (!opened) return neverOpened();
     shortSessions = Date.now() - openedAt < SHORT_SESSION ? shortSessions + 1 : 0;
-    if (shortSessions >= 3 && preference === 'auto') fallBack();
+    if (shortSessions >= 3 && preference === 'auto') mode = 'poll';
     lost();
   };
 }
@@ -135,7 +139,7 @@ function ping(mine: WebSocket): void {
 function neverOpened(): void {
   failedOpens++;
   if (failedOpens >= 2 && preference !== 'ws') {
-    fallBack();
+    mode = 'poll';
     if (wanted) void startPolling();
   } else if (wanted) reconnect();
 }
@@ -143,19 +147,30 @@ function neverOpened(): void {
 const rt = (path: string, init: RequestInit = {}): Promise<Response> =>
   fetch(`${SERVER}/rt/${path}`, { cache: 'no-store', ...init, headers: { Authorization: `Bearer ${token}`, ...init.headers } });
 
+/** Some networks cut WebSockets. A device on which polling was seen to work there polls from then on. */
 async function startPolling(): Promise<void> {
   const mine: PollSession = { sid: '', stop: new AbortController() };
   poll = mine;
+  used = token;
   const current = () => poll === mine && !mine.stop.signal.aborted;
+  const within = (ms: number) => AbortSignal.any([mine.stop.signal, AbortSignal.timeout(ms)]);
   const drop = () => {
     if (!current()) return;
     poll = null;
+    // Without any network, neither way works, and that says nothing against WebSockets.
+    if (!mine.sid && preference === 'auto' && ls.get('rt_mode') !== 'poll') mode = 'ws';
     lost();
+  };
+  const refuse = () => {
+    if (!current()) return;
+    poll = null;
+    connected = false;
+    refused();
   };
 
   try {
-    const answer = await rt('open', { method: 'POST', signal: mine.stop.signal });
-    if (answer.status === 401) return refused(mine);
+    const answer = await rt('open', { method: 'POST', signal: within(OPEN_WITHIN) });
+    if (answer.status === 401) return refuse();
     if (!answer.ok) return drop();
     const { sid } = (await answer.json()) as { sid: string };
     if (!current()) {
@@ -163,25 +178,19 @@ async function startPolling(): Promise<void> {
       return;
     }
     mine.sid = sid;
+    if (preference === 'auto') ls.set('rt_mode', 'poll');
     made();
-    while (current()) {
-      const signal = AbortSignal.any([mine.stop.signal, AbortSignal.timeout(POLL_WITHIN)]);
-      const answer = await rt(`poll?sid=${sid}&t=${Date.now()}`, { signal });
-      if (answer.status === 410) return restart(mine);
-      if (answer.status === 401) return refused(mine);
+    for (let polls = 0; current(); polls++) {
+      const answer = await rt(`poll?sid=${sid}&t=${Date.now()}`, { signal: within(POLL_WITHIN) });
+      // A session that was unknown from the start would be so again at once.
+      if (answer.status === 410) return polls ? restart(mine) : drop();
+      if (answer.status === 401) return refuse();
       if (!answer.ok) return drop();
       for (const frame of (await answer.json()) as Frame[]) if (current()) dispatch(frame);
     }
   } catch {
     drop();
   }
-}
-
-function refused(mine: PollSession): void {
-  if (poll !== mine) return;
-  poll = null;
-  connected = false;
-  bus.emit('logout');
 }
 
 /** The service has forgotten the session: a new one starts at once. */
@@ -249,7 +258,8 @@ export const socket = {
 
   reconnectNow(): void {
     retries = 0;
-    if (connected) return;
+    // After a sleep the connection may have died without a word.
+    if (connected) return void (ws && ping(ws));
     if (mode === 'ws' && ws) {
       const abandoned = ws;
       ws = null;

@@ -49,6 +49,8 @@ export const vault = {
   },
 
   async del(name: string): Promise<void> {
-    await del(`v_${name}`, store).catch(() => {});
+    try {
+      await del(`v_${name}`, store);
+    } catch {}
   },
 };

@@ -1,0 +1,154 @@
+import './standin';
+import { beforeEach, expect, test } from 'vitest';
+import { bus } from './bus';
+import { fetchChat, loadChats, removeChat, sortedChats, typingText, upsertChat } from './chats';
+import { loadMessages, readChat } from './messages';
+import { service } from './standin';
+import { state } from './state';
+import type { Chat, Message } from './types';
+
+const message = (id: number, chat_id = 7): Message => ({ id, chat_id, type: 'text', created_at: id, sender: { id: 2, name: 'Лена' } });
+const record = (last: number, unread: number, fields: Partial<Chat> = {}): Chat => ({
+  id: 7,
+  type: 'group',
+  title: 'Дача',
+  member: true,
+  unread,
+  last_read_id: last - unread,
+  last_message: message(last),
+  ...fields,
+});
+
+beforeEach(() => {
+  state.me = { id: 1, name: 'Я' };
+  state.chats.clear();
+});
+
+interface Race {
+  meanwhile: () => unknown;
+  /** What the answer says: made before or after what happened meanwhile. */
+  answer: Chat;
+  ends: Partial<Chat> | undefined;
+}
+
+const races: [string, Race][] = [
+  ['a message that the record lacks', { meanwhile: () => arrive(11), answer: record(10, 3), ends: { unread: 4 } }],
+  ['a message that the record has', { meanwhile: () => arrive(11), answer: record(11, 4), ends: { unread: 4 } }],
+  ['reading up to the end', { meanwhile: () => readBy(1, 10), answer: record(10, 3), ends: { unread: 0, last_read_id: 10 } }],
+  [
+    'reading, then a new message',
+    { meanwhile: () => [readBy(1, 10), arrive(11)], answer: record(10, 3), ends: { unread: 1, last_read_id: 10 } },
+  ],
+  [
+    'a change by the user',
+    { meanwhile: () => upsertChat({ id: 7, muted: true }), answer: record(10, 3), ends: { muted: true, unread: 3 } },
+  ],
+  ['leaving', { meanwhile: () => removeChat(7), answer: record(10, 3), ends: undefined }],
+];
+const arrive = (id: number) => bus.emit('ws:message', message(id));
+const readBy = (user_id: number, message_id: number) => bus.emit('ws:read', { chat_id: 7, user_id, message_id });
+
+const roads = {
+  list: () => ({ loading: loadChats(), path: '/api/chats', wrap: (chat: Chat) => [chat] as unknown }),
+  record: () => ({ loading: fetchChat(7), path: '/api/chats/7', wrap: (chat: Chat) => chat as unknown }),
+};
+
+test.each(races.flatMap(([name, race]) => [['list', name, race] as const, ['record', name, race] as const]))(
+  'a %s on its way does not undo %s',
+  async (road, _, { meanwhile, answer, ends }) => {
+    upsertChat(record(10, 3));
+    const { loading, path, wrap } = roads[road]();
+    const asked = await service.next(`GET ${path}`);
+    meanwhile();
+    asked.answer(wrap(answer));
+    await loading;
+    if (ends) expect(state.chats.get(7)).toMatchObject(ends);
+    else expect(state.chats.has(7)).toBe(false);
+  },
+);
+
+test('of two lists, the one that was asked for later stays', async () => {
+  const [first, second] = [loadChats(), loadChats()];
+  const [early, late] = [await service.next('GET /api/chats'), await service.next('GET /api/chats')];
+  late.answer([record(12, 2)]);
+  await second;
+  early.answer([record(10, 0)]);
+  await first;
+  expect(state.chats.get(7)).toMatchObject({ unread: 2, last_message: { id: 12 } });
+});
+
+test.each<[string, { open?: boolean; type?: Message['type']; sender?: number; twice?: boolean; unread: number }]>([
+  ['a message counts', { unread: 1 }],
+  ['once, even when it comes twice', { twice: true, unread: 1 }],
+  ['not in the conversation on screen', { open: true, unread: 0 }],
+  ['not when it is a service line', { type: 'system', unread: 0 }],
+  ['not when it is the own one', { sender: 1, unread: 0 }],
+])('unread: %s', (_, { open, type = 'text', sender = 2, twice, unread }) => {
+  upsertChat(record(10, 0));
+  state.openChat = open ? 7 : null;
+  const came = { ...message(11), type, sender: { id: sender, name: '' } };
+  bus.emit('ws:message', came);
+  if (twice) bus.emit('ws:message', came);
+  expect(state.chats.get(7)).toMatchObject({ unread, last_message: { id: 11 } });
+});
+
+test('the total leaves out what is muted, archived, hidden or left', () => {
+  let total = -1;
+  const off = bus.on('nav:badge', ({ tab, count }) => {
+    if (tab === 'chats') total = count;
+  });
+  [{}, { muted: true }, { archived: true }, { hidden: true }, { member: false }].forEach((fields, at) => {
+    upsertChat(record(10, 5, { id: 20 + at, ...fields }));
+  });
+  off();
+  expect(total).toBe(5);
+});
+
+test('a part read on another device leaves the rest unread, as the service counts it', async () => {
+  upsertChat(record(10, 5));
+  readBy(1, 8);
+  expect(state.chats.get(7)?.unread).toBe(5);
+  (await service.next('GET /api/chats/7')).answer(record(10, 2));
+  await expect.poll(() => state.chats.get(7)?.unread).toBe(2);
+});
+
+test('reading never goes backwards, and leaves unread what is not loaded', async () => {
+  upsertChat(record(90, 0, { id: 8, last_read_id: 95 }));
+  const loading = loadMessages(8);
+  (await service.next('GET')).answer([message(90, 8)]);
+  await loading;
+  readChat(8);
+  expect(state.chats.get(8)?.last_read_id).toBe(95);
+  expect(service.count('POST /api/chats/8/read')).toBe(0);
+});
+
+test('order: pinned first, then the newest message, then the newer chat', () => {
+  const chat = (id: number, last: number, fields: Partial<Chat> = {}) =>
+    upsertChat(record(last, 0, { id, last_message: last ? message(last, id) : null, ...fields }));
+  chat(1, 50);
+  chat(2, 10, { pinned: true });
+  chat(3, 5, { pinned: 2 });
+  chat(4, 0);
+  chat(5, 0);
+  chat(6, 99, { archived: true });
+  chat(8, 99, { hidden: true });
+  expect(sortedChats().map(({ id }) => id)).toEqual([3, 2, 1, 5, 4]);
+  expect(sortedChats(true).map(({ id }) => id)).toEqual([6]);
+});
+
+test('who types', () => {
+  const members = [2, 3, 4].map((id) => ({ id, name: ['Лена Лис', 'Пётр', 'Ася'][id - 2] }));
+  upsertChat(record(10, 0, { members }));
+  const type = (user_id: number, kind?: 'voice') => bus.emit('ws:typing', { chat_id: 7, user_id, kind });
+  type(9);
+  expect(typingText(7)).toBe('печатает');
+  type(2);
+  type(3);
+  type(4);
+  expect(typingText(7)).toBe('Лена, Пётр печатает');
+  bus.emit('ws:message', message(11));
+  expect(typingText(7)).toBe('Пётр, Ася печатает');
+  upsertChat({ id: 9, type: 'private' });
+  bus.emit('ws:typing', { chat_id: 9, user_id: 2, kind: 'voice' });
+  expect(typingText(9)).toBe('записывает аудио');
+});

@@ -1,0 +1,97 @@
+import { vi } from 'vitest';
+
+// Without a list of its own, the client would go looking for other addresses.
+window.QUORVEX_SERVERS ??= [];
+// Tests break connections more often than any network; only the one of the channel itself wants it to give up WebSockets.
+localStorage.setItem('qx_rt_pref', '"ws"');
+
+/** One request of the client. The test decides what comes back, and when. */
+export interface Asked {
+  method: string;
+  path: string;
+  address: string;
+  body: Record<string, unknown> | undefined;
+  headers: Record<string, string>;
+  answer(data: unknown, status?: number): void;
+  /** The connection breaks before an answer comes. */
+  fail(): void;
+}
+
+/** Stands for the service at the edge of the platform. */
+export const service = {
+  /** Requests that wait for their answer, the oldest first. */
+  open: [] as Asked[],
+  /** Every request so far, as "GET /api/chats". */
+  log: [] as string[],
+  /** Requests that answer themselves: what the test isn't about. */
+  always: (_request: Asked): unknown => undefined,
+
+  /** The oldest open request whose method and path begin like this. */
+  async next(start: string): Promise<Asked> {
+    return vi.waitFor(() => {
+      const at = service.open.findIndex(({ method, path }) => `${method} ${path}`.startsWith(start));
+      if (at < 0) throw new Error(`no "${start}" among: ${service.open.map(({ method, path }) => `${method} ${path}`).join(', ')}`);
+      return service.open.splice(at, 1)[0];
+    });
+  },
+
+  count: (start: string): number => service.log.filter((line) => line.startsWith(start)).length,
+};
+
+vi.stubGlobal('fetch', (address: string, init: RequestInit = {}): Promise<Response> => {
+  const { pathname, search } = new URL(address);
+  return new Promise((resolve, reject) => {
+    const request: Asked = {
+      method: init.method ?? 'GET',
+      path: pathname + search,
+      address,
+      body: typeof init.body === 'string' ? JSON.parse(init.body) : undefined,
+      headers: init.headers as Record<string, string>,
+      answer: (data, status = 200) => resolve(new Response(JSON.stringify(data), { status })),
+      fail: () => reject(new TypeError('Failed to fetch')),
+    };
+    init.signal?.addEventListener('abort', () => reject(init.signal?.reason));
+    service.log.push(`${request.method} ${request.path}`);
+    const data = service.always(request);
+    if (data !== undefined) request.answer(data);
+    else service.open.push(request);
+  });
+});
+
+/** The service's end of a WebSocket. */
+export class Line {
+  static readonly OPEN = 1;
+  static all: Line[] = [];
+  static get last(): Line {
+    return Line.all.at(-1) as Line;
+  }
+
+  readyState = 0;
+  sent: { t: string; d: unknown }[] = [];
+  onopen?: () => void;
+  onclose?: () => void;
+  onerror?: () => void;
+  onmessage?: (event: { data: string }) => void;
+
+  constructor(readonly address: string) {
+    Line.all.push(this);
+  }
+  send(text: string): void {
+    this.sent.push(JSON.parse(text));
+  }
+  close(): void {
+    if (this.readyState === 3) return;
+    this.readyState = 3;
+    queueMicrotask(() => this.onclose?.());
+  }
+
+  accept(): void {
+    this.readyState = Line.OPEN;
+    this.onopen?.();
+  }
+  say(t: string, d: unknown = {}): void {
+    this.onmessage?.({ data: JSON.stringify({ t, d }) });
+  }
+}
+
+vi.stubGlobal('WebSocket', Line);
