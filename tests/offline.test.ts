@@ -1,16 +1,31 @@
 import { expect, test } from './local';
 
+const savedChats = () =>
+  new Promise<number>((done, fail) => {
+    const opening = indexedDB.open('quorvex');
+    opening.onerror = fail;
+    opening.onsuccess = () => {
+      const keys = opening.result.transaction('kv').objectStore('kv').getAllKeys();
+      keys.onsuccess = () => done(keys.result.filter((key) => String(key).startsWith('m_')).length);
+    };
+  });
+
 test('starts without a network after one visit', async ({ service, signIn }) => {
   const page = await signIn('anna');
-  await expect(page.getByText('Поход')).toBeVisible();
+  const trip = page.getByRole('region', { name: 'Поход' });
+  await page.getByRole('button', { name: /Поход/ }).click();
+  await expect(trip.getByText('Кто едет в субботу?')).toBeVisible();
   await page.evaluate(() => navigator.serviceWorker.ready);
+  // The copy of the messages is written a moment later.
+  await expect.poll(() => page.evaluate(savedChats)).toBeGreaterThan(0);
 
   await service.stop();
   await page.goto(`${service.url}?source=pwa`);
-  await expect(page.getByText('Нет сети — показаны сохранённые чаты')).toBeVisible();
-  await page.getByText('Поход').click();
-  await expect(page.getByText('Кто едет в субботу?').last()).toBeVisible();
+  const notice = page.getByText('Нет сети — показаны сохранённые чаты');
+  await expect(notice).toBeVisible();
+  await page.getByRole('button', { name: /Поход/ }).click();
+  await expect(trip.getByText('Кто едет в субботу?')).toBeVisible();
 
   await service.start();
-  await expect(page.getByText('Нет сети — показаны сохранённые чаты')).toBeHidden();
+  await expect(notice).toBeHidden();
 });

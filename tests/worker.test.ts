@@ -1,6 +1,9 @@
 import { expect, test } from './local';
 
-test('push messages show as notifications, unless the application is in view', async ({ service, signIn }) => {
+test('push messages show as notifications while the application is out of view, and a click opens the chat', async ({
+  service,
+  signIn,
+}) => {
   const page = await signIn('anna', { permissions: ['notifications'] });
   await page.evaluate(() => navigator.serviceWorker.ready);
   const devtools = await page.context().newCDPSession(page);
@@ -26,9 +29,20 @@ test('push messages show as notifications, unless the application is in view', a
   await push({ title: 'Проверка', body: 'два', kind: 'test', tag: 'check' });
   await expect.poll(shown).toEqual(['Проверка: два']);
 
+  const id = Number(await page.getByRole('button', { name: /Поход/ }).getAttribute('data-id'));
   await page.goto('about:blank');
   await push('Просто слова');
-  await push({ title: 'Илья', body: 'Ты где?', chat_id: 2 });
+  await push({ title: 'Поход', body: 'Ты где?', chat_id: id });
   await page.goto(service.url);
-  await expect.poll(shown).toEqual(['Vantiro: Просто слова', 'Илья: Ты где?', 'Проверка: два']);
+  await expect.poll(shown).toEqual(['Vantiro: Просто слова', 'Поход: Ты где?', 'Проверка: два']);
+
+  await page
+    .context()
+    .serviceWorkers()[0]
+    .evaluate(`registration.getNotifications().then((list) => {
+    const notification = list.find(({ title }) => title === 'Поход');
+    dispatchEvent(new NotificationEvent('notificationclick', { notification }));
+  })`);
+  await expect(page.getByRole('region', { name: 'Поход' })).toBeVisible();
+  await expect.poll(shown).toEqual(['Vantiro: Просто слова', 'Проверка: два']);
 });
