@@ -112,10 +112,8 @@ function swipeBack(entry: PageEntry): void {
 
 /** Puts a prepared page on the stack. Its first element with `data-back` closes it. */
 export function push(el: HTMLElement, { onClose, onTop, replace }: PushOptions = {}): PageEntry {
-  if (isDesk() && stack.length && (replace ?? Date.now() - listPress < 4000)) {
-    listPress = 0;
-    closeAllPages();
-  }
+  if (isDesk() && stack.length && (replace ?? Date.now() - listPress < 4000)) closeAllPages();
+  listPress = 0;
   const life = new AbortController();
   const { signal } = life;
   const entry: PageEntry = {

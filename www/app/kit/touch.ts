@@ -84,10 +84,11 @@ export function longPress(
       const target = targetOf(event);
       if (!target) return;
       event.preventDefault();
-      // A long touch brings this event too, before or after the timer.
-      if (from && fired) return;
+      // A long touch brings this event too: before the timer, after it, or when the finger leaves.
+      const touched = !!from || (event as PointerEvent).pointerType === 'touch';
+      if (touched && fired) return;
       stop();
-      fired = !!from;
+      fired = touched;
       run(event, target);
     },
     { signal },

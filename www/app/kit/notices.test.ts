@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import type { Chat, Message } from '#core/types';
+import { noticeOf } from './notices';
+
+const chat = (fields: Partial<Chat>): Chat => ({ id: 1, type: 'private', title: 'Чат', ...fields });
+const message = (fields: Partial<Message>): Message => ({
+  id: 5,
+  chat_id: 1,
+  type: 'text',
+  text: 'Привет',
+  created_at: 1,
+  sender: { id: 2, name: 'Марина' },
+  ...fields,
+});
+const masked = 'Vantiro | 🔒 Новое сообщение';
+
+test.each<[string, Partial<Chat> | null, Partial<Message>, preview: boolean, says: string | null]>([
+  ['private', {}, {}, true, 'Марина | Привет'],
+  ['private without a sender', {}, { sender: null }, true, 'Чат | Привет'],
+  ['group', { type: 'group' }, {}, true, 'Чат | Марина: Привет'],
+  ['group, no preview', { type: 'group' }, {}, false, 'Чат | Марина: Новое сообщение'],
+  ['channel', { type: 'channel' }, {}, true, 'Чат | Привет'],
+  ['secret', { type: 'secret', secret: true }, {}, true, 'Чат | 🔒 Новое секретное сообщение'],
+  ['locked', { locked: true }, {}, true, masked],
+  ['hidden', { hidden: true, type: 'group' }, {}, false, masked],
+  ['muted', { muted: true }, {}, true, null],
+  ['unknown chat', null, {}, true, null],
+  ['service line', {}, { type: 'system' }, true, null],
+  ['muted general topic', { type: 'group', forum: true, muted_topics: [0] }, {}, true, null],
+  ['other topic', { type: 'group', forum: true, muted_topics: [0] }, { topic_id: 3 }, true, 'Чат | Марина: Привет'],
+])('a notice of a message: %s', (_, chatFields, messageFields, preview, says) => {
+  const notice = noticeOf(message(messageFields), chatFields ? chat(chatFields) : undefined, preview);
+  expect(notice && `${notice.title} | ${notice.text}`).toBe(says);
+});

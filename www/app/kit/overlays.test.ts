@@ -1,0 +1,79 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { confirmDlg, modal, promptDlg } from './dialog';
+import { $, $$, h, html } from './html';
+import { handleBack } from './pages';
+import { actionSheet } from './sheet';
+import { toast } from './toast';
+
+beforeEach(() => document.body.append(h(html`<div id="app"><button id="opener">Открыть</button></div>`)));
+afterEach(() => $('#app')!.remove());
+
+/** Presses the button of the newest sheet or dialog with this text. */
+const press = (label: string): void =>
+  $$('.action, .modal .btn')
+    .findLast((button) => button.textContent!.includes(label))!
+    .click();
+
+test('an action answers its value, its label without one, and null when dismissed', async () => {
+  const items = [{ label: 'Ноль', value: 0 }, null, false as const, { label: 'Имя <b>', sub: 'ещё' }];
+  for (const [label, answer] of [
+    ['Ноль', 0],
+    ['Имя', 'Имя <b>'],
+  ] as const) {
+    const picked = actionSheet<number>(items, 'Список');
+    press(label);
+    expect(await picked).toBe(answer);
+  }
+  const nothing = actionSheet([]);
+  handleBack();
+  expect(await nothing).toBeNull();
+});
+
+test('a dialog answers what was pressed', async () => {
+  const ask = () =>
+    modal<string>({
+      title: 'Вопрос',
+      buttons: [{ label: 'Без ответа', value: null }, { label: 'Ярлык' }, { label: 'Сбор', collect: () => 'собрано' }],
+    });
+  for (const [label, answer] of [
+    ['Без ответа', null],
+    ['Ярлык', 'Ярлык'],
+    ['Сбор', 'собрано'],
+  ] as const) {
+    const answered = ask();
+    press(label);
+    expect(await answered).toBe(answer);
+  }
+  const sure = confirmDlg('Удалить?', '', 'Удалить', true);
+  $$('.backdrop').at(-1)!.click();
+  expect(await sure).toBeNull();
+
+  const name = promptDlg('Имя', '"><i>', 'Название');
+  const field = $<HTMLInputElement>('.modal:last-of-type input')!;
+  expect(field.value).toBe('"><i>');
+  field.value = '   ';
+  press('Готово');
+  expect(await name).toBe('');
+});
+
+test('a dialog takes the focus, gives it back and leaves nothing behind', async () => {
+  const opener = $('#opener')!;
+  opener.focus();
+  const before = $('#app')!.childElementCount;
+  const answers = [1, 2, 3].map(() => promptDlg('Имя'));
+  expect(document.activeElement).toBe($$('.modal input').at(-1));
+  for (const _ of answers) handleBack();
+  expect(document.activeElement).toBe(opener);
+  await Promise.all(answers);
+  expect($('#app')!.childElementCount).toBe(before);
+});
+
+test('several toasts stand above each other, the same words only once', async () => {
+  for (const text of ['Нет соединения', 'Скопировано', 'Нет соединения']) toast(text, 300);
+  const lift = (line: HTMLElement) => Number.parseInt(line.style.getPropertyValue('--lift'), 10);
+  expect($$('.toast').map((line) => [line.textContent, lift(line) > 0])).toEqual([
+    ['Скопировано', true],
+    ['Нет соединения', false],
+  ]);
+  await expect.poll(() => $$('.toast').length).toBe(0);
+});

@@ -1,0 +1,185 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page as browser } from 'vitest/browser';
+import { bus } from '#core/bus';
+import { confirmDlg } from './dialog';
+import { $, $$, h, html } from './html';
+import { closeAllPages, handleBack, page, stack } from './pages';
+import { sheet } from './sheet';
+import { buildShell, registerTab, switchTab } from './shell';
+import { openSide } from './side';
+
+const drawn = vi.fn((tab: HTMLElement) => tab.append(h(html`<button class="chat-item">Чат</button>`)));
+
+beforeEach(() => {
+  document.body.append(h(html`<div id="app"></div>`));
+  for (const id of ['chats', 'settings'] as const) registerTab(id, drawn);
+  buildShell($('#app')!);
+  switchTab('chats');
+});
+
+afterEach(async () => {
+  closeAllPages();
+  $('#app')!.remove();
+  await browser.viewport(390, 844);
+});
+
+const titles = (): string[] => stack.map(({ el }) => $('.title', el)!.textContent!);
+const wide = (): Promise<void> => browser.viewport(1280, 800);
+
+test('a back step closes the topmost thing only, down to the chats tab', () => {
+  const closed: string[] = [];
+  const note = (name: string) => () => void closed.push(name);
+  switchTab('settings');
+  openSide(h(html`<div></div>`), { onClose: note('side') });
+  const guarded = page({ onClose: note('page') });
+  let asked = 0;
+  guarded.el.__onBack = () => asked++ === 0;
+  sheet({ onClose: note('sheet') });
+  void confirmDlg('Точно?');
+  const viewer = h(html`<div class="viewer"></div>`);
+  $('#app')!.append(viewer);
+  bus.on('viewer:close', () => viewer.remove());
+
+  const steps = Array.from({ length: 8 }, () => {
+    const done = handleBack();
+    return [done, closed.splice(0).join(), !!$('.viewer'), !!$('.modal.show, .modal:not([inert])')];
+  });
+  expect(steps).toEqual([
+    [true, '', false, true],
+    [true, '', false, false],
+    [true, 'sheet', false, false],
+    [true, '', false, false], // the page's own hook used the step up
+    [true, 'page', false, false],
+    [true, 'side', false, false],
+    [true, '', false, false], // back to the chats
+    [false, '', false, false],
+  ]);
+  expect(document.documentElement.dataset.tab).toBe('chats');
+});
+
+test('on a wide window a press in the list replaces what is open, any other opening stacks', async () => {
+  await wide();
+  const row = $('.chat-item')!;
+  const choose = (title: string) => {
+    row.click();
+    return page({ title });
+  };
+  const first = choose('Чат');
+  page({ title: 'Профиль' });
+  expect(titles()).toEqual(['Чат', 'Профиль']);
+  expect($('.tabs')!.inert).toBe(false);
+
+  choose('Другой чат');
+  expect(titles()).toEqual(['Другой чат']);
+  expect(first.closed).toBe(true);
+  expect($$('.page')).toHaveLength(1);
+
+  row.click();
+  $('.page')!.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  page({ title: 'Из страницы' });
+  expect(titles()).toEqual(['Другой чат', 'Из страницы']);
+
+  row.click();
+  vi.useFakeTimers({ now: Date.now() + 4000, toFake: ['Date'] });
+  page({ title: 'Поздно' });
+  vi.useRealTimers();
+  expect(stack).toHaveLength(3);
+
+  page({ title: 'Вместо', replace: true });
+  expect(titles()).toEqual(['Вместо']);
+  switchTab('settings');
+  expect(stack).toHaveLength(0);
+});
+
+test('a page knows when it is covered and on top again, and ends once', async () => {
+  const events: string[] = [];
+  const open = (name: string) =>
+    page({
+      title: name,
+      onTop: (top) => events.push(`${name} ${top ? 'on top' : 'covered'}`),
+      onClose: () => events.push(`${name} closed`),
+    });
+  const below = open('A');
+  const above = open('B');
+  above.signal.addEventListener('abort', () => events.push('B signal'));
+  expect([$('.tabs')!.inert, below.el.inert, above.el.inert]).toEqual([true, true, false]);
+  // Closed before it was even shown, and twice.
+  above.close();
+  above.close(true);
+  expect(events).toEqual(['A covered', 'B signal', 'B closed', 'A on top']);
+  expect(below.el.inert).toBe(false);
+  $('[data-back]', below.el)!.click();
+  expect(events.at(-1)).toBe('A closed');
+  await expect.poll(() => $$('.page, .covered, .show, .tabs[inert]').length).toBe(0);
+});
+
+/** A finger goes along the points and leaves. */
+function swipe(target: Element, ...points: [x: number, y: number][]): void {
+  for (const [i, [clientX, clientY]] of points.entries()) {
+    const touches = [new Touch({ identifier: 1, target, clientX, clientY })];
+    target.dispatchEvent(new TouchEvent(i ? 'touchmove' : 'touchstart', { bubbles: true, touches }));
+  }
+  target.dispatchEvent(new TouchEvent('touchend', { bubbles: true }));
+}
+
+test.each<[string, [number, number][], closed: boolean]>([
+  [
+    'a third of the window isn’t enough',
+    [
+      [0, 400],
+      [100, 400],
+      [0.33 * 390, 400],
+    ],
+    false,
+  ],
+  [
+    'a little more is',
+    [
+      [0, 400],
+      [100, 400],
+      [130, 400],
+    ],
+    true,
+  ],
+  [
+    'not from the edge',
+    [
+      [29, 400],
+      [200, 400],
+    ],
+    false,
+  ],
+  [
+    'first down, then across',
+    [
+      [10, 400],
+      [12, 415],
+      [300, 415],
+    ],
+    false,
+  ],
+])('swiping back: %s', (_, points, closed) => {
+  const entry = page();
+  swipe(entry.el, ...points);
+  expect(entry.closed).toBe(closed);
+  expect($$('.dragging, [style*="transform: translateX(-"]')).toHaveLength(0);
+});
+
+test.each([
+  [110, false],
+  [111, true],
+])('a sheet pulled down by %i px closes: %s', (distance, closed) => {
+  const { el, signal, close } = sheet({ title: 'Лист', body: html`<div style="height: 2000px"></div>` });
+  swipe($('.sheet-head', el)!, [200, 100], [200, 140], [200, 100 + distance]);
+  expect(signal.aborted).toBe(closed);
+  close();
+});
+
+test('a sheet whose content is scrolled stays where it is', () => {
+  const { body, signal, close } = sheet({ body: html`<div style="height: 2000px"></div>` });
+  body.style.cssText = 'height: 200px; overflow: auto';
+  body.scrollTop = 50;
+  swipe(body.firstElementChild!, [200, 100], [200, 400]);
+  expect(signal.aborted).toBe(false);
+  close();
+});
