@@ -15,16 +15,13 @@ export function initials(name: string | null | undefined): string {
   return words.map(firstCharacter).join('').toUpperCase() || '?';
 }
 
-/** Which frames exist is the style sheet's matter; any other key gets the plain one. */
-const frameClass = (key: string): string => `fr ${/^[\w-]+$/.test(key) ? key : ''}`;
-
 /** The round picture of a user or a chat. */
 export function avatar(face: Face, size = 48, { online = false } = {}): Html {
   const picture = mediaUrl(face.avatar);
   const moving = face.avatar_video && !face.saved && settings.animations && size >= (settings.liteMode ? 90 : 36);
   const classes = ['avatar', `g${face.saved ? 5 : (face.color ?? 0) & 7}`];
   if (online) classes.push('online');
-  if (face.frame && size >= 34) classes.push(frameClass(face.frame));
+  if (face.frame && size >= 34) classes.push('fr', ...(/^[\w-]+$/.exec(face.frame) ?? []));
   let content: Html | string;
   if (face.saved) content = icon('bookmark', Math.round(size / 2));
   else if (moving)

@@ -23,27 +23,40 @@ export interface Picture {
   h: number;
 }
 
-/** Makes a picture small enough to send. What is no picture, or a moving one, passes as it is. */
+/** Loads the picture without decoding it: enough to know its size as it will be shown. */
+function loadPicture(address: string): Promise<HTMLImageElement> {
+  return new Promise((resolve, reject) => {
+    const image = new Image();
+    image.onload = () => resolve(image);
+    image.onerror = reject;
+    image.src = address;
+  });
+}
+
+/** Makes a picture small enough to send. A moving one passes as it is, and so does what can't be drawn, with a size of 0 × 0. */
 export async function compressImage(file: Blob, max = 1920, q = 0.86): Promise<Picture> {
+  const address = URL.createObjectURL(file);
   try {
-    const full = await createImageBitmap(file);
-    const { width, height } = full;
-    if (!file.type.startsWith('image/') || file.type === 'image/gif') {
-      full.close();
-      return { blob: file, w: width, h: height };
-    }
-    const factor = Math.min(1, max / Math.max(width, height));
-    const [w, h] = [Math.round(width * factor), Math.round(height * factor)];
+    const image = await loadPicture(address);
+    const { naturalWidth, naturalHeight } = image;
+    if (!file.type.startsWith('image/') || file.type === 'image/gif') return { blob: file, w: naturalWidth, h: naturalHeight };
+    const factor = Math.min(1, max / Math.max(naturalWidth, naturalHeight));
+    const [w, h] = [naturalWidth, naturalHeight].map((side) => Math.max(1, Math.round(side * factor)));
+    // From the file itself, the browser decodes and shrinks beside the page; drawings it takes from the element alone.
+    const source = file.type === 'image/svg+xml' ? image : file;
+    const small = await createImageBitmap(source, { resizeWidth: w, resizeHeight: h, resizeQuality: 'high' });
     const canvas = new OffscreenCanvas(w, h);
-    const pen = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+    const pen = canvas.getContext('2d')!;
     pen.fillStyle = '#fff';
     pen.fillRect(0, 0, w, h);
-    pen.drawImage(full, 0, 0, w, h);
-    full.close();
+    pen.drawImage(small, 0, 0);
+    small.close();
     const blob = await canvas.convertToBlob({ type: 'image/jpeg', quality: q });
     return { blob: blob.size < file.size ? blob : file, w, h };
   } catch {
     return { blob: file, w: 0, h: 0 };
+  } finally {
+    URL.revokeObjectURL(address);
   }
 }
 
@@ -53,19 +66,22 @@ export interface VideoMeta {
   duration: number;
 }
 
+/** What the file tells of itself; zeros when it is no video. */
 export function videoMeta(file: Blob): Promise<VideoMeta> {
   return new Promise((resolve) => {
     const video = document.createElement('video');
+    const address = URL.createObjectURL(file);
     const done = () => {
       const { videoWidth: w, videoHeight: h, duration } = video;
-      URL.revokeObjectURL(video.src);
       resolve({ w, h, duration: Number.isFinite(duration) ? duration : 0 });
+      video.removeAttribute('src');
+      video.load();
+      URL.revokeObjectURL(address);
     };
     video.muted = true;
     video.preload = 'metadata';
-    video.addEventListener('loadedmetadata', done);
-    video.addEventListener('error', done);
-    video.src = URL.createObjectURL(file);
+    video.onloadedmetadata = video.onerror = done;
+    video.src = address;
   });
 }
 
@@ -75,12 +91,17 @@ const MAX_HEIGHT = 168;
 export function autoGrow(area: HTMLTextAreaElement): () => void {
   const mark = () => area.classList.toggle('scrolled', area.scrollTop > 2);
   const refit = () => {
-    area.style.height = 'auto';
-    const needed = area.scrollHeight;
+    const parent = area.parentElement;
+    // The box around keeps its height while the text is measured, or a list beside it would lose its place.
+    if (parent) parent.style.minHeight = `${parent.offsetHeight}px`;
+    area.style.height = '0';
+    const borders = area.offsetHeight - area.clientHeight;
+    const needed = area.scrollHeight && area.scrollHeight + borders;
     const height = Math.min(needed, MAX_HEIGHT);
-    area.style.height = `${height}px`;
+    area.style.height = needed ? `${height}px` : '';
     area.style.overflowY = needed > MAX_HEIGHT ? 'auto' : 'hidden';
-    area.parentElement?.classList.toggle('multi', height > 48);
+    parent?.style.removeProperty('min-height');
+    parent?.classList.toggle('multi', height > 48);
     mark();
   };
   area.addEventListener('input', refit);
@@ -91,20 +112,26 @@ export function autoGrow(area: HTMLTextAreaElement): () => void {
 
 /** Copies the text and says so; answers whether it did. */
 export async function copyText(text: string): Promise<boolean> {
-  const copied = await navigator.clipboard.writeText(text).then(
-    () => true,
-    () => copyByHand(text),
-  );
+  const copied = await writeClipboard(text).catch(() => copyByHand(text));
   if (copied) toast('Скопировано');
   return copied;
 }
 
+async function writeClipboard(text: string): Promise<boolean> {
+  // Plain-http pages have no clipboard: this throws there.
+  await navigator.clipboard.writeText(text);
+  return true;
+}
+
 function copyByHand(text: string): boolean {
+  const before = document.activeElement as HTMLElement | null;
   const area = document.createElement('textarea');
   area.value = text;
+  area.style.cssText = 'position:fixed;opacity:0';
   document.body.append(area);
   area.select();
   const copied = document.execCommand('copy');
   area.remove();
+  before?.focus({ preventScroll: true });
   return copied;
 }

@@ -13,6 +13,8 @@ export function attachMediaFallback(element: Media): void {
   const fragment = source.includes('#') ? source.slice(source.indexOf('#')) : '';
   mediaBlobUrl(source).then(
     (copy) => {
+      // It may show another file by now.
+      if ((element.currentSrc || element.src) !== source) return;
       element.src = copy + fragment;
       if (element.__wantPlay && element instanceof HTMLMediaElement) element.play().catch(() => {});
     },

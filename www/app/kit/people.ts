@@ -2,7 +2,7 @@ import { userStatus } from '#core/chats';
 import { lastSeen } from '#core/format';
 import type { User } from '#core/types';
 import { avatar } from './avatar';
-import { type Html, html, trusted } from './html';
+import { type Html, html } from './html';
 import { vb } from './names';
 
 export interface UserItemOptions {
@@ -19,15 +19,15 @@ export function userItem(record: User, { sub, end, cls = '' }: UserItemOptions =
   const online = !!user.online && !user.is_bot;
   return html`<button class="item ${cls}" data-id="${user.id}">
     ${avatar(user, 48, { online })}
-    <span class="grow"><span class="name">${user.name}${vb(user)}</span><small class="${online && 'online'}">${sub ?? lastSeen(user)}</small></span>
+    <span class="grow"><span class="line"><span class="name">${user.name}</span>${vb(user)}</span><small class="${online && 'online'}">${sub ?? lastSeen(user)}</small></span>
     ${end}
   </button>`;
 }
 
+const SKELETON = html`<div class="item">
+  <span class="sk" style="width:54px;height:54px;border-radius:50%"></span>
+  <span class="grow" style="gap:8px"><span class="sk" style="width:45%;height:14px"></span><span class="sk" style="width:75%;height:12px"></span></span>
+</div>`;
+
 /** Grey rows in the place of a list that still loads. */
-export const skeletonList = (n = 6): Html =>
-  trusted(
-    '<div class="item sk-row"><span class="sk"></span><span class="grow"><span class="sk"></span><span class="sk"></span></span></div>'.repeat(
-      n,
-    ),
-  );
+export const skeletonList = (n = 6): Html => html`${Array(n).fill(SKELETON)}`;

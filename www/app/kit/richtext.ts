@@ -21,7 +21,7 @@ const FIRST_MARK = 0xfdd2;
 /** Whether anything but escaping is to be done. Most messages have nothing of it. */
 const MARKED = /[`*_~|>@#\u{E0065}]|:\/\//u;
 
-const CODE_BLOCK = /```(?:[a-z\d]{1,12}\n)?((?:(?!```)[\s\S])+)```/gi;
+const CODE_BLOCK = /```(?:[a-z\d]{1,12}\n)?((?:(?!```)[\s\S])+)```\n?/gi;
 const CODE = /`([^`\n\uFDD0]{1,500})`/g;
 const LABELLED = /\[([^\]\n\uFDD0]{1,200})\]\((https?:\/\/[^\s)\uFDD0]{3,500})\)/g;
 const CUSTOM_EMOJI =
@@ -90,7 +90,8 @@ export function richText(source: unknown, { commands = false } = {}): Html {
   text = text.replace(QUOTE, (lines) => {
     const quoted = lines.replace(/\n$/, '').split('\n');
     const inner = quoted.map((line) => line.replace(/^&gt;\s?/, '')).join('<br>');
-    return `<blockquote>${inner}</blockquote>`;
+    // A lone ">" is a sign, not a quote of nothing.
+    return inner ? `<blockquote>${inner}</blockquote>` : lines;
   });
 
   const open: typeof MARKS = [];
