@@ -53,15 +53,19 @@ export function rowHtml(view: ChatView, record: Message): Html {
   }<div class="col">${bubble(view, message, own)}</div></div>`;
 }
 
+const sourceOf = (element: Element): string | null => ($('video', element) ?? element).getAttribute('src');
+
 /** Pictures that have loaded and videos that play move on into the new row: nothing flickers and nothing stops. */
 function keepMedia(old: HTMLElement, fresh: HTMLElement): void {
-  const same = old.dataset.id === fresh.dataset.id;
-  for (const kind of ['.m-note', 'img:not([data-ae])', 'video']) {
-    const loaded = $$(kind, old);
-    $$(kind, fresh).forEach((element, i) => {
-      const source = (node: Element | undefined) => node && ($('video', node) ?? node).getAttribute('src');
-      // The service's record of a message just sent names the same pictures by other addresses.
-      if (loaded[i] && (!same || source(loaded[i]) === source(element))) element.replaceWith(loaded[i]);
+  const sent = old.dataset.id === fresh.dataset.id;
+  for (const kind of sent ? ['.m-note', 'img', 'video'] : ['img']) {
+    const known = $$(kind, old);
+    const wanted = $$(kind, fresh);
+    if (known.length !== wanted.length) continue;
+    known.forEach((element, i) => {
+      // The service's record of what was just sent names the same pictures by other addresses.
+      const same = sent ? sourceOf(element) === sourceOf(wanted[i]) : !!(element as HTMLImageElement).naturalWidth;
+      if (same && (kind === '.m-note' || element.className === wanted[i].className)) wanted[i].replaceWith(element);
     });
   }
 }

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { SITE } from '#core/servers';
+import { type Route, routeOf, tileAt } from './links';
+
+const outside: Route = { to: 'outside' };
+
+test.each<[string, Route]>([
+  ['https://any.example/invoice/abc-1234', { to: 'invoice', code: 'abc-1234' }],
+  ['https://any.example/invoice/abc-123', outside],
+  ['https://any.example/invoice/abc-1234/more', outside],
+  ['http://any.example/theme/dusk/', { to: 'theme', code: 'dusk' }],
+  ['vantiro://theme/dusk', { to: 'theme', code: 'dusk' }],
+  ['quorvex://theme/dusk', { to: 'name', code: 'dusk' }],
+  ['vantiro://chat/42/7', { to: 'chat', id: 42, message: 7 }],
+  ['quorvex://chat/42', { to: 'chat', id: 42, message: undefined }],
+  ['quorvex://join/a1b2c3', { to: 'invite', code: 'a1b2c3' }],
+  [`${SITE}/+a1b2c3d4?from=mail`, { to: 'invite', code: 'a1b2c3d4' }],
+  ['https://elsewhere.example/+a1b2c3d4', outside],
+  [`${SITE}/@lena`, { to: 'name', code: 'lena' }],
+  [`${SITE}/@le`, outside],
+  [`${SITE}/@lena/15`, outside],
+  ['vantiro://user/lena', { to: 'name', code: 'lena' }],
+  ['vantiro://lena', { to: 'nowhere' }],
+  ['https://elsewhere.example/?next=vantiro://chat/42', outside],
+  ['tel:+79001234567', outside],
+])('%s', (address, route) => {
+  expect(routeOf(address)).toEqual(route);
+});
+
+test('the tile of a point', () => {
+  expect(tileAt(0, 0, 15)).toEqual({ column: 16384, row: 16384, dx: 0, dy: 0 });
+  // Back from the tile to the point, by the inverse projection.
+  const { column, row, dx, dy } = tileAt(59.9398, 30.3146, 15);
+  const [x, y] = [column + dx / 256, row + dy / 256].map((at) => at / 2 ** 15);
+  expect(x * 360 - 180).toBeCloseTo(30.3146, 6);
+  expect((Math.atan(Math.sinh(Math.PI * (1 - 2 * y))) * 180) / Math.PI).toBeCloseTo(59.9398, 6);
+});
