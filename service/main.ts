@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { auth } from './auth';
+import { bots } from './bots';
 import { channel } from './channel';
 import { chats } from './chats';
 import { Data } from './data';
@@ -21,7 +22,7 @@ import { uploads } from './uploads';
 import { sendPage } from './web';
 
 /** Each area of the API is a file with a function that adds its requests. */
-const AREAS = [auth, people, chats, messages, drafts, scheduled, search, uploads, channel];
+const AREAS = [bots, auth, people, chats, messages, drafts, scheduled, search, uploads, channel];
 
 export interface Settings {
   /** 0 takes a free one. */
@@ -79,9 +80,18 @@ export async function startService(settings: Settings = {}): Promise<Running> {
     }, ms);
     timers.add(timer);
   };
-  const service: Service = { data, realtime: new Realtime(data, after), routes: new Routes(), log, folder: resolve(folder), after };
+  const service: Service = {
+    data,
+    realtime: new Realtime(data, after),
+    routes: new Routes(),
+    log,
+    folder: resolve(folder),
+    after,
+    readers: [],
+  };
+  const first = !data.chats.size;
   for (const area of AREAS) await area(service);
-  if (!data.users.size) await seed(service);
+  if (first) await seed(service);
 
   const server = createServer((request, response) => void answer(service, resolve(web), request, response));
   service.realtime.listen(server);

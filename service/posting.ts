@@ -27,6 +27,7 @@ export function post(service: Service, draft: Draft): MessageRow {
   }
   const everybody = members.map((member) => member.user_id);
   realtime.send(everybody, 'message', messageOf(service, message));
+  for (const read of service.readers) read(chat, message);
   return message;
 }
 
