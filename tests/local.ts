@@ -70,7 +70,7 @@ export const test = base.extend<Fixtures>({
   signIn: async ({ browser, service }, use) => {
     const passwords = new Map<string, string>();
     await use(async (login, options) => {
-      if (!passwords.has(login)) passwords.set(login, await service.printed(new RegExp(`Логин ${login}, пароль (\\S+)`)));
+      if (!passwords.has(login)) passwords.set(login, await service.printed(new RegExp(`Sign in as ${login} with the password (\\S+)`)));
       const page = await (await browser.newContext(options)).newPage();
       await page.goto(service.url);
       await page.getByLabel('Логин').fill(login);

@@ -11,10 +11,10 @@ const savedChats = () =>
   });
 
 test('starts without a network after one visit', async ({ service, signIn }) => {
-  const page = await signIn('anna');
-  const trip = page.getByRole('region', { name: 'Поход' });
+  const page = await signIn('anya');
+  const trip = page.getByRole('region', { name: 'Поход на Ладогу' });
   await page.getByRole('button', { name: /Поход/ }).click();
-  await expect(trip.getByText('Кто едет в субботу?')).toBeVisible();
+  await expect(trip.getByText('Уголь куплю сегодня')).toBeVisible();
   await page.evaluate(() => navigator.serviceWorker.ready);
   // The copy of the messages is written a moment later.
   await expect.poll(() => page.evaluate(savedChats)).toBeGreaterThan(0);
@@ -24,7 +24,7 @@ test('starts without a network after one visit', async ({ service, signIn }) => 
   const notice = page.getByText('Нет сети — показаны сохранённые чаты');
   await expect(notice).toBeVisible();
   await page.getByRole('button', { name: /Поход/ }).click();
-  await expect(trip.getByText('Кто едет в субботу?')).toBeVisible();
+  await expect(trip.getByText('Уголь куплю сегодня')).toBeVisible();
 
   await service.start();
   await expect(notice).toBeHidden();

@@ -4,7 +4,7 @@ test('push messages show as notifications while the application is out of view, 
   service,
   signIn,
 }) => {
-  const page = await signIn('anna', { permissions: ['notifications'] });
+  const page = await signIn('anya', { permissions: ['notifications'] });
   await page.evaluate(() => navigator.serviceWorker.ready);
   const devtools = await page.context().newCDPSession(page);
   const registered = new Promise<string>((done) =>
@@ -32,17 +32,17 @@ test('push messages show as notifications while the application is out of view, 
   const id = Number(await page.getByRole('button', { name: /Поход/ }).getAttribute('data-id'));
   await page.goto('about:blank');
   await push('Просто слова');
-  await push({ title: 'Поход', body: 'Ты где?', chat_id: id });
+  await push({ title: 'Поход на Ладогу', body: 'Ты где?', chat_id: id });
   await page.goto(service.url);
-  await expect.poll(shown).toEqual(['Vantiro: Просто слова', 'Поход: Ты где?', 'Проверка: два']);
+  await expect.poll(shown).toEqual(['Vantiro: Просто слова', 'Поход на Ладогу: Ты где?', 'Проверка: два']);
 
   await page
     .context()
     .serviceWorkers()[0]
     .evaluate(`registration.getNotifications().then((list) => {
-    const notification = list.find(({ title }) => title === 'Поход');
+    const notification = list.find(({ title }) => title === 'Поход на Ладогу');
     dispatchEvent(new NotificationEvent('notificationclick', { notification }));
   })`);
-  await expect(page.getByRole('region', { name: 'Поход' })).toBeVisible();
+  await expect(page.getByRole('region', { name: 'Поход на Ладогу' })).toBeVisible();
   await expect.poll(shown).toEqual(['Vantiro: Просто слова', 'Проверка: два']);
 });
