@@ -65,11 +65,8 @@ const during = (chatId: number, tell: (flight: Flight) => void): void => {
 const newestId = (list: Message[] | undefined): number => list?.findLast(isSent)?.id ?? 0;
 const sentOf = (chatId: number): Sent[] => (state.msgs.get(chatId) ?? []).filter(isSent);
 
-/** A list with nothing but pending copies is not a loaded one. */
-const isLoaded = (chatId: number): boolean => {
-  const list = state.msgs.get(chatId);
-  return !!list && (reaches.has(chatId) || !!newestId(list));
-};
+/** A list may have begun with what the user sent, before anything was loaded. */
+const isLoaded = (chatId: number): boolean => state.msgs.has(chatId) && reaches.has(chatId);
 
 /** Finds a loaded message by its id, in a list sorted by id. */
 export function findMessage(chatId: number, id: number): Message | undefined {
@@ -257,7 +254,7 @@ export async function loadCachedMessages(chatId: number): Promise<boolean> {
   const key = cacheKey(chatId);
   const list = await cget<Sent[]>(key);
   if (!list?.length || isLoaded(chatId) || key !== cacheKey(chatId)) return false;
-  place(chatId, list);
+  place(chatId, joined(list, sentOf(chatId)));
   reaches.set(chatId, { to: newestId(list), session: NONE, asked: 0 });
   return true;
 }
@@ -433,7 +430,7 @@ function take(message: Sent, ownSend: boolean): boolean {
     if (!ownSend) flight.heard = Math.max(flight.heard, id);
   });
   const list = state.msgs.get(chatId);
-  if (!list || !isLoaded(chatId)) return true;
+  if (!list) return true;
   const isNew = indexOf(list, id) < 0;
   if (isNew && !state.partial.has(chatId)) insert(chatId, list, message);
   const reach = reaches.get(chatId);
@@ -484,11 +481,10 @@ bus.on('ws:message_delete', ({ chat_id: chatId, id }) => {
     flight.came.delete(id);
   });
   const list = state.msgs.get(chatId);
-  if (list && isLoaded(chatId)) {
-    const at = indexOf(list, id);
-    if (at >= 0) list.splice(at, 1);
-    saveMessages(chatId);
-  } else void forgetCached(chatId, id);
+  const at = list ? indexOf(list, id) : -1;
+  if (at >= 0) list?.splice(at, 1);
+  if (isLoaded(chatId)) saveMessages(chatId);
+  else void forgetCached(chatId, id);
 
   const chat = state.chats.get(chatId);
   if (chat?.last_message?.id === id) {

@@ -13,8 +13,9 @@ export interface Asked {
   body: Record<string, unknown> | undefined;
   headers: Record<string, string>;
   answer(data: unknown, status?: number): void;
-  /** The connection breaks before an answer comes. */
-  fail(): void;
+  answerText(text: string, status: number): void;
+  /** The connection breaks, before an answer comes or in the middle of it. */
+  fail(midway?: boolean): void;
 }
 
 /** Stands for the service at the edge of the platform. */
@@ -28,11 +29,12 @@ export const service = {
 
   /** The oldest open request whose method and path begin like this. */
   async next(start: string): Promise<Asked> {
-    return vi.waitFor(() => {
+    const find = () => {
       const at = service.open.findIndex(({ method, path }) => `${method} ${path}`.startsWith(start));
       if (at < 0) throw new Error(`no "${start}" among: ${service.open.map(({ method, path }) => `${method} ${path}`).join(', ')}`);
       return service.open.splice(at, 1)[0];
-    });
+    };
+    return vi.waitFor(find, { interval: 2 });
   },
 
   count: (start: string): number => service.log.filter((line) => line.startsWith(start)).length,
@@ -47,8 +49,13 @@ vi.stubGlobal('fetch', (address: string, init: RequestInit = {}): Promise<Respon
       address,
       body: typeof init.body === 'string' ? JSON.parse(init.body) : undefined,
       headers: init.headers as Record<string, string>,
-      answer: (data, status = 200) => resolve(new Response(JSON.stringify(data), { status })),
-      fail: () => reject(new TypeError('Failed to fetch')),
+      answer: (data, status = 200) => request.answerText(JSON.stringify(data), status),
+      answerText: (text, status) => resolve(new Response(text, { status })),
+      fail: (midway) => {
+        const broken = new TypeError('Failed to fetch');
+        if (midway) resolve(new Response(new ReadableStream({ start: (body) => body.error(broken) })));
+        else reject(broken);
+      },
     };
     init.signal?.addEventListener('abort', () => reject(init.signal?.reason));
     service.log.push(`${request.method} ${request.path}`);

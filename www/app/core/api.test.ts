@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+// The client reads its addresses once, as it starts.
+window.QUORVEX_SERVERS = ['https://main.example', 'https://site.example'];
+const { service } = await import('./standin');
+const { ApiError, api, deviceName, openTopics, savedFolders, setToken, upload } = await import('./api');
+const { bus } = await import('./bus');
+const { setServer } = await import('./servers');
+
+const HOME = location.origin;
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  Object.assign(service, { open: [], log: [], always: () => undefined });
+  setServer(HOME);
+});
+
+afterEach(async () => {
+  // The next search for a server starts anew.
+  await vi.advanceTimersByTimeAsync(3000);
+  vi.useRealTimers();
+});
+
+interface FailOver {
+  method: 'GET' | 'POST';
+  once?: boolean;
+  midway?: boolean;
+  /** The addresses that answer a health check by then. */
+  healthy: string[];
+  /** Where the request goes a second time, if it does. */
+  again?: string;
+}
+
+test.each<FailOver>([
+  { method: 'GET', healthy: [HOME], again: HOME },
+  { method: 'GET', healthy: ['https://site.example', 'https://main.example'], again: 'https://main.example' },
+  { method: 'GET', healthy: [] },
+  { method: 'POST', healthy: [HOME] },
+  { method: 'POST', healthy: ['https://site.example'], again: 'https://site.example' },
+  { method: 'POST', healthy: ['https://site.example'], midway: true },
+  { method: 'POST', healthy: ['https://site.example'], once: true },
+])('after a broken request: %o', async ({ method, once, midway, healthy, again }) => {
+  service.always = ({ path, address }) => (path === '/api/health' ? { ok: healthy.includes(new URL(address).origin) } : undefined);
+  const outcome = api(method, '/api/x', undefined, { once }).catch((error) => error);
+  (await service.next(method)).fail(midway);
+  if (again) {
+    const second = await service.next(method);
+    expect(new URL(second.address).origin).toBe(again);
+    second.answer({ fine: true });
+    expect(await outcome).toEqual({ fine: true });
+  } else {
+    expect(await outcome).toMatchObject({ message: 'Нет соединения с сервером', status: 0 });
+    expect(service.count(`${method} /api/x`)).toBe(1);
+  }
+});
+
+test('a read on a connection that died without a word is asked again', async () => {
+  service.always = ({ path }) => (path === '/api/health' ? { ok: true } : undefined);
+  const answer = api.get('/api/x');
+  await service.next('GET');
+  await vi.advanceTimersByTimeAsync(30_000);
+  (await service.next('GET')).answer('here');
+  expect(await answer).toBe('here');
+});
+
+test.each([
+  ['/api/chats/5/messages', { text: 'а' }, { text: 'а', topic_id: 3, saved_folder: null }],
+  ['/api/chats/5/messages', { topic_id: 0, saved_folder: 8 }, { topic_id: 0, saved_folder: 8 }],
+  ['/api/chats/6/messages', { text: 'а' }, { text: 'а' }],
+  ['/api/chats/5/messages/9/vote', { option: 1 }, { option: 1 }],
+  ['/api/auth/login', { device: 'мой' }, { device: deviceName(navigator.userAgent) }],
+])('%s adds to %o what the screens leave to it', async (path, body, sent) => {
+  openTopics.set(5, 3).set(6, 0);
+  savedFolders.set(5, null);
+  void api.post(path, body);
+  expect((await service.next('POST')).body).toEqual(sent);
+});
+
+test.each([
+  [500, '<html>', { message: 'Ошибка 500', data: null }],
+  [403, '{"error":"Сначала докажите","bot_check":true}', { message: 'Сначала докажите', status: 403 }],
+  [401, '{"error":"Неверный пароль"}', { message: 'Неверный пароль', status: 401 }],
+])('a refusal with %i', async (status, text, error) => {
+  const check = vi.fn();
+  const off = bus.on('botcheck', check);
+  const outcome = api.post('/api/auth/login').catch((caught) => caught);
+  (await service.next('POST')).answerText(text, status);
+  expect(await outcome).toBeInstanceOf(ApiError);
+  expect(await outcome).toMatchObject(error);
+  expect(check).toHaveBeenCalledTimes(Number(text.includes('bot_check')));
+  off();
+});
+
+test('only a refusal of the token in use signs out', async () => {
+  const logout = vi.fn();
+  const off = bus.on('logout', logout);
+  const ask = async (path: string) => {
+    const outcome = api.get(path).catch(() => {});
+    const asked = await service.next('GET');
+    return async () => {
+      asked.answer({}, 401);
+      await outcome;
+    };
+  };
+  await setToken('first');
+  const [signIn, old] = [await ask('/api/auth/sessions'), await ask('/api/me')];
+  await setToken('second');
+  await signIn();
+  await old();
+  expect(logout).not.toHaveBeenCalled();
+  await (await ask('/api/me'))();
+  expect(logout).toHaveBeenCalledOnce();
+  off();
+  await setToken(null);
+});
+
+test('an upload that is cancelled before it starts sends nothing', async () => {
+  await expect(upload(new Blob(['x']), 'x', undefined, AbortSignal.abort())).rejects.toMatchObject({ canceled: true, status: 0 });
+});
+
+test.each([
+  ['Mozilla/5.0 (Linux; Android 14; Pixel 8 Build/UQ1A) Chrome/120 QuorvexApp/1.2', 'Vantiro · Pixel 8'],
+  ['QuorvexApp/1.2', 'Vantiro · Android'],
+  ['Mozilla/5.0 (Windows NT 10.0) Chrome/120 YaBrowser/24', 'Веб · Яндекс Браузер, Windows'],
+  ['Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) Version/17 Safari/604', 'Веб · Safari, iOS'],
+  ['Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15) Chrome/120 Edg/120', 'Веб · Edge, macOS'],
+])('%s is called %s', (agent, name) => {
+  expect(deviceName(agent)).toBe(name);
+});

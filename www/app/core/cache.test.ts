@@ -1,0 +1,92 @@
+import './standin';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { bus } from './bus';
+import { cclear, cget } from './cache';
+import { upsertChat } from './chats';
+import { addPending, dropMessages, loadCachedMessages, loadMessages, prefetchMessages, resolvePending } from './messages';
+import { service } from './standin';
+import { state } from './state';
+import type { Message } from './types';
+
+const message = (id: number, chat_id = 7): Message => ({ id, chat_id, type: 'text', created_at: id, sender: { id: 2, name: 'Лена' } });
+const page = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => message(from + at));
+const ids = (list: Message[] | null | undefined) => [list?.[0]?.id, list?.at(-1)?.id, list?.length];
+
+async function load(from: number, to: number): Promise<void> {
+  const loading = loadMessages(7);
+  (await service.next('GET /api/chats/7')).answer(page(from, to));
+  await loading;
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  state.me = { id: 1, name: 'Я' };
+  dropMessages(7);
+  await cclear();
+  upsertChat({ id: 7, type: 'group', title: 'Дача', member: true, last_message: message(150) });
+});
+afterEach(() => vi.useRealTimers());
+
+test('the newest 80 messages are kept, in one write for a burst, without what still waits and without a hole', async () => {
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put');
+  const writes = () => put.mock.calls.filter(([, key]) => key === 'm_7').length;
+  await load(101, 150);
+  addPending(7, { type: 'text', text: 'ещё не отправлено' });
+  for (let id = 151; id <= 220; id++) {
+    bus.emit('ws:message', message(id));
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  expect(writes()).toBe(0);
+  // Others may have written before it, while the channel was silent.
+  resolvePending(0, { ...message(300), sender: state.me });
+  await vi.advanceTimersByTimeAsync(800);
+  expect(writes()).toBe(1);
+  put.mockRestore();
+  expect(ids(await cget('m_7'))).toEqual([141, 220, 80]);
+
+  dropMessages(7);
+  expect(await loadCachedMessages(7)).toBe(true);
+  expect(ids(state.msgs.get(7))).toEqual([141, null, 81]);
+});
+
+test('what is deleted or replaced while the chat is closed leaves the cache', async () => {
+  await load(101, 150);
+  await vi.advanceTimersByTimeAsync(800);
+  dropMessages(7);
+  bus.emit('ws:message_delete', { chat_id: 7, id: 150 });
+  await vi.waitFor(async () => expect(ids(await cget('m_7'))).toEqual([101, 149, 49]));
+  bus.emit('ws:chat_reload', { chat_id: 7 });
+  expect(await loadCachedMessages(7)).toBe(false);
+});
+
+test('chats are loaded ahead, but for forums and those whose last message is here; the first failure ends it', async () => {
+  await load(101, 150);
+  await vi.advanceTimersByTimeAsync(800);
+  dropMessages(7);
+  for (const [id, fields] of [
+    [8, { forum: true }],
+    [9, {}],
+    [10, {}],
+    [11, {}],
+  ] as const)
+    upsertChat({ id, type: 'group', title: '', member: true, last_message: message(100 - id, id), ...fields });
+  service.log = [];
+  const ahead = prefetchMessages();
+  (await service.next('GET /api/chats/9/messages')).answer([message(91, 9)]);
+  (await service.next('GET /api/chats/10/messages')).fail();
+  await ahead;
+  expect(service.log).toHaveLength(2);
+});
+
+test('a browser without storage has no cache, and nothing fails', async () => {
+  const open = vi.spyOn(IDBFactory.prototype, 'open').mockImplementation(() => {
+    throw new DOMException('denied', 'SecurityError');
+  });
+  const path = './cache.ts?denied';
+  const cache = (await import(/* @vite-ignore */ path)) as typeof import('./cache');
+  await cache.cset('chats', [1]);
+  expect(await cache.cget('chats')).toBeNull();
+  expect(await cache.centries()).toEqual([]);
+  await cache.cclear();
+  open.mockRestore();
+});

@@ -1,0 +1,143 @@
+import './standin';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openTopics } from './api';
+import { bus } from './bus';
+import { upsertChat } from './chats';
+import { ls } from './ls';
+import { dropMessages } from './messages';
+import { flushOutbox, postText, restoreOutbox } from './outbox';
+import { type Asked, service } from './standin';
+import { state } from './state';
+import type { Message } from './types';
+
+/** Each test has a chat of its own. */
+let chat = 100;
+let lastId = 1000;
+
+const text = (words: string) => postText(chat, { type: 'text', text: words });
+const made = ({ body }: Asked, id = ++lastId): Message => ({ chat_id: chat, type: 'text', created_at: id, sender: state.me, ...body, id });
+const rows = () => state.msgs.get(chat)?.map(({ id, text }) => `${id ? '' : '…'}${text}`);
+const posts = () => service.count(`POST /api/chats/${chat}/messages`);
+const post = () => service.next(`POST /api/chats/${chat}/messages`);
+const look = () => service.next(`GET /api/chats/${chat}/messages`);
+
+/** The request breaks, and so does the question what became of it. */
+async function offline(): Promise<Asked> {
+  const lost = await post();
+  lost.fail();
+  (await look()).fail();
+  return lost;
+}
+
+beforeEach(() => {
+  localStorage.removeItem('qx_outbox');
+  state.me = { id: 1, name: 'Я' };
+  chat++;
+  upsertChat({ id: chat, type: 'group', title: 'Дача', member: true, last_message: null });
+});
+
+test('texts go out one after another, and a refusal reaches who sent it', async () => {
+  const [first, second, third] = [text('раз'), text('два'), text('три')];
+  expect(rows()).toEqual(['…раз', '…два', '…три']);
+  const asked = await post();
+  expect(posts()).toBe(1);
+  expect(asked.body).toEqual({ type: 'text', text: 'раз', topic_id: 0, saved_folder: null });
+  asked.answer(made(asked));
+  (await post()).answer({ error: 'Слишком часто' }, 429);
+  await expect(second).rejects.toThrow('Слишком часто');
+  const last = await post();
+  last.answer(made(last));
+  expect(await Promise.all([first, third])).toEqual(['sent', 'sent']);
+  expect(ls.get('outbox')).toEqual([]);
+});
+
+test('without a connection they wait, in order, and go out where they were written', async () => {
+  const refused = vi.fn();
+  const off = bus.on('outbox:refused', refused);
+  openTopics.set(chat, 3);
+  const waiting = [text('раз'), text('два'), text('три')];
+  await offline();
+  expect(await Promise.all(waiting)).toEqual(['queued', 'queued', 'queued']);
+  openTopics.set(chat, 5);
+  dropMessages(chat);
+
+  // The channel opens and the browser is online again, at the same time.
+  flushOutbox();
+  flushOutbox();
+  (await service.next(`GET /api/chats/${chat}/messages?limit=50&topic=3`)).answer([]);
+  const first = await post();
+  expect(first.body).toMatchObject({ text: 'раз', topic_id: 3 });
+  first.answer(made(first));
+  (await post()).answer({ error: 'Тема закрыта' }, 403);
+  const third = await post();
+  expect(third.body).toMatchObject({ text: 'три', topic_id: 3 });
+  third.answer(made(third));
+  await vi.waitFor(() => expect(ls.get('outbox')).toEqual([]));
+  expect(refused.mock.calls).toEqual([['Тема закрыта']]);
+  expect(posts()).toBe(4);
+  off();
+  openTopics.delete(chat);
+});
+
+test('a text that the service took before the connection broke is not sent again, the next one with the same words is', async () => {
+  const both = Promise.all([text('да'), text('да')]);
+  const lost = await post();
+  lost.fail();
+  const taken = made(lost);
+  (await look()).answer([taken]);
+  const second = await post();
+  second.answer(made(second));
+  expect(await both).toEqual(['sent', 'sent']);
+  expect(rows()).toEqual(['да', 'да']);
+  expect(posts()).toBe(2);
+});
+
+test('a text whose message arrives by itself is done', async () => {
+  const sent = text('привет');
+  const lost = await post();
+  bus.emit('ws:message', made(lost));
+  expect(await sent).toBe('sent');
+  lost.fail();
+  (await look()).answer([]);
+  await vi.waitFor(() => expect(service.open).toEqual([]));
+  expect(posts()).toBe(1);
+  expect(ls.get('outbox')).toEqual([]);
+});
+
+test('texts survive a restart, but not for another user', async () => {
+  const sent = text('до перезапуска');
+  const lost = await offline();
+  await sent;
+  const kept = ls.get<{ key: string }[]>('outbox').map((entry) => ({ ...entry, key: 'of an earlier visit' }));
+  bus.emit('ws:message', made(lost));
+  ls.set('outbox', kept);
+
+  state.me = { id: 2, name: 'Другой' };
+  restoreOutbox();
+  flushOutbox();
+  expect(rows()).toEqual(['до перезапуска']);
+  state.me = { id: 1, name: 'Я' };
+  restoreOutbox();
+  expect(rows()).toEqual(['до перезапуска', '…до перезапуска']);
+  flushOutbox();
+  (await look()).answer([]);
+  const again = await post();
+  again.answer(made(again));
+  await vi.waitFor(() => expect(rows()).toEqual(['до перезапуска', 'до перезапуска']));
+});
+
+test('two tabs send a text once', async () => {
+  const path = './outbox.ts?another tab';
+  const other = (await import(/* @vite-ignore */ path)) as typeof import('./outbox');
+  const sent = text('один раз');
+  await offline();
+  await sent;
+  flushOutbox();
+  other.flushOutbox();
+  (await look()).answer([]);
+  const asked = await post();
+  asked.answer(made(asked));
+  await vi.waitFor(async () => expect((await navigator.locks.query()).held).toEqual([]));
+  expect(posts()).toBe(2);
+  expect(service.open).toEqual([]);
+});
