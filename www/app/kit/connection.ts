@@ -28,7 +28,7 @@ async function explain(): Promise<void> {
 
 function show(text: string | null): void {
   const pill = $('.conn-state');
-  if (text) $('span', pill ?? undefined)!.textContent = text;
+  if (text && pill) $('span', pill)!.textContent = text;
   pill?.classList.toggle('show', !!text);
 }
 

@@ -1,4 +1,3 @@
-import { mediaUrl } from '#core/address';
 import { bus } from '#core/bus';
 import { inBackground, native } from '#core/platform';
 import { previewText } from '#core/preview';
@@ -8,13 +7,14 @@ import type { Chat, Face, Message } from '#core/types';
 import { avatar } from './avatar';
 import { banner } from './banner';
 import { type Html, html } from './html';
+import { logoSvg } from './logo';
 import { beep } from './sounds';
 import { haptic } from './touch';
 
 const card = (picture: Html, title: string, text: string): Html =>
   html`${picture}<span class="grow"><b class="name">${title}</b><small class="name">${text}</small></span>`;
 
-const badge = (emoji: string): Html => html`<span class="avatar" style="--sz:42px"><span class="av">${emoji}</span></span>`;
+const badge = (emoji: string): Html => html`<span class="avatar g7" style="--sz:42px"><span class="av">${emoji}</span></span>`;
 
 const face = (who: Face): Html => avatar(who, 42);
 
@@ -72,7 +72,7 @@ bus.on('ws:notify', (notice) => {
     beep('notify');
     banner(card(badge(kind === 'import_done' ? '📥' : '👑'), title || 'Vantiro', text));
   } else if (kind === 'broadcast') {
-    banner(card(face({ name: 'Vantiro', avatar: mediaUrl('/assets/quorvex.svg') }), 'Vantiro', text || 'Новое сообщение'), openChat);
+    banner(card(logoSvg(42), 'Vantiro', text || 'Новое сообщение'), openChat);
   } else if (Object.hasOwn(ACTIVITY, kind) && user && !document.hidden) {
     banner(card(face(user), user.name, ACTIVITY[kind](notice)), () => {
       if (post_id) bus.emit('open:post', post_id);

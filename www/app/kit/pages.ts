@@ -1,7 +1,7 @@
 import { bus } from '#core/bus';
 import { $, fill, Html, h, html } from './html';
 import { icon } from './icons';
-import { appRoot, overlayStack, reveal } from './overlays';
+import { appRoot, onBackGesture, overlayStack, reveal } from './overlays';
 import { pull } from './pull';
 import { scale } from './scale';
 import { closeSide } from './side';
@@ -152,6 +152,7 @@ export function push(el: HTMLElement, { onClose, onTop, replace }: PushOptions =
     if (back?.contains(event.target as Node)) entry.close();
   });
   swipeBack(entry);
+  onBackGesture(handleBack, signal);
   return entry;
 }
 

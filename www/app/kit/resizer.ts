@@ -1,3 +1,4 @@
+import { bus } from '#core/bus';
 import { h, html } from './html';
 import { scale } from './scale';
 
@@ -18,21 +19,22 @@ function store(width: number): void {
   } catch {}
 }
 
-/** Gives the list column a width, as far as the window allows; 0 is the default one. Answers the width in effect. */
+const USUAL = 380;
+
+/** Gives the list column a width, as far as the window allows; 0 is the usual one. Answers the width in effect. */
 function apply(width: number): number {
   const root = document.documentElement.style;
-  if (!width) {
-    root.removeProperty('--side-w');
-    return 0;
-  }
-  const most = Math.max(280, Math.min(680, innerWidth / scale() - 560));
-  const fitting = Math.round(Math.min(most, Math.max(280, width)));
-  root.setProperty('--side-w', `${fitting}px`);
+  // Beside the usual column an enlarged interface would leave the page less than a phone has.
+  const most = innerWidth / scale() - (width ? 560 : 420);
+  const fitting = Math.round(Math.max(280, Math.min(680, most, width || USUAL)));
+  if (fitting === USUAL) root.removeProperty('--side-w');
+  else root.setProperty('--side-w', `${fitting}px`);
   return fitting;
 }
 
 const restore = (): number => apply(stored());
 window.addEventListener('resize', restore);
+bus.on('settings', restore);
 
 /** The edge of the list column: pulled, it changes the width, a double click brings the default back. */
 export function sideResizer(): HTMLElement {
