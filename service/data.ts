@@ -26,7 +26,7 @@ export interface ChatRow {
   saved?: boolean;
   verified?: boolean;
   pinned_id?: number | null;
-  /** Views that posts had before anybody here read them. */
+  /** Followers without an account here. */
   audience?: number;
 }
 
@@ -61,6 +61,8 @@ export interface MessageRow
   sender_id?: number;
   reply?: { id: number; sender_name: string; quote?: string };
   reactions?: Reaction[];
+  /** Views by people without an account here. */
+  views?: number;
   /** Who deleted it for themselves. */
   hidden_for?: number[];
 }

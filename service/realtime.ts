@@ -3,7 +3,8 @@ import type { Server, ServerResponse } from 'node:http';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { Frame, ServerFrames } from '../www/app/core/types';
 import type { Data, SessionRow } from './data';
-import { refuse } from './http';
+import { Refusal, refuse } from './http';
+import type { Service } from './service';
 import { findSession } from './sessions';
 
 /** One way to a device: a WebSocket or a session of polls. */
@@ -21,7 +22,13 @@ const LATE = 12;
 /** A page that reloads is back sooner than this. */
 const AWAY_AFTER = 1500;
 
-export const frame = <T extends keyof ServerFrames>(t: T, d: ServerFrames[T]): string => JSON.stringify({ t, d });
+const parse = (text: string): Frame | null => {
+  try {
+    return JSON.parse(text) as Frame;
+  } catch {
+    return null;
+  }
+};
 
 /** The realtime channel: who is connected, and what they are told. */
 export class Realtime {
@@ -40,7 +47,8 @@ export class Realtime {
 
   constructor(
     private data: Data,
-    private after: (ms: number, run: () => void) => void,
+    private after: Service['after'],
+    private log: Service['log'],
   ) {}
 
   /** What to do with a type of frame that clients send. */
@@ -54,7 +62,7 @@ export class Realtime {
   send<T extends keyof ServerFrames>(users: Iterable<number>, t: T, d: ServerFrames[T], except?: SessionRow): void {
     const links = [...users].flatMap((user) => [...(this.links.get(user) ?? [])].filter((link) => link.session.id !== except?.id));
     if (!links.length) return;
-    const text = frame(t, d);
+    const text = JSON.stringify({ t, d });
     // Every other message comes after the answer to the request that sent it: clients must cope with both orders.
     // A chat's end always does, or the device that ended it would be surprised by it.
     const late = t === 'chat_removed' || (t === 'message' && (this.turn = !this.turn));
@@ -104,16 +112,23 @@ export class Realtime {
     }
   }
 
-  private receive(link: Link, { t, d }: Frame): void {
+  private receive(link: Link, frame: Frame | null): void {
+    const { t, d } = frame ?? {};
     if (t === 'ping') link.send('{"t":"pong","d":{}}');
-    else if (d && typeof d === 'object') this.ears.get(t)?.(link.session.user_id, d as never);
+    if (!t || !d || typeof d !== 'object') return;
+    try {
+      this.ears.get(t)?.(link.session.user_id, d as never);
+    } catch (error) {
+      // Nobody waits for an answer to a frame; one that isn't allowed just has no effect.
+      if (!(error instanceof Refusal)) this.log(`Frame ${t}: ${error instanceof Error ? error.stack : error}`);
+    }
   }
 
   listen(server: Server): void {
     server.on('upgrade', (request, socket, head) => {
-      const url = new URL(request.url ?? '/', 'http://service');
-      if (url.pathname !== '/ws') return socket.destroy();
-      this.sockets.handleUpgrade(request, socket, head, (ws) => this.connect(ws, url.searchParams.get('token')));
+      const [path, query] = (request.url ?? '').split('?');
+      if (path !== '/ws') return socket.destroy();
+      this.sockets.handleUpgrade(request, socket, head, (ws) => this.connect(ws, new URLSearchParams(query).get('token')));
     });
     this.beat = setInterval(() => {
       for (const ws of this.sockets.clients as Set<WebSocket & { silent?: boolean }>) {
@@ -139,11 +154,7 @@ export class Realtime {
     ws.on('pong', alive);
     ws.on('message', (bytes) => {
       alive();
-      try {
-        this.receive(link, JSON.parse(String(bytes)) as Frame);
-      } catch {
-        // A frame that isn't one says nothing.
-      }
+      this.receive(link, parse(String(bytes)));
     });
     ws.on('close', () => this.leave(link));
     this.join(link);
@@ -172,7 +183,7 @@ export class Realtime {
 
   receiveAll(session: SessionRow, sid: string | null, frames: unknown): void {
     const poll = this.poll(session, sid);
-    if (Array.isArray(frames)) for (const one of frames as (Frame | null)[]) if (one) this.receive(poll, one);
+    if (Array.isArray(frames)) for (const one of frames) this.receive(poll, one);
   }
 
   closePoll(session: SessionRow, sid: string | null): void {

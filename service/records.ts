@@ -45,13 +45,12 @@ export function messageOf(service: Service, row: MessageRow): Message {
     media: media?.once ? { ...media, url: undefined } : media,
     sender: sender ? faceOf(sender) : null,
     ...(reply && { reply_to: replyOf(service, reply) }),
-    ...(chat.type === 'channel' ? { views: viewsOf(service, chat, row.id) } : { read: data.readByOthers(chat.id, sender_id) >= row.id }),
+    ...(chat.type === 'channel' ? { views: viewsOf(service, row) } : { read: data.readByOthers(chat.id, sender_id) >= row.id }),
   };
 }
 
-function viewsOf({ data }: Service, chat: ChatRow, id: number): number {
-  let views = chat.audience ?? 0;
-  for (const member of data.membersOf(chat.id).values()) if (member.read >= id) views++;
+function viewsOf({ data }: Service, { chat_id, id, views = 0 }: MessageRow): number {
+  for (const member of data.membersOf(chat_id).values()) if (member.read >= id) views++;
   return views;
 }
 
@@ -100,7 +99,7 @@ export function chatFor(service: Service, chat: ChatRow, userId: number, full = 
     record.archived = !!member.archived;
     record.muted = !!member.muted;
   }
-  if (type !== 'private') record.members_count = members.size;
+  if (type !== 'private') record.members_count = members.size + (chat.audience ?? 0);
   else if (!saved) {
     const peer = data.users.get([...members.keys()].find((one) => one !== userId));
     if (peer) {

@@ -255,6 +255,7 @@ export async function seed(service: Service): Promise<void> {
       sender_id: line.who ? user(line.who).id : undefined,
       text: line.text,
       created_at: line.at,
+      views: chat.audience && Math.round(chat.audience * (0.95 - 0.5 / (1 + (now - line.at) / 86_400_000))),
       edited_at: note('edited') === undefined ? undefined : line.at + 60_000,
       forward_from: note('forward') ? { name: note('forward') as string } : undefined,
       reply: answered && { id: answered.id, sender_name: '', quote },

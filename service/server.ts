@@ -1,0 +1,39 @@
+import type { IncomingMessage, RequestListener, ServerResponse } from 'node:http';
+import type { UserRow } from './data';
+import { CORS, type OwnCall, Refusal, readBody, refuse, sendJson } from './http';
+import type { Service } from './service';
+import { findSession } from './sessions';
+import { sendPage } from './web';
+
+async function answer(service: Service, web: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const { data, routes } = service;
+  const method = request.method ?? 'GET';
+  const { pathname, searchParams: query } = new URL(`http://service${request.url}`);
+  if (method === 'OPTIONS') return void response.writeHead(204, CORS).end();
+  if (!/^\/(?:api|rt)\//.test(pathname)) return sendPage(service, web, { request, response }, pathname);
+
+  const { route, parts } = routes.find(method, pathname) ?? refuse(404, 'Такой возможности здесь пока нет');
+  const who = () => {
+    const session = findSession(data, request.headers.authorization?.replace(/^Bearer /, ''));
+    const me = data.users.get(session?.user_id) as UserRow;
+    if (!me && !route.open) refuse(401, 'Войдите в аккаунт');
+    return { session, me };
+  };
+  who();
+  const body = route.stream ? {} : await readBody(request);
+  // Asked again: while the body was on its way, the session may have ended or the account changed.
+  const result = await route.run({ request, response, query, body, ...who(), ...parts } as OwnCall & Record<string, unknown>);
+  await data.store.settled();
+  sendJson(response, 200, result ?? { ok: true });
+}
+
+export const listener =
+  (service: Service, web: string): RequestListener =>
+  (request, response) => {
+    answer(service, web, request, response).catch((error) => {
+      if (response.headersSent) return response.destroy();
+      if (error instanceof Refusal) return sendJson(response, error.status, { error: error.message, ...error.more });
+      service.log(`${request.method} ${request.url}: ${error?.stack ?? error}`);
+      sendJson(response, 500, { error: 'Что-то сломалось. Попробуйте ещё раз' });
+    });
+  };

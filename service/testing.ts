@@ -1,0 +1,99 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, onTestFinished } from 'vitest';
+import { WebSocket } from 'ws';
+import type { Chat, Frame, Me, Message } from '../www/app/core/types';
+import { type Running, startService } from './main';
+
+/** A service with a folder of its own for the tests of one file, and people who use it over the network. */
+
+export let service: Running;
+export const printed: string[] = [];
+
+export function useService(): void {
+  const folder = mkdtempSync(join(tmpdir(), 'vantiro-'));
+  beforeAll(async () => {
+    service = await startService({ port: 0, data: folder, log: (line) => printed.push(line) });
+  });
+  afterAll(async () => {
+    await service.close();
+    rmSync(folder, { recursive: true });
+  });
+}
+
+export interface Answer<T> {
+  status: number;
+  body: T & { error?: string; retry_at?: number };
+}
+
+export async function ask<T>(method: string, path: string, body?: unknown, token?: string, url = service.url): Promise<Answer<T>> {
+  const headers = { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) };
+  const answer = await fetch(url + path, { method, headers, body: body === undefined ? undefined : JSON.stringify(body) });
+  return { status: answer.status, body: await answer.json() };
+}
+
+export class Person {
+  readonly frames: Frame[] = [];
+  private wake = () => {};
+  private socket?: WebSocket;
+
+  constructor(
+    readonly me: Me,
+    readonly token: string,
+  ) {}
+
+  ask = <T>(method: string, path: string, body?: unknown): Promise<Answer<T>> => ask<T>(method, path, body, this.token);
+
+  private async must<T>(method: string, path: string, body?: unknown): Promise<T> {
+    const answer = await this.ask<T>(method, path, body);
+    if (answer.status !== 200) throw new Error(`${method} ${path}: ${answer.status} ${answer.body.error}`);
+    return answer.body;
+  }
+  get = <T>(path: string) => this.must<T>('GET', path);
+  post = <T>(path: string, body: unknown = {}) => this.must<T>('POST', path, body);
+
+  say = (chat: number, text: string, more: object = {}) =>
+    this.post<Message>(`/api/chats/${chat}/messages`, { type: 'text', text, ...more });
+  chatWith = (other: Person) => this.post<Chat>('/api/chats/private', { user_id: other.me.id });
+  chat = (id: number) => this.get<Chat>(`/api/chats/${id}`);
+
+  async listen(): Promise<this> {
+    const socket = new WebSocket(`${service.url.replace('http', 'ws')}/ws?token=${this.token}`);
+    this.socket = socket;
+    socket.on('message', (data) => {
+      this.frames.push(JSON.parse(String(data)) as Frame);
+      this.wake();
+    });
+    onTestFinished(() => socket.terminate());
+    await new Promise((open) => socket.once('open', open));
+    return this;
+  }
+  send = (t: string, d: unknown) => this.socket?.send(JSON.stringify({ t, d }));
+
+  /** The next frame of a type that fits, taken out of those that came. */
+  async hear<T>(t: string, fits: (d: T) => boolean = () => true): Promise<T> {
+    for (;;) {
+      const at = this.frames.findIndex((frame) => frame.t === t && fits(frame.d as T));
+      if (at >= 0) return this.frames.splice(at, 1)[0].d as T;
+      await new Promise<void>((wake) => {
+        this.wake = wake;
+      });
+    }
+  }
+}
+
+export const PASSWORD = 'Летний дождь 7';
+let count = 0;
+
+/** The last code that was mailed to an address. */
+export const mailed = (email: string): string => printed.findLast((line) => line.includes(email))?.match(/\d{6}$/)?.[0] ?? '';
+
+/** Somebody who has just signed up. */
+export async function newcomer(): Promise<Person> {
+  const username = `person${++count}`;
+  const email = `${username}@example.org`;
+  const { body } = await ask<{ ticket: string }>('POST', '/api/auth/register', { username, password: PASSWORD, email });
+  const done = await ask<{ token: string; user: Me }>('POST', '/api/auth/register/confirm', { ticket: body.ticket, code: mailed(email) });
+  return new Person(done.body.user, done.body.token);
+}
