@@ -1,3 +1,4 @@
+// Named as in `iconset`, the library would be one module to the bundler, and these paths would come with the first script.
 import {
   mdiAccountCancelOutline,
   mdiAccountCheckOutline,
@@ -67,7 +68,7 @@ import {
   mdiWallpaper,
   mdiWeatherNight,
   mdiWhiteBalanceSunny,
-} from '@mdi/js';
+} from '@mdi/js?more';
 import type { LaterIcon } from './iconset';
 
 /** Icons that the first screens don't need. */

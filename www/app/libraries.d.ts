@@ -1,0 +1,3 @@
+declare module '@mdi/js?more' {
+  export * from '@mdi/js';
+}
