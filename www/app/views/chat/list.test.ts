@@ -1,4 +1,4 @@
-import '../../../styles/index.css';
+import '/www/styles/index.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bus } from '#core/bus';
 import { addPending, failPending, resolvePending } from '#core/messages';

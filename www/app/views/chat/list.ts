@@ -16,6 +16,8 @@ export { appendMsg, renderAll, updateRow } from './draw';
 
 /** Closer than this to either end of the loaded messages, the next page is fetched. */
 const AHEAD = 300;
+/** Where the list will be after so many more scroll steps counts too. */
+const SOON = 12;
 
 /** Whether somebody reads further up and is not to be carried to the newest message. */
 const readsUp = (view: ChatView) => () => view.place.gap >= NEAR;
@@ -98,8 +100,10 @@ export function moved(view: ChatView): void {
   const { id, place } = view;
   const partial = state.partial.has(id);
   const first = state.msgs.get(id)?.[0]?.id;
-  if (place.top < AHEAD && first && state.hasMore.get(id)) void page(view, () => loadMessages(id, first));
-  else if (place.gap < AHEAD && partial) void page(view, () => loadNewer(id));
+  // Whoever flings through the history is there in a moment.
+  const soon = place.step * SOON;
+  if (place.top + soon < AHEAD && first && state.hasMore.get(id)) void page(view, () => loadMessages(id, first));
+  else if (place.gap - soon < AHEAD && partial) void page(view, () => loadNewer(id));
   if (place.gap < 120 && !partial) {
     view.newBelow = 0;
     markRead(view);

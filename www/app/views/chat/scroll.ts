@@ -10,6 +10,8 @@ export interface Place {
   height: number;
   /** How far away the end is. */
   gap: number;
+  /** How far the last scroll step went, downwards. */
+  step: number;
 }
 
 /** Nearer than this to the end, the list stays there by itself while its content grows. */
@@ -32,7 +34,7 @@ function rowAt(view: ChatView, y: number): HTMLElement | null {
 function measure(view: ChatView): void {
   const { scrollTop: top, clientHeight: height, scrollHeight } = view.scroller;
   const row = rowAt(view, top + height);
-  view.place = { row, y: row ? yOf(view, row) : 0, top, height, gap: scrollHeight - top - height };
+  view.place = { row, y: row ? yOf(view, row) : 0, top, height, gap: scrollHeight - top - height, step: 0 };
 }
 
 /** Brings the list back to where the user reads after something changed its size, or that of the page. */
@@ -116,8 +118,10 @@ export function watchScroll(view: ChatView, moved: () => void): void {
     'scroll',
     () => {
       // The echo of a place that was set here says nothing new; content that came since would only confuse it.
-      if (scroller.scrollTop === view.place.top || !scroller.clientHeight) return;
+      const { top } = view.place;
+      if (scroller.scrollTop === top || !scroller.clientHeight) return;
       measure(view);
+      view.place.step = view.place.top - top;
       moved();
     },
     { passive: true, signal },

@@ -35,7 +35,7 @@ export class ChatView {
   /** The messages that have a row, by id or temporary id, as they were when it was built. */
   drawn = new Map<number, Message>();
   /** At first the list stands at its end. */
-  place: Place = { row: null, y: 0, top: 0, height: 0, gap: 0 };
+  place: Place = { row: null, y: 0, top: 0, height: 0, gap: 0, step: 0 };
   /** The next change of place shows as a movement. */
   gliding = false;
   /** An older or newer page is on its way. */

@@ -1,0 +1,90 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { upsertChat } from '#core/chats';
+import { state } from '#core/state';
+import type { Chat, Message } from '#core/types';
+import { closeAllPages, stack } from '#kit/pages';
+import { openChat } from './open';
+import { openPages } from './view';
+
+let posted: string[] = [];
+let arrive: Record<string, () => void> = {};
+
+const message = (chat_id: number): Message => ({
+  id: chat_id * 10,
+  chat_id,
+  type: 'text',
+  text: 'Привет',
+  created_at: 1,
+  sender: { id: 2, name: 'Лена' },
+});
+const record = (id: number, fields: Partial<Chat> = {}): Chat => ({
+  ...{ id, type: 'group', title: `Чат ${id}`, member: true, members: [], unread: 1, last_message: message(id) },
+  ...fields,
+});
+const titles = (): (string | undefined)[] => stack.map(({ el }) => el.querySelector('.peer .title')?.textContent?.trim());
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="app"></div>';
+  state.me = { id: 1, name: 'Я' };
+  posted = [];
+  arrive = {};
+  vi.stubGlobal('fetch', async (path: string, { method, body }: RequestInit) => {
+    const [, id, rest] = /\/api\/chats\/(\d+)(.*)/.exec(path) ?? [];
+    if (method === 'POST') posted.push(`${id}${rest} ${body}`);
+    if (rest === '') await new Promise<void>((go) => (arrive[id] = go));
+    if (rest === '/topics') return Response.json({ topics: [{ id: 3, title: 'Палатки' }] });
+    if (rest?.startsWith('/messages')) return Response.json([message(Number(id))]);
+    return Response.json(rest === '' ? record(Number(id)) : {});
+  });
+});
+
+afterEach(() => {
+  closeAllPages();
+  state.chats.clear();
+  state.msgs.clear();
+  vi.unstubAllGlobals();
+});
+
+test('only the conversation on screen is marked as read; the one beneath when it comes back', async () => {
+  for (const id of [1, 2]) state.chats.set(id, record(id));
+  await openChat(1);
+  await openChat(2);
+  await vi.waitUntil(() => openPages.get(1)?.loaded && posted.length);
+  expect(posted).toEqual(['2/read {"message_id":20}']);
+  expect(state.openChat).toBe(2);
+
+  openPages.get(2)!.entry.close();
+  expect(state.openChat).toBe(1);
+  await vi.waitUntil(() => posted.length > 1);
+  expect(posted[1]).toBe('1/read {"message_id":10}');
+});
+
+test('a conversation that is on screen is not opened again; the last one asked for wins', async () => {
+  state.chats.set(1, record(1));
+  await openChat(1);
+  await openChat(1);
+  expect(titles()).toEqual(['Чат 1']);
+
+  const slow = openChat(8);
+  const quick = openChat(9);
+  arrive['9']();
+  await quick;
+  arrive['8']();
+  await slow;
+  expect(titles()).toEqual(['Чат 1', 'Чат 9']);
+});
+
+test('a forum is a plain conversation to who has not joined, and otherwise one page a topic', async () => {
+  const stranger = record(4, { forum: true, member: false });
+  await openChat(4, stranger);
+  upsertChat({ ...stranger, title: 'Форум' });
+  expect(titles()).toEqual(['Форум']);
+  closeAllPages();
+
+  state.chats.set(5, record(5, { forum: true }));
+  await openChat(5, null, { topic: 0 });
+  expect(titles()).toEqual(['Общее']);
+  await openChat(5, null, { topic: 3 });
+  await vi.waitUntil(() => titles()[0] === 'Палатки');
+  expect(stack.length).toBe(1);
+});
