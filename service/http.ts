@@ -94,6 +94,8 @@ const decode = (text: string): string => {
 const MAX_BODY = 1 << 20;
 
 export async function readBody(request: IncomingMessage): Promise<Body> {
+  // Before reading: who breaks off in the middle has no way left to say why.
+  if (Number(request.headers['content-length']) > MAX_BODY) refuse(413, 'Слишком большой запрос');
   const parts: Buffer[] = [];
   let size = 0;
   for await (const part of request as AsyncIterable<Buffer>) {

@@ -51,7 +51,9 @@ export async function startService(settings: Settings = {}): Promise<Running> {
   await data.store.open();
 
   const timers = new Set<NodeJS.Timeout>();
+  let ended = false;
   const after = (ms: number, run: () => void) => {
+    if (ended) return;
     const timer = setTimeout(() => {
       timers.delete(timer);
       try {
@@ -68,7 +70,8 @@ export async function startService(settings: Settings = {}): Promise<Running> {
   for (const area of AREAS) await area(service);
   if (first) await seed(service);
 
-  const server = createServer(listener(service, resolve(web)));
+  // A film takes its time, and a browser may use an idle connection again just when it would end.
+  const server = createServer({ requestTimeout: 0, keepAliveTimeout: 75_000 }, listener(service, resolve(web)));
   service.realtime.listen(server);
   await new Promise<void>((done, fail) => server.once('error', fail).listen(port, host, done));
   const found = (server.address() as AddressInfo).port;
@@ -82,6 +85,7 @@ export async function startService(settings: Settings = {}): Promise<Running> {
     data,
     async close() {
       service.realtime.close();
+      ended = true;
       for (const timer of timers) clearTimeout(timer);
       server.closeAllConnections();
       await new Promise((done) => server.close(done));

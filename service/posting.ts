@@ -12,6 +12,7 @@ export function post(service: Service, draft: Draft): MessageRow {
   const members = [...data.membersOf(chat.id).values()];
   const named = chat.type === 'group' ? mentioned(service, message) : null;
 
+  const changed: number[] = [];
   for (const member of members) {
     const own = member.user_id === message.sender_id;
     const returns = member.archived && !member.muted && !own && message.type !== 'system';
@@ -22,9 +23,10 @@ export function post(service: Service, draft: Draft): MessageRow {
       archived: member.archived && !returns,
       mentions: called ? [...(member.mentions ?? []), message.id] : member.mentions,
     });
-    // Ahead of the message: the list then has the chat that it belongs to.
-    realtime.send([member.user_id], 'chat', chatFor(service, chat, member.user_id));
+    changed.push(member.user_id);
   }
+  // Ahead of the message: the list then has the chat that it belongs to.
+  for (const id of changed) if (realtime.online(id)) realtime.send([id], 'chat', chatFor(service, chat, id));
   const everybody = members.map((member) => member.user_id);
   realtime.send(everybody, 'message', messageOf(service, message));
   for (const read of service.readers) read(chat, message);

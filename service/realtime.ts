@@ -192,6 +192,7 @@ export class Realtime {
 
   close(): void {
     clearInterval(this.beat);
+    for (const [user, links] of this.links) if (links.size) this.onPresence(user, false, Date.now());
     for (const poll of [...this.polls.values()]) poll.close();
     for (const ws of this.sockets.clients) ws.terminate();
     this.sockets.close();

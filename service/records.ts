@@ -77,7 +77,7 @@ export function newsOf(service: Service, chatId: number, member?: MemberRow): Pi
 export const mentionsOf = ({ data }: Service, { mentions = [] }: MemberRow): number =>
   mentions.filter((id) => data.messages.get(id)).length;
 
-/** A chat as one person sees it; `full` adds the members of a group. */
+/** A chat as one person sees it; `full` adds the other members of a group. */
 export function chatFor(service: Service, chat: ChatRow, userId: number, full = false): Chat {
   const { data } = service;
   const member = data.member(chat.id, userId);
@@ -109,7 +109,7 @@ export function chatFor(service: Service, chat: ChatRow, userId: number, full = 
       record.write_restricted = data.blocked(peer.id, userId);
     }
   }
-  if (full && type === 'group') record.members = [...members.values()].map((one) => memberRecord(service, one, userId));
+  if (full && member && type === 'group') record.members = [...members.values()].map((one) => memberRecord(service, one, userId));
   return record;
 }
 

@@ -31,7 +31,8 @@ export const listener =
   (service: Service, web: string): RequestListener =>
   (request, response) => {
     answer(service, web, request, response).catch((error) => {
-      if (response.headersSent) return response.destroy();
+      // Whoever gave up waiting needs no answer.
+      if (response.headersSent || request.socket.destroyed) return response.destroy();
       if (error instanceof Refusal) return sendJson(response, error.status, { error: error.message, ...error.more });
       service.log(`${request.method} ${request.url}: ${error?.stack ?? error}`);
       sendJson(response, 500, { error: 'Что-то сломалось. Попробуйте ещё раз' });

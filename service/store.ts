@@ -199,7 +199,8 @@ export class Store {
   }
 }
 
-async function syncFolder(folder: string): Promise<void> {
+/** Makes new names in a folder outlast a power cut. */
+export async function syncFolder(folder: string): Promise<void> {
   // Some systems don't open folders; there a rename is safe without it.
   const handle = await open(folder).catch(() => null);
   await handle?.sync().catch(() => {});

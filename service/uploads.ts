@@ -5,6 +5,7 @@ import type { UploadResult } from '../www/app/core/types';
 import { refuse } from './http';
 import type { Service } from './service';
 import { secret } from './sessions';
+import { syncFolder } from './store';
 
 const MAX_SIZE = 2 * 1024 ** 3;
 /** The text by which every virus scanner can be tried out. Written whole, scanners would take this file for one. */
@@ -44,6 +45,7 @@ export async function uploads(service: Service): Promise<void> {
       await file.close();
       if (virus) await rm(`${path}.part`);
       else await rename(`${path}.part`, path);
+      await syncFolder(folder);
     } catch (error) {
       await file.close().catch(() => {});
       await rm(`${path}.part`, { force: true });
