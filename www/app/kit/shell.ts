@@ -70,7 +70,7 @@ function press(id: TabId): void {
 const badgeText = (count: number): string => (count > 99 ? '99+' : String(count));
 
 /** Shows a count on a tab's button, nothing for 0. */
-export function setNavBadge(id: string, count = 0): void {
+function setNavBadge(id: string, count = 0): void {
   badges.set(id, count);
   const button = $(`.navbar > [data-tab="${id}"]`);
   if (!button) return;

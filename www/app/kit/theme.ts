@@ -28,7 +28,7 @@ export const PREMIUM_ACCENTS = ['gold', 'aurora', 'sunset', 'night'];
 const channels = (hex: string): number[] => [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16));
 
 /** The first colour, moved towards the second by a fraction. */
-export function mix(from: string, to: string, part: number): string {
+function mix(from: string, to: string, part: number): string {
   const target = channels(to);
   const mixed = channels(from).map((value, i) => Math.round(value + part * (target[i] - value)));
   return `#${mixed.map((value) => value.toString(16).padStart(2, '0')).join('')}`;
@@ -81,12 +81,11 @@ function accents({ accent, customAccent }: Settings, theme: ThemeData | null): P
 /** The theme word and the style variables of the root element that the settings come to; null takes a variable away. */
 export function look(wanted: Settings, systemLight: boolean): { theme: 'dark' | 'light'; vars: Record<string, string | null> } {
   const custom = colour(wanted.customTheme?.accent) ? wanted.customTheme! : null;
-  const chosen = wanted.theme === 'auto' ? (systemLight ? 'light' : 'dark') : wanted.theme;
-  const theme = (custom?.base ?? chosen) === 'light' && !(custom && custom.base !== 'light') ? 'light' : 'dark';
+  const light = custom ? custom.base === 'light' : wanted.theme === 'light' || (wanted.theme === 'auto' && systemLight);
   const [accent, second] = accents(wanted, custom);
   const radius = [custom?.radius, wanted.bubbleRadius, 18].find((value) => Number.isFinite(value));
   return {
-    theme,
+    theme: light ? 'light' : 'dark',
     vars: {
       ...(custom ? themeColours(custom) : Object.fromEntries(THEMED.map((name) => [name, null]))),
       '--accent': accent,

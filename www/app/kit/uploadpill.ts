@@ -13,7 +13,7 @@ const AROUND = 2 * Math.PI * 15;
 const away = (): UploadJob[] => [...jobs.values()].filter((job) => job.chatId !== state.openChat);
 
 /** The fraction done of all together; a file of unknown size weighs as one byte. */
-export function fraction(list: Pick<UploadJob, 'p' | 'total'>[]): number {
+function fraction(list: Pick<UploadJob, 'p' | 'total'>[]): number {
   const sum = (of: (job: Pick<UploadJob, 'p' | 'total'>) => number) => list.reduce((all, job) => all + of(job), 0);
   return sum((job) => job.p * (job.total || 1)) / sum((job) => job.total || 1);
 }
