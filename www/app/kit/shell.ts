@@ -3,8 +3,8 @@ import { connectionPill } from './connection';
 import { $, $$, h, html } from './html';
 import { logoSvg } from './logo';
 import { navIcon } from './navicons';
-import { liveRegion } from './overlays';
-import { closeAllPages, closeSide, isDesk, onLastBack } from './pages';
+import { liveRegion, onBackGesture } from './overlays';
+import { closeAllPages, closeSide, handleBack, isDesk, onLastBack } from './pages';
 import { sideResizer } from './resizer';
 import { haptic } from './touch';
 
@@ -45,12 +45,18 @@ function draw(id: TabId): void {
   render(element);
 }
 
+/** Lasts until the next change of the tab. */
+let elsewhere = new AbortController();
+
 export function switchTab(id: TabId): void {
   if (id !== current) {
     closeSide(true);
     if (isDesk()) closeAllPages();
   }
   current = id;
+  elsewhere.abort();
+  elsewhere = new AbortController();
+  if (id !== 'chats') onBackGesture(handleBack, elsewhere.signal);
   document.documentElement.dataset.tab = id;
   for (const tab of TABS) container(tab.id)?.classList.toggle('active', tab.id === id);
   markButton();

@@ -116,7 +116,9 @@ export function applySettings(): void {
   document.body.style.zoom = scale() === 1 ? '' : String(scale());
   const size = settings.zoomable ? 'initial-scale=1' : 'initial-scale=1, maximum-scale=1, user-scalable=no';
   $('meta[name="viewport"]')?.setAttribute('content', `width=device-width, ${size}, ${VIEWPORT}`);
-  native('setTheme', theme, getComputedStyle(root).getPropertyValue('--bg').trim());
+  const ground = getComputedStyle(root).getPropertyValue('--bg').trim();
+  $('meta[name="theme-color"]')?.setAttribute('content', ground);
+  native('setTheme', theme, ground);
 }
 
 bus.on('settings', applySettings);
