@@ -1,6 +1,6 @@
 import type { Service } from './service';
 
-/** The requests of devices that poll, and what people see of each other live. */
+/** The realtime channel for devices on whose networks WebSockets fail. */
 export function channel({ realtime, routes }: Service): void {
   routes.on('POST /rt/open', ({ session }) => realtime.openPoll(session));
   routes.on('GET /rt/poll', ({ session, query, response }) => realtime.nextFrames(session, query.get('sid'), response));

@@ -130,8 +130,11 @@ export function chats(service: Service): void {
   });
 
   routes.on('POST /api/mentions/seen', ({ me, body }) => {
-    const { member } = ownChat(service, check.id(body.chat_id, 'Чат'), me);
-    if (member.mentions?.length) settle(member, { mentions: [] });
+    const { chat, member } = ownChat(service, check.id(body.chat_id, 'Чат'), me);
+    if (member.mentions?.length) {
+      data.members.change(member, { mentions: [] });
+      realtime.send([me.id], 'chat', { id: chat.id, mentions: 0 });
+    }
     let unseen = 0;
     for (const id of data.chatsOf(me.id)) unseen += mentionsOf(service, data.member(id, me.id) as MemberRow);
     return { unseen };
@@ -156,8 +159,11 @@ export function chats(service: Service): void {
       realtime.send([me.id], 'chat_removed', { chat_id: id });
     } else if (member.role === 'owner') {
       realtime.send(memberIds(id), 'chat_removed', { chat_id: id });
-      for (const message of [...data.messagesOf(id)]) data.messages.delete(message.id);
-      for (const one of [...data.membersOf(id).values()]) data.members.delete(one.id);
+      for (const message of [...data.messagesOf(id)].reverse()) data.messages.delete(message.id);
+      for (const one of [...data.membersOf(id).values()]) {
+        data.members.delete(one.id);
+        data.drafts.delete(one.id);
+      }
       data.chats.delete(id);
     } else {
       realtime.send([me.id], 'chat_removed', { chat_id: id });

@@ -25,24 +25,26 @@ export function meOf(service: Service, user: UserRow): Me {
 export const isVisible = (message: MessageRow, member: MemberRow | undefined): boolean =>
   message.id > (member?.cleared ?? 0) && !(member && message.hidden_for?.includes(member.user_id));
 
+/** The file of view-once media has no address that anybody could keep. */
+const mediaOf = ({ media }: MessageRow): MessageRow['media'] => (media?.once ? { ...media, url: undefined } : media);
+
 function replyOf({ data }: Service, reply: NonNullable<MessageRow['reply']>): ReplyRef {
   const { id, quote } = reply;
   const answered = data.messages.get(id);
   if (!answered) return { ...reply, deleted: true };
   const sender = data.users.get(answered.sender_id);
-  return { id, quote, sender_name: sender?.name ?? reply.sender_name, type: answered.type, text: answered.text, media: answered.media };
+  return { id, quote, sender_name: sender?.name ?? reply.sender_name, type: answered.type, text: answered.text, media: mediaOf(answered) };
 }
 
 export function messageOf(service: Service, row: MessageRow): Message {
   const { data } = service;
-  const { sender_id, reply, hidden_for: _, media, ...fields } = row;
+  const { sender_id, reply, hidden_for: _, ...fields } = row;
   const sender = data.users.get(sender_id);
   const chat = data.chats.get(row.chat_id) as ChatRow;
   return {
     ...fields,
     reactions: row.reactions ?? [],
-    // The file of view-once media has no address that anybody could keep.
-    media: media?.once ? { ...media, url: undefined } : media,
+    media: mediaOf(row),
     sender: sender ? faceOf(sender) : null,
     ...(reply && { reply_to: replyOf(service, reply) }),
     ...(chat.type === 'channel' ? { views: viewsOf(service, row) } : { read: data.readByOthers(chat.id, sender_id) >= row.id }),

@@ -1,4 +1,3 @@
-import { rmSync } from 'node:fs';
 import { mkdir, open, readdir, rename, rm } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import type { UploadResult } from '../www/app/core/types';
@@ -16,50 +15,52 @@ export const uploadFolder = ({ folder }: Service): string => join(folder, 'uploa
 /** A name that nobody can guess, with an ending that tools understand. */
 export const uploadName = (name: string): string => secret(18) + (/^\.[a-z0-9]{1,8}$/.exec(extname(name).toLowerCase())?.[0] ?? '');
 
+/** Writes what arrives to the disk. The file has its name only once it is whole. */
+async function receive(stream: AsyncIterable<Buffer>, path: string): Promise<{ size: number; virus?: string }> {
+  const file = await open(`${path}.part`, 'w');
+  let size = 0;
+  let virus: string | undefined;
+  try {
+    for await (const part of stream) {
+      if (!size && part.subarray(0, 128).includes(TEST_VIRUS)) virus = 'EICAR-Test-File';
+      size += part.length;
+      if (size > MAX_SIZE) refuse(413, 'Файл больше 2 ГБ');
+      await file.appendFile(part);
+    }
+    await file.sync();
+    await file.close();
+    if (!virus) await rename(`${path}.part`, path);
+  } finally {
+    await file.close().catch(() => {});
+    await rm(`${path}.part`, { force: true });
+  }
+  return { size, virus };
+}
+
 export async function uploads(service: Service): Promise<void> {
   const { data, routes } = service;
   const folder = uploadFolder(service);
   await mkdir(folder, { recursive: true });
-  for (const name of await readdir(folder)) if (name.endsWith('.part')) rmSync(join(folder, name));
+  // What was on its way when the service was killed. People upload files with this ending too.
+  for (const name of await readdir(folder)) if (name.endsWith('.part') && !data.uploads.get(name)) await rm(join(folder, name));
 
-  const receive = async ({ me, request, query }: Parameters<Parameters<typeof routes.on>[1]>[0]): Promise<UploadResult> => {
-    if (Number(request.headers['content-length']) > MAX_SIZE) refuse(413, 'Файл больше 2 ГБ');
-    const name = [...(query.get('name') || 'file')]
-      .filter((sign) => sign >= ' ')
-      .join('')
-      .slice(0, 255);
-    const mime = (request.headers['content-type'] ?? '').split(';')[0].trim().toLowerCase();
-    const id = uploadName(name);
-    const path = join(folder, id);
-    const file = await open(`${path}.part`, 'w');
-    let size = 0;
-    let virus: string | undefined;
-    try {
-      for await (const part of request as AsyncIterable<Buffer>) {
-        if (!size && part.subarray(0, 128).includes(TEST_VIRUS)) virus = 'EICAR-Test-File';
-        size += part.length;
-        if (size > MAX_SIZE) refuse(413, 'Файл больше 2 ГБ');
-        await file.write(part);
-      }
-      await file.sync();
-      await file.close();
-      if (virus) await rm(`${path}.part`);
-      else await rename(`${path}.part`, path);
-      await syncFolder(folder);
-    } catch (error) {
-      await file.close().catch(() => {});
-      await rm(`${path}.part`, { force: true });
-      throw error;
-    }
-    data.uploads.put({
-      id,
-      name,
-      size,
-      mime: /^[\w.+-]+\/[\w.+-]+$/.test(mime) ? mime : 'application/octet-stream',
-      user_id: me.id,
-      virus,
-    });
-    return { url: `/uploads/${id}`, name, size, mime };
+  const store = async (request: AsyncIterable<Buffer>, given: string, type: string, user_id: number): Promise<UploadResult> => {
+    const name = [...given].filter((sign) => sign >= ' ').slice(0, 200);
+    const mime = /^[\w.+-]+\/[\w.+-]+/.exec(type.toLowerCase())?.[0] ?? 'application/octet-stream';
+    const id = uploadName(given);
+    const { size, virus } = await receive(request, join(folder, id));
+    await syncFolder(folder);
+    data.uploads.put({ id, name: name.join(''), size, mime, user_id, virus });
+    return { url: `/uploads/${id}`, name: name.join(''), size, mime };
   };
-  routes.on('PUT /api/upload', receive, { stream: true });
+
+  routes.on(
+    'PUT /api/upload',
+    ({ me, request, query }) => {
+      const { 'content-length': length, 'content-type': type = '' } = request.headers;
+      if (Number(length) > MAX_SIZE) refuse(413, 'Файл больше 2 ГБ');
+      return store(request, query.get('name') || 'file', type, me.id);
+    },
+    { stream: true },
+  );
 }
