@@ -98,12 +98,11 @@ const titleOf = ([first, ...more]: Attachment[]): string => {
 const chip = (act: string, label: string, on = false): Html =>
   html`<button class="${on ? 'chip active' : 'chip'}" data-act="${act}" aria-pressed="${on}">${label}</button>`;
 
-function headHtml({ att, attOpts: { asFile, spoiler, once, price } }: ChatView): Html {
+function headHtml({ att, attOpts: { asFile, once, price } }: ChatView): Html {
   const visual = att.some((one) => one.visual);
   return html`<span class="grow">${titleOf(att)}</span>
     ${once && html`<span class="tag">Один просмотр</span>`}${!!price && html`<span class="tag">${price} ₽</span>`}
     ${visual && !once && chip('asFile', asFile ? 'Как файл' : 'Сжать', !asFile)}
-    ${visual && !asFile && chip('spoiler', 'Спойлер', spoiler)}
     <button class="icon-btn" data-act="clear" aria-label="Убрать все">${icon('close', 20)}</button>`;
 }
 
@@ -153,10 +152,6 @@ export function trayActs(view: ChatView): Record<string, Act> {
     asFile: () => {
       const asFile = !view.attOpts.asFile;
       Object.assign(view.attOpts, { asFile }, asFile && { spoiler: false });
-      changed(view);
-    },
-    spoiler: () => {
-      view.attOpts.spoiler = !view.attOpts.spoiler;
       changed(view);
     },
     more: () => {
