@@ -1,6 +1,4 @@
 import { realpathSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { auth } from './auth';
@@ -11,13 +9,14 @@ import { Data } from './data';
 import { drafts } from './drafts';
 import { Routes } from './http';
 import { aloneIn, instance } from './instance';
+import { laterUntilEnd } from './later';
 import { messages } from './messages';
 import { people } from './people';
 import { Realtime } from './realtime';
 import { scheduled } from './scheduled';
 import { search } from './search';
 import { seed } from './seed';
-import { listener } from './server';
+import { type Door, listener, takeDoor } from './server';
 import type { Service } from './service';
 import { uploads } from './uploads';
 
@@ -44,51 +43,39 @@ export interface Running {
 }
 
 export async function startService(settings: Settings = {}): Promise<Running> {
-  const { port = 8080, host = '127.0.0.1', web = 'dist/web', log = console.log } = settings;
   const folder = resolve(settings.data ?? 'data');
   await aloneIn(folder);
+  const door = await takeDoor(settings.port ?? 8080, settings.host ?? '127.0.0.1');
+  try {
+    return await begin(door, folder, settings);
+  } catch (error) {
+    await door.close();
+    throw error;
+  }
+}
+
+async function begin(door: Door, folder: string, { web = 'dist/web', log = console.log }: Settings): Promise<Running> {
   const data = new Data(folder);
   await data.store.open();
-
-  const timers = new Set<NodeJS.Timeout>();
-  let ended = false;
-  const after = (ms: number, run: () => void) => {
-    if (ended) return;
-    const timer = setTimeout(() => {
-      timers.delete(timer);
-      try {
-        run();
-      } catch (error) {
-        log(`Later: ${error instanceof Error ? error.stack : error}`);
-      }
-    }, ms);
-    timers.add(timer);
-  };
-  const service: Service = { data, realtime: new Realtime(data, after, log), routes: new Routes(), log, folder, after, readers: [] };
+  const { after, end } = laterUntilEnd(log);
+  const realtime = new Realtime(data, after, log);
+  const service: Service = { data, realtime, routes: new Routes(), log, folder, after, readers: [] };
   const { note, forget } = instance(service);
   const first = !data.chats.size;
   for (const area of AREAS) await area(service);
   if (first) await seed(service);
 
-  // A film takes its time, and a browser may use an idle connection again just when it would end.
-  const server = createServer({ requestTimeout: 0, keepAliveTimeout: 75_000 }, listener(service, resolve(web)));
-  service.realtime.listen(server);
-  await new Promise<void>((done, fail) => server.once('error', fail).listen(port, host, done));
-  const found = (server.address() as AddressInfo).port;
-  // Whoever listens everywhere is reached here too.
-  const name = host === '0.0.0.0' || host === '::' ? 'localhost' : host.includes(':') ? `[${host}]` : host;
-  const url = `http://${name}:${found}`;
-  note(url);
+  realtime.listen(door.server);
+  door.open(listener(service, resolve(web)));
+  note(door.url);
   return {
-    url,
-    port: found,
+    url: door.url,
+    port: door.port,
     data,
     async close() {
-      service.realtime.close();
-      ended = true;
-      for (const timer of timers) clearTimeout(timer);
-      server.closeAllConnections();
-      await new Promise((done) => server.close(done));
+      realtime.close();
+      end();
+      await door.close();
       await data.store.close();
       forget();
     },

@@ -1,4 +1,4 @@
-import type { Message, MessageType } from '../www/app/core/types';
+import type { Message, MessageType, Reaction } from '../www/app/core/types';
 import { mayErase, mayMeet, mayWrite, ownChat, seenChat, seenMessage } from './access';
 import { tellPinned } from './chats';
 import * as check from './check';
@@ -12,6 +12,7 @@ import type { Service } from './service';
 
 const PAGE = 50;
 const MAX_TEXT = 10_000;
+const MAX_REACTIONS = 20;
 const EDITABLE: MessageType[] = ['text', 'image', 'video', 'album', 'file', 'voice'];
 const NOT_FORWARDED: MessageType[] = ['system', 'call', 'enc', 'giveaway'];
 
@@ -32,6 +33,14 @@ function page({ data }: Service, chatId: number, member: MemberRow | undefined, 
   const middle = from('around');
   const newer = collect(middle, 1, limit >> 1);
   return [...collect(middle - 1, -1, limit - newer.length), ...newer];
+}
+
+/** Adds somebody's reaction, or takes it away when it is there. */
+function toggle(list: Reaction[] = [], emoji: string, user: number): Reaction[] {
+  const known = list.find((one) => one.emoji === emoji);
+  if (!known) return [...list, { emoji, users: [user] }];
+  const users = known.users.includes(user) ? known.users.filter((one) => one !== user) : [...known.users, user];
+  return users.length ? list.map((one) => (one === known ? { emoji, users } : one)) : list.filter((one) => one !== known);
 }
 
 export function messages(service: Service): void {
@@ -102,16 +111,11 @@ export function messages(service: Service): void {
     if (message.type === 'system' || !/\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20e3/u.test(emoji))
       refuse(400, 'Такую реакцию поставить нельзя');
 
-    const before = message.reactions ?? [];
-    const known = before.find((reaction) => reaction.emoji === emoji);
-    const added = !known?.users.includes(me.id);
-    if (!known && before.length >= 20) refuse(400, 'У этого сообщения слишком много разных реакций');
-    const users = added ? [...(known?.users ?? []), me.id] : (known?.users ?? []).filter((user) => user !== me.id);
-    const reactions = (known ? before.map((one) => (one === known ? { emoji, users } : one)) : [...before, { emoji, users }]).filter(
-      (one) => one.users.length,
-    );
+    const reactions = toggle(message.reactions, emoji, me.id);
+    if (reactions.length > MAX_REACTIONS) refuse(400, 'У этого сообщения слишком много разных реакций');
     data.messages.change(message, { reactions });
     realtime.send(everybody(chat), 'reactions', { chat_id: chat.id, id, reactions });
+    const added = reactions.some((one) => one.emoji === emoji && one.users.includes(me.id));
     const writer = message.sender_id && data.member(chat.id, message.sender_id);
     if (added && writer && writer.user_id !== me.id && !writer.muted && chat.type !== 'channel')
       realtime.send([writer.user_id], 'notify', { kind: 'reaction', user: faceOf(me), emoji, chat_id: chat.id });

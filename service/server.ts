@@ -1,4 +1,5 @@
-import type { IncomingMessage, RequestListener, ServerResponse } from 'node:http';
+import { createServer, type IncomingMessage, type RequestListener, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import type { UserRow } from './data';
 import { CORS, type OwnCall, Refusal, readBody, refuse, sendJson } from './http';
 import type { Service } from './service';
@@ -38,3 +39,33 @@ export const listener =
       sendJson(response, 500, { error: 'Что-то сломалось. Попробуйте ещё раз' });
     });
   };
+
+export interface Door {
+  server: Server;
+  url: string;
+  port: number;
+  /** From now on requests are answered; those that came earlier have waited. */
+  open: (run: RequestListener) => void;
+  close: () => Promise<void>;
+}
+
+/** Takes the port before anything else happens: a start that fails for want of one leaves no data behind. */
+export async function takeDoor(port: number, host: string): Promise<Door> {
+  let open: Door['open'] = () => {};
+  const opened = new Promise<RequestListener>((done) => {
+    open = done;
+  });
+  // A film takes its time, and a browser may use an idle connection again just when it would end.
+  const server = createServer({ requestTimeout: 0, keepAliveTimeout: 75_000 }, (request, response) => {
+    void opened.then((run) => run(request, response));
+  });
+  await new Promise<void>((done, fail) => server.once('error', fail).listen(port, host, done));
+  const found = (server.address() as AddressInfo).port;
+  // Whoever listens everywhere is reached here too.
+  const name = host === '0.0.0.0' || host === '::' ? 'localhost' : host.includes(':') ? `[${host}]` : host;
+  const close = async () => {
+    server.closeAllConnections();
+    await new Promise((done) => server.close(done));
+  };
+  return { server, url: `http://${name}:${found}`, port: found, open, close };
+}
