@@ -101,3 +101,13 @@ test.each([
   expect($('img[src="x"], script', row)).toBeNull();
   if (type !== 'contact') expect(row.textContent).toContain('<img src=x onerror=alert(1)>');
 });
+
+test.each<[Message['type'], object]>([
+  ['album', { items: 5 }],
+  ['image', { url: 5 }],
+  ['voice', { waveform: { length: 3 } }],
+  ['contact', { phone: 5 }],
+])('a malformed "%s" still gives a row', (type, broken) => {
+  const row = msgEl(viewOf(), message({ type, media: broken as Message['media'], text: 'Подпись' }));
+  expect(row.textContent).toContain('12:40');
+});

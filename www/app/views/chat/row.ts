@@ -6,7 +6,8 @@ import { $, $$, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { isReady, openMessageComments, openUser } from '#screens';
 import { bodyOf } from './bubbles';
-import { frameOf } from './bubbles/frame';
+import { type Drawn, type Frame, frameOf } from './bubbles/frame';
+import { unknown } from './bubbles/text';
 import { whenLabelShort } from './meta';
 import { reactsHtml } from './reacts';
 import type { ChatView } from './view';
@@ -25,8 +26,18 @@ function commentsBar(view: ChatView, { id, comments = 0 }: Message): Html | null
   return html`<button class="m-comments" data-act="comments">${icon('comment', 17)}${count}${icon('chevron', 20)}</button>`;
 }
 
+/** Media come as some client sent them. What can't be drawn must not take the whole conversation with it. */
+function body(frame: Frame): Drawn {
+  try {
+    return bodyOf(frame.message)(frame);
+  } catch (error) {
+    console.warn(`message ${frame.message.id} can't be drawn`, error);
+    return unknown(frame);
+  }
+}
+
 function bubble(view: ChatView, message: Message, own: boolean): Html {
-  const { content, look, width } = bodyOf(message)(frameOf(view, message, own));
+  const { content, look, width } = body(frameOf(view, message, own));
   return html`<div class="${look ? `bubble ${look}` : 'bubble'}" ${width && html`style="width:${width}px"`}>${content}${reactsHtml(message)}${commentsBar(view, message)}</div>`;
 }
 
