@@ -7,7 +7,7 @@ import { metaHtml } from '../meta';
 import { fit } from './fit';
 import { type Body, headBlock, textBlock } from './frame';
 import { heldBack } from './held';
-import { uploadCover } from './upload';
+import { isUploading, uploadCover } from './upload';
 
 const CAPTIONED = 230;
 /** A panorama gets this much height at least, so that it can be hit and its time read. */
@@ -36,6 +36,7 @@ export const media: Body = (frame) => {
   const sized = Number(file.w) > 0 && Number(file.h) > 0;
   const waits = heldBack(message);
 
+  // biome-ignore lint/suspicious/noFocusedTests: not the test runner's
   const box = fit(file.w, file.h, kind === 'gif' ? 240 : 280);
   const width = message.text && sized && !video ? Math.max(CAPTIONED, box.width) : box.width;
   const height = Math.max(LOWEST, box.height);
@@ -50,7 +51,7 @@ export const media: Body = (frame) => {
     : video
       ? html`${firstFrame(file)}<span class="m-play">${icon('play', 26)}</span>${file.duration && html`<span class="m-chip">${dur(file.duration)}</span>`}`
       : html`${whole && picture(file, 'copy')}${picture(file)}${kind === 'gif' && html`<span class="m-chip">GIF</span>`}`;
-  const inside = html`${content}${message.pending && uploadCover()}${!message.text && metaHtml(view, message, own, 'over')}`;
+  const inside = html`${content}${isUploading(message) && uploadCover()}${!message.text && metaHtml(view, message, own, 'over')}`;
   const label = waits ? `${video ? 'Видео' : 'Фото'} — нажмите, чтобы загрузить` : KINDS[kind];
 
   return {
