@@ -11,7 +11,7 @@ import { haptic } from '#kit/touch';
 import { isReady, openMessageComments, openOffice, openPrivate, openUser, openViewer, startCall, type ViewerItem } from '#screens';
 import { dsLoaded } from './bubbles/held';
 import { focusComposer } from './composer';
-import { jumpTo, updateRow } from './list';
+import { jumpOrLoad, updateRow } from './list';
 import { sendMedia } from './media';
 import { nextSpeed, seekVoice, stopPlayers, toggleNote, toggleVoice } from './players';
 import { react } from './reacts';
@@ -87,7 +87,7 @@ export function onListActs(view: ChatView): void {
     view.list,
     {
       text: (_, event) => tapText(view, event.target as HTMLElement),
-      reply: on(({ reply_to }) => reply_to && jumpTo(view, reply_to.id)),
+      reply: on(({ reply_to }) => reply_to && jumpOrLoad(view, reply_to.id)),
       viaBot: on(({ via_bot }) => via_bot && startInline(view, via_bot.username)),
       sender: on(({ sender }) => sender && openUser(sender.id)),
       react: on((message, { dataset }) => react(view, message, dataset.emoji ?? '')),

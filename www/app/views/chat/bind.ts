@@ -112,8 +112,8 @@ function showRead(view: ChatView): void {
   }
 }
 
-/** What decides whether the user may write. */
-const standing = (chat: Chat): string => JSON.stringify([chat.role, chat.member, !!chat.i_blocked, !!chat.write_restricted]);
+/** What decides what stands at the foot. */
+const standing = (chat: Chat): string => JSON.stringify([chat.role, chat.member, !!chat.muted, !!chat.i_blocked, !!chat.write_restricted]);
 
 function followChat(view: ChatView, chat: Chat): void {
   const old = view.chat;
