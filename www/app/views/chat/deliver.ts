@@ -10,6 +10,7 @@ import { showError } from '#kit/actions';
 import { beep } from '#kit/sounds';
 import { toast } from '#kit/toast';
 import { refTo, takeReply } from './bars';
+import { updateRow } from './list';
 import { type ChatView, openPages } from './view';
 
 /** A file as it goes to the service. */
@@ -35,6 +36,8 @@ export interface Parcel {
 
 /** More uploads at once would take every connection that the browser grants, and texts would wait behind them. */
 const lane = atMost(3);
+
+export const WAITS = 'Нет сети — отправим, когда появится связь';
 
 /**
  * Shows the row, uploads the files and sends the message. It lands where it was begun, wherever the user is by then.
@@ -68,8 +71,11 @@ export async function deliver(view: ChatView, parcel: Parcel, turn?: Promise<unk
     if (reply_to) body.reply_to = reply_to.id;
     if (price) body.price = price;
     const outcome = await postText(id, body, { topic_id, reply_to, media, sent_url: row.sent_url }, temp);
-    if (outcome === 'queued') waits(id, temp);
-    else beep('out');
+    if (outcome === 'sent') return beep('out');
+    // The service has the files; the message waits for a connection, as texts do.
+    toast(WAITS);
+    const open = openPages.get(id);
+    if (open) updateRow(open, row);
   } catch (error) {
     failPending(id, temp);
     showError(error);
@@ -103,19 +109,13 @@ const canceled = (signal: AbortSignal): Promise<never> =>
     signal.addEventListener('abort', () => reject(new ApiError('Отправка отменена', 0, null, true)), { once: true });
   });
 
-/** The service has the files; the message itself waits for a connection, as texts do. */
-function waits(chatId: number, temp: number): void {
-  openPages.get(chatId)?.pendingRow(temp)?.querySelector('.m-upload')?.remove();
-  toast('Нет сети — отправим, когда появится связь');
-}
-
-/** The local addresses live as long as the row that shows them. */
+/** The local addresses live as long as the row that shows them, and until its picture has moved on into the message's row. */
 function releaseWith(temp: number, urls: string[]): void {
   const life = new AbortController();
   const end = (row: { temp: number }) => {
     if (row.temp !== temp) return;
     life.abort();
-    for (const url of urls) URL.revokeObjectURL(url);
+    setTimeout(() => urls.forEach(URL.revokeObjectURL), 5000);
   };
   bus.on('msg:replace', end, life);
   bus.on('msg:remove', end, life);

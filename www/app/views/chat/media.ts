@@ -80,9 +80,12 @@ export const sendMedia = (
 export const sendAlbum = (view: ChatView, files: readonly File[], caption = '', price = 0, flags: Flags = {}): Promise<void> =>
   deliver(view, album(files, flags, caption, price));
 
+/** Cancelled by the user, or too large for the service: nothing to try again. */
+const isFinal = (error: unknown): boolean => error instanceof ApiError && (error.canceled || error.status === 413);
+
 /**
  * Sends a set of files as the tray does: as albums, single pictures and videos, and files. Uploads run side by side, the
- * messages go out in the order chosen. What failed goes back into the tray.
+ * messages go out in the order chosen. What may be tried again goes back into the tray.
  */
 export async function sendFiles(
   view: ChatView,
@@ -101,7 +104,7 @@ export async function sendFiles(
     sends.push(send);
   }
   const errors = (await Promise.allSettled(sends)).map((outcome) => (outcome.status === 'rejected' ? outcome.reason : null));
-  const failed = batches.filter((_, i) => errors[i] && !(errors[i] instanceof ApiError && errors[i].canceled));
+  const failed = batches.filter((_, i) => errors[i] && !isFinal(errors[i]));
   returnFiles(
     view,
     failed.flatMap((batch) => batch.files),

@@ -7,6 +7,7 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { endEdit, refTo, setEdit, takeReply } from './bars';
 import { keepComposerFocus, setText } from './composer';
+import { WAITS } from './deliver';
 import { returnDraft } from './drafts';
 import { sendFiles } from './media';
 import { scrollBottom } from './scroll';
@@ -98,7 +99,7 @@ export async function sendGif(view: ChatView, { url, w, h, name }: Pick<MessageM
 async function post(view: ChatView, body: SendBody, copy: Partial<Message> = {}): Promise<boolean> {
   try {
     const outcome = await postText(view.id, body, { media: body.media, ...copy });
-    if (outcome === 'queued') toast('Нет сети — отправим, когда появится связь');
+    if (outcome === 'queued') toast(WAITS);
     return true;
   } catch (error) {
     showError(error);

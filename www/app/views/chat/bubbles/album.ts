@@ -5,7 +5,7 @@ import { metaHtml } from '../meta';
 import { type Body, headBlock, textBlock } from './frame';
 import { heldBack } from './held';
 import { firstFrame, picture } from './media';
-import { uploadCover } from './upload';
+import { isUploading, uploadCover } from './upload';
 
 /** Columns for one, two, three and four pictures; more stand in threes. */
 const COLUMNS = [1, 2, 3, 2];
@@ -31,7 +31,7 @@ export const album: Body = (frame) => {
     look: 'media',
     width: 280,
     content: html`${headBlock(frame)}<div class="album" style="--n:${COLUMNS[items.length - 1] ?? 3}">${items.map(cell)}${
-      message.pending && uploadCover()
+      isUploading(message) && uploadCover()
     }${!message.text && metaHtml(view, message, own, 'over')}</div>${message.text && textBlock(frame)}`,
   };
 };

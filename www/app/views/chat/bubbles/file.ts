@@ -2,6 +2,7 @@ import { fsize } from '#core/format';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { type Body, ending } from './frame';
+import { isUploading } from './upload';
 
 /** Signs that turn the reading direction: with one, a program's name can end like a picture's. */
 const DIRECTION = /[\u202A-\u202E\u2066-\u2069]/g;
@@ -10,7 +11,7 @@ export const file: Body = (frame) => {
   const { message, sender, head } = frame;
   const { name, size, scan, virus, warn } = message.media ?? {};
   const title = html`<span class="name">${String(name ?? '').replace(DIRECTION, '') || 'Файл'}</span>`;
-  const card = message.pending
+  const card = isUploading(message)
     ? html`<div class="m-card"><button class="m-play" data-act="cancel" aria-label="Отменить отправку" title="Отменить отправку"><span class="spin"></span>${icon('close', 18)}</button><span class="grow">${title}<span data-status>Загрузка… 0%</span><span class="progress"></span></span></div>`
     : html`<button class="m-card ${virus ? 'virus' : warn && 'risk'}" data-act="file"><span class="m-play">${icon('download', 22)}</span><span class="grow">${title}${fsize(size ?? 0)}${scan === 'clean' && ' · ✓ проверен'}</span></button>`;
   const alert = virus ? `🦠 Найден вирус: ${virus}. Не открывайте файл.` : warn && `⚠️ ${warn}`;

@@ -1,10 +1,14 @@
 import { fsize } from '#core/format';
+import type { Message } from '#core/types';
 import { label, percent, type UploadJob } from '#core/uploads';
 import { $, $$, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 
 /** The length of the ring's line. */
 const AROUND = 150.8;
+
+/** A row goes on waiting after its upload when the connection is gone. */
+export const isUploading = ({ pending, sent_url }: Message): boolean => !!pending && !sent_url;
 
 /** Lies over a picture, video or album that is still on its way to the service. */
 export const uploadCover = (): Html => html`<div class="m-upload">

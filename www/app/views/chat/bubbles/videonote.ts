@@ -5,7 +5,7 @@ import { icon } from '#kit/icons';
 import { metaHtml } from '../meta';
 import { AROUND } from '../players/videonote';
 import { type Body, headBubble } from './frame';
-import { uploadCover } from './upload';
+import { isUploading, uploadCover } from './upload';
 
 export const videonote: Body = (frame) => {
   const { view, message, own } = frame;
@@ -15,7 +15,7 @@ export const videonote: Body = (frame) => {
     look: 'clean',
     content: html`${(message.reply_to || message.forward_from) && headBubble(frame)}${
       message.pending
-        ? html`<div class="m-note">${inside}${uploadCover()}</div>`
+        ? html`<div class="m-note">${inside}${isUploading(message) && uploadCover()}</div>`
         : html`<button class="m-note" data-act="note" aria-label="Видеосообщение">${inside}</button>`
     }${metaHtml(view, message, own, 'below')}`,
   };
