@@ -8,7 +8,7 @@ import { $ } from '#kit/html';
 import { handleBack, stack } from '#kit/pages';
 import { switchTab } from '#kit/shell';
 import { applySettings } from '#kit/theme';
-import { openHashtag, showBotcheck } from '#screens';
+import { isReady, openHashtag, showBotcheck } from '#screens';
 
 const reconnect = (): void => {
   if (token) socket.reconnectNow();
@@ -50,6 +50,8 @@ function onLink(event: MouseEvent): void {
 }
 
 export function installHandlers(): void {
+  // Until there is a page of hashtags, they are words like others.
+  document.documentElement.classList.toggle('tags-off', !isReady(openHashtag));
   matchMedia('(prefers-color-scheme: light)').addEventListener('change', applySettings);
   document.addEventListener('visibilitychange', () => {
     sleepWithPage();
