@@ -154,10 +154,13 @@ test('an edit leaves the draft and the reply alone', () => {
 
 test('a refused text and a refused edit come back, but never over what is typed meanwhile', async () => {
   open();
+  setReply(view, message(4, 'Во сколько?'));
   type('Привет');
   submit(view);
   expect(view.ta!.value).toBe('');
+  expect(bar()).toBeUndefined();
   await vi.waitFor(() => expect(view.ta!.value).toBe('Привет'));
+  await vi.waitFor(() => expect(bar()).toBe('Лена Во сколько?'));
 
   submit(view);
   type('Другое');

@@ -5,7 +5,7 @@ import { showError } from '#kit/actions';
 import { beep } from '#kit/sounds';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { endEdit, refTo, setEdit, takeReply } from './bars';
+import { endEdit, refTo, setEdit, setReply, takeReply } from './bars';
 import { keepComposerFocus, setText } from './composer';
 import { WAITS } from './deliver';
 import { returnDraft } from './drafts';
@@ -38,7 +38,7 @@ async function submitText(view: ChatView, text: string): Promise<void> {
   const { reply, quote } = view;
   setText(view, '');
   if (await sendText(view, text)) return;
-  if (returnDraft(view, text) && reply && !view.reply) Object.assign(view, { reply, quote });
+  if (returnDraft(view, text) && reply && !view.reply) setReply(view, reply, quote);
 }
 
 async function submitEdit(view: ChatView, message: Message, text: string): Promise<void> {
