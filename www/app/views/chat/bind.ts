@@ -9,6 +9,7 @@ import { openChat } from '#screens';
 import { onListActs } from './acts';
 import { renderComposer } from './composer';
 import { confirmRow, removeRow } from './draw';
+import { attachGestures } from './gestures';
 import { memberTag, renderHead, renderPinned, renderStatus } from './head';
 import { appendMsg, loadList, markRead, moved, refreshList, renderToEnd, toEnd, updateRow } from './list';
 import { setProgress } from './media';
@@ -93,6 +94,7 @@ export function bind(view: ChatView): void {
   view.list.addEventListener('animationend', ({ target }) => (target as Element).classList.remove('fresh', 'flash'), { signal });
   watchScroll(view, () => moved(view));
   onListActs(view);
+  attachGestures(view);
 }
 
 function reload(view: ChatView): void {
