@@ -18,6 +18,9 @@ export const NEAR = 160;
 const MOST = 300;
 const ROOM = 120;
 
+/** So many rows are built in one go without being felt on a slow phone. */
+const STEP = 20;
+
 const keyOf = (message: Message): number => (message.id ?? message.temp) as number;
 
 /** The key of a row's message; no number for a day or an empty state. */
@@ -35,10 +38,35 @@ const print = (message: Message): string =>
 const same = (a: Message | undefined, b: Message): boolean => a === b || (!!a && print(a) === print(b));
 
 /** Brings the list in line with the loaded messages. Rows whose message is unchanged stay as they are. */
-export function renderAll(view: ChatView): void {
-  const messages = state.msgs.get(view.id) ?? [];
-  const last = messages.at(-1);
+export const renderAll = (view: ChatView): void => render(view, state.msgs.get(view.id) ?? []);
+
+/**
+ * Does the same over several frames when there is much to build: first what is next to the rows that are there, or to the
+ * target. Nobody who scrolls feels a page coming in.
+ */
+export async function renderSteps(view: ChatView, target?: number): Promise<void> {
+  while (!view.signal.aborted) {
+    const messages = state.msgs.get(view.id) ?? [];
+    const isDrawn = (message: Message) => view.drawn.has(keyOf(message));
+    let [from, to] = [messages.findIndex(isDrawn), messages.findLastIndex(isDrawn) + 1];
+    if (from < 0) {
+      const at = target ? messages.findIndex(({ id }) => id === target) : -1;
+      from = to = at < 0 ? messages.length : at;
+    }
+    const part = messages.slice(Math.max(0, from - STEP), to + STEP);
+    render(view, part);
+    if (part.length === messages.length) return;
+    await new Promise(requestAnimationFrame);
+  }
+}
+
+/** What came at the end is to be seen by whoever is nearly there. */
+export function followEnd(view: ChatView): void {
+  const last = state.msgs.get(view.id)?.at(-1);
   if (last && !view.drawn.has(keyOf(last)) && view.place.gap < NEAR) view.place.gap = 0;
+}
+
+function render(view: ChatView, messages: Message[]): void {
   hold(view, () => {
     view.$('.older')!.hidden = !state.hasMore.get(view.id);
     if (messages.length) draw(view, messages);

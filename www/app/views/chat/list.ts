@@ -7,7 +7,7 @@ import { showError } from '#kit/actions';
 import { fill, html } from '#kit/html';
 import { toast } from '#kit/toast';
 import { renderComposer } from './composer';
-import { NEAR, renderAll, trim } from './draw';
+import { followEnd, NEAR, renderAll, renderSteps, trim } from './draw';
 import { notLoaded } from './empty';
 import { enterFrom, scrollBottom, scrollToRow } from './scroll';
 import type { ChatView } from './view';
@@ -28,7 +28,7 @@ export async function loadList(view: ChatView): Promise<void> {
   view.jumpToId = null;
   await loadCachedMessages(id);
   if (signal.aborted) return;
-  if (!target && state.msgs.get(id)?.length) renderAll(view);
+  if (!target && state.msgs.get(id)?.length) void renderSteps(view);
   else view.$('.older')!.hidden = false;
   let failure: unknown;
   try {
@@ -39,7 +39,8 @@ export async function loadList(view: ChatView): Promise<void> {
   }
   if (signal.aborted) return;
   if (failure && (target || !offlineError(failure))) showError(failure);
-  renderAll(view);
+  followEnd(view);
+  void renderSteps(view, target ?? undefined);
   if (failure && !state.msgs.get(id)?.length) fill(view.list, notLoaded());
   if (target && (!failure || findMessage(id, target))) jumpTo(view, target);
   if (view.chat.peer?.is_bot) renderComposer(view);
@@ -56,7 +57,8 @@ export async function refreshList(view: ChatView): Promise<void> {
     return;
   }
   if (view.signal.aborted) return;
-  renderAll(view);
+  followEnd(view);
+  void renderSteps(view);
   markRead(view);
 }
 
@@ -84,13 +86,15 @@ async function page(view: ChatView, load: () => Promise<unknown>): Promise<void>
     () => true,
     () => false,
   );
+  if (done) {
+    // Who stands at the end of a part of the history goes on reading there.
+    if (partial) view.place.gap = Math.max(view.place.gap, NEAR);
+    await renderSteps(view);
+  }
   view.paging = false;
   if (view.signal.aborted) return;
   // At the very top there may be nothing left to scroll that could ask for it again.
   if (!done) return void after(3000, () => moved(view), view.signal);
-  // Who stands at the end of a part of the history goes on reading there.
-  if (partial) view.place.gap = Math.max(view.place.gap, NEAR);
-  renderAll(view);
   trim(view);
   moved(view);
 }
@@ -99,11 +103,13 @@ async function page(view: ChatView, load: () => Promise<unknown>): Promise<void>
 export function moved(view: ChatView): void {
   const { id, place } = view;
   const partial = state.partial.has(id);
-  const first = state.msgs.get(id)?.[0]?.id;
+  const messages = state.msgs.get(id) ?? [];
+  const first = messages[0]?.id;
   // Whoever flings through the history is there in a moment.
   const soon = place.step * SOON;
-  if (place.top + soon < AHEAD && first && state.hasMore.get(id)) void page(view, () => loadMessages(id, first));
-  else if (place.gap - soon < AHEAD && partial) void page(view, () => loadNewer(id));
+  const waiting = view.drawn.size < messages.length;
+  if (!waiting && place.top + soon < AHEAD && first && state.hasMore.get(id)) void page(view, () => loadMessages(id, first));
+  else if (!waiting && place.gap - soon < AHEAD && partial) void page(view, () => loadNewer(id));
   if (place.gap < 120 && !partial) {
     view.newBelow = 0;
     markRead(view);
@@ -123,7 +129,7 @@ export async function toEnd(view: ChatView): Promise<void> {
   if (state.partial.has(view.id)) {
     await loadMessages(view.id);
     if (view.signal.aborted) return;
-    renderAll(view);
+    void renderSteps(view);
     enterFrom(view, 'below');
   }
   scrollBottom(view, true);
@@ -152,7 +158,7 @@ export async function jumpOrLoad(view: ChatView, id: number): Promise<void> {
     }
     if (view.signal.aborted) return;
     const older = id < Math.max(...view.drawn.keys());
-    renderAll(view);
+    void renderSteps(view, id);
     enterFrom(view, older ? 'above' : 'below');
   }
   jumpTo(view, id);
