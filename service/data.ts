@@ -65,6 +65,8 @@ export interface MessageRow
   views?: number;
   /** Who deleted it for themselves. */
   hidden_for?: number[];
+  /** Which send it came from. */
+  key?: string;
 }
 
 export interface SessionRow {

@@ -60,6 +60,9 @@ export function messages(service: Service): void {
 
   routes.on('POST /api/chats/:id/messages', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);
+    const key = check.text(body.key, 'Ключ', 60) || undefined;
+    const taken = key && data.messagesOf(id).findLast((message) => message.key === key && message.sender_id === me.id);
+    if (taken) return messageOf(service, taken);
     mayWrite(service, chat, member);
     if (body.price) refuse(400, 'Платные публикации здесь пока не работают');
     const media = checkMedia(service, body.type, body.media);
@@ -74,6 +77,7 @@ export function messages(service: Service): void {
       topic_id: body.topic_id ? check.id(body.topic_id, 'Тема') : undefined,
       saved_folder: chat.saved && body.saved_folder ? check.id(body.saved_folder, 'Папка') : undefined,
       effect: check.text(body.effect, 'Эффект', 30) || undefined,
+      key,
     };
     if (body.schedule_at) return schedule(service, draft, body.schedule_at);
     return messageOf(service, post(service, draft));

@@ -1,4 +1,5 @@
-import { api } from './api';
+import { api, offlineError } from './api';
+import { debounce } from './async';
 import { bus } from './bus';
 import { cdelMessages, cget, cset } from './cache';
 import { firstWord } from './format';
@@ -260,11 +261,25 @@ bus.on('ws:friend', ({ type }) => {
   bus.emit('friends:changed');
 });
 
+/** Loads what a time without connection may have changed. */
+function catchUp(): void {
+  if (state.me) loadChats().catch(orLater);
+  bus.emit('resync');
+}
+
+const tryAgain = debounce(3000, () => {
+  if (socket.connected) catchUp();
+});
+
+/** What got lost on its way is asked for again: a channel that stands opens no second time to start that. */
+export function orLater(error: unknown): void {
+  if (offlineError(error)) tryAgain();
+}
+
 bus.on('ws:open', () => {
   // What was learned before the break may be long over. The records bring the presence of now.
   state.presence.clear();
-  if (state.me) void loadChats().catch(() => {});
-  bus.emit('resync');
+  catchUp();
 });
 
 bus.on('contacts:changed', () => void loadChats().catch(() => {}));

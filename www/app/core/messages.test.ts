@@ -177,6 +177,20 @@ test('a jump is not undone by the answer to an earlier request', async () => {
   expect(brief()).toBe('26–75');
 });
 
+test('a newest page that got lost is asked for again while the channel stands', async () => {
+  await load();
+  const again = vi.fn();
+  const off = bus.on('resync', again);
+  vi.useFakeTimers();
+  const loading = loadMessages(chat).catch(() => {});
+  (await service.next('GET')).fail();
+  await loading;
+  await vi.advanceTimersByTimeAsync(3000);
+  vi.useRealTimers();
+  expect(again).toHaveBeenCalledOnce();
+  off();
+});
+
 test('a page that was asked for before an edit or a reaction does not bring the old words back', async () => {
   await newest(page(151, 200), () => {
     bus.emit('ws:message_edit', message(170, { text: 'новое' }));

@@ -8,6 +8,7 @@ import {
   fetchChat,
   markRead,
   newestMessage,
+  orLater,
   recount,
   saveChats,
   sortedChats,
@@ -200,7 +201,11 @@ function follow(chatId: number, to: number, { asked, session, heard }: Flight): 
  * to the list takes its place, unless the user is to `stay` where they read: the list then ends before the gap.
  */
 export function loadMessages(chatId: number, before?: number, stay?: () => boolean): Promise<Message[]> {
-  if (before === undefined) return fetchPage(chatId, `limit=${PAGE}`, (page, flight) => mergeNewest(chatId, page, flight, stay));
+  if (before === undefined) {
+    const loading = fetchPage(chatId, `limit=${PAGE}`, (page, flight) => mergeNewest(chatId, page, flight, stay));
+    loading.catch(orLater);
+    return loading;
+  }
   return fetchPage(chatId, `limit=${PAGE}&before=${before}`, (page, flight) => {
     const loaded = sentOf(chatId);
     // The list may have been replaced meanwhile by one that this page doesn't touch.

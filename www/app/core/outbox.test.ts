@@ -41,7 +41,7 @@ test('texts go out one after another, and a refusal reaches who sent it', async 
   expect(rows()).toEqual(['…раз', '…два', '…три']);
   const asked = await post();
   expect(posts()).toBe(1);
-  expect(asked.body).toEqual({ type: 'text', text: 'раз', topic_id: 0, saved_folder: null });
+  expect(asked.body).toEqual({ type: 'text', text: 'раз', topic_id: 0, saved_folder: null, key: expect.any(String) });
   asked.answer(made(asked));
   (await post()).answer({ error: 'Слишком часто' }, 429);
   await expect(second).rejects.toThrow('Слишком часто');

@@ -64,12 +64,13 @@ function change(edit: (entry: Entry) => Entry | null): void {
  */
 export async function postText(chatId: number, body: SendBody, copy: Partial<Message> = {}, row?: number): Promise<'sent' | 'queued'> {
   const topic = openTopics.get(chatId);
+  const key = `${Date.now()}-${Math.random()}`;
   const entry: Entry = {
-    key: `${Date.now()}-${Math.random()}`,
+    key,
     userId: state.me?.id ?? 0,
     chatId,
     // It lands where it was written, wherever the user is when it goes out.
-    body: { topic_id: topic ?? 0, saved_folder: savedFolders.get(chatId) ?? null, ...body },
+    body: { topic_id: topic ?? 0, saved_folder: savedFolders.get(chatId) ?? null, key, ...body },
     copy: { type: body.type, text: body.text, topic_id: topic, created_at: Date.now(), ...copy },
     above: newestKnown(chatId),
   };

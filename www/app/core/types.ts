@@ -391,6 +391,11 @@ export interface SendBody {
   schedule_at?: number;
   topic_id?: number;
   saved_folder?: number | null;
+  /**
+   * The client's own name for the message. Browsers repeat a request by themselves when its connection breaks: however
+   * often one arrives, a service that minds the key takes the message once.
+   */
+  key?: string;
 }
 
 export interface FriendLists {
