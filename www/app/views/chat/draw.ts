@@ -19,7 +19,7 @@ const MOST = 300;
 const ROOM = 120;
 
 /** So many rows are built in one go without being felt on a slow phone. */
-const STEP = 20;
+const STEP = 12;
 
 const keyOf = (message: Message): number => (message.id ?? message.temp) as number;
 
