@@ -9,6 +9,9 @@ import { jumpOrLoad, toEnd } from './list';
 import { openChat } from './open';
 import { type ChatView, openPages } from './view';
 
+/** Other tests may keep the machine busy. */
+const until = <T>(done: () => T): Promise<T> => vi.waitUntil(done, { timeout: 10_000 }) as Promise<T>;
+
 const CHAT = 7;
 const START = new Date(2026, 4, 5, 12).getTime();
 
@@ -50,7 +53,7 @@ async function open(count: number, jumpTo?: number): Promise<ChatView> {
   state.chats.set(CHAT, chat);
   await openChat(CHAT, null, { jumpTo });
   const view = openPages.get(CHAT)!;
-  await vi.waitUntil(() => view.loaded && view.drawn.size);
+  await until(() => view.loaded && view.drawn.size === state.msgs.get(CHAT)?.length);
   await frames();
   return view;
 }
@@ -102,7 +105,7 @@ test('older pages come in above while what one reads stays in place', async () =
   await scrollTo(view, 250);
   const place = watched(view);
   const before = place();
-  await vi.waitUntil(() => ids(view).length === 100);
+  await until(() => ids(view).length === 100);
   expect(place()).toBeCloseTo(before, 0);
   await frames();
   expect(place()).toBeCloseTo(before, 0);
@@ -181,18 +184,18 @@ test('after a jump into the history new messages are counted, and one returns to
   expect(state.chats.get(CHAT)!.last_read_id ?? 0).toBe(0);
 
   view.$('.to-end')!.click();
-  await vi.waitUntil(() => view.row(502));
+  await until(() => view.row(502));
   await frames();
   expect(gap(view)).toBeLessThan(2);
   expect(ascending(view)).toBe(true);
-  await vi.waitUntil(() => state.chats.get(CHAT)!.last_read_id === 502);
+  await until(() => state.chats.get(CHAT)!.last_read_id === 502);
 });
 
 test('what one sends from within the history leads to the newest message', async () => {
   const view = await open(500, 100);
-  await vi.waitUntil(() => view.row(100));
+  await until(() => view.row(100));
   const copy = addPending(CHAT, { type: 'text', text: 'Я здесь' });
-  await vi.waitUntil(() => view.row(500));
+  await until(() => view.row(500));
   await frames();
   expect(ids(view).slice(-2)).toEqual([500, copy.temp]);
   failPending(CHAT, copy.temp!);
@@ -221,9 +224,9 @@ test('a day stands before its first message, whatever comes and goes', async () 
   bus.emit('ws:message', { ...tomorrow, id: 5 });
   expect(days()).toBe('|ooo|oo');
   for (const id of [4, 5]) bus.emit('ws:message_delete', { chat_id: CHAT, id });
-  await vi.waitUntil(() => days() === '|ooo');
+  await until(() => days() === '|ooo');
   for (const id of [1, 2, 3]) bus.emit('ws:message_delete', { chat_id: CHAT, id });
-  await vi.waitUntil(() => view.$('.empty'));
+  await until(() => view.$('.empty'));
 });
 
 test('without a connection the local messages show, and come up to date with it', async () => {
@@ -232,11 +235,11 @@ test('without a connection the local messages show, and come up to date with it'
   online = false;
   await openChat(CHAT, null, { jumpTo: 79 });
   const again = openPages.get(CHAT)!;
-  await vi.waitUntil(() => again.row(79)?.classList.contains('flash'));
+  await until(() => again.row(79)?.classList.contains('flash'));
   online = true;
   history.push(record(81));
   bus.emit('resync');
-  await vi.waitUntil(() => again.row(81));
+  await until(() => again.row(81));
 });
 
 test('closed conversations leave nothing behind', async () => {

@@ -6,6 +6,9 @@ import { closeAllPages, stack } from '#kit/pages';
 import { openChat } from './open';
 import { openPages } from './view';
 
+/** Other tests may keep the machine busy. */
+const until = <T>(done: () => T): Promise<T> => vi.waitUntil(done, { timeout: 10_000 }) as Promise<T>;
+
 let posted: string[] = [];
 let arrive: Record<string, () => void> = {};
 
@@ -49,13 +52,13 @@ test('only the conversation on screen is marked as read; the one beneath when it
   for (const id of [1, 2]) state.chats.set(id, record(id));
   await openChat(1);
   await openChat(2);
-  await vi.waitUntil(() => openPages.get(1)?.loaded && posted.length);
+  await until(() => openPages.get(1)?.loaded && posted.length);
   expect(posted).toEqual(['2/read {"message_id":20}']);
   expect(state.openChat).toBe(2);
 
   openPages.get(2)!.entry.close();
   expect(state.openChat).toBe(1);
-  await vi.waitUntil(() => posted.length > 1);
+  await until(() => posted.length > 1);
   expect(posted[1]).toBe('1/read {"message_id":10}');
 });
 
@@ -85,6 +88,6 @@ test('a forum is a plain conversation to who has not joined, and otherwise one p
   await openChat(5, null, { topic: 0 });
   expect(titles()).toEqual(['Общее']);
   await openChat(5, null, { topic: 3 });
-  await vi.waitUntil(() => titles()[0] === 'Палатки');
+  await until(() => titles()[0] === 'Палатки');
   expect(stack.length).toBe(1);
 });
