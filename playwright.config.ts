@@ -10,6 +10,8 @@ export default defineConfig({
     locale: 'ru-RU',
     viewport: { width: 390, height: 844 },
     trace: 'retain-on-failure',
+    // Everything is where it belongs at once, so a click needn't wait for it.
+    contextOptions: { reducedMotion: 'reduce' },
     launchOptions: {
       executablePath: findChromium(),
       args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', '--autoplay-policy=no-user-gesture-required'],

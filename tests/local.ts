@@ -3,7 +3,7 @@ import { EventEmitter, once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type BrowserContextOptions, test as base, type Page } from '@playwright/test';
+import { type BrowserContextOptions, test as base, type Locator, type Page } from '@playwright/test';
 
 /** A service of its own for one test, with what a first start begins with. */
 class LocalService extends EventEmitter {
@@ -55,6 +55,8 @@ class LocalService extends EventEmitter {
 
 interface Fixtures {
   service: LocalService;
+  /** Opens the application in a browser profile of its own. */
+  visit: (options?: BrowserContextOptions) => Promise<Page>;
   /** Signs one of the prepared people in, in a browser profile of their own. */
   signIn: (login: string, options?: BrowserContextOptions) => Promise<Page>;
 }
@@ -67,12 +69,18 @@ export const test = base.extend<Fixtures>({
     await use(service);
     await service.remove();
   },
-  signIn: async ({ browser, service }, use) => {
+  visit: async ({ browser, service }, use) => {
+    await use(async (options) => {
+      const page = await (await browser.newContext(options)).newPage();
+      await page.goto(service.url);
+      return page;
+    });
+  },
+  signIn: async ({ visit, service }, use) => {
     const passwords = new Map<string, string>();
     await use(async (login, options) => {
       if (!passwords.has(login)) passwords.set(login, await service.printed(new RegExp(`Sign in as ${login} with the password (\\S+)`)));
-      const page = await (await browser.newContext(options)).newPage();
-      await page.goto(service.url);
+      const page = await visit(options);
       await page.getByLabel('Логин').fill(login);
       await page.getByLabel('Пароль').fill(passwords.get(login)!);
       await page.getByRole('button', { name: 'Войти', exact: true }).click();
@@ -81,5 +89,30 @@ export const test = base.extend<Fixtures>({
     });
   },
 });
+
+/** The open conversation with a person, group or channel. */
+export const talk = (page: Page, title: string): Locator => page.getByRole('region', { name: title, exact: true });
+
+/** Opens a chat from the list. */
+export async function openTalk(page: Page, title: string): Promise<Locator> {
+  await page.getByRole('button', { name: title }).first().click();
+  return talk(page, title);
+}
+
+export async function write(chat: Locator, text: string): Promise<void> {
+  await chat.getByRole('textbox').fill(text);
+  await chat.getByRole('button', { name: 'Отправить' }).click();
+}
+
+/** Does something with a message from its menu. */
+export async function choose(chat: Locator, message: string, action: string): Promise<void> {
+  await chat.getByText(message).first().click({ button: 'right' });
+  await chat
+    .page()
+    .getByRole('dialog', { name: 'Действия с сообщением' })
+    .last()
+    .getByRole('button', { name: action, exact: true })
+    .click();
+}
 
 export { expect } from '@playwright/test';

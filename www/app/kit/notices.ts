@@ -74,6 +74,8 @@ bus.on('ws:notify', (notice) => {
   } else if (kind === 'broadcast') {
     banner(card(logoSvg(42), 'Vantiro', text || 'Новое сообщение'), openChat);
   } else if (Object.hasOwn(ACTIVITY, kind) && user && !document.hidden) {
+    // A reaction is seen where it happens.
+    if (kind === 'reaction' && chat_id === state.openChat) return;
     banner(card(face(user), user.name, ACTIVITY[kind](notice)), () => {
       if (post_id) bus.emit('open:post', post_id);
       else openChat();

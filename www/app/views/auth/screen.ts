@@ -4,6 +4,7 @@ import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
 import { $, $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { logoSvg } from '#kit/logo';
+import { animate } from '#kit/motion';
 import { isReady, openAuthQr } from '#screens';
 import { countdown } from './countdown';
 import { confirmEmail, profileStep, resetPassword, twoFactor } from './steps';
@@ -108,7 +109,7 @@ export class AuthScreen {
       </main>`;
   }
 
-  private button(id: string): HTMLButtonElement {
+  button(id: string): HTMLButtonElement {
     return $<HTMLButtonElement>(`[data-id="${id}"]`, this.form)!;
   }
 
@@ -124,7 +125,7 @@ export class AuthScreen {
     for (const element of $$('[data-only]', this.form)) element.hidden = element.dataset.only !== mode;
     this.setError('');
     this.paintStrength();
-    this.form.animate([{ opacity: 0.3, transform: 'translateY(10px)' }, {}], { duration: 350, easing: 'cubic-bezier(.22,1,.36,1)' });
+    animate(this.form, [{ opacity: 0.3, transform: 'translateY(10px)' }, {}], { duration: 350 });
   }
 
   private paintStrength(): void {
@@ -235,7 +236,7 @@ export class AuthScreen {
 /** Shakes a form whose answer was wrong; again when it was shaking already. */
 export const shake = (form: HTMLElement): void => {
   const x = (px: number) => ({ transform: `translateX(${px}px)` });
-  form.animate([x(0), x(-8), x(7), x(-5), x(3), x(0)], { duration: 450, easing: 'ease-out' });
+  animate(form, [x(0), x(-8), x(7), x(-5), x(3), x(0)], { duration: 450, easing: 'ease-out' });
 };
 
 /** Opens the sign-in screen over the application. */

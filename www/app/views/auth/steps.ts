@@ -1,7 +1,7 @@
 import { api, setToken } from '#core/api';
 import { pwProblem } from '#core/password';
 import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
-import { showError } from '#kit/actions';
+import { busy, showError } from '#kit/actions';
 import { birthField } from '#kit/datepick';
 import { promptDlg } from '#kit/dialog';
 import { $, $$, type Html, h, html } from '#kit/html';
@@ -111,7 +111,8 @@ function whereSent({ email, online, totp }: TwoFactor): Html {
     : online
       ? html`Мы отправили код на ваши другие устройства — в чат «Vantiro · Безопасность».`
       : html`Код отправлен ${devices}.`;
-  return totp ? html`${sent} Можно ввести код из приложения-аутентификатора или резервный код.` : sent;
+  if (totp) return html`${sent} Можно ввести код из приложения-аутентификатора или резервный код.`;
+  return email ? sent : html`${sent} Подойдёт и резервный код.`;
 }
 
 export function twoFactor(screen: AuthScreen, answer: TwoFactor): void {
@@ -120,7 +121,8 @@ export function twoFactor(screen: AuthScreen, answer: TwoFactor): void {
     icon: email ? 'mail' : 'shield',
     title: 'Подтвердите вход',
     text: whereSent(answer),
-    plain: totp,
+    // Backup codes don't fit into six cells.
+    plain: totp || !email,
     submit: (code) => api.post<SignInResult>('/api/auth/2fa', { ticket, code }),
     resend: () => api.post('/api/auth/2fa/resend', { ticket }),
     onOk: (result) => screen.done(result),
@@ -131,12 +133,10 @@ export async function resetPassword(screen: AuthScreen): Promise<void> {
   const typed = screen.form.username.value.trim();
   const login = typed || (await promptDlg('Восстановление пароля', '', 'Логин или почта'));
   if (!login) return;
-  let sent: { ticket: string; email: string };
-  try {
-    sent = await api.post('/api/auth/reset', { login });
-  } catch (error) {
-    return screen.fail((error as Error).message);
-  }
+  const sent = await busy(screen.button('forgot'), () =>
+    api.post<{ ticket: string; email: string }>('/api/auth/reset', { login }).catch((error) => screen.fail(error.message)),
+  );
+  if (!sent) return;
   codeStep(screen, {
     icon: 'key',
     title: 'Новый пароль',

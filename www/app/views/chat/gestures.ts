@@ -1,5 +1,6 @@
 import { h, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { animate } from '#kit/motion';
 import { scale } from '#kit/scale';
 import { haptic, longPress } from '#kit/touch';
 import { setReply } from './bars';
@@ -80,7 +81,7 @@ function attachSwipe(view: ChatView): void {
     row = mark = null;
     if (!shown) return;
     moved.style.transform = '';
-    moved.animate([{ transform: `translateX(${offset}px)` }, {}], { duration: 350, easing: 'cubic-bezier(.22,1,.36,1)' });
+    animate(moved, [{ transform: `translateX(${offset}px)` }, {}], { duration: 350 });
     shown.remove();
     if (message) setReply(view, message);
   };

@@ -1,3 +1,4 @@
+import { animate } from '#kit/motion';
 import type { ChatView } from './view';
 
 /** Where the user reads, as last measured. Whatever changes in the list, this stays where it is. */
@@ -56,14 +57,10 @@ function settle(view: ChatView): void {
  */
 function glide(view: ChatView, distance: number): void {
   const { list, scroller } = view;
-  if (document.documentElement.classList.contains('no-anim') || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
   const most = scroller.clientHeight / 2;
   const from = Math.max(-most, Math.min(most, distance));
   if (from)
-    list.animate(
-      { transform: [`translateY(${from}px)`, 'translateY(0)'] },
-      { duration: 280, easing: 'cubic-bezier(.22, 1, .36, 1)', composite: 'add' },
-    );
+    animate(list, { transform: [`translateY(${from}px)`, 'translateY(0)'] }, { duration: 280, composite: 'add' });
 }
 
 /** Changes the list while what the user reads stays where it is. */

@@ -3,7 +3,8 @@ import { bus } from '#core/bus';
 import { compareChats, isListed } from '#core/chats';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
-import { type Html, h } from '#kit/html';
+import { $, type Html, h } from '#kit/html';
+import { animate } from '#kit/motion';
 import { longPress } from '#kit/touch';
 import { openChat } from '#screens';
 import { chatRow } from './row';
@@ -43,6 +44,9 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
     const el = h(markup);
     rows.set(chat.id, { el, markup: text });
     if (old?.el.isConnected) {
+      // A picture that has loaded must not flicker.
+      const [before, after] = [$('.avatar', old.el), $('.avatar', el)];
+      if (before && after?.isEqualNode(before)) after.replaceWith(before);
       if (document.activeElement === old.el) queueMicrotask(() => el.focus({ preventScroll: true }));
       old.el.replaceWith(el);
     }
@@ -56,22 +60,17 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
 
   const chatOf = (el: Element | null): Chat | undefined => state.chats.get(Number((el as HTMLElement | null)?.dataset.id));
 
-  /** Puts a row where its chat belongs. Chats move up, so the place is near the top. */
-  function place(chat: Chat, el: HTMLElement): void {
-    const isRow = (near: Element | null) => !!near && near !== head;
-    const [before, next] = [el.previousElementSibling, el.nextElementSibling];
-    const fits = (near: Element | null, sign: 1 | -1) => {
-      const other = isRow(near) ? chatOf(near) : undefined;
-      return !other || compareChats(chat, other) * sign > 0;
+  /** Puts a row where its chat belongs. Chats move up, so the place is near the top. Rows that still have to move don't count. */
+  function place(chat: Chat, el: HTMLElement, moving: Set<number>): void {
+    const order = (near: Element | null): number => {
+      const other = near === el ? undefined : chatOf(near);
+      return other && !moving.has(other.id) ? compareChats(chat, other) : 0;
     };
-    if (el.parentElement === root && fits(before, 1) && fits(next, -1)) return;
+    const settled = !moving.size && el.parentElement === root;
+    if (settled && order(el.previousElementSibling) >= 0 && order(el.nextElementSibling) <= 0) return;
     let at = head ? head.nextElementSibling : root.firstElementChild;
-    while (at) {
-      const other = at === el ? undefined : chatOf(at);
-      if (other && compareChats(chat, other) < 0) break;
-      at = at.nextElementSibling;
-    }
-    root.insertBefore(el, at);
+    while (at && order(at) >= 0) at = at.nextElementSibling;
+    if (at !== el.nextElementSibling || el.parentElement !== root) root.insertBefore(el, at);
   }
 
   function drawHead(): void {
@@ -115,12 +114,15 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
     if (!state.chatsLoaded || signal?.aborted) return;
     if (all || !rows.size || dirty.size > CLOSE) drawAll();
     else {
+      // What stands above the list tells of chats that aren't in it.
+      const beside = [...dirty].some((id) => !rows.has(id) || !shows(state.chats.get(id)));
       for (const id of dirty) {
+        dirty.delete(id);
         const chat = state.chats.get(id);
-        if (shows(chat)) place(chat, row(chat));
+        if (shows(chat)) place(chat, row(chat), dirty);
         else drop(id);
       }
-      drawHead();
+      if (beside) drawHead();
       if (!rows.size) drawAll();
     }
     all = false;
@@ -159,18 +161,13 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
 
   return {
     /** Draws the whole list at once; with an entry animation when the user asked for another selection. */
-    redraw(animate = false): void {
+    redraw(entering = false): void {
       all = true;
       draw();
-      if (!animate) return;
+      if (!entering) return;
       const shown = [...root.children].slice(0, 12);
       shown.forEach((el, i) => {
-        el.animate([{ opacity: 0, transform: 'translateY(8px)' }, {}], {
-          duration: 220,
-          delay: i * 30,
-          fill: 'backwards',
-          easing: 'cubic-bezier(.22,1,.36,1)',
-        });
+        animate(el, [{ opacity: 0, transform: 'translateY(8px)' }, {}], { duration: 220, delay: i * 30, fill: 'backwards' });
       });
     },
   };

@@ -1,24 +1,33 @@
 import { perFrame } from '#core/async';
 import { bus } from '#core/bus';
-import { peerOf, sortedChats } from '#core/chats';
+import { compareChats, isListed, peerOf } from '#core/chats';
 import { firstWord } from '#core/format';
+import { state } from '#core/state';
+import type { Chat } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { fill, html } from '#kit/html';
+import { animate } from '#kit/motion';
 import { openChat } from '#screens';
 
 const MOST = 15;
+
+/** Whether the chat is one with a person who is online. */
+const isOnline = (chat: Chat): boolean => {
+  const peer = chat.type === 'private' && !chat.saved && isListed(chat) ? peerOf(chat) : null;
+  return !!peer?.online && !peer.is_bot;
+};
 
 /** The people who are online now, each a tap away. */
 export function onlineStrip(root: HTMLElement): void {
   let drawn = '';
 
   const draw = () => {
-    const online = sortedChats()
-      .filter((chat) => chat.type === 'private' && !chat.saved)
-      .map((chat) => ({ id: chat.id, peer: peerOf(chat) }))
-      .filter(({ peer }) => peer?.online && !peer.is_bot)
-      .slice(0, MOST);
-    const key = online.map(({ id, peer }) => `${id}:${peer?.avatar}:${peer?.name}`).join(',');
+    const online = [...state.chats.values()]
+      .filter(isOnline)
+      .sort(compareChats)
+      .slice(0, MOST)
+      .map((chat) => ({ id: chat.id, peer: peerOf(chat)! }));
+    const key = online.map(({ id, peer }) => `${id}:${peer.avatar}:${peer.name}`).join(',');
     if (key === drawn) return;
     const first = !drawn;
     drawn = key;
@@ -27,12 +36,12 @@ export function onlineStrip(root: HTMLElement): void {
       root,
       html`${online.map(
         ({ id, peer }) =>
-          html`<button data-id="${id}">${avatar(peer!, 54, { online: true })}<span class="name">${firstWord(peer!.name)}</span></button>`,
+          html`<button data-id="${id}">${avatar(peer, 54, { online: true })}<span class="name">${firstWord(peer.name)}</span></button>`,
       )}`,
     );
     if (!first) return;
     [...root.children].forEach((el, i) => {
-      el.animate([{ opacity: 0, transform: 'scale(.8)' }, {}], { duration: 220, delay: i * 40, fill: 'backwards' });
+      animate(el, [{ opacity: 0, transform: 'scale(.8)' }, {}], { duration: 220, delay: i * 40, fill: 'backwards' });
     });
   };
 
@@ -41,7 +50,11 @@ export function onlineStrip(root: HTMLElement): void {
     if (id) void openChat(Number(id));
   };
   const soon = perFrame(draw);
-  bus.on('chats', soon);
+  // Most changes are messages of groups and channels, which nobody in the strip has to do with.
+  bus.on('chats', (id) => {
+    const chat = id === undefined ? undefined : state.chats.get(id);
+    if (!chat || chat.type === 'private') soon();
+  });
   bus.on('presence', soon);
   draw();
 }

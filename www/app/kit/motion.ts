@@ -1,0 +1,7 @@
+const isStill = (): boolean =>
+  document.documentElement.classList.contains('no-anim') || matchMedia('(prefers-reduced-motion: reduce)').matches;
+
+/** Moves an element on its way to where it stands already. Nothing moves for those who don't want that. */
+export function animate(element: Element, frames: Keyframe[] | PropertyIndexedKeyframes, options: KeyframeAnimationOptions): void {
+  if (!isStill()) element.animate(frames, { easing: 'cubic-bezier(.22, 1, .36, 1)', ...options });
+}
