@@ -1,13 +1,13 @@
 import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
-import { peerOf } from '#core/chats';
+import { compareChats, peerOf } from '#core/chats';
 import { state } from '#core/state';
 import type { Chat, FriendLists, User } from '#core/types';
 import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { userItem } from '#kit/people';
+import { skeletonList, userItem } from '#kit/people';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 
@@ -34,7 +34,7 @@ export function pickUsers({
     const body = h(html`
       <div>
         <label class="search pick-search">${icon('search', 20)}<input type="search" placeholder="Поиск людей и ботов" aria-label="Поиск людей и ботов"></label>
-        <div class="actions pick-list"></div>
+        <div class="actions pick-list">${skeletonList(8)}</div>
       </div>`);
     const list = $('.pick-list', body)!;
     const input = $<HTMLInputElement>('input', body)!;
@@ -97,9 +97,9 @@ const takesPosts = (chat: Chat): boolean =>
 
 /** Lets the user choose a chat and tells how handing it over went. */
 export function shareToChats(onPick: (chat: Chat) => Promise<unknown> | undefined): void {
-  const chats = [...state.chats.values()].filter(takesPosts);
+  const chats = [...state.chats.values()].filter(takesPosts).sort(compareChats);
   const body = h(html`
-    <div class="actions">
+    <div class="actions long">
       ${chats.map(
         (chat) => html`
           <button class="item" data-act="pick" data-id="${chat.id}">

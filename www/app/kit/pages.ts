@@ -10,7 +10,7 @@ export { closeSide, openSide, type SidePanel } from './side';
 
 declare global {
   interface HTMLElement {
-    /** Asked before a back step closes the page of this element; true when the step is used up. */
+    /** Asked before a back step closes the page of this element, or leaves the tab; true when the step is used up. */
     __onBack?: () => boolean;
   }
 }

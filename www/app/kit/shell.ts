@@ -148,6 +148,7 @@ export function buildShell(root: HTMLElement): void {
 bus.on('nav:badge', ({ tab, count }) => setNavBadge(tab, count));
 
 onLastBack(() => {
+  if (container(current)?.__onBack?.()) return true;
   if (current === 'chats') return false;
   switchTab('chats');
   return true;

@@ -14,18 +14,7 @@ import { showError } from '#kit/actions';
 import { $ } from '#kit/html';
 import { buildShell, hasTab, showOffline, switchTab } from '#kit/shell';
 import { registerWorker } from '#kit/worker';
-import {
-  afterBoot,
-  checkUpdate,
-  initA11y,
-  initAppLock,
-  initE2E,
-  loadShop,
-  maybeOfferInstall,
-  resumeLive,
-  startOverlay,
-  syncDrafts,
-} from '#screens';
+import { afterBoot, initA11y, initAppLock, initE2E, loadShop, maybeOfferInstall, resumeLive, startOverlay, syncDrafts } from '#screens';
 import { openStartLink } from './deeplinks';
 
 let booted = false;
@@ -87,7 +76,6 @@ export async function boot(me?: Me, offline = false): Promise<void> {
   syncDrafts();
   initE2E(state.me!);
   loadShop();
-  after(1500, checkUpdate);
 }
 
 /** Asks again and again until the service answers. */

@@ -5,7 +5,7 @@ import { inBackground } from '#core/platform';
 import { socket } from '#core/socket';
 import { state } from '#core/state';
 import { $ } from '#kit/html';
-import { handleBack, stack } from '#kit/pages';
+import { closeAllPages, handleBack, isDesk, stack } from '#kit/pages';
 import { switchTab } from '#kit/shell';
 import { applySettings } from '#kit/theme';
 import { isReady, openHashtag, showBotcheck } from '#screens';
@@ -27,6 +27,7 @@ function onKey(event: KeyboardEvent): void {
   if (event.key === 'Escape' && !event.isComposing && !event.defaultPrevented) handleBack();
   if (!searchKey(event)) return;
   event.preventDefault();
+  if (!isDesk()) closeAllPages();
   switchTab('chats');
   setTimeout(() => {
     const field = $<HTMLInputElement>('#tab-chats .search input');

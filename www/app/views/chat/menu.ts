@@ -99,7 +99,7 @@ export function menuEntries(view: ChatView, message: Message): Entry[] {
     later(openMessageComments, isChannel && id, 'Комментарии', 'comment', () => openMessageComments(message, chat)),
     later(muteMember, isAdmin && group && !own && sender, 'Ограничить участника', 'block', () => muteMember(chat, sender!)),
     later(reportSheet, !own && id && !secret, 'Пожаловаться', 'flag', () => reportSheet('message', id!), true),
-    entry(id, 'Выбрать', 'select', () => startSelect(view, id!)),
+    entry(id, 'Выбрать', 'checks', () => startSelect(view, id!)),
     entry(id, 'Удалить', 'trash', () => deleteDialog(view, [message]), true),
   ];
   return entries.filter((item) => item !== false);

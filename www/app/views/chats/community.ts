@@ -33,6 +33,8 @@ const TEXTS = {
   },
 };
 
+const CAMERA = icon('camera', 32);
+
 /** The page on which a group or channel is made. A group first asks for its members. */
 export async function createCommunity(type: 'group' | 'channel', given?: User[]): Promise<void> {
   const members = type === 'channel' ? [] : (given ?? (await pickUsers({ title: 'Участники группы', button: 'Далее' })));
@@ -48,7 +50,7 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
     title: text.heading,
     body: html`
       <form class="page-body community" novalidate>
-        <button type="button" class="community-avatar" title="Выбрать картинку" aria-label="Выбрать картинку">${icon('camera', 32)}</button>
+        <button type="button" class="community-avatar" title="Выбрать картинку" aria-label="Выбрать картинку">${CAMERA}</button>
         <label class="field"><input name="title" maxlength="80" placeholder=" "><span>${text.name}</span></label>
         <label class="field"><textarea name="description" maxlength="500" placeholder=" "></textarea><span>Описание (необязательно)</span></label>
         <div class="section">${text.kind}</div>
@@ -64,7 +66,8 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
 
   const form = $<HTMLFormElement>('form', el)!;
   let open = false;
-  let avatar: string | null = null;
+  /** The address of the chosen picture, once it is uploaded. */
+  let avatar: Promise<string | null> | null = null;
 
   const choices = $$('[role="radio"]', form);
   for (const row of choices) {
@@ -81,19 +84,22 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
   const picture = $<HTMLButtonElement>('.community-avatar', form)!;
   picture.onclick = async () => {
     const [file] = await pickFiles('image/*');
-    if (!file) return;
-    const before = picture.innerHTML;
+    if (file) avatar = take(file);
+  };
+  const take = async (file: File): Promise<string | null> => {
     picture.disabled = true;
     fill(picture, html`<span class="spin"></span>`);
     try {
       const { blob } = await compressImage(file, 640);
-      avatar = (await upload(blob, 'avatar.jpg')).url;
+      const { url } = await upload(blob, 'avatar.jpg');
       const shown = URL.createObjectURL(blob);
       fill(picture, html`<img src="${shown}" alt="">`);
       $('img', picture)!.onload = () => URL.revokeObjectURL(shown);
+      return url;
     } catch (error) {
-      picture.innerHTML = before;
+      fill(picture, CAMERA);
       showError(error);
+      return null;
     } finally {
       picture.disabled = false;
     }
@@ -103,15 +109,18 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
     event.preventDefault();
     const value = (name: string): string => form[name].value.trim();
     const username = value('username');
-    if (open && !username) return toast(text.link);
-    return void busy($('.primary', form), async () => {
+    if (open && !username) {
+      toast(text.link);
+      return form.username.focus();
+    }
+    void busy($('.primary', form), async () => {
       const chat = await api.post<Chat>('/api/chats', {
         type,
         title: (form.elements.namedItem('title') as HTMLInputElement).value.trim(),
         description: value('description'),
         ...(open && { username }),
         is_public: open,
-        avatar,
+        avatar: await avatar,
         members: members.map((user) => user.id),
       });
       upsertChat(chat);

@@ -2,11 +2,14 @@ import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
 import { sortedChats } from '#core/chats';
 import { firstWord, shortTime } from '#core/format';
+import { state } from '#core/state';
 import type { Chat, FoundMessage, User } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { $, esc, type Html, h, html, trusted } from '#kit/html';
 import { icon } from '#kit/icons';
 import { vb } from '#kit/names';
+import { onBackGesture } from '#kit/overlays';
+import { handleBack } from '#kit/pages';
 import { userItem } from '#kit/people';
 import { longPress } from '#kit/touch';
 import { openChat } from '#screens';
@@ -65,9 +68,16 @@ export function bindSearch(tab: HTMLElement): void {
   const begin = latest();
   let publicChats: Chat[] = [];
 
+  /** Lasts as long as the results show. */
+  let showing: AbortController | null = null;
   const show = (found: boolean) => {
     all.hidden = found;
     results.hidden = !found;
+    if (found === !!showing) return;
+    showing?.abort();
+    showing = found ? new AbortController() : null;
+    if (showing) onBackGesture(handleBack, showing.signal);
+    else results.replaceChildren();
   };
 
   const search = async () => {
@@ -75,49 +85,64 @@ export function bindSearch(tab: HTMLElement): void {
     const query = input.value.trim();
     if (!query) return;
     show(true);
+    const waits = h(html`<div class="found-waits"><span class="spin"></span></div>`);
+    results.replaceChildren(waits);
     const add = (title: string, rows: Html[], count?: number) => {
-      if (rows.length) results.append(h(section(title, rows, count)));
+      if (rows.length) waits.before(h(section(title, rows, count)));
     };
 
     const own = sortedChats().filter((chat) => matches(chat, query.toLowerCase().replace(/^@/, '')));
-    results.replaceChildren();
     add('Чаты', own.map(chatRow));
 
     const q = encodeURIComponent(query);
-    let users: User[];
-    let chats: Chat[];
+    const texts = query.length < 2 ? [] : api.get<FoundMessage[]>(`/api/search/messages?q=${q}`).catch(() => []);
     try {
-      [users, chats] = await Promise.all([api.get<User[]>(`/api/users/search?q=${q}`), api.get<Chat[]>(`/api/chats/search?q=${q}`)]);
+      const [users, chats] = await Promise.all([api.get<User[]>(`/api/users/search?q=${q}`), api.get<Chat[]>(`/api/chats/search?q=${q}`)]);
+      if (!current()) return;
+      publicChats = chats.filter((chat) => !own.some((other) => other.id === chat.id));
+      const people = users.filter((user) => !own.some((chat) => chat.peer?.id === user.id));
+      add('Каналы и группы', publicChats.map(publicRow));
+      add(
+        'Люди и боты',
+        people.map((user) => userItem(user, { sub: user.username ? `@${user.username}` : '' })),
+      );
     } catch {
-      return;
+      return waits.remove();
     }
-    if (!current()) return;
-    publicChats = chats.filter((chat) => !own.some((other) => other.id === chat.id));
-    const people = users.filter((user) => !own.some((chat) => chat.peer?.id === user.id));
-    add('Каналы и группы', publicChats.map(publicRow));
-    add(
-      'Люди и боты',
-      people.map((user) => userItem(user, { sub: user.username ? `@${user.username}` : '' })),
-    );
 
-    const messages = query.length < 2 ? [] : await api.get<FoundMessage[]>(`/api/search/messages?q=${q}`).catch(() => []);
+    const messages = await texts;
     if (!current()) return;
     add(
       'Сообщения',
       messages.map((message) => messageRow(message, query)),
       messages.length,
     );
+    waits.remove();
     if (!results.childElementCount) {
       results.append(h(html`<div class="empty">${icon('search', 48)}<h3>Ничего не найдено</h3><p>Попробуйте другой запрос</p></div>`));
     }
   };
 
   const soon = debounce(220, () => void search());
-  input.oninput = () => {
+  const typed = () => {
     if (input.value.trim()) return soon();
     soon.cancel();
     begin();
     show(false);
+  };
+  input.oninput = typed;
+  const leave = () => {
+    if (!input.value) return false;
+    input.value = '';
+    typed();
+    return true;
+  };
+  tab.__onBack = leave;
+  input.onkeydown = (event) => {
+    if (event.isComposing) return;
+    if (event.key === 'Escape' && leave()) event.preventDefault();
+    // The on-screen keyboard would cover what was found.
+    if (event.key === 'Enter' && matchMedia('(pointer: coarse)').matches) input.blur();
   };
 
   results.onclick = (event) => {
@@ -136,7 +161,7 @@ export function bindSearch(tab: HTMLElement): void {
   longPress(
     results,
     (_event, row) => {
-      const chat = sortedChats().find((entry) => entry.id === Number(row.dataset.id));
+      const chat = state.chats.get(Number(row.dataset.id));
       if (chat) void import('./menu').then(({ chatMenu }) => chatMenu(chat));
     },
     { match: '.chat-item' },
