@@ -30,13 +30,14 @@ export function bind(view: ChatView): void {
 
   on('msg:new', (message) => {
     if (message.chat_id !== id) return;
-    if (state.partial.has(id) && message.id !== null) {
-      // The list ends before the newest message; the way to it tells how many came.
-      if (!isMe(message.sender)) view.newBelow++;
+    const partial = state.partial.has(id);
+    if (!partial || message.id === null) appendMsg(view, message);
+    if (partial) {
+      // The list ends before the newest message. Who sends goes there; to others the way tells how many came.
+      if (isMe(message.sender)) return void toEnd(view).catch(() => {});
+      view.newBelow++;
       return renderToEnd(view);
     }
-    appendMsg(view, message);
-    if (state.partial.has(id)) void toEnd(view).catch(() => {});
     if (message.id !== null) markRead(view);
     const markup = message.sender?.is_bot && message.reply_markup;
     if (markup && (markup.keyboard || markup.remove_keyboard)) renderComposer(view);
@@ -100,6 +101,7 @@ export function bind(view: ChatView): void {
 function reload(view: ChatView): void {
   view.drawn.clear();
   view.list.replaceChildren();
+  view.place.gap = 0;
   void loadList(view);
 }
 

@@ -3,7 +3,7 @@ import { keepMessages } from '#core/messages';
 import { isMe, state } from '#core/state';
 import type { Message } from '#core/types';
 import { jobs } from '#core/uploads';
-import { fill, type Html, h, html } from '#kit/html';
+import { $$, fill, type Html, h, html } from '#kit/html';
 import { emptyState } from './empty';
 import { setProgress } from './media';
 import { msgEl, rowHtml } from './row';
@@ -155,7 +155,10 @@ function markDays(view: ChatView, row: Element | null): void {
   const mark = (at: Element): void => {
     while (at.previousElementSibling?.matches('.day')) at.previousElementSibling.remove();
     const before = at.previousElementSibling;
-    if (!before || dayOf(timeAt(before)) !== dayOf(timeAt(at))) at.before(h(dayMark(timeAt(at))));
+    if (before && dayOf(timeAt(before)) === dayOf(timeAt(at))) return;
+    at.before(h(dayMark(timeAt(at))));
+    // What was today may be yesterday by now.
+    for (const day of $$(':scope > .day', view.list)) day.textContent = dayLabel(timeAt(day.nextElementSibling!));
   };
   if (!row) return;
   let next = row.nextElementSibling;

@@ -26,6 +26,7 @@ const iconButton = (act: string, sign: IconName, label: string): Html =>
 /** Draws who the chat is with, the action buttons, the status line and the call banner. */
 export function renderHead(view: ChatView): void {
   const { chat, topic } = view;
+  view.el.ariaLabel = topic?.title ?? chat.title;
   const info = topic ? topicInfo(view) : chatInfo(chat);
   const opens = !chat.saved && isReady(!topic && chat.type === 'private' ? openUser : openChatInfo);
   draw(

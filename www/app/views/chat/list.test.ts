@@ -54,6 +54,7 @@ async function open(count: number, jumpTo?: number): Promise<ChatView> {
   await openChat(CHAT, null, { jumpTo });
   const view = openPages.get(CHAT)!;
   await until(() => view.loaded && view.drawn.size === state.msgs.get(CHAT)?.length);
+  await document.fonts.ready;
   await frames();
   return view;
 }

@@ -127,7 +127,10 @@ export function renderToEnd(view: ChatView): void {
 /** Leads to the newest message, loading it first when the list ends before it. */
 export async function toEnd(view: ChatView): Promise<void> {
   if (state.partial.has(view.id)) {
-    await loadMessages(view.id);
+    view.returning ??= loadMessages(view.id).finally(() => {
+      view.returning = null;
+    });
+    await view.returning;
     if (view.signal.aborted) return;
     void renderSteps(view);
     enterFrom(view, 'below');

@@ -17,7 +17,7 @@ import { type ChatView, openPages } from './view';
 /** Builds the page of a conversation, puts it on the stack and draws everything but the messages. */
 export function buildPage(view: ChatView, options: PushOptions): void {
   view.el = h(html`
-    <section class="page chat-page" aria-label="${view.chat.title}">
+    <section class="page chat-page">
       <div class="wall"></div>
       <header class="page-head chat-head">
         <button class="icon-btn" data-back aria-label="Назад">${icon('back')}</button>

@@ -40,6 +40,8 @@ export class ChatView {
   gliding = false;
   /** An older or newer page is on its way. */
   paging = false;
+  /** The newest page is on its way to somebody who leaves the history. */
+  returning: Promise<unknown> | null = null;
   readTimer: ReturnType<typeof setTimeout> | undefined;
   /** Up to which message the topic was last marked as read from here. */
   topicReadId = 0;
