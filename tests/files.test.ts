@@ -1,52 +1,53 @@
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Page } from '@playwright/test';
-import { expect, test } from './local';
+import type { Locator } from '@playwright/test';
+import { expect, openTalk, test, write } from './local';
 
-const art = (name: string): string => join(import.meta.dirname, '../service/seed/files', name);
+const sample = (name: string): string => join(import.meta.dirname, '../service/seed/files', name);
 
-test('pictures arrive once, wherever the connection breaks', async ({ service, signIn }) => {
-  const page = await signIn('anya');
-  const friend = await signIn('ilya');
-  await page.getByText('Илья Кравцов').click();
-  await friend.getByText('Аня Ветрова').click();
-  const field = page.getByRole('textbox', { name: 'Сообщение' });
-  const send = page.getByRole('button', { name: 'Отправить', exact: true });
-  const pick = async (...names: string[]) => {
-    await page.getByRole('button', { name: 'Прикрепить файл' }).click();
-    const chooser = page.waitForEvent('filechooser');
-    await page.getByRole('button', { name: 'Галерея' }).click();
-    await (await chooser).setFiles(names.map(art));
-  };
-  const network = await page.context().newCDPSession(page);
-  const limit = (uploadThroughput: number) =>
-    network.send('Network.emulateNetworkConditions', { offline: false, latency: 0, downloadThroughput: -1, uploadThroughput });
+/** Chooses files as the user does: they wait in the tray for the send button. */
+async function attach(chat: Locator, kind: 'Галерея' | 'Файл', ...names: string[]): Promise<void> {
+  const page = chat.page();
+  await chat.getByRole('button', { name: 'Прикрепить файл' }).click();
+  const choosing = page.waitForEvent('filechooser');
+  await page.getByRole('dialog', { name: 'Отправить' }).getByRole('button', { name: kind }).click();
+  await (await choosing).setFiles(names.map(sample));
+}
 
-  // In the middle of an upload: the pictures come back with their caption.
-  await limit(20_000);
-  await pick('lake.jpg', 'fog.jpg');
-  await field.fill('Наше озеро');
-  await send.click();
-  await expect(page.getByRole('button', { name: 'Отменить отправку' })).toBeVisible();
-  await service.stop();
-  await expect(page.getByText('2 вложения')).toBeVisible();
-  await expect(field).toHaveValue('Наше озеро');
-  await expect(page.getByRole('button', { name: 'Отменить отправку' })).toBeHidden();
+const isLoaded = (picture: Locator) => picture.locator('img').last().evaluate((img: HTMLImageElement) => img.naturalWidth > 0);
 
-  // After the upload: the service takes the message, and its answer gets lost.
-  await limit(-1);
-  await service.start();
-  await page.route(
-    '**/messages',
-    async (route) => {
-      await route.fetch();
-      await route.abort('connectionreset');
-    },
-    { times: 1 },
-  );
-  await send.click();
-  const rows = (who: Page) => who.locator('.msg', { hasText: 'Наше озеро' });
-  await expect(rows(friend)).toHaveCount(1, { timeout: 15_000 });
-  await expect(page.locator('[data-temp]')).toHaveCount(0);
-  await expect(rows(page)).toHaveCount(1);
-  await expect(rows(friend)).toHaveCount(1);
+test('pictures, albums and files go both ways, and an upload can be stopped', async ({ signIn }) => {
+  const [anya, ilya] = await Promise.all([signIn('anya'), signIn('ilya')]);
+  const [hers, his] = await Promise.all([openTalk(anya, 'Илья Кравцов'), openTalk(ilya, 'Аня Ветрова')]);
+
+  await attach(hers, 'Галерея', 'ridge.jpg');
+  await write(hers, 'Хребет <утром>');
+  const bubble = his.getByText('Хребет <утром>');
+  await expect(bubble).toBeVisible();
+  const picture = his.getByRole('button', { name: 'Фото' }).last();
+  await expect.poll(() => isLoaded(picture)).toBe(true);
+
+  await attach(his, 'Галерея', 'fog.jpg', 'dunes.jpg', 'night.jpg');
+  await write(his, 'И ещё три');
+  await expect(hers.getByText('И ещё три')).toBeVisible();
+
+  await attach(hers, 'Файл', 'tickets.pdf');
+  await hers.getByRole('button', { name: 'Отправить' }).click();
+  const file = his.getByRole('button', { name: 'tickets.pdf' });
+  const loading = ilya.waitForEvent('download');
+  await file.click();
+  const download = await loading;
+  expect(download.suggestedFilename()).toBe('tickets.pdf');
+  expect(await readFile(await download.path())).toEqual(await readFile(sample('tickets.pdf')));
+
+  const devtools = await ilya.context().newCDPSession(ilya);
+  await devtools.send('Network.emulateNetworkConditions', { offline: false, latency: 0, downloadThroughput: -1, uploadThroughput: 20_000 });
+  await attach(his, 'Файл', 'music.mp3');
+  await his.getByRole('button', { name: 'Отправить' }).click();
+  await expect(his.getByText(/из 2\d\d/)).toBeVisible();
+  await his.getByRole('button', { name: 'Отменить отправку' }).click();
+  await expect(his.getByText('music.mp3')).toBeHidden();
+  await write(his, 'Музыку послушаем на месте');
+  await expect(hers.getByText('Музыку послушаем на месте')).toBeVisible();
+  await expect(hers.getByText('music.mp3')).toBeHidden();
 });

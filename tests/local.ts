@@ -4,13 +4,14 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContextOptions, test as base, type Locator, type Page } from '@playwright/test';
+import { Line } from './line';
 
 /** A service of its own for one test, with what a first start begins with. */
 class LocalService extends EventEmitter {
   private folder = mkdtempSync(join(tmpdir(), 'vantiro-'));
   private process?: ChildProcess;
   private output = '';
-  private port = 0;
+  port = 0;
 
   /** The address of the application. */
   get url(): string {
@@ -56,9 +57,11 @@ class LocalService extends EventEmitter {
 interface Fixtures {
   service: LocalService;
   /** Opens the application in a browser profile of its own. */
-  visit: (options?: BrowserContextOptions) => Promise<Page>;
+  visit: (options?: BrowserContextOptions & { url?: string }) => Promise<Page>;
   /** Signs one of the prepared people in, in a browser profile of their own. */
-  signIn: (login: string, options?: BrowserContextOptions) => Promise<Page>;
+  signIn: (login: string, options?: BrowserContextOptions & { url?: string }) => Promise<Page>;
+  /** A breakable way to the service: pass its address to `signIn`. */
+  line: Line;
 }
 
 export const test = base.extend<Fixtures>({
@@ -69,10 +72,16 @@ export const test = base.extend<Fixtures>({
     await use(service);
     await service.remove();
   },
+  line: async ({ service }, use) => {
+    const line = new Line(service.port);
+    await line.open();
+    await use(line);
+    await line.cut();
+  },
   visit: async ({ browser, service }, use) => {
-    await use(async (options) => {
+    await use(async ({ url = service.url, ...options } = {}) => {
       const page = await (await browser.newContext(options)).newPage();
-      await page.goto(service.url);
+      await page.goto(url);
       return page;
     });
   },

@@ -412,7 +412,9 @@ export function onMessage(message: Message, ownSend = false): void {
     return;
   }
 
-  const unseen = isNew && !mine && message.type !== 'system' && (otherTopic || chatId !== state.openChat);
+  // Who reads an old part of the history doesn't see what comes at its end.
+  const onScreen = chatId === state.openChat && !otherTopic && !state.partial.has(chatId);
+  const unseen = isNew && !mine && message.type !== 'system' && !onScreen;
   changeChat(chatId, (record) => {
     if (id >= (record.last_message?.id ?? 0)) record.last_message = message;
     if (unseen) countUnread(record, id);

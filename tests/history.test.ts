@@ -1,0 +1,46 @@
+import type { Locator } from '@playwright/test';
+import { expect, openTalk, talk, test, write } from './local';
+
+async function toBegin(chat: Locator): Promise<void> {
+  await chat.getByText('Пора!').hover();
+  await expect(async () => {
+    await chat.page().mouse.wheel(0, -4000);
+    await expect(chat.getByText('создал группу')).toBeInViewport({ timeout: 100 });
+  }).toPass();
+}
+
+/** The texts of a conversation with their times. */
+const texts = (chat: Locator): Promise<string[]> => chat.getByText(/\S\d\d:\d\d$/).allTextContents();
+
+test('a search leads into the old history, and from there on to the newest message', async ({ signIn }) => {
+  const [anya, ilya] = await Promise.all([signIn('anya', { viewport: { width: 1280, height: 800 } }), signIn('ilya')]);
+  const his = await openTalk(ilya, 'Поход на Ладогу');
+  const row = anya.getByRole('button', { name: 'Поход на Ладогу' }).first();
+  await expect(row.getByText('3', { exact: true })).toBeVisible();
+
+  await anya.getByRole('searchbox').fill('НА ТОМ САМОМ');
+  await anya.getByRole('button', { name: 'Осталась на том самом камне' }).click();
+  const hers = talk(anya, 'Поход на Ладогу');
+  const old = hers.getByText('Осталась на том самом камне');
+  await expect(old).toBeInViewport();
+
+  // She stays where she reads, and nothing counts as read that she hasn't seen.
+  await write(his, 'Камень на месте');
+  await write(his, 'Кружка тоже');
+  const toEnd = hers.getByRole('button', { name: 'Вниз' });
+  await expect(toEnd).toContainText('2');
+  await expect(old).toBeInViewport();
+  await expect(hers.getByText('Кружка тоже')).toBeHidden();
+  await anya.getByRole('searchbox').clear();
+  await expect(row.getByText('5', { exact: true })).toBeVisible();
+
+  await toEnd.click();
+  await expect(hers.getByText('Кружка тоже')).toBeInViewport();
+  await expect(row.getByText('5', { exact: true })).toBeHidden();
+  await write(his, 'Пора!');
+  await expect(hers.getByText('Пора!')).toBeInViewport();
+
+  // Both read back to the first message. They have come by different pages, and neither has a hole.
+  await Promise.all([toBegin(hers), toBegin(his)]);
+  expect(await texts(hers)).toEqual(await texts(his));
+});
