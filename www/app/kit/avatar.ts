@@ -28,5 +28,5 @@ export function avatar(face: Face, size = 48, { online = false } = {}): Html {
     content = html`<video src="${mediaUrl(face.avatar_video)}" ${picture && html`poster="${picture}"`} muted loop autoplay playsinline disablepictureinpicture preload="metadata"></video>`;
   else if (picture) content = html`<img src="${picture}" alt="" loading="lazy" decoding="async">`;
   else content = initials(face.title || face.name);
-  return html`<span class="${classes.join(' ')}" style="--sz:${size}px" data-uid="${face.id}"><span class="av">${content}</span><i class="dot"></i></span>`;
+  return html`<span class="${classes.join(' ')}" style="--sz:${size}px" data-uid="${face.id}"><span class="av" aria-hidden="true">${content}</span><i class="dot"></i></span>`;
 }

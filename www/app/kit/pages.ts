@@ -165,6 +165,7 @@ export function page({ title = '', head, body = '', cls = '', transparentHead, a
         ${head ?? html`<div class="title">${title}</div>`}${actions}
       </header>
     </section>`);
+  if (typeof title === 'string') el.ariaLabel = title || null;
   if (body instanceof HTMLElement) el.append(body);
   else {
     const rest = h(html`<div></div>`);
