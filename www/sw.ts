@@ -103,7 +103,14 @@ async function notify({ title, body, icon, tag, kind = 'message', chat_id = 0 }:
   await worker.registration.showNotification(title ?? 'Vantiro', options);
 }
 
-worker.addEventListener('push', (event) => event.waitUntil(notify(readPush(event.data))));
+/** One after another, or the older of two with the same tag might stay. */
+let notified: Promise<void> = Promise.resolve();
+
+worker.addEventListener('push', (event) => {
+  const payload = readPush(event.data);
+  notified = notified.catch(() => {}).then(() => notify(payload));
+  event.waitUntil(notified);
+});
 
 async function openFrom({ chat_id: id }: { chat_id: number }): Promise<void> {
   const open = (await windows()).find((client) => client.url.startsWith(SCOPE));

@@ -5,8 +5,5 @@ export async function registerWorker(): Promise<void> {
   const { serviceWorker } = navigator;
   // The dev server has no worker: a kept copy would hide what was just changed.
   if (inApp || !isSecureContext || !serviceWorker || import.meta.env.DEV) return;
-  serviceWorker.addEventListener('message', ({ data }) => {
-    if (data?.type === 'open-chat' && data.id) window.quorvexOpenChat?.(data.id);
-  });
   await serviceWorker.register('sw.js').catch(() => {});
 }

@@ -67,6 +67,10 @@ export function keepStartLink(): void {
     if (state.me) bus.emit('open:chat', id);
     else waiting.chat = id;
   };
+  // The browser holds back what the worker says until the page is read, and no longer.
+  navigator.serviceWorker?.addEventListener('message', ({ data }) => {
+    if (data?.type === 'open-chat') window.quorvexOpenChat?.(data.id);
+  });
 }
 
 /** Opens what was kept. */
