@@ -141,12 +141,18 @@ function insertRow(view: ChatView, row: HTMLElement, message: Message): void {
   const { list, drawn } = view;
   const own = rank(keyOf(message));
   let next: Element | null = null;
-  for (let at = list.lastElementChild; at && !(rank(keyAt(at)) < own); at = at.previousElementSibling) if (at !== row) next = at;
+  for (let at = list.lastElementChild; at && !(rank(keyAt(at)) < own); at = at.previousElementSibling)
+    if (at !== row && !at.matches('.day')) next = at;
   drawn.set(keyOf(message), message);
-  const moved = row.isConnected && row.nextElementSibling !== next;
+  const moved = row.isConnected && messageAfter(row) !== next;
   if (!row.isConnected || moved) list.insertBefore(row, next);
   markDays(view, row);
   group(view, moved ? null : row);
+}
+
+function messageAfter(row: Element): Element | null {
+  const next = row.nextElementSibling;
+  return next?.matches('.day') ? messageAfter(next) : next;
 }
 
 /** Puts a day in front of a row, and of the one after it, exactly where a new day begins. */
@@ -161,8 +167,7 @@ function markDays(view: ChatView, row: Element | null): void {
     for (const day of $$(':scope > .day', view.list)) day.textContent = dayLabel(timeAt(day.nextElementSibling!));
   };
   if (!row) return;
-  let next = row.nextElementSibling;
-  while (next?.matches('.day')) next = next.nextElementSibling;
+  const next = messageAfter(row);
   if (!row.matches('.day')) mark(row);
   if (next) mark(next);
 }
@@ -194,11 +199,12 @@ export function confirmRow(view: ChatView, temp: number, message: Message): void
 export function removeRow(view: ChatView, row: HTMLElement): void {
   view.drawn.delete(keyAt(row));
   if (!view.drawn.size) return renderAll(view);
-  const near = row.nextElementSibling ?? row.previousElementSibling;
   hold(view, () => {
+    const next = row.nextElementSibling;
     row.remove();
-    markDays(view, near);
     if (view.list.lastElementChild?.matches('.day')) view.list.lastElementChild.remove();
+    const near = next ?? view.list.lastElementChild;
+    markDays(view, near);
     group(view, near);
   });
 }

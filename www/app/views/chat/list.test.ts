@@ -217,6 +217,19 @@ test('one row for a message, and the order of the service, whichever comes first
   expect(ids(view).slice(-3)).toEqual([11, 12, 13]);
 });
 
+test('the first message of a conversation takes the place of the greeting', async () => {
+  history = [];
+  state.chats.set(CHAT, { id: CHAT, type: 'private', title: 'Лена', member: true });
+  await openChat(CHAT);
+  const view = openPages.get(CHAT)!;
+  await until(() => view.$('.empty'));
+  const copy = addPending(CHAT, { type: 'text', text: 'Раз' });
+  const sent = { ...record(1, 1), text: 'Раз' };
+  bus.emit('ws:message', sent);
+  resolvePending(copy.temp!, sent);
+  expect([...view.list.children].map(({ className }) => className)).toEqual(['day', 'msg out first last']);
+});
+
 test('a day stands before its first message, whatever comes and goes', async () => {
   const view = await open(3);
   const days = () => [...view.list.children].map((row) => (row.matches('.day') ? '|' : 'o')).join('');
