@@ -7,6 +7,7 @@ import type { Chat } from '#core/types';
 import { toast } from '#kit/toast';
 import { openChat } from '#screens';
 import { onListActs } from './acts';
+import { takeReply } from './bars';
 import { renderComposer } from './composer';
 import { confirmRow, removeRow } from './draw';
 import { attachGestures } from './gestures';
@@ -15,6 +16,7 @@ import { appendMsg, loadList, markRead, moved, refreshList, renderToEnd, toEnd, 
 import { setProgress } from './media';
 import { setRead } from './meta';
 import { watchScroll } from './scroll';
+import { toggleSel } from './select';
 import { applyTheme } from './theme';
 import { fetchTopic } from './topic';
 import type { ChatView } from './view';
@@ -54,6 +56,8 @@ export function bind(view: ChatView): void {
   on('msg:delete', (gone) => {
     const row = gone.chat_id === id && view.row(gone.id);
     if (!row) return;
+    if (view.selecting?.has(gone.id)) toggleSel(view, gone.id);
+    if (view.reply?.id === gone.id) takeReply(view);
     row.classList.add('gone');
     after(300, () => row.isConnected && removeRow(view, row), signal);
   });

@@ -2,6 +2,8 @@ import { openLink } from '#components/links';
 import { shareToChats } from '#components/pickers';
 import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { findMessage } from '#core/messages';
 import { previewText } from '#core/preview';
 import { SITE } from '#core/servers';
 import { isMe, state } from '#core/state';
@@ -9,7 +11,7 @@ import type { Message, MessageType } from '#core/types';
 import { showError } from '#kit/actions';
 import { REACTIONS } from '#kit/emoji';
 import { copyText } from '#kit/files';
-import { $, h, html } from '#kit/html';
+import { $, fill, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { appRoot, openPanel } from '#kit/overlays';
 import { scale } from '#kit/scale';
@@ -107,40 +109,51 @@ export function menuEntries(view: ChatView, message: Message): Entry[] {
 
 /** The bubble rises out of the conversation, with reactions above it and what can be done below. */
 export function contextMenu(view: ChatView, message: Message): void {
-  const bubble = message.id && view.row(message.id)?.querySelector<HTMLElement>('.bubble');
+  const { id } = message;
+  const bubbleNow = () => view.row(id as number)?.querySelector<HTMLElement>('.bubble');
+  const bubble = id && bubbleNow();
   if (!bubble) return;
-  const entries = menuEntries(view, message);
   const mine = (emoji: string) => message.reactions?.some((given) => given.emoji === emoji && given.users.includes(state.me?.id ?? 0));
   const own = !!bubble.closest('.out');
   const panel = h(html`
     <div class="msg-menu${own && ' out'}" aria-label="Действия с сообщением">
       ${view.chat.member && html`<div class="quick-reacts">${REACTIONS.map((emoji) => html`<button class="${mine(emoji) && 'on'}" data-emoji="${emoji}">${emoji}</button>`)}</div>`}
       <div class="msg-copy" data-theme="${document.documentElement.dataset.theme}" style="${view.el.getAttribute('style') ?? ''}"></div>
-      <div class="ctx-menu">${entries.map((item, i) => html`<button class="${item.danger && 'danger'}" data-i="${i}">${icon(item.icon, 21)}${item.label}</button>`)}</div>
+      <div class="ctx-menu">${menuEntries(view, message).map((item) => html`<button class="${item.danger && 'danger'}">${icon(item.icon, 21)}${item.label}</button>`)}</div>
     </div>`);
 
-  const copy = bubble.cloneNode(true) as HTMLElement;
-  copy.inert = true;
+  const lift = () => {
+    const shown = bubbleNow();
+    if (!shown) return;
+    const copy = shown.cloneNode(true) as HTMLElement;
+    copy.inert = true;
+    // The exact width: with a rounded one the words might break elsewhere.
+    copy.style.width = getComputedStyle(shown).width;
+    copy.style.opacity = '';
+    fill($('.msg-copy', panel)!, copy);
+    // Out of sight, but still there for the focus to come back to.
+    shown.style.opacity = '0';
+  };
   const box = bubble.getBoundingClientRect();
-  copy.style.width = `${bubble.offsetWidth}px`;
-  $('.msg-copy', panel)!.append(copy);
-
-  bubble.style.visibility = 'hidden';
-  const { close } = openPanel(panel, {
-    leave: 250,
-    onGone: () => {
-      bubble.style.visibility = '';
-    },
-  });
+  lift();
+  const { close, signal } = openPanel(panel, { leave: 250, onGone: () => bubbleNow()?.style.removeProperty('opacity') });
   settle(panel, box, own);
+
+  // The message may change or go while one reads the menu.
+  const follow = (change: { id: number | null }) => change.id === id && lift();
+  bus.on('msg:edit', follow, { signal });
+  bus.on('msg:reactions', follow, { signal });
+  bus.on('msg:delete', (gone) => gone.id === id && close(), { signal });
+  view.signal.addEventListener('abort', close, { signal });
 
   panel.addEventListener('click', (event) => {
     const button = (event.target as Element).closest<HTMLElement>('button');
     if (!button) return event.target === panel ? close() : undefined;
     close();
-    const { emoji, i } = button.dataset;
-    if (emoji) void react(view, message, emoji, true);
-    else Promise.resolve(entries[Number(i)].run()).catch(showError);
+    const { emoji } = button.dataset;
+    if (emoji) return void react(view, message, emoji, true);
+    const entry = menuEntries(view, findMessage(view.id, id) ?? message).find(({ label }) => label === button.textContent);
+    Promise.resolve(entry?.run()).catch(showError);
   });
 }
 
