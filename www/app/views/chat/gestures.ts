@@ -1,4 +1,4 @@
-import { h, html } from '#kit/html';
+import { $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { animate } from '#kit/motion';
 import { scale } from '#kit/scale';
@@ -6,6 +6,7 @@ import { haptic, longPress } from '#kit/touch';
 import { setReply } from './bars';
 import { deleteDialog } from './delete';
 import { react } from './reacts';
+import { focusRow } from './scroll';
 import { toggleSel } from './select';
 import type { ChatView } from './view';
 
@@ -22,17 +23,15 @@ const REPLY = -60;
 export function attachGestures(view: ChatView): void {
   const { list, signal } = view;
 
-  longPress(
-    list,
-    (_event, target) => {
-      const message = view.messageOf(target);
-      if (!message?.id) return;
-      if (view.selecting) toggleSel(view, message.id);
-      else if (message.type === 'system') void deleteDialog(view, [message]);
-      else void import('./menu').then(({ contextMenu }) => contextMenu(view, message));
-    },
-    { match: '.msg[data-id] .bubble, .sys[data-id]', signal },
-  );
+  const ask = (target: Element) => {
+    const message = view.messageOf(target);
+    if (!message?.id) return;
+    if (view.selecting) toggleSel(view, message.id);
+    else if (message.type === 'system') void deleteDialog(view, [message]);
+    else void import('./menu').then(({ contextMenu }) => contextMenu(view, message));
+  };
+  longPress(list, (_event, target) => ask(target), { match: '.msg[data-id] .bubble, .sys[data-id]', signal });
+  attachKeys(view, ask);
 
   // While messages are being picked, no link, picture or button in them reacts.
   list.addEventListener(
@@ -64,6 +63,43 @@ export function attachGestures(view: ChatView): void {
   );
 
   attachSwipe(view);
+}
+
+/** Tab leads to the last message in sight, the arrows from there to the others, and Enter does what a long press does. */
+function attachKeys(view: ChatView, ask: (target: Element) => void): void {
+  const { list, signal } = view;
+  const rows = () => $$(':scope > [data-id]', list);
+  const go = (row: Element | undefined) => {
+    focusRow(row);
+    row?.scrollIntoView({ block: 'nearest' });
+  };
+  const enter = () => go(rows().findLast((row) => row.offsetTop <= (view.place.row?.offsetTop ?? 0)));
+  list.tabIndex = 0;
+  list.ariaLabel = 'Сообщения';
+  list.addEventListener(
+    'focusin',
+    ({ target, relatedTarget: from }) => {
+      const comes = view.el.contains(from as Node | null) && !list.contains(from as Node | null);
+      if (comes && (target as Element).matches(':focus-visible')) enter();
+    },
+    { signal },
+  );
+  list.addEventListener(
+    'keydown',
+    (event) => {
+      const at = event.target as Element;
+      const step = event.key === 'ArrowUp' ? -1 : event.key === 'ArrowDown' ? 1 : 0;
+      if (event.key === 'Enter' && at.matches('.bubble, .sys')) ask(at);
+      else if (!step) return;
+      else if (at === list) enter();
+      else {
+        const all = rows();
+        go(all[all.findIndex((row) => row.contains(at)) + step]);
+      }
+      event.preventDefault();
+    },
+    { signal },
+  );
 }
 
 function attachSwipe(view: ChatView): void {

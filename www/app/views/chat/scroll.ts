@@ -78,9 +78,19 @@ export function hold(view: ChatView, change: () => void): void {
   settle(view);
 }
 
-/** The row was built anew: it stands for the old one. */
+/** Puts the focus on a message as a whole. */
+export function focusRow(row: Element | null | undefined): void {
+  const target = row?.querySelector<HTMLElement>('.bubble') ?? (row as HTMLElement | null | undefined);
+  if (!target) return;
+  target.tabIndex = -1;
+  target.focus({ preventScroll: true });
+}
+
+/** The row was built anew: it stands for the old one, and the focus that was in it stays there. */
 export function replaceRow(view: ChatView, old: HTMLElement, row: HTMLElement): void {
+  const focused = old.contains(document.activeElement);
   old.replaceWith(row);
+  if (focused) focusRow(row);
   if (view.place.row === old) view.place.row = row;
 }
 
