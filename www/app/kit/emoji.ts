@@ -1,4 +1,5 @@
 import { mediaUrl } from '#core/address';
+import { graphemes } from '#core/plaintext';
 import { type Html, html } from './html';
 
 /** The quick reactions, in the order of the message menu. */
@@ -11,7 +12,8 @@ export const emojiUrl = (emoji: string): string => mediaUrl(`/emoji/${ecode(emoj
 
 /** An emoji that moves: a glyph at once, and its animated picture in its place as soon as that has come. */
 export function animEmoji(emoji: string, size = 64, cls = ''): Html {
-  const clean = emoji.replace(/[<>&"]/g, '');
+  // One character: where it stands for a person's status or a sticker, a text could cover the page.
+  const [clean = ''] = graphemes(emoji.replace(/[<>&"]/g, ''));
   return html`<span class="ae ${cls}" style="--s:${size}px"><b>${clean}</b><img alt="" decoding="async" draggable="false" data-ae="${emojiUrl(clean)}"></span>`;
 }
 
