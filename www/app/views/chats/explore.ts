@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
+import { plural } from '#core/format';
 import { plainText } from '#core/plaintext';
 import type { Chat } from '#core/types';
 import { avatar } from '#kit/avatar';
@@ -10,12 +11,15 @@ import { page } from '#kit/pages';
 import { skeletonList } from '#kit/people';
 import { openChat } from '#screens';
 
+const count = ({ type, members_count: people = 0 }: Chat): string =>
+  type === 'channel' ? plural(people, 'подписчик', 'подписчика', 'подписчиков') : plural(people, 'участник', 'участника', 'участников');
+
 const row = (chat: Chat) => html`
   <button class="item" data-id="${chat.id}">
     ${avatar(chat, 50)}
     <span class="grow">
       <span class="title-line">${titleIcons(chat)}<span class="name">${chat.title}</span>${vb(chat)}</span>
-      <small class="name">${chat.members_count ?? 0} ${chat.type === 'channel' ? 'подписчиков' : 'участников'}${chat.description && ` · ${plainText(chat.description)}`}</small>
+      <small class="name">${count(chat)}${chat.description && ` · ${plainText(chat.description)}`}</small>
     </span>
     ${chat.member && icon('check', 20)}
   </button>`;

@@ -17,7 +17,7 @@ export const typingDots = html`<span class="dots"><i></i><i></i><i></i></span>`;
 function preview(chat: Chat): Html {
   if (closed(chat)) return html`<span class="preview dim">Защищено паролем</span>`;
   const typing = typingText(chat.id);
-  if (typing) return html`<span class="preview typing">${typingDots}${typing}</span>`;
+  if (typing) return html`<span class="preview"><span class="typing">${typingDots}${typing}</span></span>`;
   const draft = chat.id !== state.openChat && ls.get<string | null>(`draft_${chat.id}`);
   if (draft) return html`<span class="preview"><span class="draft">Черновик: </span>${draft.slice(0, 80)}</span>`;
   const message = chat.last_message;
