@@ -44,7 +44,7 @@ async function start(): Promise<void> {
     dropSplash();
     fill(
       root,
-      html`<div class="empty">
+      html`<div class="empty start-fault">
         <span class="start-icon">📡</span><h3>Нет соединения</h3><p>${message}</p>
         <button class="btn primary">Повторить</button>
       </div>`,

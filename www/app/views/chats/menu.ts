@@ -5,6 +5,7 @@ import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
+import { closeAllPages } from '#kit/pages';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { isReady, toggleChatLock } from '#screens';
@@ -45,6 +46,8 @@ async function toFolder(chat: Chat): Promise<void> {
 async function leave(chat: Chat): Promise<void> {
   const text = chat.type === 'private' ? 'История будет удалена у вас.' : 'Это действие нельзя отменить.';
   if (!(await confirmDlg('Вы уверены?', text, 'Удалить', true))) return;
+  // The conversation would tell the user what they have just done.
+  if (state.openChat === chat.id) closeAllPages();
   await api.del(`/api/chats/${chat.id}`);
   if (chat.type !== 'private') return;
   removeChat(chat.id);
