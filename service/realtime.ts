@@ -178,8 +178,8 @@ export class Realtime {
     return poll;
   }
 
-  nextFrames = (session: SessionRow, sid: string | null, response: ServerResponse): Promise<Frame[]> =>
-    this.poll(session, sid).next(response);
+  nextFrames = (session: SessionRow, query: URLSearchParams, response: ServerResponse): Promise<Frame[]> =>
+    this.poll(session, query.get('sid')).next(response, query.get('t'));
 
   receiveAll(session: SessionRow, sid: string | null, frames: unknown): void {
     const poll = this.poll(session, sid);
@@ -204,6 +204,9 @@ class Poll implements Link {
   seen = Date.now();
   private frames: string[] = [];
   private answer: (() => void) | null = null;
+  /** The latest question, and the frames that answered it. */
+  private asked: string | null = null;
+  private told: string[] = [];
 
   constructor(
     readonly session: SessionRow,
@@ -216,15 +219,20 @@ class Poll implements Link {
   }
 
   /** The frames since the last question; none after a long wait. */
-  next(response: ServerResponse): Promise<Frame[]> {
+  next(response: ServerResponse, question: string | null): Promise<Frame[]> {
     // Two questions at once: the first one's answer would reach nobody.
     this.answer?.();
+    // Browsers repeat a question by themselves when its connection breaks: the answer got lost with it.
+    if (question && question === this.asked) this.frames.unshift(...this.told);
+    this.asked = question;
+    this.told = [];
     return new Promise((resolve) => {
       const finish = () => {
         clearTimeout(timer);
         this.answer = null;
         this.seen = Date.now();
-        resolve(this.frames.splice(0).map((text) => JSON.parse(text) as Frame));
+        this.told = this.frames.splice(0);
+        resolve(this.told.map((text) => JSON.parse(text) as Frame));
       };
       const timer = setTimeout(finish, HOLD);
       response.once('close', () => {

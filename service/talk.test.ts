@@ -48,7 +48,8 @@ test('polls are held until something happens, and end with their session', async
   const [anna, boris] = [await newcomer(), await newcomer()];
   const { id } = await anna.chatWith(boris);
   const { sid } = await boris.post<{ sid: string }>('/rt/open');
-  const poll = () => boris.get<Frame[]>(`/rt/poll?sid=${sid}&t=${Date.now()}`);
+  let asked = 0;
+  const poll = (t = ++asked) => boris.get<Frame[]>(`/rt/poll?sid=${sid}&t=${t}`);
 
   let answered = false;
   const held = poll().finally(() => {
@@ -60,6 +61,8 @@ test('polls are held until something happens, and end with their session', async
   const frames = await held;
   while (!frames.some((frame) => frame.t === 'message')) frames.push(...(await poll()));
   expect(frames).toContainEqual({ t: 'message', d: expect.objectContaining({ id: message }) });
+  // A browser asks again by itself when the answer got lost.
+  expect(frames).toEqual(expect.arrayContaining(await poll(asked)));
 
   await anna.listen();
   await boris.post(`/rt/send?sid=${sid}`, [{ t: 'typing', d: { chat_id: id, kind: 'text' } }]);

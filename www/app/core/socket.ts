@@ -180,8 +180,10 @@ async function startPolling(): Promise<void> {
     mine.sid = sid;
     if (preference === 'auto') ls.set('rt_mode', 'poll');
     made();
-    for (let polls = 0; current(); polls++) {
-      const answer = await rt(`poll?sid=${sid}&t=${Date.now()}`, { signal: within(POLL_WITHIN) });
+    for (let polls = 0, t = 0; current(); polls++) {
+      // Each question has a time of its own, by which the service knows one that the browser repeats.
+      t = Math.max(t + 1, Date.now());
+      const answer = await rt(`poll?sid=${sid}&t=${t}`, { signal: within(POLL_WITHIN) });
       // A session that was unknown from the start would be so again at once.
       if (answer.status === 410) return polls ? restart(mine) : drop();
       if (answer.status === 401) return refuse();
