@@ -38,7 +38,7 @@ function replyOf({ data }: Service, reply: NonNullable<MessageRow['reply']>): Re
 
 export function messageOf(service: Service, row: MessageRow): Message {
   const { data } = service;
-  const { sender_id, reply, hidden_for: _, key: __, ...fields } = row;
+  const { sender_id, reply, hidden_for: _, ...fields } = row;
   const sender = data.users.get(sender_id);
   const chat = data.chats.get(row.chat_id) as ChatRow;
   return {

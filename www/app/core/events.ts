@@ -50,8 +50,8 @@ export interface Events extends FrameEvents {
   /** Somebody else's new message: whoever draws notices decides what the user hears and sees. */
   'msg:notify': { msg: Message; otherTopic: boolean };
   'mentions:count': number;
-  /** The service refused a text that had waited for a connection; in its words. */
-  'outbox:refused': string;
+  /** The service refused, in its words, what had waited for a connection. A typed text may still be wanted. */
+  'outbox:refused': { chatId: number; text?: string; error: string };
   'upload:progress': UploadJob;
   'uploads:changed': undefined;
 

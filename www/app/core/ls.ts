@@ -22,4 +22,14 @@ export const ls = {
       localStorage.removeItem(PREFIX + key);
     } catch {}
   },
+
+  /** The keys that begin like this. */
+  keys(start: string): string[] {
+    try {
+      const found = Object.keys(localStorage).filter((key) => key.startsWith(PREFIX + start));
+      return found.map((key) => key.slice(PREFIX.length));
+    } catch {
+      return [];
+    }
+  },
 };

@@ -370,15 +370,18 @@ const mediaOf = ({ sent_url, media }: Partial<Message>): string | undefined => {
 };
 
 /** Whether the message is what became of a copy that was made when the message `above` was the newest. */
-export const isAnswerTo = (message: Message, copy: Partial<Message>, above: number): boolean =>
-  isSent(message) &&
-  message.id > above &&
-  isMe(message.sender) &&
-  !answers.has(message.id) &&
-  message.type === copy.type &&
-  (message.text ?? '') === (copy.text ?? '') &&
-  (message.reply_to?.id ?? 0) === (copy.reply_to?.id ?? 0) &&
-  mediaOf(message) === mediaOf(copy);
+export const isAnswerTo = (message: Message, copy: Partial<Message>, above: number): boolean => {
+  if (!isSent(message) || !isMe(message.sender)) return false;
+  if (message.key) return message.key === copy.key;
+  return (
+    message.id > above &&
+    !answers.has(message.id) &&
+    message.type === copy.type &&
+    (message.text ?? '') === (copy.text ?? '') &&
+    (message.reply_to?.id ?? 0) === (copy.reply_to?.id ?? 0) &&
+    mediaOf(message) === mediaOf(copy)
+  );
+};
 
 /**
  * The user's own message may arrive before the answer to the request that sent it, or without any answer when the

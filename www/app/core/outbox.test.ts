@@ -15,7 +15,11 @@ let chat = 100;
 let lastId = 1000;
 
 const text = (words: string) => postText(chat, { type: 'text', text: words });
-const made = ({ body }: Asked, id = ++lastId): Message => ({ chat_id: chat, type: 'text', created_at: id, sender: state.me, ...body, id });
+/** What the service makes of a send; this one doesn't tell which send it was. */
+const made = ({ body }: Asked, key?: string): Message => {
+  const id = ++lastId;
+  return { chat_id: chat, type: 'text', created_at: id, sender: state.me, ...body, id, key };
+};
 const rows = () => state.msgs.get(chat)?.map(({ id, text }) => `${id ? '' : '…'}${text}`);
 const posts = () => service.count(`POST /api/chats/${chat}/messages`);
 const post = () => service.next(`POST /api/chats/${chat}/messages`);
@@ -30,7 +34,7 @@ async function offline(): Promise<Asked> {
 }
 
 beforeEach(() => {
-  localStorage.removeItem('qx_outbox');
+  for (const place of ls.keys('outbox_')) ls.del(place);
   state.me = { id: 1, name: 'Я' };
   chat++;
   upsertChat({ id: chat, type: 'group', title: 'Дача', member: true, last_message: null });
@@ -48,7 +52,7 @@ test('texts go out one after another, and a refusal reaches who sent it', async 
   const last = await post();
   last.answer(made(last));
   expect(await Promise.all([first, third])).toEqual(['sent', 'sent']);
-  expect(ls.get('outbox')).toEqual([]);
+  expect(ls.keys('outbox_')).toEqual([]);
 });
 
 test('without a connection they wait, in order, and go out where they were written', async () => {
@@ -72,8 +76,8 @@ test('without a connection they wait, in order, and go out where they were writt
   const third = await post();
   expect(third.body).toMatchObject({ text: 'три', topic_id: 3 });
   third.answer(made(third));
-  await vi.waitFor(() => expect(ls.get('outbox')).toEqual([]));
-  expect(refused.mock.calls).toEqual([['Тема закрыта']]);
+  await vi.waitFor(() => expect(ls.keys('outbox_')).toEqual([]));
+  expect(refused.mock.calls).toEqual([[{ chatId: chat, text: 'два', error: 'Тема закрыта' }]]);
   expect(posts()).toBe(4);
   off();
   openTopics.delete(chat);
@@ -101,16 +105,28 @@ test('a text whose message arrives by itself is done', async () => {
   (await look()).answer([]);
   await vi.waitFor(() => expect(service.open).toEqual([]));
   expect(posts()).toBe(1);
-  expect(ls.get('outbox')).toEqual([]);
+  expect(ls.keys('outbox_')).toEqual([]);
+});
+
+test('the same words from another device are no answer, where the service names the send', async () => {
+  const sent = text('ок');
+  const asked = await post();
+  bus.emit('ws:message', made(asked, 'of the other device'));
+  expect(rows()).toEqual(['ок', '…ок']);
+  bus.emit('ws:message', made(asked, asked.body?.key as string));
+  expect(rows()).toEqual(['ок', 'ок']);
+  expect(await sent).toBe('sent');
+  asked.fail();
+  (await look()).answer([]);
 });
 
 test('texts survive a restart, but not for another user', async () => {
   const sent = text('до перезапуска');
   const lost = await offline();
   await sent;
-  const kept = ls.get<{ key: string }[]>('outbox').map((entry) => ({ ...entry, key: 'of an earlier visit' }));
+  const [kept] = ls.keys('outbox_').map((place) => ls.get<{ key: string }>(place));
   bus.emit('ws:message', made(lost));
-  ls.set('outbox', kept);
+  ls.set('outbox_earlier', { ...kept, key: 'earlier' });
 
   state.me = { id: 2, name: 'Другой' };
   restoreOutbox();

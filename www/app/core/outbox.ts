@@ -12,7 +12,7 @@ import type { Message, SendBody } from './types';
  * reload nor a broken connection loses it. The texts of a chat go out one after another.
  */
 interface Entry {
-  /** Tells the text apart in every tab and after a restart. */
+  /** Tells the text apart in every tab and after a restart. In alphabetical order, the texts are in theirs. */
   key: string;
   userId: number;
   chatId: number;
@@ -22,16 +22,13 @@ interface Entry {
   /** The newest message that can't be this text, since it was there before. */
   above: number;
   /** A request went out: the service may have the text, whatever became of the answer. */
-  tried?: boolean;
+  tried: boolean;
 }
 
 type Outcome = 'sent' | 'queued' | ApiError;
 
 const ANSWER_WITHIN = 30_000;
 const RETRY_AFTER = 5000;
-
-/** What local storage has no room for waits here at least. */
-let unsaved: Entry[] = [];
 
 /** The pending rows of the texts in this tab, and who waits to hear what became of them. */
 const rows = new Map<string, number>();
@@ -40,21 +37,35 @@ const callers = new Map<string, (outcome: Outcome) => void>();
 /** Chats whose texts this tab is sending. */
 const sending = new Set<number>();
 
-/** Tells the other tabs which texts the service refused. Those that it took reach them as messages. */
-const refusals = new BroadcastChannel('quorvex-outbox');
+/** Each text lies under a key of its own: tabs that write at the same moment would overwrite each other's list. */
+const PLACE = 'outbox_';
 
-const saved = (): Entry[] => ls.get<Entry[]>('outbox', []);
-const entries = (): Entry[] => [...saved(), ...unsaved].filter((entry) => entry.userId === state.me?.id);
+/** What local storage has no room for waits here at least. */
+const unsaved = new Map<string, Entry>();
 
-function add(entry: Entry): void {
-  ls.set('outbox', [...saved(), entry]);
-  if (!saved().some(({ key }) => key === entry.key)) unsaved.push(entry);
+function entries(): Entry[] {
+  const saved = ls.keys(PLACE).map((place) => ls.get<Entry | null>(place));
+  const all = [...saved, ...unsaved.values()].filter((entry) => entry !== null && entry.userId === state.me?.id) as Entry[];
+  return all.sort((a, b) => (a.key < b.key ? -1 : 1));
 }
 
-function change(edit: (entry: Entry) => Entry | null): void {
-  const edited = (list: Entry[]) => list.map(edit).filter((entry) => entry !== null);
-  ls.set('outbox', edited(saved()));
-  unsaved = edited(unsaved);
+const entriesOf = (chatId: number): Entry[] => entries().filter((entry) => entry.chatId === chatId);
+
+function keep(entry: Entry): void {
+  if (!unsaved.has(entry.key)) ls.set(PLACE + entry.key, entry);
+  if (!ls.get(PLACE + entry.key)) unsaved.set(entry.key, entry);
+}
+
+function forget(key: string): void {
+  ls.del(PLACE + key);
+  unsaved.delete(key);
+}
+
+let lastMoment = 0;
+
+function newKey(): string {
+  lastMoment = Math.max(Date.now(), lastMoment + 1);
+  return `${lastMoment}-${Math.random()}`;
 }
 
 /**
@@ -62,20 +73,24 @@ function change(edit: (entry: Entry) => Entry | null): void {
  * when there is one again. Rejects with the service's refusal; the row is gone by then. A message whose files had to be
  * uploaded first brings its row.
  */
-export async function postText(chatId: number, body: SendBody, copy: Partial<Message> = {}, row?: number): Promise<'sent' | 'queued'> {
+export async function postText(chatId: number, body: SendBody, copy: Partial<Message> = {}, row?: Message): Promise<'sent' | 'queued'> {
   const topic = openTopics.get(chatId);
-  const key = `${Date.now()}-${Math.random()}`;
+  const key = newKey();
   const entry: Entry = {
     key,
     userId: state.me?.id ?? 0,
     chatId,
     // It lands where it was written, wherever the user is when it goes out.
     body: { topic_id: topic ?? 0, saved_folder: savedFolders.get(chatId) ?? null, key, ...body },
-    copy: { type: body.type, text: body.text, topic_id: topic, created_at: Date.now(), ...copy },
+    copy: { type: body.type, text: body.text, topic_id: topic, created_at: Date.now(), key, ...copy },
     above: newestKnown(chatId),
+    tried: false,
   };
-  add(entry);
-  if (row) rows.set(entry.key, row);
+  keep(entry);
+  if (row) {
+    row.key = key;
+    rows.set(key, row.temp as number);
+  }
   show(entry);
   const outcome = await new Promise<Outcome>((tell) => {
     callers.set(entry.key, tell);
@@ -108,7 +123,7 @@ function sendTexts(chatId: number): void {
 }
 
 async function sendInOrder(chatId: number): Promise<void> {
-  const left = () => entries().filter((entry) => entry.chatId === chatId);
+  const left = () => entriesOf(chatId);
   for (let entry = left()[0]; entry; entry = left()[0]) {
     show(entry);
     try {
@@ -118,8 +133,9 @@ async function sendInOrder(chatId: number): Promise<void> {
     } catch (error) {
       if (isUnanswered(error)) break;
       failPending(chatId, rows.get(entry.key) ?? 0);
-      refusals.postMessage({ key: entry.key, chatId });
-      done(entry, error as ApiError);
+      const { message } = error as ApiError;
+      const { type, text } = entry.body;
+      if (!done(entry, error as ApiError)) bus.emit('outbox:refused', { chatId, text: type === 'text' ? text : undefined, error: message });
     }
   }
   sending.delete(chatId);
@@ -138,7 +154,7 @@ async function deliver(entry: Entry): Promise<Message | undefined> {
   const post = () =>
     api.post<Message>(`/api/chats/${entry.chatId}/messages`, entry.body, { once: true, signal: AbortSignal.timeout(ANSWER_WITHIN) });
   if (!entry.tried) {
-    change((other) => (other.key === entry.key ? { ...other, tried: true } : other));
+    keep({ ...entry, tried: true });
     try {
       return await post();
     } catch (error) {
@@ -150,7 +166,8 @@ async function deliver(entry: Entry): Promise<Message | undefined> {
 }
 
 /** Finds what the service made of a text whose answer got lost: among the newest messages or, in a busy chat, after those it followed. */
-async function findTaken({ key, chatId, copy, above }: Entry): Promise<Message | undefined> {
+async function findTaken(entry: Entry): Promise<Message | undefined> {
+  const { chatId, copy, above } = entry;
   const topic = copy.topic_id === undefined ? '' : `&topic=${copy.topic_id}`;
   const look = (query: string) =>
     api.get<Message[]>(`/api/chats/${chatId}/messages?${query}${topic}`, { signal: AbortSignal.timeout(ANSWER_WITHIN) });
@@ -158,19 +175,17 @@ async function findTaken({ key, chatId, copy, above }: Entry): Promise<Message |
   const reaches = !above || newest.length < PAGE || (newest[0].id ?? 0) <= above;
   const found = [...(reaches ? [] : await look(`around=${above}`)), ...newest].find((message) => isAnswerTo(message, copy, above));
   const last = newest.at(-1)?.id;
-  if (!found && last) change((entry) => (entry.key === key ? { ...entry, above: last } : entry));
+  if (!found && last && rows.has(entry.key)) keep({ ...entry, above: last });
   return found;
 }
 
-/** Forgets a text whose fate is known. */
-function done({ key, chatId }: Pick<Entry, 'key' | 'chatId'>, outcome: Outcome, messageId?: number | null): void {
+/** Forgets a text whose fate is known. Answers whether somebody waited to hear it. */
+function done({ key, chatId }: Pick<Entry, 'key' | 'chatId'>, outcome: Outcome, messageId?: number | null): boolean {
   rows.delete(key);
-  change((entry) => {
-    if (entry.key === key) return null;
-    // What the service made of this text can't be the next one with the same words.
-    return messageId && entry.chatId === chatId ? { ...entry, above: Math.max(entry.above, messageId) } : entry;
-  });
-  if (!tell(key, outcome) && outcome instanceof ApiError) bus.emit('outbox:refused', outcome.message);
+  forget(key);
+  // What the service made of this text can't be the next one with the same words.
+  for (const entry of messageId ? entriesOf(chatId) : []) if (entry.above < messageId!) keep({ ...entry, above: messageId! });
+  return tell(key, outcome);
 }
 
 function tell(key: string, outcome: Outcome): boolean {
@@ -185,11 +200,17 @@ bus.on('msg:replace', ({ temp, msg }) => {
   for (const [key, row] of rows) if (row === temp) done({ key, chatId: msg.chat_id }, 'sent', msg.id);
 });
 
-refusals.onmessage = ({ data: { key, chatId } }: MessageEvent<Pick<Entry, 'key' | 'chatId'>>) => {
-  const temp = rows.get(key);
-  rows.delete(key);
-  if (temp) failPending(chatId, temp);
-};
+// Another tab is done with a text. If the service took it, its message has a moment to take the place of the row.
+addEventListener('storage', ({ key, oldValue, newValue }) => {
+  if (!key?.includes(PLACE) || newValue || !oldValue) return;
+  const entry = JSON.parse(oldValue) as Entry;
+  setTimeout(() => {
+    const row = rows.get(entry.key);
+    if (!row) return;
+    failPending(entry.chatId, row);
+    done(entry, 'sent');
+  }, 1000);
+});
 
 bus.on('ws:open', flushOutbox);
 addEventListener('online', () => setTimeout(flushOutbox, 1500));

@@ -370,6 +370,8 @@ export interface Message {
   comments?: number;
   transcript?: string;
   saved_folder?: number | null;
+  /** Which send it came from, as the sender's client named it. Not every service tells. */
+  key?: string;
 
   /** The client's own marks: a negative temporary id, waiting, made from an end-to-end encrypted message. */
   temp?: number;

@@ -1,6 +1,8 @@
 import { openLink, openMention } from '#components/links';
 import { token } from '#core/api';
 import { bus } from '#core/bus';
+import type { Events } from '#core/events';
+import { ls } from '#core/ls';
 import { inBackground } from '#core/platform';
 import { socket } from '#core/socket';
 import { state } from '#core/state';
@@ -8,6 +10,7 @@ import { $ } from '#kit/html';
 import { closeAllPages, handleBack, isDesk, stack } from '#kit/pages';
 import { switchTab } from '#kit/shell';
 import { applySettings } from '#kit/theme';
+import { toast } from '#kit/toast';
 import { isReady, openHashtag, showBotcheck } from '#screens';
 
 const reconnect = (): void => {
@@ -50,6 +53,15 @@ function onLink(event: MouseEvent): void {
   else openLink(link.getAttribute('href') ?? '');
 }
 
+/** A text that had waited for a connection was refused: it is there again, as not sent yet. */
+function giveBack({ chatId, text, error }: Events['outbox:refused']): void {
+  toast(error, 4000);
+  const draft = `draft_${chatId}`;
+  if (!text || ls.get(draft)) return;
+  ls.set(draft, text);
+  bus.emit('chats', chatId);
+}
+
 export function installHandlers(): void {
   // Until there is a page of hashtags, they are words like others.
   document.documentElement.classList.toggle('tags-off', !isReady(openHashtag));
@@ -67,4 +79,5 @@ export function installHandlers(): void {
   document.addEventListener('keydown', onKey);
   document.addEventListener('click', onLink, { capture: true });
   bus.on('botcheck', () => showBotcheck());
+  bus.on('outbox:refused', giveBack);
 }

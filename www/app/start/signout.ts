@@ -5,14 +5,6 @@ import { cclear } from '#core/cache';
 import { ls } from '#core/ls';
 import { socket } from '#core/socket';
 
-const DRAFT = 'qx_draft_';
-
-const dropDrafts = (): void => {
-  try {
-    for (const key of Object.keys(localStorage)) if (key.startsWith(DRAFT)) localStorage.removeItem(key);
-  } catch {}
-};
-
 let leaving = false;
 
 /** Signing out forgets everything of the user and loads the page anew, so nothing can reach the next one. */
@@ -23,8 +15,7 @@ async function signOut(): Promise<void> {
   if (token) void api.post('/api/auth/logout', {}, { keepalive: true }).catch(() => {});
   socket.close();
   ls.del('me');
-  ls.del('outbox');
-  dropDrafts();
+  for (const key of [...ls.keys('outbox_'), ...ls.keys('draft_')]) ls.del(key);
   // A storage that never answers must not keep the user here.
   await Promise.race([Promise.all([setToken(null), cclear()]), sleep(3000)]);
   location.reload();

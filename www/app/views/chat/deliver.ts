@@ -70,7 +70,7 @@ export async function deliver(view: ChatView, parcel: Parcel, turn?: Promise<unk
     const body: SendBody = { type, text, media, topic_id: topic_id ?? 0, saved_folder };
     if (reply_to) body.reply_to = reply_to.id;
     if (price) body.price = price;
-    const outcome = await postText(id, body, { topic_id, reply_to, media, sent_url: row.sent_url }, temp);
+    const outcome = await postText(id, body, { topic_id, reply_to, media, sent_url: row.sent_url }, row);
     if (outcome === 'sent') return beep('out');
     // The service has the files; the message waits for a connection, as texts do.
     toast(WAITS);
