@@ -17,7 +17,9 @@ function everyone({ chat, isChannel }: ChatView): string {
 export async function deleteDialog(view: ChatView, messages: Message[]): Promise<void> {
   const ids = messages.map((message) => message.id).filter((id) => id !== null);
   if (!ids.length) return;
-  const forAll = await api.post<{ for_all?: boolean }>('/api/messages/delete-check', { ids }).then(
+  // Nobody waits long for a question: without an answer in time the sure choice is left.
+  const signal = AbortSignal.timeout(4000);
+  const forAll = await api.post<{ for_all?: boolean }>('/api/messages/delete-check', { ids }, { signal }).then(
     (answer) => !!answer.for_all,
     () => false,
   );

@@ -2,7 +2,7 @@ import { shareToChats } from '#components/pickers';
 import { api } from '#core/api';
 import { state } from '#core/state';
 import type { Message } from '#core/types';
-import { onActs } from '#kit/actions';
+import { busy, onActs } from '#kit/actions';
 import { copyText } from '#kit/files';
 import { $, $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -44,7 +44,7 @@ export function startSelect(view: ChatView, id: number): void {
       close: () => stopSelect(view),
       forward: () => forwardPicked(view),
       copy: () => copyPicked(view),
-      delete: () => void deleteDialog(view, picked(view)),
+      delete: (button) => void busy(button, () => deleteDialog(view, picked(view))),
     });
     view.el.append(bar);
     (document.activeElement as HTMLElement | null)?.blur();

@@ -26,7 +26,8 @@ export function toggleNote(view: ChatView, message: Message, note: HTMLElement):
   const length = message.media?.duration ?? 0;
   video.ontimeupdate = () => {
     const whole = Number.isFinite(video.duration) && video.duration ? video.duration : length || 1;
-    if (!video.ended) paint(note, Math.min(1, video.currentTime / whole), video.currentTime);
+    // Back at the start after the end, it tells its length.
+    if (!video.paused) paint(note, Math.min(1, video.currentTime / whole), video.currentTime);
   };
   video.onended = () => {
     rest(note);
