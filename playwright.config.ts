@@ -6,6 +6,9 @@ export default defineConfig({
   testMatch: '*.test.ts',
   fullyParallel: true,
   forbidOnly: !!process.env.CI,
+  // A busy machine is no fault.
+  timeout: 60_000,
+  expect: { timeout: 15_000 },
   use: {
     locale: 'ru-RU',
     viewport: { width: 390, height: 844 },

@@ -7,6 +7,7 @@ import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { readyToType } from '#kit/overlays';
 import { skeletonList, userItem } from '#kit/people';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -44,6 +45,7 @@ export function pickUsers({
       result = users;
       close();
     };
+    readyToType(input);
     if (foot) foot.onclick = () => finish([...picked.values()]);
 
     const draw = (users: User[]) => {

@@ -50,6 +50,11 @@ export function liveRegion(): HTMLElement {
   return region;
 }
 
+/** Lets the user type at once. On phones the on-screen keyboard would cover half of what has just opened. */
+export function readyToType(field: HTMLElement | null): void {
+  if (matchMedia('(pointer: fine)').matches) field?.focus({ preventScroll: true });
+}
+
 /** Marks elements as shown once their hidden state has been drawn, so that they enter with their transition. */
 export function reveal(elements: HTMLElement[], signal?: AbortSignal, then?: () => void): void {
   requestAnimationFrame(() =>

@@ -5,6 +5,7 @@ import { $, $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { logoSvg } from '#kit/logo';
 import { animate } from '#kit/motion';
+import { readyToType } from '#kit/overlays';
 import { isReady, openAuthQr } from '#screens';
 import { countdown } from './countdown';
 import { confirmEmail, profileStep, resetPassword, twoFactor } from './steps';
@@ -135,7 +136,7 @@ export class AuthScreen {
     meter.lastElementChild!.textContent = label;
   }
 
-  private setError(message: string): void {
+  setError(message: string): void {
     $('.hint.error', this.form)!.textContent = message;
   }
 
@@ -244,5 +245,5 @@ export function showAuth(complete: (me: Me) => void, { closable = false, title =
   const screen = new AuthScreen(complete, closable, title);
   $('#app')!.append(screen.el);
   requestAnimationFrame(() => screen.el.classList.add('show'));
-  if (matchMedia('(pointer: fine)').matches) screen.form.username.focus();
+  readyToType(screen.form.username);
 }

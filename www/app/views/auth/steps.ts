@@ -133,6 +133,7 @@ export async function resetPassword(screen: AuthScreen): Promise<void> {
   const typed = screen.form.username.value.trim();
   const login = typed || (await promptDlg('Восстановление пароля', '', 'Логин или почта'));
   if (!login) return;
+  screen.setError('');
   const sent = await busy(screen.button('forgot'), () =>
     api.post<{ ticket: string; email: string }>('/api/auth/reset', { login }).catch((error) => screen.fail(error.message)),
   );

@@ -6,6 +6,7 @@ import { busy, showError } from '#kit/actions';
 import { compressImage, pickFiles } from '#kit/files';
 import { $, $$, fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { readyToType } from '#kit/overlays';
 import { page } from '#kit/pages';
 import { toast } from '#kit/toast';
 import { openChat } from '#screens';
@@ -65,6 +66,7 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
   });
 
   const form = $<HTMLFormElement>('form', el)!;
+  readyToType($('input', form));
   let open = false;
   /** The address of the chosen picture, once it is uploaded. */
   let avatar: Promise<string | null> | null = null;

@@ -7,9 +7,11 @@ import { avatar } from '#kit/avatar';
 import { $, fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { titleIcons, vb } from '#kit/names';
+import { readyToType } from '#kit/overlays';
 import { page } from '#kit/pages';
 import { skeletonList } from '#kit/people';
 import { openChat } from '#screens';
+import { fault } from './fault';
 
 const count = ({ type, members_count: people = 0 }: Chat): string =>
   type === 'channel' ? plural(people, 'подписчик', 'подписчика', 'подписчиков') : plural(people, 'участник', 'участника', 'участников');
@@ -28,6 +30,8 @@ const row = (chat: Chat) => html`
 export function explore(): void {
   const { el, signal } = page({
     title: 'Сообщества',
+    // The user may have joined one of them meanwhile.
+    onTop: (top) => top && void load(),
     body: html`
       <div class="page-body">
         <label class="search">${icon('search', 20)}<input type="search" placeholder="Поиск каналов и групп" aria-label="Поиск каналов и групп"></label>
@@ -52,14 +56,17 @@ export function explore(): void {
           : html`<div class="empty">${icon('compass', 48)}<h3>Пока ничего нет</h3><p>Создайте первый канал или группу!</p></div>`,
       );
     } catch (error) {
-      if (current() && !signal.aborted) fill(list, html`<div class="empty"><p>${(error as Error).message}</p></div>`);
+      if (current() && !signal.aborted) fill(list, fault(error));
     }
   };
   input.oninput = debounce(250, load);
   list.onclick = (event) => {
-    const id = Number((event.target as Element).closest<HTMLElement>('.item')?.dataset.id);
+    const target = event.target as Element;
+    if (target.closest('[data-act="again"]')) return void load();
+    const id = Number(target.closest<HTMLElement>('.item')?.dataset.id);
     const chat = found.find((entry) => entry.id === id);
     if (chat) void openChat(id, chat);
   };
+  readyToType(input);
   void load();
 }

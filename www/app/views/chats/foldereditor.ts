@@ -5,6 +5,7 @@ import { avatar } from '#kit/avatar';
 import { confirmDlg } from '#kit/dialog';
 import { $, $$, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
+import { readyToType } from '#kit/overlays';
 import { actionSheet, sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { myFolders, saveFolders } from './folders';
@@ -62,6 +63,8 @@ export function editFolder(given?: Folder | null, chats: number[] = []): void {
     </div>`);
   const foot = h<HTMLButtonElement>(html`<button class="btn primary wide">${given ? 'Сохранить' : 'Создать папку'}</button>`);
   const { close } = sheet({ title: given ? 'Папка' : 'Новая папка', body, foot, full: true });
+
+  if (!given) readyToType($('input', body));
 
   const turn = (row: HTMLElement, on: boolean) => {
     row.lastElementChild?.classList.toggle('on', on);

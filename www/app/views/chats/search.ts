@@ -13,6 +13,7 @@ import { handleBack } from '#kit/pages';
 import { userItem } from '#kit/people';
 import { longPress } from '#kit/touch';
 import { openChat } from '#screens';
+import { fault } from './fault';
 import { openPrivate } from './private';
 import { chatRow } from './row';
 
@@ -106,8 +107,9 @@ export function bindSearch(tab: HTMLElement): void {
         'Люди и боты',
         people.map((user) => userItem(user, { sub: user.username ? `@${user.username}` : '' })),
       );
-    } catch {
-      return waits.remove();
+    } catch (error) {
+      // What is known on the device is worth more than the fault.
+      return own.length ? waits.remove() : waits.replaceWith(h(fault(error)));
     }
 
     const messages = await texts;
@@ -148,6 +150,7 @@ export function bindSearch(tab: HTMLElement): void {
   results.onclick = (event) => {
     const row = (event.target as Element).closest<HTMLElement>('button');
     if (!row) return;
+    if (row.dataset.act === 'again') return void search();
     const { id, chat, message } = row.dataset;
     if (row.classList.contains('chat-item')) void openChat(Number(id));
     else if (message) void openChat(Number(chat), null, { jumpTo: Number(message) });
