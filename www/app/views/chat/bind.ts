@@ -105,6 +105,7 @@ export function bind(view: ChatView): void {
 function reload(view: ChatView): void {
   view.drawn.clear();
   view.list.replaceChildren();
+  view.scroller.classList.add('bare');
   view.place.gap = 0;
   void loadList(view);
 }

@@ -19,7 +19,7 @@ const MOST = 300;
 const ROOM = 120;
 
 /** So many rows are built in one go without being felt on a slow phone. */
-const STEP = 12;
+const STEP = 10;
 
 const keyOf = (message: Message): number => (message.id ?? message.temp) as number;
 
@@ -68,6 +68,7 @@ export function followEnd(view: ChatView): void {
 
 function render(view: ChatView, messages: Message[]): void {
   hold(view, () => {
+    view.scroller.classList.toggle('bare', !messages.length);
     view.$('.older')!.hidden = !state.hasMore.get(view.id);
     if (messages.length) draw(view, messages);
     else {
@@ -122,7 +123,10 @@ function draw(view: ChatView, messages: Message[]): void {
 export function appendMsg(view: ChatView, message: Message): void {
   const { list, drawn, place } = view;
   if (drawn.has(keyOf(message))) return;
-  if (!drawn.size) list.replaceChildren();
+  if (!drawn.size) {
+    list.replaceChildren();
+    view.scroller.classList.remove('bare');
+  }
   const row = msgEl(view, message);
   row.classList.add('fresh');
   insertRow(view, row, message);

@@ -25,7 +25,7 @@ export function buildPage(view: ChatView, options: PushOptions): void {
       </header>
       <div class="chat-strip pinned" hidden></div>
       <div class="chat-strip call" hidden></div>
-      <div class="msgs">
+      <div class="msgs bare">
         <div class="spin older" hidden></div>
         <div class="msg-clip"><div class="msg-list"></div></div>
       </div>
