@@ -10,7 +10,7 @@ import { showError } from '#kit/actions';
 import { beep } from '#kit/sounds';
 import { toast } from '#kit/toast';
 import { refTo, takeReply } from './bars';
-import { updateRow } from './list';
+import { updateRow } from './draw';
 import { type ChatView, openPages } from './view';
 
 /** A file as it goes to the service. */

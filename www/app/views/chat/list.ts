@@ -12,8 +12,6 @@ import { notLoaded } from './empty';
 import { enterFrom, scrollBottom, scrollToRow } from './scroll';
 import type { ChatView } from './view';
 
-export { appendMsg, renderAll, updateRow } from './draw';
-
 /** Closer than this to either end of the loaded messages, the next page is fetched. */
 const AHEAD = 300;
 /** Where the list will be after so many more scroll steps counts too. */
@@ -81,7 +79,10 @@ export async function resumeList(view: ChatView): Promise<void> {
 async function page(view: ChatView, load: () => Promise<unknown>): Promise<void> {
   if (view.paging) return;
   view.paging = true;
-  const partial = state.partial.has(view.id);
+  const { id } = view;
+  const partial = state.partial.has(id);
+  const reach = () => `${state.msgs.get(id)?.length} ${state.hasMore.get(id)} ${state.partial.has(id)}`;
+  const before = reach();
   const done = await load().then(
     () => true,
     () => false,
@@ -94,7 +95,7 @@ async function page(view: ChatView, load: () => Promise<unknown>): Promise<void>
   view.paging = false;
   if (view.signal.aborted) return;
   // At the very top there may be nothing left to scroll that could ask for it again.
-  if (!done) return void after(3000, () => moved(view), view.signal);
+  if (!done || reach() === before) return void after(3000, () => moved(view), view.signal);
   trim(view);
   moved(view);
 }

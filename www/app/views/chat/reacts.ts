@@ -7,7 +7,7 @@ import { showError } from '#kit/actions';
 import { animEmoji } from '#kit/emoji';
 import { $, type Html, h, html } from '#kit/html';
 import { haptic } from '#kit/touch';
-import { updateRow } from './list';
+import { updateRow } from './draw';
 import type { ChatView } from './view';
 
 const isMine = ({ users }: Reaction): boolean => users.includes(state.me?.id ?? 0);
