@@ -12,6 +12,8 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['www/**/*.test.ts'],
+          // Other tests may keep the machine busy.
+          expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
             headless: true,

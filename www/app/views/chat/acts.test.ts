@@ -74,8 +74,8 @@ test('voice messages play on by themselves until a video note, at the chosen spe
   expect($$('[data-act="speed"]', view.list).map((button) => button.textContent)).toEqual(['1.5×', '1.5×', '1.5×']);
 
   buttons[0].click();
-  await vi.waitFor(() => expect(started).toEqual([0, 1]));
-  await vi.waitFor(() => expect(playing()).toEqual([false, false, false]));
+  await expect.poll(() => started).toEqual([0, 1]);
+  await expect.poll(playing).toEqual([false, false, false]);
   expect(started).toEqual([0, 1]);
   expect($('[data-time]', view.list)!.textContent, 'the whole length shows again').toBe('0:07');
 });
