@@ -4,6 +4,7 @@ import { bus } from '#core/bus';
 import { cclear } from '#core/cache';
 import { ls } from '#core/ls';
 import { socket } from '#core/socket';
+import { vault } from '#core/vault';
 
 let leaving = false;
 
@@ -14,6 +15,9 @@ async function signOut(): Promise<void> {
   leaving = true;
   if (token) void api.post('/api/auth/logout', {}, { keepalive: true }).catch(() => {});
   socket.close();
+  // While this tab slept, another one may have signed somebody in: what lies here is theirs.
+  const kept = await Promise.race([vault.get<string>('token'), sleep(1000)]);
+  if (kept && token && kept !== token) return location.reload();
   ls.del('me');
   for (const key of [...ls.keys('outbox_'), ...ls.keys('draft_')]) ls.del(key);
   // A storage that never answers must not keep the user here.
