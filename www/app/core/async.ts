@@ -33,14 +33,29 @@ export function latest(): () => () => boolean {
 }
 
 /** Collects calls and runs once, the given time after the last of them. */
-export function debounce(ms: number, run: () => void): { (): void; cancel(): void } {
+export function debounce(ms: number, run: () => void): Debounced {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const call = () => {
     clearTimeout(timer);
-    timer = setTimeout(run, ms);
+    timer = setTimeout(call.now, ms);
   };
-  call.cancel = () => clearTimeout(timer);
+  call.cancel = () => {
+    clearTimeout(timer);
+    timer = undefined;
+  };
+  call.now = () => {
+    if (timer === undefined) return;
+    call.cancel();
+    run();
+  };
   return call;
+}
+
+export interface Debounced {
+  (): void;
+  cancel(): void;
+  /** Runs at once, if a call waits. */
+  now(): void;
 }
 
 /** Collects calls and runs once in the next animation frame. */

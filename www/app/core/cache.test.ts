@@ -49,6 +49,12 @@ test('the newest 80 messages are kept, in one write for a burst, without what st
   expect(ids(state.msgs.get(7))).toEqual([141, null, 81]);
 });
 
+test('a page that goes away does not wait with the write', async () => {
+  await load(101, 150);
+  dispatchEvent(new Event('pagehide'));
+  expect(ids(await cget('m_7'))).toEqual([101, 150, 50]);
+});
+
 test('what is deleted or replaced while the chat is closed leaves the cache', async () => {
   await load(101, 150);
   await vi.advanceTimersByTimeAsync(800);

@@ -1,4 +1,4 @@
-import { clear, createStore, del, entries, get, set } from 'idb-keyval';
+import { clear, createStore, del, entries, get } from 'idb-keyval';
 
 const kv = createStore('quorvex', 'kv');
 
@@ -13,7 +13,11 @@ export const cget = <T>(key: string): Promise<T | null> =>
   );
 
 export async function cset(key: string, value: unknown): Promise<void> {
-  void set(key, value, store).catch(() => {});
+  store('readwrite', (records) => {
+    records.put(value, key);
+    // A page that ends takes what is not committed with it.
+    records.transaction.commit();
+  }).catch(() => {});
 }
 
 export const cdel = (key: string): Promise<void> => del(key, store).catch(() => {});

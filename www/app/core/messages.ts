@@ -1,5 +1,5 @@
 import { api, openTopics } from './api';
-import { debounce } from './async';
+import { type Debounced, debounce } from './async';
 import { bus } from './bus';
 import { cdelMessages, cget, cset } from './cache';
 import {
@@ -264,7 +264,7 @@ export async function loadCachedMessages(chatId: number): Promise<boolean> {
   return true;
 }
 
-const writes = new Map<number, () => void>();
+const writes = new Map<number, Debounced>();
 
 /** Schedules the write of a chat's newest messages to the local cache. */
 export function saveMessages(chatId: number): void {
@@ -284,6 +284,14 @@ export function saveMessages(chatId: number): void {
 }
 
 const saveChatsSoon = debounce(1500, saveChats);
+
+// A page that nobody sees may end at any moment.
+const saveNow = (): void => {
+  for (const write of writes.values()) write.now();
+  saveChatsSoon.now();
+};
+addEventListener('pagehide', saveNow);
+document.addEventListener('visibilitychange', () => document.hidden && saveNow());
 
 /** Loads the newest pages of the first chats ahead of time, one after another. */
 export async function prefetchMessages(count = 8): Promise<void> {
