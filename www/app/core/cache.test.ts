@@ -84,6 +84,14 @@ test('chats are loaded ahead, but for forums and those whose last message is her
   expect(service.log).toHaveLength(2);
 });
 
+test('after signing out nothing reaches the copy of the next user', async () => {
+  const path = './cache.ts?signing out';
+  const cache = (await import(/* @vite-ignore */ path)) as typeof import('./cache');
+  cache.cend();
+  await cache.cset('chats', [1]);
+  expect(await cget('chats')).toBeNull();
+});
+
 test('a browser without storage has no cache, and nothing fails', async () => {
   const open = vi.spyOn(IDBFactory.prototype, 'open').mockImplementation(() => {
     throw new DOMException('denied', 'SecurityError');

@@ -12,7 +12,15 @@ export const cget = <T>(key: string): Promise<T | null> =>
     () => null,
   );
 
+let ended = false;
+
+/** Nothing is written any more: the user of this page has gone, and the next one's copy may lie there already. */
+export function cend(): void {
+  ended = true;
+}
+
 export async function cset(key: string, value: unknown): Promise<void> {
+  if (ended) return;
   store('readwrite', (records) => {
     records.put(value, key);
     // A page that ends takes what is not committed with it.

@@ -1,7 +1,7 @@
 import { api, setToken, token } from '#core/api';
 import { sleep } from '#core/async';
 import { bus } from '#core/bus';
-import { cclear } from '#core/cache';
+import { cclear, cend } from '#core/cache';
 import { ls } from '#core/ls';
 import { socket } from '#core/socket';
 import { vault } from '#core/vault';
@@ -15,6 +15,7 @@ async function signOut(): Promise<void> {
   leaving = true;
   if (token) void api.post('/api/auth/logout', {}, { keepalive: true }).catch(() => {});
   socket.close();
+  cend();
   // While this tab slept, another one may have signed somebody in: what lies here is theirs.
   const kept = await Promise.race([vault.get<string>('token'), sleep(1000)]);
   if (kept && token && kept !== token) return location.reload();
