@@ -90,6 +90,7 @@ function attachKeys(view: ChatView, ask: (target: Element) => void): void {
       const at = event.target as Element;
       const step = event.key === 'ArrowUp' ? -1 : event.key === 'ArrowDown' ? 1 : 0;
       if (event.key === 'Enter' && at.matches('.bubble, .sys')) ask(at);
+      else if (event.key === 'Enter' && at.matches('.spoiler, .cmd')) (at as HTMLElement).click();
       else if (!step) return;
       else if (at === list) enter();
       else {

@@ -1,3 +1,4 @@
+import { $$ } from '#kit/html';
 import { animate } from '#kit/motion';
 import type { ChatView } from './view';
 
@@ -78,12 +79,13 @@ export function hold(view: ChatView, change: () => void): void {
   settle(view);
 }
 
-/** Puts the focus on a message as a whole. */
+/** Puts the focus on a message as a whole. From there Tab leads into it, to hidden words and commands too. */
 export function focusRow(row: Element | null | undefined): void {
   const target = row?.querySelector<HTMLElement>('.bubble') ?? (row as HTMLElement | null | undefined);
   if (!target) return;
   target.tabIndex = -1;
   target.focus({ preventScroll: true });
+  for (const word of $$('.spoiler, .cmd', target)) word.tabIndex = 0;
 }
 
 /** The row was built anew: it stands for the old one, and the focus that was in it stays there. */
