@@ -1,0 +1,99 @@
+import '/www/styles/index.css';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { bus } from '#core/bus';
+import { state } from '#core/state';
+import type { Chat, Message } from '#core/types';
+import { closeAllPages } from '#kit/pages';
+import { openChat } from './open';
+import { startSelect } from './select';
+import { type ChatView, openPages } from './view';
+
+const CHAT = 7;
+
+const record = (id: number, text: string): Message => ({
+  id,
+  chat_id: CHAT,
+  type: 'text',
+  text,
+  created_at: id * 60_000,
+  sender: { id: 2, name: 'Лена' },
+});
+
+const menu = () => document.querySelector<HTMLElement>('.msg-menu:not([inert])');
+const focused = () => document.activeElement?.closest<HTMLElement>('[data-id]')?.dataset.id;
+
+let view: ChatView;
+
+beforeEach(async () => {
+  document.body.innerHTML = '<div id="app"></div>';
+  document.documentElement.classList.add('no-anim');
+  state.me = { id: 1, name: 'Я' };
+  const history = [record(1, 'Первое'), record(2, 'Второе'), record(3, 'Третье')];
+  vi.stubGlobal('fetch', async (path: string) => Response.json(path.includes('/messages') ? history : {}));
+  const chat: Chat = { id: CHAT, type: 'private', title: 'Лена', member: true, last_message: history.at(-1) };
+  state.chats.set(CHAT, chat);
+  await openChat(CHAT);
+  view = openPages.get(CHAT)!;
+  await vi.waitUntil(() => view.loaded && view.drawn.size === 3);
+});
+
+afterEach(() => {
+  closeAllPages();
+  bus.emit('ws:chat_removed', { chat_id: CHAT });
+  vi.unstubAllGlobals();
+});
+
+test('the keyboard leads from message to message and into the menu, which gives the focus back', async () => {
+  view.ta!.focus();
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  expect(focused()).toBe('3');
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}{ArrowUp}{ArrowDown}');
+  expect(focused()).toBe('2');
+
+  await userEvent.keyboard('{Enter}');
+  await vi.waitUntil(menu);
+  await userEvent.keyboard('{Tab}');
+  expect(document.activeElement).toBe(menu()!.querySelector('button'));
+  menu()!.parentElement!.querySelector<HTMLElement>('.backdrop')!.click();
+  expect(focused()).toBe('2');
+
+  // A row that is built anew keeps it.
+  bus.emit('ws:message_edit', record(2, 'Второе, исправленное'));
+  expect(focused()).toBe('2');
+  expect(document.activeElement!.textContent).toContain('исправленное');
+});
+
+test('an open menu shows its message as it is by now, and leaves with it', async () => {
+  view
+    .row(2)!
+    .querySelector('.bubble')!
+    .dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  await vi.waitUntil(menu);
+  bus.emit('ws:message_edit', record(2, 'Исправлено'));
+  expect(menu()!.querySelector('.msg-copy')!.textContent).toContain('Исправлено');
+
+  const reply = [...menu()!.querySelectorAll('button')].find((button) => button.textContent === 'Ответить')!;
+  reply.click();
+  expect(view.reply?.text).toBe('Исправлено');
+
+  view
+    .row(2)!
+    .querySelector('.bubble')!
+    .dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  await vi.waitUntil(menu);
+  bus.emit('ws:message_delete', { chat_id: CHAT, id: 2 });
+  expect(menu()).toBeNull();
+  expect(view.reply).toBeNull();
+});
+
+test('a message deleted by others leaves the selection', () => {
+  startSelect(view, 1);
+  view.row(2)!.click();
+  const count = () => view.$('.select-bar b')?.textContent;
+  expect(count()).toBe('Выбрано: 2');
+  bus.emit('ws:message_delete', { chat_id: CHAT, id: 1 });
+  expect(count()).toBe('Выбрано: 1');
+  bus.emit('ws:message_delete', { chat_id: CHAT, id: 2 });
+  expect(view.selecting).toBeNull();
+});
