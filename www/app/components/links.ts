@@ -64,7 +64,8 @@ function openOutside(address: string, download: boolean | string): void {
       return bridge.openUrl(address, !!download);
     } catch {}
   }
-  if (!URL.canParse(address, location.href) || new URL(address, location.href).protocol === 'javascript:') return;
+  // An empty address would be that of the page itself.
+  if (!address || !URL.canParse(address, location.href) || new URL(address, location.href).protocol === 'javascript:') return;
   if (download) void save(address, download === true ? '' : download);
   else window.open(address, '_blank', 'noopener');
 }
