@@ -111,10 +111,10 @@ function attachSwipe(view: ChatView): void {
   let offset = 0;
   let felt = false;
 
-  const end = () => {
+  const end = (done: boolean) => {
     if (!row) return;
     const [moved, shown] = [row, mark];
-    const message = offset < REPLY && view.canPost ? view.messageOf(row) : undefined;
+    const message = done && offset < REPLY && view.canPost ? view.messageOf(row) : undefined;
     row = mark = null;
     if (!shown) return;
     moved.style.transform = '';
@@ -126,9 +126,13 @@ function attachSwipe(view: ChatView): void {
   list.addEventListener(
     'touchstart',
     (event) => {
-      end();
-      const target = (event.target as Element).closest<HTMLElement>('.msg[data-id]');
+      end(false);
+      const at = event.target as Element;
+      const target = at.closest<HTMLElement>('.msg[data-id]');
       if (!target || view.selecting || event.touches.length > 1) return;
+      // Long lines of code are scrolled with the same movement.
+      const code = at.closest('.code-block');
+      if (code && code.scrollWidth > code.clientWidth) return;
       row = target;
       start = { x: event.touches[0].clientX, y: event.touches[0].clientY };
       offset = 0;
@@ -160,6 +164,6 @@ function attachSwipe(view: ChatView): void {
     },
     { passive: true, signal },
   );
-  list.addEventListener('touchend', end, { signal });
-  list.addEventListener('touchcancel', end, { signal });
+  list.addEventListener('touchend', () => end(true), { signal });
+  list.addEventListener('touchcancel', () => end(false), { signal });
 }
