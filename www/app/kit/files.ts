@@ -33,6 +33,17 @@ function loadPicture(address: string): Promise<HTMLImageElement> {
   });
 }
 
+/** Whether the browser can show the file as a picture. */
+export async function isPicture(file: Blob): Promise<boolean> {
+  const address = URL.createObjectURL(file);
+  const shown = await loadPicture(address).then(
+    () => true,
+    () => false,
+  );
+  URL.revokeObjectURL(address);
+  return shown;
+}
+
 /** Makes a picture small enough to send. A moving one passes as it is, and so does what can't be drawn, with a size of 0 × 0. */
 export async function compressImage(file: Blob, max = 1920, q = 0.86): Promise<Picture> {
   const address = URL.createObjectURL(file);

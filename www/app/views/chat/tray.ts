@@ -1,6 +1,6 @@
 import { fsize, plural } from '#core/format';
 import type { Act } from '#kit/actions';
-import { pickFiles } from '#kit/files';
+import { isPicture, pickFiles } from '#kit/files';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { toast } from '#kit/toast';
@@ -42,19 +42,22 @@ export function addAttachments(view: ChatView, files: Iterable<File>, options: T
 
 async function add(view: ChatView, files: File[], options: TrayOptions): Promise<void> {
   const faults = await Promise.all(files.map(faultOf));
-  const sound = files.filter((_, i) => !faults[i]);
+  const sound = await Promise.all(files.filter((_, i) => !faults[i]).map(asSeen));
+  if (sound.length && !view.signal.aborted) put(view, sound, options);
   const fault = faults.find((one) => one);
   if (fault) toast(fault, 4000);
-  if (!sound.length || view.signal.aborted) return;
+}
+
+function put(view: ChatView, files: File[], options: TrayOptions): void {
   Object.assign(view.attOpts, options);
   const room = MOST - view.att.length;
-  for (const file of sound.slice(0, room)) {
+  for (const file of files.slice(0, room)) {
     const visual = isVisual(file);
     view.att.push({ id: ++lastId, file, visual, url: visual ? URL.createObjectURL(file) : undefined });
   }
-  if (sound.length > room) toast(`Не больше ${MOST} вложений за раз`);
   haptic(8);
   changed(view);
+  if (files.length > room) toast(`Не больше ${MOST} вложений за раз`);
   focusComposer(view);
 }
 
@@ -70,6 +73,12 @@ async function faultOf(file: File): Promise<string | null> {
       () => false,
     );
   return readable ? null : `«${file.name}» не читается. Папку можно отправить архивом`;
+}
+
+/** A picture that the browser can't show would be an empty box for whoever gets it: it goes as a file. */
+async function asSeen(file: File): Promise<File> {
+  if (!file.type.startsWith('image/') || (await isPicture(file))) return file;
+  return new File([file], file.name, { lastModified: file.lastModified });
 }
 
 /** Files that could not be sent come back, unless the user has gone on writing. */
