@@ -1,13 +1,16 @@
-import { h, html } from './html';
+import { $$, h, html } from './html';
 import { liveRegion, reveal } from './overlays';
 
 /** The toasts on screen, newest last. */
 let shown: HTMLElement[] = [];
 
-/** The newest toast stands lowest, the others on top of it. */
+/** What a field of one line leaves free below the toasts. */
+const FREE = 76;
+
+/** The newest toast stands lowest, the others on top of it. A field that has grown isn't covered. */
 function arrange(): void {
   const heights = shown.map((toast) => toast.offsetHeight + 8);
-  let lift = 0;
+  let lift = Math.max(0, ($$('.page > .composer').at(-1)?.offsetHeight ?? 0) - FREE);
   for (let i = shown.length - 1; i >= 0; i--) {
     shown[i].style.setProperty('--lift', `${lift}px`);
     lift += heights[i];
