@@ -72,9 +72,16 @@ const paint = perFrame(() => {
 /** The user may open or leave a conversation while its files are on their way. */
 let watching: ReturnType<typeof setInterval> | undefined;
 
+/** A page that goes away takes its uploads with it: the browser asks first. */
+const askToStay = (event: Event): void => event.preventDefault();
+
 bus.on('uploads:changed', () => {
   clearInterval(watching);
-  if (jobs.size) watching = setInterval(paint, 1000);
+  removeEventListener('beforeunload', askToStay);
+  if (jobs.size) {
+    watching = setInterval(paint, 1000);
+    addEventListener('beforeunload', askToStay);
+  }
   paint();
 });
 bus.on('upload:progress', paint);

@@ -4,6 +4,7 @@ import { bus } from '#core/bus';
 import { cclear, cend } from '#core/cache';
 import { ls } from '#core/ls';
 import { socket } from '#core/socket';
+import { cancel, jobs } from '#core/uploads';
 import { vault } from '#core/vault';
 
 let leaving = false;
@@ -15,6 +16,7 @@ async function signOut(): Promise<void> {
   leaving = true;
   if (token) void api.post('/api/auth/logout', {}, { keepalive: true }).catch(() => {});
   socket.close();
+  for (const temp of jobs.keys()) cancel(temp);
   cend();
   // While this tab slept, another one may have signed somebody in: what lies here is theirs.
   const kept = await Promise.race([vault.get<string>('token'), sleep(1000)]);
