@@ -79,11 +79,14 @@ function attachKeys(view: ChatView, ask: (target: Element) => void): void {
   list.addEventListener(
     'focusin',
     ({ target, relatedTarget: from }) => {
+      // The list is the way in. On the way out it would be a stop where nothing is to be seen.
+      list.tabIndex = target === list ? 0 : -1;
       const comes = view.el.contains(from as Node | null) && !list.contains(from as Node | null);
       if (comes && (target as Element).matches(':focus-visible')) enter();
     },
     { signal },
   );
+  list.addEventListener('focusout', () => void (list.tabIndex = 0), { signal });
   list.addEventListener(
     'keydown',
     (event) => {
