@@ -129,7 +129,7 @@ function followChat(view: ChatView, chat: Chat): void {
   view.chat = { ...old, ...chat };
   if ((old.theme ?? '') !== (chat.theme ?? '')) applyTheme(view);
   renderHead(view);
-  if (old.pinned_message?.id !== chat.pinned_message?.id) renderPinned(view);
+  renderPinned(view);
   showRead(view);
   showNames(view, old);
   if (standing(old) !== standing(view.chat)) {
