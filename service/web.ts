@@ -113,5 +113,7 @@ export async function sendPage(service: Service, web: string, get: Get, address:
     'Cache-Control': /^assets\/[^/]+-[\w-]{8}\.\w+$/.test(name) ? FOREVER : 'no-cache',
   };
   if (known && (await sendFile(get, file, headers))) return;
-  sendText(get, 404, 'Здесь ничего нет', path.startsWith('/emoji/') ? { 'Cache-Control': 'max-age=86400' } : {});
+  // An emoji without a picture keeps its glyph. That is nothing for the browser's console to complain of.
+  if (known && path.startsWith('/emoji/')) return sendText(get, 204, '', { 'Cache-Control': 'max-age=86400' });
+  sendText(get, 404, 'Здесь ничего нет');
 }
