@@ -7,6 +7,7 @@ import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { fillLong } from '#kit/longlist';
 import { readyToType } from '#kit/overlays';
 import { skeletonList, userItem } from '#kit/people';
 import { sheet } from '#kit/sheet';
@@ -100,16 +101,16 @@ const takesPosts = (chat: Chat): boolean =>
 /** Lets the user choose a chat and tells how handing it over went. */
 export function shareToChats(onPick: (chat: Chat) => Promise<unknown> | undefined): void {
   const chats = [...state.chats.values()].filter(takesPosts).sort(compareChats);
-  const body = h(html`
-    <div class="actions long">
-      ${chats.map(
-        (chat) => html`
-          <button class="item" data-act="pick" data-id="${chat.id}">
-            ${avatar((chat.type === 'private' && peerOf(chat)) || chat, 44)}
-            <span class="grow"><span class="name">${chat.title}</span><small>${chat.saved ? 'Сохранённые' : KINDS[chat.type]}</small></span>
-          </button>`,
-      )}
-    </div>`);
+  const body = h(html`<div class="actions long"></div>`);
+  fillLong(
+    body,
+    chats,
+    (chat) => html`
+      <button class="item" data-act="pick" data-id="${chat.id}">
+        ${avatar((chat.type === 'private' && peerOf(chat)) || chat, 44)}
+        <span class="grow"><span class="name">${chat.title}</span><small>${chat.saved ? 'Сохранённые' : KINDS[chat.type]}</small></span>
+      </button>`,
+  );
   const { close } = sheet({ title: 'Переслать в…', body, full: true });
   onActs(body, {
     pick: async (row) => {

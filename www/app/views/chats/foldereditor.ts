@@ -5,6 +5,7 @@ import { avatar } from '#kit/avatar';
 import { confirmDlg } from '#kit/dialog';
 import { $, $$, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
+import { fillLong } from '#kit/longlist';
 import { readyToType } from '#kit/overlays';
 import { actionSheet, sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -51,16 +52,17 @@ export function editFolder(given?: Folder | null, chats: number[] = []): void {
         )}
       </div>
       <div class="section">Отдельные чаты</div>
-      <div class="list long">
-        ${sortedChats().map(
-          (chat) => html`
-            <button class="item" data-act="chat" data-id="${chat.id}" role="checkbox" aria-checked="${folder.chats.includes(chat.id)}">
-              ${avatar((chat.type === 'private' && peerOf(chat)) || chat, 38)}<span class="grow"><span class="name">${chat.title}</span></span>
-              <span class="check${folder.chats.includes(chat.id) && ' on'}"></span>
-            </button>`,
-        )}
-      </div>
+      <div class="list long"></div>
     </div>`);
+  fillLong(
+    body.lastElementChild!,
+    sortedChats(),
+    (chat) => html`
+      <button class="item" data-act="chat" data-id="${chat.id}" role="checkbox" aria-checked="${folder.chats.includes(chat.id)}">
+        ${avatar((chat.type === 'private' && peerOf(chat)) || chat, 38)}<span class="grow"><span class="name">${chat.title}</span></span>
+        <span class="check${folder.chats.includes(chat.id) && ' on'}"></span>
+      </button>`,
+  );
   const foot = h<HTMLButtonElement>(html`<button class="btn primary wide">${given ? 'Сохранить' : 'Создать папку'}</button>`);
   const { close } = sheet({ title: given ? 'Папка' : 'Новая папка', body, foot, full: true });
 

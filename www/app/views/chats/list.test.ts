@@ -26,7 +26,7 @@ const say = (chat_id: number, id: number) =>
 
 test('a message among 1,000 chats touches the row of its chat alone', async () => {
   const root = fill(1000);
-  expect(idsOf(root)).toHaveLength(1000);
+  while (idsOf(root).length < 1000) await frame();
   const touched = new Set<string | undefined>();
   new MutationObserver((records) => {
     for (const { addedNodes, removedNodes } of records)
@@ -39,7 +39,7 @@ test('a message among 1,000 chats touches the row of its chat alone', async () =
 });
 
 test('whatever changes at once, the rows stand in the order of the chats', async () => {
-  const root = fill(12);
+  const root = fill(120);
   let seed = 1;
   const random = (below: number): number => {
     seed = (seed * 48271) % 2147483647;
@@ -47,7 +47,7 @@ test('whatever changes at once, the rows stand in the order of the chats', async
   };
   for (let round = 0; round < 80; round++) {
     for (let i = random(6); i >= 0; i--) {
-      const id = 1 + random(12);
+      const id = 1 + random(120);
       if (random(2)) say(id, round * 10 + i + 1);
       else {
         changeChat(id, (chat) => Object.assign(chat, [{ pinned: random(3) }, { archived: !random(3) }, { last_message: null }][random(3)]));
@@ -55,6 +55,9 @@ test('whatever changes at once, the rows stand in the order of the chats', async
       }
     }
     await frame();
-    expect(idsOf(root)).toEqual(sortedChats().map((chat) => chat.id));
+    const drawn = idsOf(root);
+    const order = sortedChats().map((chat) => chat.id);
+    // The last rows come while the first ones change already.
+    expect(drawn).toEqual(round < 3 ? order.filter((id) => drawn.includes(id)) : order);
   }
 });

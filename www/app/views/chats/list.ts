@@ -20,7 +20,12 @@ interface Options {
   signal?: AbortSignal;
 }
 
+/** With more changes at once, the whole list is gone through. */
 const CLOSE = 30;
+
+/** So many new rows come at once, the others a part a frame: a thousand chats must not keep the screen waiting. */
+const AT_ONCE = 40;
+const PART = 50;
 
 /**
  * A list of chats that follows the state. A change of one chat touches the row of that chat and nothing else,
@@ -31,6 +36,7 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
   const rows = new Map<number, { el: HTMLElement; markup: string }>();
   const dirty = new Set<number>();
   let all = true;
+  let later: number[] = [];
   let head: HTMLElement | null = null;
   let headMarkup = '';
 
@@ -92,22 +98,31 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
       root.replaceChildren(...(head ? [head] : []), h(empty()));
       return;
     }
-    const first = !rows.size;
+    if (!rows.size) root.replaceChildren(...(head ? [head] : []));
     let at: Element | null = head ? head.nextElementSibling : root.firstElementChild;
-    if (first) {
-      for (const rest of [...root.children]) if (rest !== head) rest.remove();
-      at = null;
-    }
-    const fresh = document.createDocumentFragment();
+    let built = 0;
+    later = [];
     for (const chat of chats) {
       const old = rows.get(chat.id)?.el;
+      if (!old && ++built > AT_ONCE) {
+        later.push(chat.id);
+        continue;
+      }
       const el = row(chat);
-      if (first) fresh.append(el);
       // A row that was built again stands where the old one stood.
-      else if (old && old === at) at = el.nextElementSibling;
+      if (old && old === at) at = el.nextElementSibling;
       else root.insertBefore(el, at);
     }
-    if (first) root.append(fresh);
+  }
+
+  function drawLater(): void {
+    for (const id of later.splice(0, PART)) {
+      const chat = state.chats.get(id);
+      if (rows.has(id) || !shows(chat)) continue;
+      const el = row(chat);
+      root.append(el);
+      place(chat, el, dirty);
+    }
   }
 
   function draw(): void {
@@ -124,9 +139,11 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
       }
       if (beside) drawHead();
       if (!rows.size) drawAll();
+      drawLater();
     }
     all = false;
     dirty.clear();
+    if (later.length) soon();
   }
 
   const soon = perFrame(draw);

@@ -7,6 +7,7 @@ import type { Chat, FoundMessage, User } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { $, esc, type Html, h, html, trusted } from '#kit/html';
 import { icon } from '#kit/icons';
+import { fillLong } from '#kit/longlist';
 import { vb } from '#kit/names';
 import { onBackGesture } from '#kit/overlays';
 import { handleBack } from '#kit/pages';
@@ -58,8 +59,11 @@ function messageRow(message: FoundMessage, query: string): Html {
     </button>`;
 }
 
-const section = (title: string, rows: Html[], count?: number): Html =>
-  html`<section><div class="section">${title}${count !== undefined && html`<span>${count}</span>`}</div>${rows}</section>`;
+function section<T>(title: string, items: T[], row: (item: T) => Html, count: number | false = false): HTMLElement {
+  const el = h(html`<section><div class="section">${title}${count !== false && html`<span>${count}</span>`}</div><div></div></section>`);
+  fillLong(el.lastElementChild!, items, row);
+  return el;
+}
 
 /** The search field of the tab: the user's chats at once, then what the service finds. */
 export function bindSearch(tab: HTMLElement): void {
@@ -88,12 +92,12 @@ export function bindSearch(tab: HTMLElement): void {
     show(true);
     const waits = h(html`<div class="found-waits"><span class="spin"></span></div>`);
     results.replaceChildren(waits);
-    const add = (title: string, rows: Html[], count?: number) => {
-      if (rows.length) waits.before(h(section(title, rows, count)));
+    const add = <T>(title: string, items: T[], row: (item: T) => Html, count?: number) => {
+      if (items.length) waits.before(section(title, items, row, count));
     };
 
     const own = sortedChats().filter((chat) => matches(chat, query.toLowerCase().replace(/^@/, '')));
-    add('Чаты', own.map(chatRow));
+    add('Чаты', own, chatRow);
 
     const q = encodeURIComponent(query);
     const texts = query.length < 2 ? [] : api.get<FoundMessage[]>(`/api/search/messages?q=${q}`).catch(() => []);
@@ -102,11 +106,8 @@ export function bindSearch(tab: HTMLElement): void {
       if (!current()) return;
       publicChats = chats.filter((chat) => !own.some((other) => other.id === chat.id));
       const people = users.filter((user) => !own.some((chat) => chat.peer?.id === user.id));
-      add('Каналы и группы', publicChats.map(publicRow));
-      add(
-        'Люди и боты',
-        people.map((user) => userItem(user, { sub: user.username ? `@${user.username}` : '' })),
-      );
+      add('Каналы и группы', publicChats, publicRow);
+      add('Люди и боты', people, (user) => userItem(user, { sub: user.username ? `@${user.username}` : '' }));
     } catch (error) {
       // What is known on the device is worth more than the fault.
       return own.length ? waits.remove() : waits.replaceWith(h(fault(error)));
@@ -114,11 +115,7 @@ export function bindSearch(tab: HTMLElement): void {
 
     const messages = await texts;
     if (!current()) return;
-    add(
-      'Сообщения',
-      messages.map((message) => messageRow(message, query)),
-      messages.length,
-    );
+    add('Сообщения', messages, (message) => messageRow(message, query), messages.length);
     waits.remove();
     if (!results.childElementCount) {
       results.append(h(html`<div class="empty">${icon('search', 48)}<h3>Ничего не найдено</h3><p>Попробуйте другой запрос</p></div>`));
