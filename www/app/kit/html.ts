@@ -22,7 +22,11 @@ const piece = (value: Piece): string => {
 /** Builds markup. Texts are escaped, `Html` and lists of it go in as they are, null, undefined and false leave nothing. */
 export function html(strings: TemplateStringsArray, ...values: Piece[]): Html {
   let out = strings[0];
-  for (let i = 0; i < values.length; i++) out += piece(values[i]) + strings[i + 1];
+  for (let i = 0; i < values.length; i++) {
+    // A state that isn't on is said all the same.
+    const off = values[i] === false && /\baria-[a-z]+="$/.test(strings[i]);
+    out += (off ? 'false' : piece(values[i])) + strings[i + 1];
+  }
   return new Html(out);
 }
 
@@ -39,6 +43,14 @@ export function h<E extends HTMLElement = HTMLElement>(markup: Html): E {
   const element = workshop.content.firstElementChild as E;
   element.remove();
   return element;
+}
+
+/** Takes a layer out of the page. A caret left in it would have the browser look for its place with every frame. */
+export function discard(layer: Element): void {
+  const selection = getSelection();
+  // A caret in a part that is no longer in use counts as none, and is there all the same.
+  if (!selection?.anchorNode || layer.contains(selection.anchorNode)) selection?.removeAllRanges();
+  layer.remove();
 }
 
 /** Replaces what the element holds. */

@@ -1,5 +1,5 @@
 import { inApp } from '#core/platform';
-import { $, $$, h, html } from './html';
+import { $, $$, discard, h, html } from './html';
 
 // In the application itself the native side asks `handleBack`.
 const phoneBrowser = /Android/.test(navigator.userAgent) && !inApp && 'CloseWatcher' in window;
@@ -110,7 +110,7 @@ export function openPanel(panel: HTMLElement, { over = false, leave, onClose, on
     for (const element of [backdrop, panel]) element.classList.remove('show');
     setTimeout(() => {
       backdrop.remove();
-      panel.remove();
+      discard(panel);
       onGone?.();
     }, leave);
     life.abort();

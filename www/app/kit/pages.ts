@@ -1,5 +1,5 @@
 import { bus } from '#core/bus';
-import { $, fill, Html, h, html } from './html';
+import { $, discard, fill, Html, h, html } from './html';
 import { icon } from './icons';
 import { appRoot, onBackGesture, overlayStack, reveal } from './overlays';
 import { pull } from './pull';
@@ -129,8 +129,8 @@ export function push(el: HTMLElement, { onClose, onTop, replace }: PushOptions =
       if (at >= 0) stack.splice(at, 1);
       el.classList.remove('show');
       el.inert = true;
-      if (instant) el.remove();
-      else setTimeout(() => el.remove(), 420);
+      if (instant) discard(el);
+      else setTimeout(() => discard(el), 420);
       if (wasTop) uncover();
       arrange();
       life.abort();

@@ -1,4 +1,4 @@
-import { $ } from './html';
+import { $, discard } from './html';
 import { reveal } from './overlays';
 
 export interface SidePanel {
@@ -19,8 +19,8 @@ export function openSide(el: HTMLElement, { onClose }: { onClose?(): void } = {}
       panel = null;
       life.abort();
       el.classList.remove('show');
-      if (instant) el.remove();
-      else setTimeout(() => el.remove(), 260);
+      if (instant) discard(el);
+      else setTimeout(() => discard(el), 260);
       onClose?.();
     },
   };

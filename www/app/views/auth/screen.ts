@@ -1,7 +1,7 @@
 import { ApiError, api, setToken } from '#core/api';
 import { pwProblem, pwStrength } from '#core/password';
 import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
-import { $, $$, h, html } from '#kit/html';
+import { $, $$, discard, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { logoSvg } from '#kit/logo';
 import { animate } from '#kit/motion';
@@ -230,7 +230,7 @@ export class AuthScreen {
     this.stopCountdown();
     this.el.classList.add('leave');
     this.el.inert = true;
-    setTimeout(() => this.el.remove(), ms);
+    setTimeout(() => discard(this.el), ms);
   }
 }
 
