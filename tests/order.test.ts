@@ -47,7 +47,7 @@ test('folders and the archive keep the list in order', async ({ signIn }) => {
   await expect(sonya).toBeVisible();
 });
 
-test('a new group has its picture and members, a new channel is found by its name', async ({ signIn }) => {
+test('a new group has its picture and members, a new channel is found by its name', async ({ service, signIn }) => {
   const [anya, ilya] = await Promise.all([signIn('anya'), signIn('ilya')]);
 
   await create(anya, 'Новая группа');
@@ -89,4 +89,8 @@ test('a new group has its picture and members, a new channel is found by its nam
   await write(hers, 'Второй камень');
   await expect(his.getByText('Второй камень')).toBeVisible();
   await expect(his.getByRole('textbox')).toBeHidden();
+
+  // The channel's link waits for whoever has to sign in first.
+  const guest = await signIn('ilya', { url: `${service.url}#@holey_stones` });
+  await expect(talk(guest, 'Камни с дырочками').getByText('Второй камень')).toBeVisible();
 });

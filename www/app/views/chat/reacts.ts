@@ -15,7 +15,7 @@ const isMine = ({ users }: Reaction): boolean => users.includes(state.me?.id ?? 
 export function reactsHtml({ reactions }: Message): Html | null {
   if (!reactions?.length) return null;
   const button = (reaction: Reaction): Html =>
-    html`<button class="react ${isMine(reaction) && 'on'}" data-act="react" data-emoji="${reaction.emoji}">${reaction.emoji} ${reaction.users.length}</button>`;
+    html`<button class="react ${isMine(reaction) && 'on'}" data-act="react" data-emoji="${reaction.emoji}" aria-pressed="${isMine(reaction)}">${reaction.emoji} ${reaction.users.length}</button>`;
   return html`<div class="reacts">${reactions.map(button)}</div>`;
 }
 

@@ -1,0 +1,64 @@
+import type { Locator } from '@playwright/test';
+import { expect, openTalk, test } from './local';
+
+type Type = 'touchStart' | 'touchMove' | 'touchEnd';
+
+/** Puts a finger on an element, at most so far from its left edge, and gives the means to go on with it. */
+async function finger(target: Locator, fromEdge = 40) {
+  // A row is built anew while somebody reacts.
+  let box = { x: 0, y: 0, width: 0, height: 0 };
+  await expect(async () => {
+    box = (await target.boundingBox())!;
+    expect(box).toBeTruthy();
+  }).toPass();
+  const at = { x: box.x + Math.min(box.width / 2, fromEdge), y: box.y + box.height / 2 };
+  const devtools = await target.page().context().newCDPSession(target.page());
+  const touch = (type: Type) => devtools.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [at] });
+  await touch('touchStart');
+  return {
+    async move(x: number, y = 0) {
+      for (let i = 0; i < 5; i++) {
+        at.x += x / 5;
+        at.y += y / 5;
+        await touch('touchMove');
+      }
+    },
+    leave: () => touch('touchEnd'),
+  };
+}
+
+test('fingers reply, react, pick messages and go back', async ({ signIn }) => {
+  const anya = await signIn('anya', { hasTouch: true, isMobile: true });
+  const chat = await openTalk(anya, 'Илья Кравцов');
+  const message = chat.getByText('У метро, где продают пышки').first();
+  const unbar = chat.getByRole('button', { name: 'Закрыть' });
+  await expect(message).toBeInViewport();
+
+  const scroll = await finger(message);
+  await scroll.move(-8, 60);
+  await scroll.move(-90);
+  await scroll.leave();
+  await expect(unbar).toBeHidden();
+  const swipe = await finger(message);
+  await swipe.move(-90);
+  await swipe.leave();
+  await unbar.tap();
+
+  await message.tap();
+  await message.tap();
+  await expect(chat.getByRole('button', { name: '❤️ 1', pressed: true })).toBeVisible();
+
+  const press = await finger(message);
+  const pick = anya.getByRole('button', { name: 'Выбрать' });
+  await expect(pick).toBeVisible();
+  await press.leave();
+  await pick.tap();
+  await chat.getByText('В силе?').tap();
+  await expect(chat.getByText('Выбрано: 2')).toBeVisible();
+  await chat.getByRole('button', { name: 'Отмена' }).tap();
+
+  const back = await finger(chat, 10);
+  await back.move(200);
+  await back.leave();
+  await expect(chat).toBeHidden();
+});
