@@ -4,8 +4,8 @@ import { liveRegion, reveal } from './overlays';
 
 let dismiss = (): void => {};
 
-/** Shows a notice at the top edge for four seconds, in place of the one that is there. */
-export function banner(content: Html, onClick?: () => void): void {
+/** Shows a notice at the top edge for four seconds, in place of the one that is there. The returned function takes it away earlier. */
+export function banner(content: Html, onClick?: () => void): () => void {
   dismiss();
   const element = h(html`<div class="banner">${content}</div>`);
   const life = new AbortController();
@@ -35,4 +35,5 @@ export function banner(content: Html, onClick?: () => void): void {
   liveRegion().append(element);
   reveal([element], signal);
   after(4000, hide, signal);
+  return hide;
 }

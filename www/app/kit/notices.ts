@@ -44,9 +44,18 @@ bus.on('msg:notify', ({ msg, otherTopic }) => {
   beep('notify');
   haptic(20);
   const picture = masked ? badge('🔒') : face((chat.type === 'private' && chat.peer) || chat);
-  banner(card(picture, title, text), () => {
+  const hide = banner(card(picture, title, text), () => {
     if (!chat.hidden) bus.emit('open:chat', chat.id);
   });
+  told = otherTopic ? null : { chatId: chat.id, hide };
+});
+
+/** Who opens the chat has got the message, and needs the head of the page that the notice covers. */
+let told: { chatId: number; hide: () => void } | null = null;
+bus.on('chats', (id) => {
+  if (!told || id !== told.chatId || id !== state.openChat) return;
+  told.hide();
+  told = null;
 });
 
 bus.on('ws:friend', ({ type, user }) => {
