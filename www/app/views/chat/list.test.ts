@@ -139,6 +139,13 @@ test('nothing moves when rows grow, the window shrinks or messages come', async 
   await frames();
   expect(gap(view)).toBeLessThan(2);
   expect(view.$('.to-end .badge')!.textContent).toBe('');
+
+  // Between two frames: when the window turns, the browser moves the list before anybody hears of the new size.
+  await new Promise((next) => setTimeout(next));
+  view.el.style.bottom = '100px';
+  view.scroller.scrollTop -= 400;
+  await frames();
+  expect(gap(view)).toBeLessThan(2);
 });
 
 test('a conversation left open stays small, and nothing of it is lost', async () => {

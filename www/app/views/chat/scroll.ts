@@ -126,8 +126,9 @@ export function watchScroll(view: ChatView, moved: () => void): void {
     'scroll',
     () => {
       // The echo of a place that was set here says nothing new; content that came since would only confuse it.
-      const { top } = view.place;
-      if (scroller.scrollTop === top || !scroller.clientHeight) return;
+      // While the visible part changes its size the browser moves the list by itself, and it is settled in a moment.
+      const { top, height } = view.place;
+      if (scroller.scrollTop === top || scroller.clientHeight !== height) return;
       measure(view);
       view.place.step = view.place.top - top;
       moved();
