@@ -57,13 +57,17 @@ function openMedia(message: Message, index: number): void {
 }
 
 /** Hidden words show at the first tap, code is copied, a bot's command is sent. Links are the whole page's matter. */
-function tapText(view: ChatView, target: HTMLElement): void {
+function tapText(view: ChatView, event: Event): void {
+  const target = event.target as Element;
   const hidden = target.closest('.spoiler:not(.on)');
-  if (hidden) return hidden.classList.add('on');
   const code = target.closest('[data-copy]');
-  if (code) return void copyText(code.textContent);
   const command = target.closest<HTMLElement>('[data-cmd]')?.dataset.cmd;
-  if (command) void sendText(view, command);
+  if (hidden) hidden.classList.add('on');
+  else if (code) void copyText(code.textContent);
+  else if (command) void sendText(view, command);
+  else return;
+  // Such a tap is no half of a double one.
+  event.stopImmediatePropagation();
 }
 
 function startInline(view: ChatView, bot: string): void {
@@ -87,7 +91,7 @@ export function onListActs(view: ChatView): void {
   onActs(
     view.list,
     {
-      text: (_, event) => tapText(view, event.target as HTMLElement),
+      text: (_, event) => tapText(view, event),
       reply: on(({ reply_to }) => reply_to && jumpOrLoad(view, reply_to.id)),
       viaBot: on(({ via_bot }) => via_bot && startInline(view, via_bot.username)),
       sender: on(({ sender }) => sender && openUser(sender.id)),

@@ -117,7 +117,7 @@ export function contextMenu(view: ChatView, message: Message): void {
   const own = !!bubble.closest('.out');
   const panel = h(html`
     <div class="msg-menu${own && ' out'}" aria-label="Действия с сообщением">
-      ${view.chat.member && html`<div class="quick-reacts">${REACTIONS.map((emoji) => html`<button class="${mine(emoji) && 'on'}" data-emoji="${emoji}">${emoji}</button>`)}</div>`}
+      ${view.chat.member && html`<div class="quick-reacts">${REACTIONS.map((emoji, i) => html`<button class="${mine(emoji) && 'on'}" style="--i:${i}" data-emoji="${emoji}">${emoji}</button>`)}</div>`}
       <div class="msg-copy" data-theme="${document.documentElement.dataset.theme}" style="${view.el.getAttribute('style') ?? ''}"></div>
       <div class="ctx-menu">${menuEntries(view, message).map((item) => html`<button class="${item.danger && 'danger'}">${icon(item.icon, 21)}${item.label}</button>`)}</div>
     </div>`);

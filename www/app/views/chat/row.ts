@@ -81,9 +81,20 @@ function keepMedia(old: HTMLElement, fresh: HTMLElement): void {
   }
 }
 
-/** A row of its own. What the row that it replaces has loaded or plays goes on in it. */
+/** Words that the reader has uncovered stay so while the text is the same. */
+function keepOpen(old: HTMLElement, fresh: HTMLElement): void {
+  const words = $$('.spoiler', fresh);
+  $$('.spoiler', old).forEach((word, i) => {
+    if (word.matches('.on') && word.textContent === words[i]?.textContent) words[i].classList.add('on');
+  });
+}
+
+/** A row of its own. What the row that it replaces has loaded, plays or shows goes on in it. */
 export function msgEl(view: ChatView, message: Message, replaced?: HTMLElement | null): HTMLElement {
   const row = h(rowHtml(view, message));
-  if (replaced) keepMedia(replaced, row);
+  if (replaced) {
+    keepMedia(replaced, row);
+    keepOpen(replaced, row);
+  }
   return row;
 }
