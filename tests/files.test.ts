@@ -14,7 +14,11 @@ async function attach(chat: Locator, kind: 'Галерея' | 'Файл', ...nam
   await (await choosing).setFiles(names.map(sample));
 }
 
-const isLoaded = (picture: Locator) => picture.locator('img').last().evaluate((img: HTMLImageElement) => img.naturalWidth > 0);
+const isLoaded = (picture: Locator) =>
+  picture
+    .locator('img')
+    .last()
+    .evaluate((img: HTMLImageElement) => img.naturalWidth > 0);
 
 test('pictures, albums and files go both ways, and an upload can be stopped', async ({ signIn }) => {
   const [anya, ilya] = await Promise.all([signIn('anya'), signIn('ilya')]);
