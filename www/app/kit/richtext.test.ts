@@ -146,7 +146,8 @@ describe('hostile texts', () => {
     'a long run of %j takes no time',
     (part) => {
       const start = performance.now();
-      richText(part.repeat(20_000 / part.length), { commands: true });
+      // The marker at the end keeps a text without others from taking the short way.
+      richText(`${part.repeat(20_000 / part.length)}*`, { commands: true });
       expect(performance.now() - start).toBeLessThan(250);
     },
   );
