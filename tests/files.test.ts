@@ -26,14 +26,15 @@ test('pictures, albums and files go both ways, and an upload can be stopped', as
 
   await attach(hers, 'Галерея', 'ridge.jpg');
   await write(hers, 'Хребет <утром>');
-  const bubble = his.getByText('Хребет <утром>');
-  await expect(bubble).toBeVisible();
+  await expect(his.getByText('Хребет <утром>')).toBeVisible();
   const picture = his.getByRole('button', { name: 'Фото' }).last();
   await expect.poll(() => isLoaded(picture)).toBe(true);
 
   await attach(his, 'Галерея', 'fog.jpg', 'dunes.jpg', 'night.jpg');
   await write(his, 'И ещё три');
   await expect(hers.getByText('И ещё три')).toBeVisible();
+  for (const number of [1, 2, 3])
+    await expect.poll(() => isLoaded(hers.getByRole('button', { name: `Фото ${number} из 3` }).last())).toBe(true);
 
   await attach(hers, 'Файл', 'tickets.pdf');
   await hers.getByRole('button', { name: 'Отправить' }).click();
