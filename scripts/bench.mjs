@@ -1,4 +1,5 @@
-// Measures the bounds on speed in a real Chromium and prints a line for each. Read it; no test depends on it.
+// Measures the bounds on speed in a real Chromium, against the built application and the local service, and prints a
+// line for each. Read it on a quiet machine; no test depends on it.
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -13,37 +14,47 @@ const { chromium } = await import('playwright');
 const { build: bundle } = await import('vite');
 const { startService } = await import('../dist/service/main.js');
 
-/** The application once more, with a door to the functions that one line measures by themselves. */
-const INSIDE = 'dist/bench';
-const app = resolve('www/app');
-await bundle({
-  logLevel: 'warn',
-  build: { outDir: `../${INSIDE}` },
-  plugins: [
-    {
-      name: 'inside',
-      buildStart() {
-        this.emitFile({ type: 'chunk', id: 'inside', fileName: 'inside.js', preserveSignature: 'strict' });
-      },
-      resolveId: (id) => (id === 'inside' ? '\0inside' : null),
-      load: (id) =>
-        id === '\0inside' ? `export { renderAll } from '${app}/views/chat/draw.ts'; export { openPages } from '${app}/views/chat/view.ts';` : null,
-    },
-  ],
-});
-
-const line = (what, value, bound) => console.log(`${what.padEnd(62)} ${value.padStart(22)}   ${bound}`);
+const line = (what, bound, value) => console.log(`${what.padEnd(58)} ${bound.padEnd(16)} ${value}`);
 const kb = (bytes) => `${(bytes / 1024).toFixed(1)} KB`;
+const ratio = (value, base, digits = 1) => `${(value / base).toFixed(2)} times (${value.toFixed(digits)} to ${base.toFixed(digits)} ms)`;
 const median = (list) => list.sort((a, b) => a - b)[list.length >> 1];
 
-const folder = mkdtempSync(join(tmpdir(), 'vantiro-bench-'));
-const printed = [];
-const serve = (web) => startService({ port: 0, data: folder, web, log: (text) => printed.push(text) });
-const passwordOf = (login) => printed.join('\n').match(new RegExp(`Sign in as ${login} with the password (\\S+)`))[1];
+const PHONE = { width: 390, height: 844 };
+const DESK = { width: 1280, height: 800 };
+
+/** The application once more, with a door to the functions that one line measures by themselves. */
+async function buildWithDoor() {
+  const views = resolve('www/app/views/chat');
+  await bundle({
+    logLevel: 'warn',
+    build: { outDir: '../dist/bench' },
+    plugins: [
+      {
+        name: 'door',
+        buildStart() {
+          this.emitFile({ type: 'chunk', id: 'door', fileName: 'door.js', preserveSignature: 'strict' });
+        },
+        resolveId: (id) => (id === 'door' ? '\0door' : null),
+        load: (id) => (id === '\0door' ? `export * from '${views}/draw.ts'; export * from '${views}/view.ts';` : null),
+      },
+    ],
+  });
+}
+
+const data = mkdtempSync(join(tmpdir(), 'vantiro-bench-'));
+let printed = '';
+const serve = (web) =>
+  startService({
+    ...{ port: 0, data, web },
+    log: (text) => {
+      printed += `${text}\n`;
+    },
+  });
+const passwordOf = (login) => printed.match(new RegExp(`Sign in as ${login} with the password (\\S+)`))[1];
 
 const browser = await chromium.launch({ executablePath: findChromium() });
 
-/** Signs Anya in, in a profile of her own. */
+/** Signs Anya in, in a browser profile of her own. */
 async function visit(service, viewport) {
   const context = await browser.newContext({ viewport, locale: 'ru-RU' });
   const page = await context.newPage();
@@ -54,29 +65,42 @@ async function visit(service, viewport) {
   await page.locator('.chat-item').first().waitFor();
   const devtools = await context.newCDPSession(page);
   await devtools.send('Performance.enable');
-  return { page, devtools };
-}
 
-/** What the browser holds after everything unused is gone. */
-async function held({ devtools }) {
-  for (let i = 0; i < 3; i++) await devtools.send('HeapProfiler.collectGarbage');
-  const { metrics } = await devtools.send('Performance.getMetrics');
-  const value = (name) => metrics.find((entry) => entry.name === name).value;
-  return { nodes: value('Nodes'), listeners: value('JSEventListeners'), heap: value('JSHeapUsedSize'), busy: value('TaskDuration') };
+  const metric = async (name) => (await devtools.send('Performance.getMetrics')).metrics.find((entry) => entry.name === name).value;
+  return {
+    ...{ page, devtools, metric },
+    close: () => context.close(),
+    async open(title) {
+      await page.locator('.chat-item', { hasText: title }).first().click();
+      const conversation = page.getByRole('region', { name: title, exact: true });
+      await conversation.locator('.msg, .sys').last().waitFor();
+      return conversation;
+    },
+    /** What the browser holds after everything unused is gone. */
+    async held() {
+      for (let i = 0; i < 3; i++) await devtools.send('HeapProfiler.collectGarbage');
+      return { elements: await metric('Nodes'), listeners: await metric('JSEventListeners'), heap: await metric('JSHeapUsedSize') };
+    },
+  };
 }
 
 /** Ilya, who writes and invites without a browser. */
 async function writer(service) {
-  const call = async (method, path, body, token) => {
+  const call = async (path, body, token) => {
     const headers = { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) };
-    const answer = await fetch(service.url + path, { method, headers, body: body && JSON.stringify(body) });
+    const answer = await fetch(service.url + path, { method: body ? 'POST' : 'GET', headers, body: JSON.stringify(body) });
     if (!answer.ok) throw new Error(`${path}: ${await answer.text()}`);
     return answer.json();
   };
-  const { token } = await call('POST', '/api/auth/login', { username: 'ilya', password: passwordOf('ilya') });
-  return (method, path, body) => call(method, path, body, token);
+  const { token } = await call('/api/auth/login', { username: 'ilya', password: passwordOf('ilya') });
+  const members = (await call('/api/chats', undefined, token)).flatMap(({ peer }) => (peer?.username === 'anya' ? [peer.id] : []));
+  return {
+    invite: async (title) => (await call('/api/chats', { type: 'group', title, is_public: false, members }, token)).id,
+    say: (chat, text) => call(`/api/chats/${chat}/messages`, { type: 'text', text }, token),
+  };
 }
 
+/** Runs so many pieces of work, some at a time. */
 async function many(count, run) {
   let next = 0;
   const work = async () => {
@@ -85,55 +109,35 @@ async function many(count, run) {
   await Promise.all(Array.from({ length: 16 }, work));
 }
 
-let service = await serve('dist/web');
-
-// What loads before the first chats are seen, counted by what the browser asks for.
-{
-  const { page } = await visit(service, { width: 390, height: 844 });
+async function sizes(service) {
+  const { page, close } = await visit(service, PHONE);
   await page.addInitScript(() => {
-    const seen = new MutationObserver(() => {
+    const watch = new MutationObserver(() => {
       if (!document.querySelector('.chat-item')) return;
-      performance.mark('first-tab');
-      seen.disconnect();
+      performance.mark('first tab');
+      watch.disconnect();
     });
-    seen.observe(document, { childList: true, subtree: true });
+    watch.observe(document, { childList: true, subtree: true });
   });
   await page.reload();
   await page.locator('.chat-item').first().waitFor();
   const files = await page.evaluate(() => {
-    const [{ startTime }] = performance.getEntriesByName('first-tab');
-    return performance.getEntriesByType('resource').flatMap((entry) => (entry.startTime < startTime ? [new URL(entry.name).pathname] : []));
+    const [{ startTime }] = performance.getEntriesByName('first tab');
+    const before = performance.getEntriesByType('resource').filter((entry) => entry.startTime < startTime);
+    return before.map(({ name }) => new URL(name).pathname);
   });
-  const size = (end) =>
-    files.filter((file) => file.endsWith(end)).reduce((sum, file) => sum + gzipSync(readFileSync(`dist${file}`)).length, 0);
-  line('script before the first tab, gzip', kb(size('.js')), 'at most 90 KB');
-  line('style sheets before the first paint, gzip', kb(size('.css')), 'at most 25 KB');
-  await page.context().close();
+  const size = (end) => files.reduce((sum, file) => sum + (file.endsWith(end) ? gzipSync(readFileSync(join('dist', file))).length : 0), 0);
+  line('script before the first tab, gzip', 'at most 90 KB', kb(size('.js')));
+  line('style sheets before the first paint, gzip', 'at most 25 KB', kb(size('.css')));
+  await close();
 }
-await service.close();
 
-service = await serve(INSIDE);
-const ilya = await writer(service);
-const anya = (await ilya('GET', '/api/chats')).find((chat) => chat.peer?.username === 'anya').peer.id;
-const newGroup = async (title) => (await ilya('POST', '/api/chats', { type: 'group', title, members: [anya] })).id;
-const say = (chat, text) => ilya('POST', `/api/chats/${chat}/messages`, { type: 'text', text });
-
-const desk = await visit(service, { width: 1280, height: 800 });
-const { page } = desk;
-const open = async (title) => {
-  await page.locator('.chat-item', { hasText: title }).first().click();
-  const region = page.getByRole('region', { name: title, exact: true });
-  await region.locator('.msg').last().waitFor();
-  return region;
-};
-
-// Drawing a conversation.
-{
-  const chat = await newGroup('Полсотни');
+async function drawing({ page, open }, { invite, say }) {
+  const chat = await invite('Полсотни');
   for (let i = 1; i < 50; i++) await say(chat, `Сообщение ${i}: ${'слово за слово '.repeat(i % 9)}`);
   await open('Полсотни');
-  const times = await page.evaluate(async (id) => {
-    const { openPages, renderAll } = await import('/web/inside.js');
+  const { draw, insert } = await page.evaluate(async (id) => {
+    const { openPages, renderAll } = await import('/web/door.js');
     const view = openPages.get(id);
     const { list } = view;
     const markup = list.innerHTML;
@@ -143,22 +147,150 @@ const open = async (title) => {
       void list.offsetHeight;
       const start = performance.now();
       run();
+      void list.offsetHeight;
       return performance.now() - start;
     };
-    const results = { rows: list.children.length, draw: [], insert: [], drawAndLayout: [], insertAndLayout: [] };
-    const insert = () => list.insertAdjacentHTML('beforeend', markup);
+    const times = { draw: [], insert: [] };
     for (let i = 0; i < 60; i++) {
-      results.draw.push(timed(() => renderAll(view)));
-      results.insert.push(timed(insert));
-      results.drawAndLayout.push(timed(() => { renderAll(view); void list.offsetHeight; }));
-      results.insertAndLayout.push(timed(() => { insert(); void list.offsetHeight; }));
+      times.insert.push(timed(() => list.insertAdjacentHTML('beforeend', markup)));
+      times.draw.push(timed(() => renderAll(view)));
     }
-    renderAll(view);
-    return results;
+    return times;
   }, chat);
-  for (const k in times) if (Array.isArray(times[k])) times[k] = median(times[k]);
-  console.log(times);
+  line('drawing 50 messages, to inserting their finished markup', 'at most 3 times', ratio(median(draw), median(insert)));
 }
-await service.close();
-await browser.close();
-rmSync(folder, { recursive: true });
+
+async function oneMessage({ page, open, metric }, { invite, say }) {
+  const costOf = async (title, loaded) => {
+    const chat = await invite(title);
+    await many(loaded, (i) => say(chat, `Начало ${i}`));
+    const conversation = await open(title);
+    const speak = async (count, end) => {
+      for (let i = 1; i < count; i++) await say(chat, `Строка ${i}`);
+      await say(chat, end);
+      await conversation.getByText(end).waitFor();
+    };
+    await speak(100, 'Разогрелись');
+    const before = await metric('TaskDuration');
+    await speak(300, 'Договорили');
+    const cost = (((await metric('TaskDuration')) - before) * 1000) / 300;
+
+    const watch = await page.evaluateHandle(() => {
+      const built = { 'chat-item': 0, msg: 0 };
+      const observer = new MutationObserver((records) => {
+        for (const { classList } of records.flatMap(({ addedNodes }) => [...addedNodes]))
+          for (const kind in built) if (classList?.contains(kind)) built[kind]++;
+      });
+      observer.observe(document, { childList: true, subtree: true });
+      return { built, observer };
+    });
+    for (let i = 0; i < 20; i++) await speak(1, `Раз-${i}.`);
+    const rows = await watch.evaluate(({ built, observer }) => {
+      observer.disconnect();
+      return Object.values(built).map((count) => count / 20);
+    });
+    return { cost, rows };
+  };
+  const few = await costOf('Малая', 50);
+  await many(1000, (i) => invite(`Группа ${i}`));
+  const lots = await costOf('Большая', 1000);
+  line(
+    'one message, 1,000 chats and messages: rows it builds',
+    '1 in each list',
+    `${lots.rows[0]} in the chats, ${lots.rows[1]} in the conversation`,
+  );
+  line('its cost, to that with 20 chats and 50 messages', 'about the same', ratio(lots.cost, few.cost));
+}
+
+async function longVisit({ open, held }, { invite, say }) {
+  const chat = await invite('Поток');
+  const conversation = await open('Поток');
+  const flood = async (count, end) => {
+    await many(count, (i) => say(chat, `Строка ${i}`));
+    await say(chat, end);
+    await conversation.getByText(end).waitFor();
+    return held();
+  };
+  const before = await flood(500, 'Пятьсот');
+  const after = await flood(10_000, 'Десять тысяч');
+  const times = (what) => (after[what] / before[what]).toFixed(2);
+  line(
+    'a chat left open for 10,000 messages, to 500 of them',
+    'at most 2 times',
+    `elements ${times('elements')}, memory ${times('heap')} times`,
+  );
+}
+
+async function openAndClose({ page, held }) {
+  const rows = page.locator('.chat-item', { hasText: 'Группа' });
+  const round = async () => {
+    for (let i = 0; i < 50; i++) {
+      await rows.nth(i).click();
+      await page.locator('.chat-page').locator('.msg, .sys').last().waitFor();
+      await page.getByRole('button', { name: 'Назад' }).click();
+      await page.locator('.chat-page').waitFor({ state: 'detached' });
+    }
+    return held();
+  };
+  // The first round loads what stays loaded.
+  const before = await round();
+  const after = await round();
+  const change = (what) => `${what} ${before[what]} → ${after[what]}`;
+  line('opening and closing 50 conversations', 'no change', `${change('elements')}, ${change('listeners')}`);
+}
+
+async function slowPhone({ page, devtools, open }) {
+  const longest = async (what, run) => {
+    await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+    await browser.startTracing(page, { categories: ['toplevel'] });
+    await run();
+    const { traceEvents } = JSON.parse(await browser.stopTracing());
+    await devtools.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+    const threads = traceEvents.filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain');
+    const tasks = traceEvents.filter(
+      ({ name, pid, tid }) => name.endsWith('RunTask') && threads.some((one) => one.pid === pid && one.tid === tid),
+    );
+    line(
+      `${what}, processor slowed 4 times: longest task`,
+      'at most 50 ms',
+      `${(Math.max(...tasks.map(({ dur = 0 }) => dur)) / 1000).toFixed(0)} ms`,
+    );
+  };
+  const wheel = async (by) => {
+    for (let i = 0; i < 100; i++) {
+      await page.mouse.wheel(0, by);
+      await page.evaluate(() => new Promise(requestAnimationFrame));
+    }
+  };
+  await page.mouse.move(200, 400);
+  await longest('scrolling 1,000 chats', () => wheel(200));
+  await wheel(-2000);
+  const conversation = await open('Большая');
+  await conversation.getByRole('textbox').click();
+  await longest('typing', () => page.keyboard.type('Съешь ещё этих мягких французских булок, да выпей чаю. '.repeat(2), { delay: 20 }));
+  await page.mouse.move(200, 400);
+  await longest('scrolling back through a conversation', () => wheel(-200));
+}
+
+try {
+  const plain = await serve('dist/web');
+  await sizes(plain);
+  await plain.close();
+
+  await buildWithDoor();
+  const service = await serve('dist/bench');
+  const ilya = await writer(service);
+  const desk = await visit(service, DESK);
+  await drawing(desk, ilya);
+  await oneMessage(desk, ilya);
+  await longVisit(desk, ilya);
+  await desk.close();
+  const phone = await visit(service, PHONE);
+  await openAndClose(phone);
+  await slowPhone(phone);
+  await phone.close();
+  await service.close();
+} finally {
+  await browser.close();
+  rmSync(data, { recursive: true });
+}
