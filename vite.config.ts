@@ -1,11 +1,11 @@
 import { defineConfig } from 'vite';
-import { appShell, tolerateMissing } from './scripts/vite-plugins.ts';
+import { appShell } from './scripts/app-shell.ts';
 
 export default defineConfig({
   root: 'www',
   base: '/web/',
   publicDir: false,
-  plugins: [tolerateMissing(), appShell()],
+  plugins: [appShell()],
   server: { fs: { allow: ['..'] } },
   build: {
     outDir: '../dist/web',
