@@ -56,3 +56,26 @@ test('pictures, albums and files go both ways, and an upload can be stopped', as
   await expect(hers.getByText('Музыку послушаем на месте')).toBeVisible();
   await expect(hers.getByText('music.mp3')).toBeHidden();
 });
+
+test('an upload that breaks off begins again by itself', async ({ signIn, line }) => {
+  const [anya, ilya] = await Promise.all([signIn('anya', { url: line.url }), signIn('ilya')]);
+  const [hers, his] = await Promise.all([openTalk(anya, 'Илья Кравцов'), openTalk(ilya, 'Аня Ветрова')]);
+  const devtools = await anya.context().newCDPSession(anya);
+  const limit = (uploadThroughput: number) =>
+    devtools.send('Network.emulateNetworkConditions', { offline: false, latency: 0, downloadThroughput: -1, uploadThroughput });
+
+  await limit(20_000);
+  await attach(hers, 'Галерея', 'lake.jpg');
+  await write(hers, 'Наше озеро');
+  await expect(hers.getByText(/^[1-9]\d?%$/)).toBeVisible();
+  await line.cut();
+  await write(hers, 'Снимок ещё в пути');
+  await expect(anya.getByText('Нет сети — отправим, когда появится связь')).toBeVisible();
+
+  await limit(-1);
+  await line.open();
+  await expect(his.getByText('Наше озеро')).toBeVisible({ timeout: 20_000 });
+  await expect(his.getByText('Снимок ещё в пути')).toBeVisible();
+  await expect(hers.getByRole('button', { name: 'Отменить отправку' })).toBeHidden();
+  await expect(his.getByText('Наше озеро')).toHaveCount(1);
+});

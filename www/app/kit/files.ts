@@ -33,6 +33,16 @@ function loadPicture(address: string): Promise<HTMLImageElement> {
   });
 }
 
+/** A file may be gone or changed by the time it is needed, and a dropped folder only looks like one. */
+export const isReadable = (file: Blob): Promise<boolean> =>
+  file
+    .slice(0, 1)
+    .arrayBuffer()
+    .then(
+      () => true,
+      () => false,
+    );
+
 /** Whether the browser can show the file as a picture. */
 export async function isPicture(file: Blob): Promise<boolean> {
   const address = URL.createObjectURL(file);

@@ -1,5 +1,5 @@
-import { ApiError, savedFolders, upload } from '#core/api';
-import { atMost } from '#core/async';
+import { ApiError, offlineError, savedFolders, upload } from '#core/api';
+import { after, atMost } from '#core/async';
 import { bus } from '#core/bus';
 import { addPending, failPending } from '#core/messages';
 import { postText } from '#core/outbox';
@@ -7,6 +7,7 @@ import { socket } from '#core/socket';
 import type { AlbumItem, MessageMedia, MessageType, SendBody, UploadResult } from '#core/types';
 import { done, progress, track } from '#core/uploads';
 import { showError } from '#kit/actions';
+import { isReadable } from '#kit/files';
 import { beep } from '#kit/sounds';
 import { toast } from '#kit/toast';
 import { refTo, takeReply } from './bars';
@@ -36,6 +37,10 @@ export interface Parcel {
 
 /** More uploads at once would take every connection that the browser grants, and texts would wait behind them. */
 const lane = atMost(3);
+
+/** A file that so often breaks off over one and the same connection isn't sent. */
+const TRIES = 3;
+const RETRY_AFTER = 5000;
 
 export const WAITS = 'Нет сети — отправим, когда появится связь';
 
@@ -92,16 +97,44 @@ async function uploadAll(temp: number, files: readonly Prepared[], signal: Abort
   const total = sizeOf(files.map(({ blob }) => blob)) || 1;
   const answers: UploadResult[] = [];
   let before = 0;
-  for (const { blob, name } of files) {
+  for (const file of files) {
     const report = (fraction: number) => {
-      const sent = before + fraction * blob.size;
+      const sent = before + fraction * file.blob.size;
       progress(temp, sent / total, sent, total);
     };
-    answers.push(await lane(() => upload(blob, name, report, signal)));
-    before += blob.size;
+    answers.push(await uploadOne(file, report, signal));
+    before += file.blob.size;
   }
   return answers;
 }
+
+/** Uploads a file. When the connection breaks, it waits for the next one and begins again. */
+async function uploadOne({ blob, name }: Prepared, report: (fraction: number) => void, signal: AbortSignal): Promise<UploadResult> {
+  for (let [session, tries] = [socket.session, 1]; ; tries++) {
+    try {
+      return await lane(() => upload(blob, name, report, signal));
+    } catch (error) {
+      if (!offlineError(error)) throw error;
+      if (session !== socket.session) [session, tries] = [socket.session, 1];
+      // While everything else gets through, or when it was moved meanwhile, the fault lies with the file.
+      if (tries === TRIES || !(await isReadable(blob))) throw error;
+      toast(WAITS);
+      report(0);
+      await nextChance(signal);
+    }
+  }
+}
+
+/** Resolves when there is a connection again. */
+const nextChance = (signal: AbortSignal): Promise<void> =>
+  new Promise((resolve) => {
+    const go = () => {
+      off();
+      resolve();
+    };
+    const off = bus.on('ws:open', go, { signal });
+    after(RETRY_AFTER, () => socket.connected && go(), signal);
+  });
 
 /** Whoever cancels need not wait for what still runs. */
 const canceled = (signal: AbortSignal): Promise<never> =>

@@ -1,6 +1,6 @@
 import { fsize, plural } from '#core/format';
 import type { Act } from '#kit/actions';
-import { isPicture, pickFiles } from '#kit/files';
+import { isPicture, isReadable, pickFiles } from '#kit/files';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { toast } from '#kit/toast';
@@ -64,15 +64,7 @@ function put(view: ChatView, files: File[], options: TrayOptions): void {
 /** What keeps a file from being sent. */
 async function faultOf(file: File): Promise<string | null> {
   if (!file.size) return `Файл «${file.name}» пустой`;
-  // A dropped folder looks like a file until somebody reads it.
-  const readable = await file
-    .slice(0, 1)
-    .arrayBuffer()
-    .then(
-      () => true,
-      () => false,
-    );
-  return readable ? null : `«${file.name}» не читается. Папку можно отправить архивом`;
+  return (await isReadable(file)) ? null : `«${file.name}» не читается. Папку можно отправить архивом`;
 }
 
 /** A picture that the browser can't show would be an empty box for whoever gets it: it goes as a file. */
