@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { openTopics } from './api';
 import { bus } from './bus';
 import { upsertChat } from './chats';
-import { addPending, dropMessages, loadAround, loadMessages, loadNewer, PAGE, readChat, resolvePending } from './messages';
+import { addPending, dropMessages, loadAround, loadMessages, loadNewer, PAGE, readChat, renewMessages, resolvePending } from './messages';
 import { socket } from './socket';
 import { type Asked, Line, service } from './standin';
 import { state } from './state';
@@ -189,6 +189,26 @@ test('a newest page that got lost is asked for again while the channel stands', 
   vi.useRealTimers();
   expect(again).toHaveBeenCalledOnce();
   off();
+});
+
+test('what happened to older messages during a break is seen after it', async () => {
+  await load();
+  await reconnect();
+  const latest = page(181, 230);
+  await newest(latest);
+  const seen: unknown[] = [];
+  const off = [bus.on('msg:edit', ({ id }) => seen.push(id)), bus.on('msg:delete', ({ id }) => seen.push(-id))];
+  const renewing = renewMessages(chat, latest);
+  const changed = page(131, 180).filter(({ id }) => id !== 150);
+  changed[0].text = 'новое';
+  (await service.next(`GET /api/chats/${chat}/messages?limit=50&before=181`)).answer([message(130), ...changed]);
+  (await service.next(`GET /api/chats/${chat}/messages?limit=50&before=130`)).answer(page(80, 129));
+  await renewing;
+  expect(brief()).toBe('101–149 151–230');
+  expect(seen).toEqual([131, -150]);
+  // Once is enough, as long as the connection lasts.
+  await renewMessages(chat, latest);
+  for (const end of off) end();
 });
 
 test('a page that was asked for before an edit or a reaction does not bring the old words back', async () => {

@@ -15,6 +15,7 @@ import {
   updateUnread,
   upsertChat,
 } from './chats';
+import type { Events } from './events';
 import { socket } from './socket';
 import { isMe, state } from './state';
 import type { Message } from './types';
@@ -216,6 +217,45 @@ export function loadMessages(chatId: number, before?: number, stay?: () => boole
   });
 }
 
+/** Over which connection the loaded messages of a chat were last seen to be as the service has them. */
+const renewed = new Map<number, number>();
+
+/**
+ * What was loaded before a break may have been changed or deleted since. Asks for it again, except for a page that has
+ * just come, and tells what is different.
+ */
+export async function renewMessages(chatId: number, newest: Message[] = []): Promise<void> {
+  const { session } = socket;
+  const first = sentOf(chatId)[0]?.id ?? 0;
+  let before = Math.min(newest[0]?.id ?? Number.POSITIVE_INFINITY, newestId(state.msgs.get(chatId)) + 1);
+  try {
+    while (before > first && renewed.get(chatId) !== session && socket.session === session) before = await renewPage(chatId, before);
+    if (before <= first) renewed.set(chatId, session);
+  } catch (error) {
+    orLater(error);
+  }
+}
+
+async function renewPage(chatId: number, before: number): Promise<number> {
+  let first = 0;
+  await fetchPage(chatId, `limit=${PAGE}&before=${before}`, (page, flight) => {
+    if (page.length >= PAGE) first = page[0].id;
+    const records = new Map(fresh(page, flight).map((message) => [message.id, message]));
+    for (const old of sentOf(chatId).filter(({ id }) => id >= first && id < before)) {
+      const message = records.get(old.id);
+      if (!message) onDelete({ chat_id: chatId, id: old.id });
+      else if (print(message) !== print(old)) {
+        putMessage(message);
+        bus.emit('msg:edit', message);
+      }
+    }
+  });
+  return first;
+}
+
+/** Everything of a message but its sender, whose presence always changes. */
+const print = (message: Message): string => JSON.stringify({ ...message, sender: null });
+
 /** Makes the page around a message the chat's whole list. It may end long before the newest message. */
 export async function loadAround(chatId: number, id: number): Promise<Message[]> {
   const page = await fetchPage(chatId, `around=${id}`, (page, flight) => {
@@ -261,6 +301,7 @@ export async function loadCachedMessages(chatId: number): Promise<boolean> {
   if (!list?.length || isLoaded(chatId) || key !== cacheKey(chatId)) return false;
   place(chatId, joined(list, sentOf(chatId)));
   reaches.set(chatId, { to: newestId(list), session: NONE, asked: 0 });
+  renewed.delete(chatId);
   return true;
 }
 
@@ -493,7 +534,7 @@ bus.on('ws:message_edit', (message) => {
   bus.emit('msg:edit', message);
 });
 
-bus.on('ws:message_delete', ({ chat_id: chatId, id }) => {
+function onDelete({ chat_id: chatId, id }: Events['ws:message_delete']): void {
   during(chatId, (flight) => {
     flight.gone.add(id);
     flight.came.delete(id);
@@ -514,7 +555,9 @@ bus.on('ws:message_delete', ({ chat_id: chatId, id }) => {
   }
   if (id > (chat?.last_read_id ?? 0)) recount(chatId);
   bus.emit('msg:delete', { chat_id: chatId, id });
-});
+}
+
+bus.on('ws:message_delete', onDelete);
 
 async function forgetCached(chatId: number, id: number): Promise<void> {
   const key = `m_${chatId}`;
@@ -555,7 +598,7 @@ export function readChat(chatId: number): void {
   if (reach.to <= read && !(chat.unread && covers >= last)) return;
   const point = Math.max(reach.to, read);
   markRead(chatId, point, covers);
-  void api.post(`/api/chats/${chatId}/read`, { message_id: point }).catch(() => {});
+  void api.post(`/api/chats/${chatId}/read`, { message_id: point }).catch(orLater);
 }
 
 /** Marks the open topic as read, unless that was done up to the same message. Answers up to where it is marked. */

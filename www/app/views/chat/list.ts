@@ -1,6 +1,6 @@
 import { offlineError } from '#core/api';
 import { after } from '#core/async';
-import { findMessage, loadAround, loadCachedMessages, loadMessages, loadNewer, readChat, readTopic } from '#core/messages';
+import { findMessage, loadAround, loadCachedMessages, loadMessages, loadNewer, readChat, readTopic, renewMessages } from '#core/messages';
 import { inBackground } from '#core/platform';
 import { state } from '#core/state';
 import { showError } from '#kit/actions';
@@ -30,7 +30,8 @@ export async function loadList(view: ChatView): Promise<void> {
   else view.$('.older')!.hidden = false;
   let failure: unknown;
   try {
-    await (target ? loadAround(id, target) : loadMessages(id, undefined, readsUp(view)));
+    const page = await (target ? loadAround(id, target) : loadMessages(id, undefined, readsUp(view)));
+    void renewMessages(id, page);
     view.loaded = true;
   } catch (error) {
     failure = error;
@@ -48,9 +49,13 @@ export async function loadList(view: ChatView): Promise<void> {
 /** Loads the newest messages again, after a time without connection. Who reads further up stays there. */
 export async function refreshList(view: ChatView): Promise<void> {
   if (!view.loaded) return loadList(view);
-  if (state.partial.has(view.id)) return moved(view);
+  if (state.partial.has(view.id)) {
+    void renewMessages(view.id);
+    return moved(view);
+  }
   try {
-    await loadMessages(view.id, undefined, readsUp(view));
+    const page = await loadMessages(view.id, undefined, readsUp(view));
+    void renewMessages(view.id, page);
   } catch {
     return;
   }
