@@ -96,6 +96,7 @@ export function bind(view: ChatView): void {
   on('ws:topics:changed', ({ chat_id }) => chat_id === id && view.topicId && void fetchTopic(view));
 
   document.addEventListener('visibilitychange', () => document.hidden || markRead(view), { signal });
+  window.addEventListener('quorvex:resume', () => markRead(view), { signal });
   view.list.addEventListener('animationend', ({ target }) => (target as Element).classList.remove('fresh', 'flash'), { signal });
   watchScroll(view, () => moved(view));
   onListActs(view);
