@@ -35,6 +35,11 @@ function page({ data }: Service, chatId: number, member: MemberRow | undefined, 
   return [...collect(middle - 1, -1, limit - newer.length), ...newer];
 }
 
+/** The words of a message. Only one that brings something else may do without. */
+function wordsOf(text: unknown, type: MessageType): string {
+  return check.text(text, 'Сообщение', MAX_TEXT) || (type === 'text' ? refuse(400, 'Сообщение не может быть пустым') : '');
+}
+
 /** Adds somebody's reaction, or takes it away when it is there. */
 function toggle(list: Reaction[] = [], emoji: string, user: number): Reaction[] {
   const known = list.find((one) => one.emoji === emoji);
@@ -72,7 +77,7 @@ export function messages(service: Service): void {
       sender_id: me.id,
       type,
       media,
-      text: check.text(body.text, 'Сообщение', MAX_TEXT, type === 'text' ? 1 : 0),
+      text: wordsOf(body.text, type),
       reply: replyTo(chat, member, body),
       topic_id: body.topic_id ? check.id(body.topic_id, 'Тема') : undefined,
       saved_folder: chat.saved && body.saved_folder ? check.id(body.saved_folder, 'Папка') : undefined,
@@ -88,7 +93,7 @@ export function messages(service: Service): void {
     if (message.sender_id !== me.id) refuse(403, 'Изменить можно только своё сообщение');
     if (!EDITABLE.includes(message.type) || message.media?.once) refuse(400, 'Это сообщение нельзя изменить');
     mayWrite(service, chat, member ?? refuse(403, 'Вы больше не состоите в этом чате'));
-    const text = check.text(body.text, 'Сообщение', MAX_TEXT, message.type === 'text' ? 1 : 0);
+    const text = wordsOf(body.text, message.type);
     if (text === (message.text ?? '')) return messageOf(service, message);
     const record = messageOf(service, data.messages.change(message, { text, edited_at: Date.now() }));
     realtime.send(everybody(chat), 'message_edit', record);

@@ -34,6 +34,8 @@ export function toast(text: string, ms = 2200): () => void {
   shown = [...shown.filter((other) => other.isConnected), line];
   liveRegion().append(line);
   arrange();
+  // What is told about may change the field in the same moment.
+  requestAnimationFrame(arrange);
   reveal([line]);
   return hide;
 }
