@@ -47,6 +47,8 @@ export function wheel(label: string, rows: Rows, onRest: () => void, signal: Abo
     if (mark()) haptic(3);
     cancel();
     const rest = () => {
+      // A busy device pauses on the way.
+      if (goal !== null && goal !== inBand()) return;
       goal = null;
       onRest();
     };
