@@ -26,7 +26,8 @@ export function attachMenu(view: ChatView): void {
   haptic(8);
   const tile = (entry: (typeof ENTRIES)[number]) =>
     html`<button class="qa" data-act="${entry.key}">${icon(entry.icon)}${entry.label}</button>`;
-  const { body, close } = sheet({ title: 'Отправить', body: html`<div class="qa-grid">${ENTRIES.map(tile)}</div>` });
+  const { body, close, signal } = sheet({ title: 'Отправить', body: html`<div class="qa-grid">${ENTRIES.map(tile)}</div>` });
+  view.signal.addEventListener('abort', close, { signal });
   const acts = ENTRIES.map(({ key, run }) => {
     const act = () => {
       close();
