@@ -29,8 +29,10 @@ export function standing(view: ChatView): Standing {
   return chat.type === 'private' && chat.peer?.is_bot && silent ? 'start' : 'field';
 }
 
-const button = (act: string, name: IconName | null, label: string): Html =>
-  html`<button class="btn" data-act="${act}">${name && icon(name, 20)}${label}</button>`;
+const button = (act: string, name: IconName, label: string): Html =>
+  html`<button class="btn" data-act="${act}">${icon(name, 20)}${label}</button>`;
+/** The one thing to do here. */
+const first = (act: string, label: string): Html => html`<button class="btn primary" data-act="${act}">${label}</button>`;
 const note = (name: IconName, text: string): Html => html`<div class="composer-note">${icon(name, 18)}<span>${text}</span></div>`;
 
 /** What stands in place of the field. */
@@ -42,7 +44,7 @@ export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Htm
       ? button('subscribe', 'star', `Подписаться · ${price}`)
       : note('star', `Платный канал · ${price}`);
   },
-  join: ({ isChannel }) => button('join', null, isChannel ? 'Подписаться' : 'Вступить в группу'),
+  join: ({ isChannel }) => first('join', isChannel ? 'Подписаться' : 'Вступить в группу'),
   blocked: () => (isReady(toggleBlock) ? button('unblock', 'unlock', 'Разблокировать') : note('lock', 'Вы заблокировали пользователя')),
   restricted: ({ peer }) =>
     note('block', `${peer?.name ?? 'Пользователь'} занёс вас в чёрный список или ограничил круг лиц, которые могут ему писать`),
@@ -51,7 +53,7 @@ export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Htm
     return note('lock', topic?.closed ? 'Пишут только администраторы' : 'В этом канале у вас нет права писать');
   },
   mute: ({ chat }) => (chat.muted ? button('mute', 'bell', 'Включить звук') : button('mute', 'bellOff', 'Выключить звук')),
-  start: () => button('start', null, 'Запустить'),
+  start: () => first('start', 'Запустить'),
 };
 
 export const standingActs = (view: ChatView) => ({
