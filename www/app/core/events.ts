@@ -31,6 +31,8 @@ export interface Events extends FrameEvents {
   'me:changed': undefined;
   folders: undefined;
   settings: undefined;
+  /** Another minute has gone, and with it what "5 мин. назад" or "сегодня" meant. */
+  minute: undefined;
   /** What a tab's button counts: unread chats, friend requests. */
   'nav:badge': { tab: 'chats' | 'friends'; count: number };
 

@@ -62,6 +62,17 @@ function giveBack({ chatId, text, error }: Events['outbox:refused']): void {
   bus.emit('chats', chatId);
 }
 
+/** Times on the screen grow old while nothing else happens. */
+function watchClock(): void {
+  let day = new Date().toDateString();
+  setInterval(() => {
+    bus.emit('minute');
+    const today = new Date().toDateString();
+    if (today !== day) bus.emit('chats');
+    day = today;
+  }, 60_000);
+}
+
 export function installHandlers(): void {
   // Until there is a page of hashtags, they are words like others.
   document.documentElement.classList.toggle('tags-off', !isReady(openHashtag));
@@ -77,6 +88,7 @@ export function installHandlers(): void {
   window.addEventListener('quorvex:pause', sleepWithPage);
   window.addEventListener('online', reconnect);
   document.addEventListener('keydown', onKey);
+  watchClock();
   document.addEventListener('click', onLink, { capture: true });
   bus.on('botcheck', () => showBotcheck());
   bus.on('outbox:refused', giveBack);

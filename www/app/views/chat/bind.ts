@@ -9,7 +9,7 @@ import { openChat } from '#screens';
 import { onListActs } from './acts';
 import { takeReply } from './bars';
 import { renderComposer } from './composer';
-import { appendMsg, confirmRow, removeRow, updateRow } from './draw';
+import { appendMsg, confirmRow, nameDays, removeRow, updateRow } from './draw';
 import { attachGestures } from './gestures';
 import { memberTag, renderHead, renderPinned, renderStatus } from './head';
 import { loadList, markRead, moved, refreshList, renderToEnd, toEnd } from './list';
@@ -67,6 +67,10 @@ export function bind(view: ChatView): void {
   });
   on('upload:progress', (job) => job.chatId === id && setProgress(view, job.temp, job.p, job));
 
+  on('minute', () => {
+    renderStatus(view);
+    nameDays(view);
+  });
   on('typing', (chatId) => chatId === id && renderStatus(view));
   on('presence', (userId) => (view.chat.peer?.id === userId || view.chat.type === 'group') && renderStatus(view));
   on('chat:read', ({ chat_id }) => {

@@ -159,16 +159,21 @@ function messageAfter(row: Element): Element | null {
   return next?.matches('.day') ? messageAfter(next) : next;
 }
 
+const timeOf = (view: ChatView, row: Element): number => view.drawn.get(keyAt(row))?.created_at ?? 0;
+
+/** Writes the days anew: what was today may be yesterday by now. */
+export function nameDays(view: ChatView): void {
+  for (const day of $$(':scope > .day', view.list)) day.textContent = dayLabel(timeOf(view, day.nextElementSibling!));
+}
+
 /** Puts a day in front of a row, and of the one after it, exactly where a new day begins. */
 function markDays(view: ChatView, row: Element | null): void {
-  const timeAt = (at: Element): number => view.drawn.get(keyAt(at))?.created_at ?? 0;
   const mark = (at: Element): void => {
     while (at.previousElementSibling?.matches('.day')) at.previousElementSibling.remove();
     const before = at.previousElementSibling;
-    if (before && dayOf(timeAt(before)) === dayOf(timeAt(at))) return;
-    at.before(h(dayMark(timeAt(at))));
-    // What was today may be yesterday by now.
-    for (const day of $$(':scope > .day', view.list)) day.textContent = dayLabel(timeAt(day.nextElementSibling!));
+    if (before && dayOf(timeOf(view, before)) === dayOf(timeOf(view, at))) return;
+    at.before(h(dayMark(timeOf(view, at))));
+    nameDays(view);
   };
   if (!row) return;
   const next = messageAfter(row);

@@ -1,5 +1,5 @@
 import '/www/styles/index.css';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bus } from '#core/bus';
 import { addPending, failPending, resolvePending } from '#core/messages';
 import { state } from '#core/state';
@@ -248,6 +248,16 @@ test('a day stands before its first message, whatever comes and goes', async () 
   await until(() => days() === '|ooo');
   for (const id of [1, 2, 3]) bus.emit('ws:message_delete', { chat_id: CHAT, id });
   await until(() => view.$('.empty'));
+});
+
+test('at midnight the days change their names', async () => {
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers({ toFake: ['Date'], now: START });
+  const view = await open(3);
+  expect(view.$('.day')!.textContent).toBe('Сегодня');
+  vi.setSystemTime(START + 24 * 3_600_000);
+  bus.emit('minute');
+  expect(view.$('.day')!.textContent).toBe('Вчера');
 });
 
 test('without a connection the local messages show, and come up to date with it', async () => {
