@@ -1,3 +1,4 @@
+import { debounce } from './async';
 import { bus } from './bus';
 import { ls } from './ls';
 import { inApp, native } from './platform';
@@ -7,6 +8,8 @@ import { vault } from './vault';
 
 const NO_CONNECTION = 'Нет соединения с сервером';
 const ANSWER_WITHIN = 30_000;
+/** Even on the slowest line, some more of a file has left by then, or the answer to the whole of it has come. */
+const MOVES_WITHIN = 120_000;
 
 /** The error of every server call. Its message is for the user; status 0 means that no answer came. */
 export class ApiError extends Error {
@@ -186,7 +189,15 @@ export function upload(file: Blob, name = 'file', onProgress?: UploadProgress, s
     request.open('PUT', `${SERVER}/api/upload?name=${encodeURIComponent(name)}`);
     if (token) request.setRequestHeader('Authorization', `Bearer ${token}`);
     request.setRequestHeader('Content-Type', file.type || 'application/octet-stream');
+    // A connection that died without a word would keep the file waiting for a quarter of an hour.
+    const giveUp = debounce(MOVES_WITHIN, () => {
+      reject(new ApiError(NO_CONNECTION));
+      request.abort();
+    });
+    request.upload.onloadend = giveUp;
+    request.onloadend = giveUp.cancel;
     request.upload.onprogress = (event) => {
+      giveUp();
       if (event.lengthComputable) onProgress?.(event.loaded / event.total, event.loaded, event.total);
     };
     request.onload = () => {
@@ -197,6 +208,7 @@ export function upload(file: Blob, name = 'file', onProgress?: UploadProgress, s
     request.onerror = () => reject(new ApiError(NO_CONNECTION));
     request.onabort = canceled;
     signal?.addEventListener('abort', () => request.abort(), { once: true });
+    giveUp();
     request.send(file);
   });
 }
