@@ -112,7 +112,11 @@ function swipeBack(entry: PageEntry): void {
 
 /** Puts a prepared page on the stack. Its first element with `data-back` closes it. */
 export function push(el: HTMLElement, { onClose, onTop, replace }: PushOptions = {}): PageEntry {
-  if (isDesk() && stack.length && (replace ?? Date.now() - listPress < 4000)) closeAllPages();
+  if (isDesk() && stack.length && (replace ?? Date.now() - listPress < 4000)) {
+    closeAllPages();
+    // The next chat is there at once. Between two that fade, the empty ground would flash.
+    el.classList.add('show');
+  }
   listPress = 0;
   const life = new AbortController();
   const { signal } = life;
