@@ -27,7 +27,8 @@ function searchKey(event: KeyboardEvent): boolean {
 }
 
 function onKey(event: KeyboardEvent): void {
-  if (event.key === 'Escape' && !event.isComposing && !event.defaultPrevented) handleBack();
+  // Phones take a key that is left over for their back gesture, which would be a second step.
+  if (event.key === 'Escape' && !event.isComposing && !event.defaultPrevented && handleBack()) event.preventDefault();
   if (!searchKey(event)) return;
   event.preventDefault();
   if (!isDesk()) closeAllPages();
