@@ -9,7 +9,6 @@ import { state } from '#core/state';
 import { $ } from '#kit/html';
 import { closeAllPages, handleBack, isDesk, stack } from '#kit/pages';
 import { switchTab } from '#kit/shell';
-import { applySettings } from '#kit/theme';
 import { toast } from '#kit/toast';
 import { isReady, openHashtag, showBotcheck } from '#screens';
 
@@ -77,7 +76,7 @@ function watchClock(): void {
 export function installHandlers(): void {
   // Until there is a page of hashtags, they are words like others.
   document.documentElement.classList.toggle('tags-off', !isReady(openHashtag));
-  matchMedia('(prefers-color-scheme: light)').addEventListener('change', applySettings);
+  matchMedia('(prefers-color-scheme: light)').addEventListener('change', () => bus.emit('settings'));
   document.addEventListener('visibilitychange', () => {
     sleepWithPage();
     if (!document.hidden) reconnect();
