@@ -7,10 +7,14 @@ let shown: HTMLElement[] = [];
 /** What a field of one line leaves free below the toasts. */
 const FREE = 76;
 
+/** The field of the page in front. */
+const field = (): HTMLElement | undefined => $$('.page > .composer').at(-1);
+const growth = new ResizeObserver(arrange);
+
 /** The newest toast stands lowest, the others on top of it. A field that has grown isn't covered. */
 function arrange(): void {
   const heights = shown.map((toast) => toast.offsetHeight + 8);
-  let lift = Math.max(0, ($$('.page > .composer').at(-1)?.offsetHeight ?? 0) - FREE);
+  let lift = Math.max(0, (field()?.offsetHeight ?? 0) - FREE);
   for (let i = shown.length - 1; i >= 0; i--) {
     shown[i].style.setProperty('--lift', `${lift}px`);
     lift += heights[i];
@@ -26,6 +30,7 @@ export function toast(text: string, ms = 2200): () => void {
     shown = shown.filter((other) => other !== line);
     line.classList.remove('show');
     arrange();
+    if (!shown.length) growth.disconnect();
     setTimeout(() => line.remove(), 400);
   };
   const timer = setTimeout(hide, ms);
@@ -34,8 +39,8 @@ export function toast(text: string, ms = 2200): () => void {
   shown = [...shown.filter((other) => other.isConnected), line];
   liveRegion().append(line);
   arrange();
-  // What is told about may change the field in the same moment.
-  requestAnimationFrame(arrange);
+  const below = field();
+  if (below) growth.observe(below);
   reveal([line]);
   return hide;
 }
