@@ -73,6 +73,13 @@ function watchClock(): void {
   }, 60_000);
 }
 
+/** A part of the application didn't load. After an update its file is gone, and only the new start page knows the others. */
+async function renew(): Promise<void> {
+  const own = $('script[type="module"]')?.getAttribute('src');
+  const start = await fetch('./', { cache: 'no-store' }).catch(() => null);
+  if (own && start?.ok && !(await start.text()).includes(own)) location.reload();
+}
+
 export function installHandlers(): void {
   // Until there is a page of hashtags, they are words like others.
   document.documentElement.classList.toggle('tags-off', !isReady(openHashtag));
@@ -88,6 +95,7 @@ export function installHandlers(): void {
   window.addEventListener('quorvex:pause', sleepWithPage);
   window.addEventListener('online', reconnect);
   document.addEventListener('keydown', onKey);
+  window.addEventListener('vite:preloadError', () => void renew());
   watchClock();
   document.addEventListener('click', onLink, { capture: true });
   bus.on('botcheck', () => showBotcheck());
