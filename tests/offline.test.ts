@@ -29,3 +29,19 @@ test('starts without a network after one visit', async ({ service, signIn }) => 
   await service.start();
   await expect(notice).toBeHidden();
 });
+
+test('a page from before an update loads itself anew when a part of it is gone', async ({ signIn }) => {
+  const page = await signIn('anya', { serviceWorkers: 'block' });
+  const part = /assets\/chat-.*\.js/;
+  await page.route(part, (route) => route.fulfill({ status: 404 }));
+  await page.route(/\/web\/$/, async (route) => {
+    const start = await route.fetch();
+    await page.unroute(part);
+    await route.fulfill({ response: start, body: (await start.text()).replaceAll('/web/assets/', '/web/./assets/') });
+  });
+  const again = page.waitForEvent('load');
+  await page.getByRole('button', { name: /Поход/ }).click();
+  await again;
+  await page.getByRole('button', { name: /Поход/ }).click();
+  await expect(page.getByRole('region', { name: 'Поход на Ладогу' })).toBeVisible();
+});
