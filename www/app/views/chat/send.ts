@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { after } from '#core/async';
 import { postText } from '#core/outbox';
 import type { Message, MessageMedia, SendBody } from '#core/types';
 import { showError } from '#kit/actions';
@@ -67,7 +68,8 @@ export async function sendText(view: ChatView, text: string, at = 0, effect: str
     ...(effect && { effect }),
   };
   const sent = post(view, body, { effect, reply_to: refTo(reply, quote) });
-  beep('out');
+  // The first sound takes a weak phone a tenth of a second: the row is painted before.
+  after(32, () => beep('out'));
   return sent;
 }
 
