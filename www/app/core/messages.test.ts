@@ -264,3 +264,13 @@ test('a topic that closed while its page was on the way leaves nothing behind; i
   await newest(page(1, 10));
   expect(brief()).toBe('1–10 pending');
 });
+
+test('the pinned message follows its edits and goes with it', () => {
+  const pinned = () => state.chats.get(chat)?.pinned_message?.text;
+  upsertChat({ id: chat, pinned_message: message(7) });
+  bus.emit('ws:message_edit', message(7, { text: 'Сбор в семь' }));
+  bus.emit('ws:message_delete', { chat_id: chat, id: 8 });
+  expect(pinned()).toBe('Сбор в семь');
+  bus.emit('ws:message_delete', { chat_id: chat, id: 7 });
+  expect(pinned()).toBeUndefined();
+});

@@ -521,9 +521,15 @@ export function putMessage(message: Message): void {
 
 bus.on('ws:message', (message) => onMessage(message));
 
+/** The chat's record holds a copy of the pinned message. */
+function changePinned(chatId: number, id: number, message: Message | null): void {
+  if (state.chats.get(chatId)?.pinned_message?.id === id) upsertChat({ id: chatId, pinned_message: message });
+}
+
 bus.on('ws:message_edit', (message) => {
   putMessage(message);
   const { id, chat_id: chatId } = message;
+  changePinned(chatId, id, message);
   if (state.chats.get(chatId)?.last_message?.id === id) {
     changeChat(chatId, (chat) => {
       if (chat.last_message?.id === id) chat.last_message = message;
@@ -554,6 +560,7 @@ function onDelete({ chat_id: chatId, id }: Events['ws:message_delete']): void {
     bus.emit('chats', chatId);
   }
   if (id > (chat?.last_read_id ?? 0)) recount(chatId);
+  changePinned(chatId, id, null);
   bus.emit('msg:delete', { chat_id: chatId, id });
 }
 
