@@ -152,6 +152,22 @@ test('an edit leaves the draft and the reply alone', () => {
   expect(open().ta!.value).toBe('В се');
 });
 
+test('a text that another tab has sent is not left in the field', () => {
+  open();
+  const elsewhere = (text: string | null) => {
+    if (text === null) localStorage.removeItem('qx_draft_7');
+    else localStorage.setItem('qx_draft_7', JSON.stringify(text));
+    dispatchEvent(new StorageEvent('storage', { key: 'qx_draft_7' }));
+  };
+  elsewhere('Привет');
+  expect(view.ta!.value).toBe('Привет');
+  setEdit(view, message(5, 'Старый текст'));
+  elsewhere(null);
+  expect(view.ta!.value).toBe('Старый текст');
+  view.$('[data-act="unbar"]')!.click();
+  expect(view.ta!.value).toBe('');
+});
+
 test('a refused text and a refused edit come back, but never over what is typed meanwhile', async () => {
   open();
   setReply(view, message(4, 'Во сколько?'));

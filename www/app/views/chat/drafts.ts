@@ -11,8 +11,17 @@ const uploads = new Map<number, ReturnType<typeof setTimeout>>();
 
 /** Takes up what was left unsent, and lets the chat list show what is left this time. */
 export function openDraft(view: ChatView): void {
-  view.draft = ls.get<string | null>(keyOf(view)) ?? '';
-  view.signal.addEventListener('abort', () => queueMicrotask(() => bus.emit('chats', view.id)));
+  const { signal } = view;
+  const kept = (): string => ls.get<string | null>(keyOf(view)) ?? '';
+  view.draft = kept();
+  signal.addEventListener('abort', () => queueMicrotask(() => bus.emit('chats', view.id)));
+  // What is written or sent in another tab must not be left in this one, to be sent again.
+  const follow = ({ key }: StorageEvent) => {
+    if (!key?.endsWith(keyOf(view)) || kept() === view.draft) return;
+    view.draft = kept();
+    if (!view.editing) setText(view, view.draft);
+  };
+  addEventListener('storage', follow, { signal });
 }
 
 /** Keeps the unsent text on this device at once, and on the service when the user pauses. */
