@@ -140,6 +140,16 @@ export async function fetchChat(id: number): Promise<Chat> {
   return state.chats.has(id) ? announce(id) : record;
 }
 
+/** The connection since which the presence of a group's members is known. */
+const membersSince = new Map<number, number>();
+
+/** Gets a group with its members, unless that was done over the present connection: it tells of all that changed since. */
+export async function loadMembers(id: number): Promise<void> {
+  if (membersSince.get(id) === socket.session) return;
+  membersSince.set(id, socket.session);
+  await fetchChat(id).catch(() => membersSince.delete(id));
+}
+
 const recounts = new Set<number>();
 
 /** Only the service can count what is left unread after a part was read elsewhere or deleted. */

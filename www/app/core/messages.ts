@@ -522,7 +522,7 @@ export function putMessage(message: Message): void {
 bus.on('ws:message', (message) => onMessage(message));
 
 /** The chat's record holds a copy of the pinned message. */
-function changePinned(chatId: number, id: number, message: Message | null): void {
+function changePinned(chatId: number, id: number | null, message: Message | null): void {
   if (state.chats.get(chatId)?.pinned_message?.id === id) upsertChat({ id: chatId, pinned_message: message });
 }
 

@@ -1,5 +1,6 @@
 import { after } from '#core/async';
 import { bus } from '#core/bus';
+import { loadMembers } from '#core/chats';
 import type { Events } from '#core/events';
 import { findMessage } from '#core/messages';
 import { isMe, state } from '#core/state';
@@ -89,7 +90,10 @@ export function bind(view: ChatView): void {
     toast('Чат недоступен');
     view.entry.close();
   });
-  on('resync', () => void refreshList(view));
+  on('resync', () => {
+    void refreshList(view);
+    if (view.chat.type === 'group') void loadMembers(id);
+  });
   on('settings', () => applyTheme(view));
 
   on('ws:topic:deleted', ({ chat_id, topic_id }) => {

@@ -1,7 +1,7 @@
 import { api, openTopics } from '#core/api';
 import { after, latest } from '#core/async';
 import { bus } from '#core/bus';
-import { fetchChat, showChat, upsertChat } from '#core/chats';
+import { fetchChat, loadMembers, showChat, upsertChat } from '#core/chats';
 import { dropMessages, trimMessages } from '#core/messages';
 import { native } from '#core/platform';
 import { state } from '#core/state';
@@ -88,7 +88,7 @@ function complete(view: ChatView): void {
       bus.emit('mentions:count', unseen);
     }, ignore);
   if (topic?.id && (!topic.title || topic.title === 'Тема')) void fetchTopic(view);
-  if (chat.type === 'group' && !chat.members) void fetchChat(id).catch(ignore);
+  if (chat.type === 'group') void loadMembers(id);
   const { peer } = chat;
   if (chat.type === 'private' && peer?.is_bot && !peer.bot_commands)
     api.get<User>(`/api/users/${peer.id}`).then((user) => {
