@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { $, h } from './html';
 import { hasIcon, icon } from './icons';
 
@@ -16,6 +16,6 @@ test('icons that load later appear where they were already drawn', async () => {
   document.body.append(drawing);
   expect(hasIcon('fingerprint')).toBe(true);
   const width = () => $<HTMLElement & SVGGraphicsElement>('use', drawing)!.getBBox().width;
-  await vi.waitFor(() => expect(width()).toBeGreaterThan(10));
+  await expect.poll(width).toBeGreaterThan(10);
   drawing.remove();
 });
