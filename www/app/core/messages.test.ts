@@ -3,7 +3,18 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { openTopics } from './api';
 import { bus } from './bus';
 import { upsertChat } from './chats';
-import { addPending, dropMessages, loadAround, loadMessages, loadNewer, PAGE, readChat, renewMessages, resolvePending } from './messages';
+import {
+  addPending,
+  dropMessages,
+  loadAround,
+  loadMessages,
+  loadNewer,
+  PAGE,
+  prefetchMessages,
+  readChat,
+  renewMessages,
+  resolvePending,
+} from './messages';
 import { socket } from './socket';
 import { type Asked, Line, service } from './standin';
 import { state } from './state';
@@ -175,6 +186,12 @@ test('a jump is not undone by the answer to an earlier request', async () => {
   asked.answer(page(251, 300));
   await refresh;
   expect(brief()).toBe('26–75');
+});
+
+test('loading ahead of time leaves the open conversation alone', async () => {
+  state.openChat = chat;
+  await prefetchMessages(1);
+  expect(service.count(`GET /api/chats/${chat}/messages`)).toBe(0);
 });
 
 test('a newest page that got lost is asked for again while the channel stands', async () => {

@@ -337,9 +337,11 @@ document.addEventListener('visibilitychange', () => document.hidden && saveNow()
 /** Loads the newest pages of the first chats ahead of time, one after another. */
 export async function prefetchMessages(count = 8): Promise<void> {
   for (const chat of sortedChats().slice(0, count)) {
-    if (chat.forum || isLoaded(chat.id)) continue;
+    if (chat.forum) continue;
     const cached = await cget<Message[]>(`m_${chat.id}`);
     if ((cached?.at(-1)?.id ?? -1) >= (chat.last_message?.id ?? 0)) continue;
+    // An open conversation may be loading the part of the history that the user wants to read.
+    if (isLoaded(chat.id) || chat.id === state.openChat) continue;
     try {
       await loadMessages(chat.id);
     } catch {
