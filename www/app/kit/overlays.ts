@@ -94,6 +94,14 @@ interface PanelOptions {
   onGone?(): void;
 }
 
+/** How to close the open panels, topmost last. */
+const panels = new Set<() => void>();
+
+/** Closes sheets, dialogs and menus: what opens beneath them would be out of reach. */
+export function closePanels(): void {
+  for (const close of [...panels].reverse()) close();
+}
+
 /** Opens a modal panel over a backdrop: it takes the focus, keeps it and gives it back. */
 export function openPanel(panel: HTMLElement, { over = false, leave, onClose, onGone }: PanelOptions): Panel {
   const backdrop = h(html`<div class="${over ? 'backdrop over' : 'backdrop'}"></div>`);
@@ -103,6 +111,7 @@ export function openPanel(panel: HTMLElement, { over = false, leave, onClose, on
 
   const close = () => {
     if (signal.aborted) return;
+    panels.delete(close);
     takeOff();
     const focused = panel.contains(document.activeElement) || document.activeElement === document.body;
     panel.inert = true;
@@ -118,6 +127,7 @@ export function openPanel(panel: HTMLElement, { over = false, leave, onClose, on
   };
 
   const takeOff = openOverlay(close);
+  panels.add(close);
   backdrop.addEventListener('click', close);
   panel.addEventListener('keydown', (event) => keepTab(panel, event));
   panel.tabIndex = -1;

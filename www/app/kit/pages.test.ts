@@ -57,6 +57,15 @@ test('a back step closes the topmost thing only, down to the chats tab', () => {
   expect(document.documentElement.dataset.tab).toBe('chats');
 });
 
+test('a page that opens closes the sheets and dialogs above it', async () => {
+  const closed = vi.fn();
+  sheet({ onClose: closed });
+  const answer = confirmDlg('Удалить?');
+  page({ title: 'Чат' });
+  expect(closed).toHaveBeenCalledOnce();
+  expect(await answer).toBe(null);
+});
+
 test('on a wide window a press in the list replaces what is open, any other opening stacks', async () => {
   await wide();
   const row = $('.chat-item')!;

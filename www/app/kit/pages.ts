@@ -1,7 +1,7 @@
 import { bus } from '#core/bus';
 import { $, discard, fill, Html, h, html } from './html';
 import { icon } from './icons';
-import { appRoot, onBackGesture, overlayStack, reveal } from './overlays';
+import { appRoot, closePanels, onBackGesture, overlayStack, reveal } from './overlays';
 import { pull } from './pull';
 import { scale } from './scale';
 import { closeSide } from './side';
@@ -112,6 +112,7 @@ function swipeBack(entry: PageEntry): void {
 
 /** Puts a prepared page on the stack. Its first element with `data-back` closes it. */
 export function push(el: HTMLElement, { onClose, onTop, replace }: PushOptions = {}): PageEntry {
+  closePanels();
   if (isDesk() && stack.length && (replace ?? Date.now() - listPress < 4000)) {
     closeAllPages();
     // The next chat is there at once. Between two that fade, the empty ground would flash.
