@@ -2,6 +2,7 @@ import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
 import { sortedChats } from '#core/chats';
 import { firstWord, shortTime } from '#core/format';
+import { plainText } from '#core/plaintext';
 import { state } from '#core/state';
 import type { Chat, FoundMessage, User } from '#core/types';
 import { avatar } from '#kit/avatar';
@@ -54,7 +55,7 @@ function messageRow(message: FoundMessage, query: string): Html {
       ${avatar((personal && chat.peer) || chat, 44)}
       <span class="grow">
         <span class="title-line"><span class="name">${chat.title}</span><span class="when">${shortTime(message.created_at)}</span></span>
-        <small>${sender && chat.type !== 'private' && html`<b>${firstWord(sender.name)}: </b>`}${highlight(excerpt(message.text ?? '', query), query)}</small>
+        <small>${sender && chat.type !== 'private' && html`<b>${firstWord(sender.name)}: </b>`}${highlight(excerpt(plainText(message.text), query), query)}</small>
       </span>
     </button>`;
 }
