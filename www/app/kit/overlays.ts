@@ -41,11 +41,12 @@ export function openOverlay(close: () => void): () => void {
 /** The element that holds the whole application. */
 export const appRoot = (): HTMLElement => $('#app') ?? document.body;
 
+let region: HTMLElement | null = null;
+
 /** Toasts and banners appear in here: assistive technology reads out what comes in. */
 export function liveRegion(): HTMLElement {
-  const known = $(':scope > [aria-live]', appRoot());
-  if (known) return known;
-  const region = h(html`<div aria-live="polite"></div>`);
+  if (region?.isConnected) return region;
+  region = h(html`<div aria-live="polite"></div>`);
   appRoot().append(region);
   return region;
 }

@@ -16,9 +16,19 @@ function fill(count: number): HTMLElement {
   state.chats = new Map(Array.from({ length: count }, (_, i) => [i + 1, chat(i + 1)]));
   state.chatsLoaded = true;
   const root = document.createElement('div');
-  document.body.replaceChildren(root);
+  const style = document.createElement('style');
+  style.textContent = '.chat-item { display: block; height: 76px }';
+  document.body.replaceChildren(style, root);
   chatList(root, { empty: () => html`<p>Пусто</p>` }).redraw();
   return root;
+}
+
+/** Lets the rows come that follow by themselves. */
+async function settled(root: HTMLElement): Promise<void> {
+  for (let before = -1; before !== idsOf(root).length; await frame()) {
+    before = idsOf(root).length;
+    await frame();
+  }
 }
 
 const say = (chat_id: number, id: number) =>
@@ -26,7 +36,7 @@ const say = (chat_id: number, id: number) =>
 
 test('a message among 1,000 chats touches the row of its chat alone', async () => {
   const root = fill(1000);
-  while (idsOf(root).length < 1000) await frame();
+  await settled(root);
   const touched = new Set<string | undefined>();
   new MutationObserver((records) => {
     for (const { addedNodes, removedNodes } of records)
@@ -38,26 +48,51 @@ test('a message among 1,000 chats touches the row of its chat alone', async () =
   expect(idsOf(root)[0]).toBe(500);
 });
 
+test('rows come as the user nears them, and go again', async () => {
+  const root = fill(1000);
+  await settled(root);
+  expect(idsOf(root).length).toBeLessThan(200);
+  while (idsOf(root).length < 1000) {
+    scrollTo(0, document.documentElement.scrollHeight);
+    await frame();
+  }
+  const order = sortedChats().map((chat) => chat.id);
+  expect(idsOf(root)).toEqual(order);
+  scrollTo(0, 0);
+  await settled(root);
+  expect(idsOf(root).length).toBeLessThan(200);
+  expect(idsOf(root)).toEqual(order.slice(0, idsOf(root).length));
+});
+
 test('whatever changes at once, the rows stand in the order of the chats', async () => {
-  const root = fill(120);
+  const root = fill(400);
   let seed = 1;
   const random = (below: number): number => {
     seed = (seed * 48271) % 2147483647;
     return seed % below;
   };
   for (let round = 0; round < 80; round++) {
-    for (let i = random(6); i >= 0; i--) {
-      const id = 1 + random(120);
-      if (random(2)) say(id, round * 10 + i + 1);
+    for (let i = random(20); i >= 0; i--) {
+      const id = 1 + random(400);
+      if (random(2)) say(id, round * 20 + i + 1);
       else {
-        changeChat(id, (chat) => Object.assign(chat, [{ pinned: random(3) }, { archived: !random(3) }, { last_message: null }][random(3)]));
+        changeChat(id, (chat) =>
+          Object.assign(
+            chat,
+            [{ pinned: random(3) }, { archived: !random(3) }, { last_message: null }, { member: !!random(9) }][random(4)],
+          ),
+        );
         bus.emit('chats', id);
       }
     }
-    await frame();
+    // A frame takes a part of many changes.
+    for (let i = 0; i < 3; i++) await frame();
     const drawn = idsOf(root);
-    const order = sortedChats().map((chat) => chat.id);
     // The last rows come while the first ones change already.
-    expect(drawn).toEqual(round < 3 ? order.filter((id) => drawn.includes(id)) : order);
+    expect(drawn).toEqual(
+      sortedChats()
+        .map((chat) => chat.id)
+        .slice(0, drawn.length),
+    );
   }
 });

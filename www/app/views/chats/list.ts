@@ -20,12 +20,17 @@ interface Options {
   signal?: AbortSignal;
 }
 
-/** With more changes at once, the whole list is gone through. */
-const CLOSE = 30;
+/** So many changed rows are drawn in a frame; with very many changes, the whole list is gone through. */
+const CHANGES = 10;
+const CLOSE = 100;
 
-/** So many new rows come at once, the others a part a frame: a thousand chats must not keep the screen waiting. */
+/** So many rows are there at least. The others come and go a part a frame with the place on screen: each row has its cost in every frame. */
 const AT_ONCE = 40;
-const PART = 50;
+const PART = 25;
+const NEAR = 3000;
+const FAR = 12_000;
+/** The height of a row, as the style sheet has it. */
+const ROW = 76;
 
 /**
  * A list of chats that follows the state. A change of one chat touches the row of that chat and nothing else,
@@ -36,11 +41,13 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
   const rows = new Map<number, { el: HTMLElement; markup: string }>();
   const dirty = new Set<number>();
   let all = true;
-  let later: number[] = [];
+  /** The rows are the first ones of the list, and there are more. */
+  let more = false;
   let head: HTMLElement | null = null;
   let headMarkup = '';
 
   const shows = (chat: Chat | undefined): chat is Chat => !!chat && isListed(chat, archived) && (!accept || accept(chat));
+  const listed = (): Chat[] => [...state.chats.values()].filter(shows).sort(compareChats);
 
   function row(chat: Chat): HTMLElement {
     const markup = chatRow(chat);
@@ -48,15 +55,18 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
     const old = rows.get(chat.id);
     if (old?.markup === text) return old.el;
     const el = h(markup);
-    rows.set(chat.id, { el, markup: text });
-    if (old?.el.isConnected) {
-      // A picture that has loaded must not flicker.
-      const [before, after] = [$('.avatar', old.el), $('.avatar', el)];
-      if (before && after?.isEqualNode(before)) after.replaceWith(before);
-      if (document.activeElement === old.el) queueMicrotask(() => el.focus({ preventScroll: true }));
-      old.el.replaceWith(el);
+    if (!old) {
+      rows.set(chat.id, { el, markup: text });
+      return el;
     }
-    return el;
+    // A picture that has loaded must not flicker.
+    const [before, after] = [$('.avatar', old.el), $('.avatar', el)];
+    if (before && after?.isEqualNode(before)) after.replaceWith(before);
+    // The row itself stays: it may have the focus, or a finger on it.
+    old.el.className = el.className;
+    old.el.replaceChildren(...el.childNodes);
+    old.markup = text;
+    return old.el;
   }
 
   function drop(id: number): void {
@@ -64,7 +74,8 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
     rows.delete(id);
   }
 
-  const chatOf = (el: Element | null): Chat | undefined => state.chats.get(Number((el as HTMLElement | null)?.dataset.id));
+  const idOf = (el: Element | null): number => Number((el as HTMLElement | null)?.dataset.id);
+  const chatOf = (el: Element | null): Chat | undefined => state.chats.get(idOf(el));
 
   /** Puts a row where its chat belongs. Chats move up, so the place is near the top. Rows that still have to move don't count. */
   function place(chat: Chat, el: HTMLElement, moving: Set<number>): void {
@@ -89,64 +100,81 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
     if (head) root.prepend(head);
   }
 
-  function drawAll(): void {
-    const chats = [...state.chats.values()].filter(shows).sort(compareChats);
-    const wanted = new Set(chats.map((chat) => chat.id));
+  function measure(chats: Chat[]): void {
+    more = rows.size < chats.length;
+    // The scroll bar tells of the whole list.
+    root.style.minHeight = more ? `${chats.length * ROW}px` : '';
+  }
+
+  /** Goes through the first rows, so many of them. */
+  function drawFirst(count: number): void {
+    const chats = listed();
+    const first = chats.slice(0, count);
+    const wanted = new Set(first.map((chat) => chat.id));
     for (const id of rows.keys()) if (!wanted.has(id)) drop(id);
     drawHead();
-    if (!chats.length) {
-      root.replaceChildren(...(head ? [head] : []), h(empty()));
-      return;
-    }
     if (!rows.size) root.replaceChildren(...(head ? [head] : []));
+    if (!chats.length) root.append(h(empty()));
     let at: Element | null = head ? head.nextElementSibling : root.firstElementChild;
-    let built = 0;
-    later = [];
-    for (const chat of chats) {
+    for (const chat of first) {
       const old = rows.get(chat.id)?.el;
-      if (!old && ++built > AT_ONCE) {
-        later.push(chat.id);
-        continue;
-      }
       const el = row(chat);
       // A row that was built again stands where the old one stood.
       if (old && old === at) at = el.nextElementSibling;
       else root.insertBefore(el, at);
     }
+    measure(chats);
   }
 
-  function drawLater(): void {
-    for (const id of later.splice(0, PART)) {
+  function drawMore(): void {
+    const chats = listed();
+    root.append(...chats.slice(rows.size, rows.size + PART).map(row));
+    measure(chats);
+  }
+
+  function drawChanged(): void {
+    // What stands above the list tells of chats that aren't in it.
+    const beside = [...dirty].some((id) => !rows.has(id) || !shows(state.chats.get(id)));
+    // What belongs behind the last row that stays may have others before it that aren't drawn yet.
+    let last = root.lastElementChild;
+    while (last && dirty.has(idOf(last))) last = last.previousElementSibling;
+    const end = chatOf(last);
+    for (const id of [...dirty].slice(0, CHANGES)) {
+      dirty.delete(id);
       const chat = state.chats.get(id);
-      if (rows.has(id) || !shows(chat)) continue;
-      const el = row(chat);
-      root.append(el);
-      place(chat, el, dirty);
+      if (shows(chat) && (!more || (end && compareChats(chat, end) < 0))) place(chat, row(chat), dirty);
+      else drop(id);
     }
+    if (beside) drawHead();
   }
 
-  function draw(): void {
+  function drawLess(): void {
+    const chats = listed();
+    for (const { id } of chats.slice(rows.size - PART)) drop(id);
+    measure(chats);
+  }
+
+  /** How far the rows reach below the window; nothing to go by while they are hidden. */
+  const reach = (): number => (root.checkVisibility() ? (root.lastElementChild?.getBoundingClientRect().bottom ?? 0) - innerHeight : NEAR);
+
+  function draw(count = Math.max(rows.size, AT_ONCE)): void {
     if (!state.chatsLoaded || signal?.aborted) return;
-    if (all || !rows.size || dirty.size > CLOSE) drawAll();
-    else {
-      // What stands above the list tells of chats that aren't in it.
-      const beside = [...dirty].some((id) => !rows.has(id) || !shows(state.chats.get(id)));
-      for (const id of dirty) {
-        dirty.delete(id);
-        const chat = state.chats.get(id);
-        if (shows(chat)) place(chat, row(chat), dirty);
-        else drop(id);
-      }
-      if (beside) drawHead();
-      if (!rows.size) drawAll();
-      drawLater();
+    const below = reach();
+    const grows = more && below < NEAR;
+    const again = all || grows || below > FAR;
+    if (!all && rows.size && dirty.size <= CLOSE) drawChanged();
+    if (all || !rows.size || dirty.size > CLOSE) {
+      drawFirst(count);
+      dirty.clear();
+    } else if (!dirty.size) {
+      if (below > FAR) drawLess();
+      else if (more && (grows || rows.size < AT_ONCE)) drawMore();
     }
     all = false;
-    dirty.clear();
-    if (later.length) soon();
+    if (dirty.size || (more && again)) soon();
   }
 
-  const soon = perFrame(draw);
+  const soon = perFrame(() => draw());
   const touch = (id: number | undefined): void => {
     if (id === undefined) all = true;
     else dirty.add(id);
@@ -162,6 +190,11 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
     },
     { signal },
   );
+
+  const onScroll = ({ target }: Event) => {
+    if ((target as Node).contains(root)) soon();
+  };
+  document.addEventListener('scroll', onScroll, { capture: true, passive: true, signal });
 
   root.addEventListener('click', (event) => {
     const chat = chatOf((event.target as Element).closest('.chat-item'));
@@ -180,7 +213,7 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
     /** Draws the whole list at once; with an entry animation when the user asked for another selection. */
     redraw(entering = false): void {
       all = true;
-      draw();
+      draw(entering ? AT_ONCE : undefined);
       if (!entering) return;
       const shown = [...root.children].slice(0, 12);
       shown.forEach((el, i) => {
