@@ -244,6 +244,8 @@ export const shake = (form: HTMLElement): void => {
 export function showAuth(complete: (me: Me) => void, { closable = false, title = '' } = {}): void {
   const screen = new AuthScreen(complete, closable, title);
   $('#app')!.append(screen.el);
-  requestAnimationFrame(() => screen.el.classList.add('show'));
-  readyToType(screen.form.username);
+  requestAnimationFrame(() => {
+    screen.el.classList.add('show');
+    readyToType(screen.form.username);
+  });
 }

@@ -22,7 +22,7 @@ interface CodeStep<A> {
   plain?: boolean;
 }
 
-const CELLS = html`<div class="code"><input inputmode="numeric" maxlength="6" autocomplete="one-time-code" aria-label="Код">${Array.from({ length: 6 }, () => html`<i></i>`)}</div>`;
+const CELLS = html`<div class="code"><input inputmode="numeric" autocomplete="one-time-code" aria-label="Код">${Array.from({ length: 6 }, () => html`<i></i>`)}</div>`;
 const PLAIN = html`<label class="field"><input maxlength="11" autocomplete="one-time-code" autocapitalize="none" placeholder=" "><span>Код</span></label>`;
 
 const stepHead = (name: IconName, title: string, text: Html | string): Html =>
@@ -47,7 +47,7 @@ export function codeStep<A>(screen: AuthScreen, options: CodeStep<A>): HTMLEleme
   const error = $('.hint', step)!;
 
   const paint = () => {
-    const digits = input.value.replace(/\D/g, '');
+    const digits = input.value;
     $$('.code > i', step).forEach((cell, i) => {
       cell.textContent = digits[i] ?? '';
       cell.classList.toggle('active', document.activeElement === input && i === Math.min(digits.length, 5));
@@ -64,6 +64,8 @@ export function codeStep<A>(screen: AuthScreen, options: CodeStep<A>): HTMLEleme
     } catch (problem) {
       error.textContent = (problem as Error).message;
       shake(step);
+      // Six cells are full: the next digit begins anew.
+      if (document.activeElement === input) input.select();
     } finally {
       button.disabled = false;
       button.classList.remove('busy');
@@ -75,9 +77,14 @@ export function codeStep<A>(screen: AuthScreen, options: CodeStep<A>): HTMLEleme
     void confirm();
   };
   input.onfocus = input.onblur = paint;
+  let typed = '';
   input.oninput = () => {
+    // Mails write codes in groups, and pasting brings blanks along.
+    if (!options.plain) input.value = input.value.replace(/\D/g, '').slice(0, 6);
     paint();
-    if (!options.extra && /^\d{6}$/.test(input.value.trim())) void confirm();
+    const code = input.value.trim();
+    if (!options.extra && code !== typed && /^\d{6}$/.test(code)) void confirm();
+    typed = code;
   };
   $('[data-id="back"]', step)!.onclick = () => screen.closeStep();
   const resend = $('[data-id="resend"]', step);
