@@ -1,6 +1,8 @@
+import { bus } from '#core/bus';
 import type { Folder } from '#core/types';
 import { $$, fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { rollSideways } from '#kit/strip';
 import { haptic, longPress } from '#kit/touch';
 import { myFolders } from './folders';
 
@@ -14,10 +16,17 @@ export const folderName = (folder: Folder): string => `${folder.emoji ? `${folde
 
 const editor = () => import('./foldereditor');
 
-/** The strip of folders above the list. */
-export function filterStrip(root: HTMLElement, changed: () => void): { draw(): void } {
+/** The strip of folders above the list. `changed` is told when the list shows another selection. */
+export function filterStrip(root: HTMLElement, changed: (chosen: boolean) => void): void {
+  let drawn = '';
   const draw = () => {
-    if (!currentFolder()) filter = ALL;
+    // The profile changes more often than its folders.
+    const folders = JSON.stringify(myFolders());
+    if (folders === drawn) return;
+    const first = !drawn;
+    drawn = folders;
+    const gone = filter !== ALL && !currentFolder();
+    if (gone) filter = ALL;
     const chip = (key: string, label: string) =>
       html`<button class="chip${key === filter && ' active'}" role="tab" aria-selected="${key === filter}" data-filter="${key}">${label}</button>`;
     fill(
@@ -26,6 +35,8 @@ export function filterStrip(root: HTMLElement, changed: () => void): { draw(): v
         ${chip(ALL, 'Все')}${myFolders().map((folder) => chip(`f:${folder.id}`, folderName(folder)))}
         <button class="chip" data-new title="Новая папка" aria-label="Новая папка">${icon('plus', 18)}</button>`,
     );
+    if (gone) root.scrollLeft = 0;
+    if (!first) changed(false);
   };
 
   root.onclick = (event) => {
@@ -39,7 +50,7 @@ export function filterStrip(root: HTMLElement, changed: () => void): { draw(): v
       if (other.dataset.filter) other.ariaSelected = String(other === chip);
     }
     chip.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'smooth' });
-    changed();
+    changed(true);
   };
   longPress(
     root,
@@ -49,6 +60,8 @@ export function filterStrip(root: HTMLElement, changed: () => void): { draw(): v
     },
     { match: '[data-filter^="f:"]' },
   );
+  rollSideways(root);
+  bus.on('folders', draw);
+  bus.on('me:changed', draw);
   draw();
-  return { draw };
 }

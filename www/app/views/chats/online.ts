@@ -7,6 +7,7 @@ import type { Chat } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { fill, html } from '#kit/html';
 import { animate } from '#kit/motion';
+import { rollSideways } from '#kit/strip';
 import { openChat } from '#screens';
 
 const MOST = 15;
@@ -45,6 +46,7 @@ export function onlineStrip(root: HTMLElement): void {
     });
   };
 
+  rollSideways(root);
   root.onclick = (event) => {
     const id = (event.target as Element).closest('button')?.dataset.id;
     if (id) void openChat(Number(id));

@@ -61,7 +61,7 @@ registerTab('chats', (tab) => {
     empty: emptyTab,
     top: archiveRow,
   });
-  const filters = filterStrip($('.chats-filters', tab)!, () => list.redraw(true));
+  filterStrip($('.chats-filters', tab)!, (chosen) => list.redraw(chosen));
   onlineStrip($('.online-strip', tab)!);
   bindSearch(tab);
   list.redraw(true);
@@ -71,11 +71,6 @@ registerTab('chats', (tab) => {
     if (act === 'new') newMenu();
     if (act === 'archive') void import('./archive').then((module) => module.openArchive());
   });
-  bus.on('folders', () => {
-    filters.draw();
-    list.redraw();
-  });
-  bus.on('me:changed', filters.draw);
 
   // Past midnight the times of yesterday read differently.
   const midnight = () => {
