@@ -5,7 +5,7 @@ import { state } from '#core/state';
 import type { Chat, FriendLists, User } from '#core/types';
 import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
-import { $, fill, h, html } from '#kit/html';
+import { $, $$, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { fillLong } from '#kit/longlist';
 import { readyToType } from '#kit/overlays';
@@ -51,9 +51,15 @@ export function pickUsers({
 
     const draw = (users: User[]) => {
       shown = users.filter((user) => !exclude.includes(user.id));
-      const mark = (user: User) => multiple && html`<span class="check${picked.has(user.id) && ' on'}"></span>`;
-      const rows = shown.map((user) => userItem(user, { end: mark(user) || undefined }));
+      const rows = shown.map((user) => userItem(user, { end: multiple && html`<span class="check"></span>` }));
       fill(list, rows.length ? html`${rows}` : html`<div class="empty"><p>Никого не найдено</p></div>`);
+      if (multiple) for (const row of $$('.item', list)) tell(row);
+    };
+    const tell = (row: HTMLElement) => {
+      const on = picked.has(Number(row.dataset.id));
+      row.role = 'checkbox';
+      row.ariaChecked = String(on);
+      $('.check', row)?.classList.toggle('on', on);
     };
 
     list.onclick = (event) => {
@@ -62,7 +68,7 @@ export function pickUsers({
       if (!row || !user) return;
       if (!foot) return finish([user]);
       if (!picked.delete(user.id)) picked.set(user.id, user);
-      $('.check', row)?.classList.toggle('on', picked.has(user.id));
+      tell(row);
       foot.textContent = picked.size ? `${button} (${picked.size})` : button;
     };
 
