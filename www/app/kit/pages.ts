@@ -110,6 +110,13 @@ function swipeBack(entry: PageEntry): void {
   });
 }
 
+/** Whoever came with the keyboard goes on from there when the page closes. A row may have been built again meanwhile. */
+function wayBack(from: Element | null): () => void {
+  if (!(from instanceof HTMLElement) || !from.matches(':focus-visible')) return () => {};
+  const { id } = from.dataset;
+  return () => (from.isConnected || !id ? from : $(`.tabs button[data-id="${CSS.escape(id)}"]`))?.focus({ preventScroll: true });
+}
+
 /** Puts a prepared page on the stack. Its first element with `data-back` closes it. */
 export function push(el: HTMLElement, { onClose, onTop, replace }: PushOptions = {}): PageEntry {
   closePanels();
@@ -121,6 +128,7 @@ export function push(el: HTMLElement, { onClose, onTop, replace }: PushOptions =
   listPress = 0;
   const life = new AbortController();
   const { signal } = life;
+  const goBack = wayBack(document.activeElement);
   const entry: PageEntry = {
     el,
     signal,
@@ -132,12 +140,14 @@ export function push(el: HTMLElement, { onClose, onTop, replace }: PushOptions =
       const wasTop = stack.at(-1) === entry;
       const at = stack.indexOf(entry);
       if (at >= 0) stack.splice(at, 1);
+      const focused = el.contains(document.activeElement);
       el.classList.remove('show');
       el.inert = true;
       if (instant) discard(el);
       else setTimeout(() => discard(el), 420);
       if (wasTop) uncover();
       arrange();
+      if (focused) goBack();
       life.abort();
       onClose?.();
       const top = stack.at(-1);
