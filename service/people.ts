@@ -33,21 +33,21 @@ export function people(service: Service): void {
 
   routes.on('GET /api/me', ({ me }) => meOf(service, me));
 
-  routes.on('PATCH /api/me', ({ me, body, session }) => {
+  routes.on('PATCH /api/me', ({ me, body }) => {
     const user = data.users.change(me, {
       ...('name' in body && { name: check.text(body.name, 'Имя', 81, 1) }),
       ...('gender' in body && { gender: check.oneOf(body.gender, ['m', 'f'], 'Пол') }),
       ...('birth_date' in body && { birth_date: birthDate(body.birth_date) }),
     });
-    realtime.send([me.id], 'me:refresh', {}, session);
+    realtime.send([me.id], 'me:refresh', {});
     return meOf(service, user);
   });
 
-  routes.on('PUT /api/me/folders', ({ me, body, session }) => {
+  routes.on('PUT /api/me/folders', ({ me, body }) => {
     if (!Array.isArray(body.folders) || body.folders.length > 30) refuse(400, 'Папок может быть не больше 30');
     const folders = body.folders.map(folder);
     data.users.change(me, { folders });
-    realtime.send([me.id], 'me:refresh', {}, session);
+    realtime.send([me.id], 'me:refresh', {});
     return { folders };
   });
 

@@ -101,7 +101,7 @@ export async function sendPage(service: Service, web: string, get: Get, address:
   } catch {
     return sendText(get, 400, 'Неверный адрес');
   }
-  if (path === '/' || path === '/web') return sendText(get, 302, '', { Location: '/web/' });
+  if (path === '/' || path === '/web') return sendText(get, 302, '', { Location: `/web/${/\?.*/.exec(get.request.url ?? '') ?? ''}` });
   if (path.startsWith('/uploads/')) return sendUpload(service, get, path.slice(9));
 
   const [root, name] = path.startsWith('/web/') ? [web, path.slice(5) || 'index.html'] : [join(service.folder, 'emoji'), path.slice(7)];
