@@ -273,7 +273,8 @@ bus.on('ws:friend', ({ type }) => {
 
 /** Loads what a time without connection may have changed. */
 function catchUp(): void {
-  if (state.me) loadChats().catch(orLater);
+  // Without any list, there is nothing to go on with.
+  if (state.me) loadChats().catch((error) => (state.chatsLoaded ? orLater(error) : tryAgain()));
   bus.emit('resync');
 }
 
