@@ -155,8 +155,10 @@ export function chats(service: Service): void {
     data.drafts.delete(member.id);
     if (chat.type === 'private') {
       const cleared = data.messagesOf(id).at(-1)?.id ?? 0;
-      data.members.change(member, { cleared, away: true, read: cleared, mentions: [], pinned: 0, archived: false });
+      data.members.change(member, { cleared, away: !chat.saved, read: cleared, mentions: [], pinned: 0, archived: false });
       realtime.send([me.id], 'chat_removed', { chat_id: id });
+      // The place for one's own notes stays, empty.
+      if (chat.saved) realtime.send([me.id], 'chat', chatFor(service, chat, me.id));
     } else if (member.role === 'owner') {
       realtime.send(memberIds(id), 'chat_removed', { chat_id: id });
       for (const message of [...data.messagesOf(id)].reverse()) data.messages.delete(message.id);

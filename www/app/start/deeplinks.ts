@@ -6,7 +6,7 @@ import { bus } from '#core/bus';
 import { state } from '#core/state';
 import { closeAllPages, isDesk } from '#kit/pages';
 import { switchTab } from '#kit/shell';
-import { confirmCode, offerProxy, openInvite, previewTheme } from '#screens';
+import { confirmCode, offerProxy, openInvite, openPrivate, previewTheme } from '#screens';
 
 const CODE = '[A-Za-z0-9]{6,32}';
 const NAME = '[A-Za-z]\\w{2,31}';
@@ -83,6 +83,8 @@ export function openStartLink(): void {
   if (saved) {
     const own = [...state.chats.values()].find((entry) => entry.saved);
     if (own) bus.emit('open:chat', own.id);
+    // The saved messages are the chat with oneself; the service makes it anew.
+    else if (state.me) void openPrivate(state.me.id);
   }
   if (share) shareToChats((target) => api.post(`/api/chats/${target.id}/messages`, { type: 'text', text: share }));
 }
