@@ -5,7 +5,7 @@ import { $, $$, discard, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { logoSvg } from '#kit/logo';
 import { animate } from '#kit/motion';
-import { readyToType } from '#kit/overlays';
+import { onBackGesture, readyToType } from '#kit/overlays';
 import { isReady, openAuthQr } from '#screens';
 import { countdown } from './countdown';
 import { confirmEmail, profileStep, resetPassword, twoFactor } from './steps';
@@ -59,6 +59,8 @@ export class AuthScreen {
   readonly el: HTMLElement;
   readonly form: HTMLFormElement;
   private stopCountdown = () => {};
+  /** Lasts as long as the step in the place of the form. */
+  private step = new AbortController();
 
   constructor(
     private readonly complete: (me: Me) => void,
@@ -205,14 +207,17 @@ export class AuthScreen {
     );
   }
 
-  /** Puts a step in the place of the form. */
-  showStep(step: HTMLElement): void {
+  /** Puts a step in the place of the form. The phone's back gesture leaves it where there is a way back. */
+  showStep(step: HTMLElement, wayBack = true): void {
     this.closeStep();
     this.form.hidden = true;
     this.form.after(step);
+    if (wayBack) onBackGesture(() => this.closeStep(), this.step.signal);
   }
 
   closeStep(): void {
+    this.step.abort();
+    this.step = new AbortController();
     $('.auth-step', this.el)?.remove();
     this.form.hidden = false;
   }
@@ -228,6 +233,7 @@ export class AuthScreen {
 
   private leave(ms: number): void {
     this.stopCountdown();
+    this.step.abort();
     this.el.classList.add('leave');
     this.el.inert = true;
     setTimeout(() => discard(this.el), ms);

@@ -28,6 +28,13 @@ const PLAIN = html`<label class="field"><input maxlength="11" autocomplete="one-
 const stepHead = (name: IconName, title: string, text: Html | string): Html =>
   html`<span class="auth-tile">${icon(name, 34)}</span><h2>${title}</h2><p>${text}</p>`;
 
+/** Lets the user type once the step has come, unless they are at another field of it already. */
+const focusSoon = (field: HTMLInputElement, ms: number): void => {
+  setTimeout(() => {
+    if (!field.form?.contains(document.activeElement)) field.focus();
+  }, ms);
+};
+
 /** A step that asks for a code. */
 export function codeStep<A>(screen: AuthScreen, options: CodeStep<A>): HTMLElement {
   const step = h<HTMLFormElement>(html`
@@ -91,7 +98,7 @@ export function codeStep<A>(screen: AuthScreen, options: CodeStep<A>): HTMLEleme
   if (resend) resend.onclick = () => void options.resend?.().then(() => toast('Код отправлен'), showError);
 
   screen.showStep(step);
-  setTimeout(() => input.focus(), 100);
+  focusSoon(input, 100);
   return step;
 }
 
@@ -149,7 +156,8 @@ export async function resetPassword(screen: AuthScreen): Promise<void> {
     icon: 'key',
     title: 'Новый пароль',
     text: html`Код отправлен на <b>${sent.email}</b>. Введите его и придумайте новый пароль.`,
-    extra: html`<label class="field"><input name="password" type="password" autocomplete="new-password" placeholder=" "><span>Новый пароль</span></label>`,
+    // The hidden field tells password managers whose password it is.
+    extra: html`<input hidden autocomplete="username" value="${login}"><label class="field"><input name="password" type="password" autocomplete="new-password" placeholder=" "><span>Новый пароль</span></label>`,
     submit: async (code, step) => {
       const password = $<HTMLInputElement>('[name="password"]', step)!.value;
       const problem = pwProblem(password);
@@ -211,6 +219,6 @@ export function profileStep(screen: AuthScreen, token: string): void {
     }
   };
 
-  screen.showStep(step);
-  setTimeout(() => step.first.focus(), 150);
+  screen.showStep(step, false);
+  focusSoon(step.first, 150);
 }
