@@ -1,5 +1,5 @@
 import { bus } from '#core/bus';
-import { $, discard, fill, Html, h, html } from './html';
+import { $, $$, discard, fill, Html, h, html } from './html';
 import { icon } from './icons';
 import { appRoot, closePanels, onBackGesture, overlayStack, reveal } from './overlays';
 import { pull } from './pull';
@@ -114,7 +114,8 @@ function swipeBack(entry: PageEntry): void {
 function wayBack(from: Element | null): () => void {
   if (!(from instanceof HTMLElement) || !from.matches(':focus-visible')) return () => {};
   const { id } = from.dataset;
-  return () => (from.isConnected || !id ? from : $(`.tabs button[data-id="${CSS.escape(id)}"]`))?.focus({ preventScroll: true });
+  const again = () => $$(`.tabs button[data-id="${CSS.escape(id ?? '')}"]`).find((row) => row.checkVisibility());
+  return () => (from.isConnected ? from : again())?.focus({ preventScroll: true });
 }
 
 /** Puts a prepared page on the stack. Its first element with `data-back` closes it. */

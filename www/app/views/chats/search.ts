@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
+import { bus } from '#core/bus';
 import { sortedChats } from '#core/chats';
 import { firstWord, shortTime } from '#core/format';
 import { plainText } from '#core/plaintext';
@@ -144,6 +145,13 @@ export function bindSearch(tab: HTMLElement): void {
     // The on-screen keyboard would cover what was found.
     if (event.key === 'Enter' && matchMedia('(pointer: coarse)').matches) input.blur();
   };
+
+  // Who comes back from a found chat has read it.
+  bus.on('chats', (id) => {
+    const row = showing && id !== undefined && $(`.chat-item[data-id="${id}"]`, results);
+    const chat = id !== undefined && state.chats.get(id);
+    if (row && chat) row.replaceWith(h(chatRow(chat)));
+  });
 
   results.onclick = (event) => {
     const row = (event.target as Element).closest<HTMLElement>('button');
