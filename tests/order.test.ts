@@ -53,7 +53,7 @@ test('a new group has its picture and members, a new channel is found by its nam
   await create(anya, 'Новая группа');
   const people = anya.getByRole('dialog', { name: 'Участники группы' });
   await people.getByRole('searchbox').fill('илья');
-  await people.getByRole('button', { name: 'Илья Кравцов' }).click();
+  await people.getByRole('checkbox', { name: 'Илья Кравцов' }).click();
   await people.getByRole('button', { name: 'Далее (1)' }).click();
   const choosing = anya.waitForEvent('filechooser');
   await anya.getByRole('button', { name: 'Выбрать картинку' }).click();
