@@ -3,18 +3,10 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { openTopics } from './api';
 import { bus } from './bus';
 import { upsertChat } from './chats';
-import {
-  addPending,
-  dropMessages,
-  loadAround,
-  loadMessages,
-  loadNewer,
-  PAGE,
-  prefetchMessages,
-  readChat,
-  renewMessages,
-  resolvePending,
-} from './messages';
+import { loadAround, loadMessages, loadNewer, PAGE, prefetchMessages, renewMessages } from './history';
+import { dropMessages } from './loaded';
+import { readChat, resolvePending } from './messages';
+import { addPending } from './pending';
 import { socket } from './socket';
 import { type Asked, Line, service } from './standin';
 import { state } from './state';

@@ -1,8 +1,10 @@
 import { ApiError, api, openTopics, savedFolders } from './api';
 import { debounce } from './async';
 import { bus } from './bus';
+import { PAGE } from './history';
 import { ls } from './ls';
-import { addPending, failPending, isAnswerTo, newestKnown, PAGE, resolvePending } from './messages';
+import { resolvePending } from './messages';
+import { addPending, failPending, isAnswerTo, newestKnown } from './pending';
 import { socket } from './socket';
 import { state } from './state';
 import type { Message, SendBody } from './types';

@@ -30,3 +30,9 @@ export const state = {
 };
 
 export const isMe = (user: { id?: number } | null | undefined): boolean => !!user && user.id === state.me?.id;
+
+export type Sent = Message & { id: number };
+export const isSent = (message: Message): message is Sent => message.id !== null;
+
+/** The newest message of a list that the service knows. */
+export const newestId = (list: Message[] | undefined): number => list?.findLast(isSent)?.id ?? 0;

@@ -2,7 +2,7 @@ import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { loadMembers } from '#core/chats';
 import type { Events } from '#core/events';
-import { findMessage } from '#core/messages';
+import { findMessage } from '#core/loaded';
 import { isMe, state } from '#core/state';
 import type { Chat } from '#core/types';
 import { toast } from '#kit/toast';

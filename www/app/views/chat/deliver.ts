@@ -1,8 +1,8 @@
 import { ApiError, offlineError, savedFolders, upload } from '#core/api';
 import { after, atMost } from '#core/async';
 import { bus } from '#core/bus';
-import { addPending, failPending } from '#core/messages';
 import { postText } from '#core/outbox';
+import { addPending, failPending } from '#core/pending';
 import { socket } from '#core/socket';
 import type { AlbumItem, MessageMedia, MessageType, SendBody, UploadResult } from '#core/types';
 import { done, progress, track } from '#core/uploads';

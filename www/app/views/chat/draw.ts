@@ -1,5 +1,5 @@
 import { dayLabel } from '#core/format';
-import { keepMessages } from '#core/messages';
+import { keepMessages } from '#core/loaded';
 import { isMe, state } from '#core/state';
 import type { Message } from '#core/types';
 import { jobs } from '#core/uploads';

@@ -1,7 +1,8 @@
 import '/www/styles/index.css';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bus } from '#core/bus';
-import { addPending, failPending, resolvePending } from '#core/messages';
+import { resolvePending } from '#core/messages';
+import { addPending, failPending } from '#core/pending';
 import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';
 import { closeAllPages } from '#kit/pages';

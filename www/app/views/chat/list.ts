@@ -1,6 +1,9 @@
 import { offlineError } from '#core/api';
 import { after } from '#core/async';
-import { findMessage, loadAround, loadCachedMessages, loadMessages, loadNewer, readChat, readTopic, renewMessages } from '#core/messages';
+import { loadAround, loadMessages, loadNewer, renewMessages } from '#core/history';
+import { findMessage } from '#core/loaded';
+import { loadCachedMessages } from '#core/messagecache';
+import { readChat, readTopic } from '#core/messages';
 import { inBackground } from '#core/platform';
 import { state } from '#core/state';
 import { showError } from '#kit/actions';

@@ -3,7 +3,7 @@ import { shareToChats } from '#components/pickers';
 import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { findMessage } from '#core/messages';
+import { findMessage } from '#core/loaded';
 import { previewText } from '#core/preview';
 import { SITE } from '#core/servers';
 import { isMe, state } from '#core/state';

@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { after, latest } from '#core/async';
-import { findMessage, putMessage } from '#core/messages';
+import { findMessage, putMessage } from '#core/loaded';
 import { state } from '#core/state';
 import type { Message, Reaction } from '#core/types';
 import { showError } from '#kit/actions';

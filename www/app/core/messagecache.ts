@@ -1,0 +1,65 @@
+import { openTopics } from './api';
+import { type Debounced, debounce } from './async';
+import { cget, cset } from './cache';
+import { saveChats } from './chats';
+import { isLoaded, joined, NONE, place, reaches, renewed, sentOf } from './loaded';
+import { newestId, type Sent, state } from './state';
+import type { Message } from './types';
+
+const CACHED = 80;
+
+const cacheKey = (chatId: number): string => {
+  const topic = openTopics.get(chatId);
+  return `m_${chatId}${topic === undefined ? '' : `_t${topic}`}`;
+};
+
+/** Shows the messages of the last visit until the service answers. */
+export async function loadCachedMessages(chatId: number): Promise<boolean> {
+  if (isLoaded(chatId)) return false;
+  const key = cacheKey(chatId);
+  const list = await cget<Sent[]>(key);
+  if (!list?.length || isLoaded(chatId) || key !== cacheKey(chatId)) return false;
+  place(chatId, joined(list, sentOf(chatId)));
+  reaches.set(chatId, { to: newestId(list), session: NONE, asked: 0 });
+  renewed.delete(chatId);
+  return true;
+}
+
+const writes = new Map<number, Debounced>();
+
+/** Schedules the write of a chat's newest messages to the local cache. */
+export function saveMessages(chatId: number): void {
+  let write = writes.get(chatId);
+  if (!write) {
+    write = debounce(800, () => {
+      writes.delete(chatId);
+      const reach = reaches.get(chatId);
+      if (!reach || !state.msgs.has(chatId) || state.partial.has(chatId)) return;
+      // A hole in the copy would be taken for the history.
+      const list = sentOf(chatId).filter(({ id }) => id <= reach.to);
+      void cset(cacheKey(chatId), list.slice(-CACHED));
+    });
+    writes.set(chatId, write);
+  }
+  write();
+}
+
+export const saveChatsSoon = debounce(1500, saveChats);
+
+// A page that nobody sees may end at any moment.
+const saveNow = (): void => {
+  for (const write of writes.values()) write.now();
+  saveChatsSoon.now();
+};
+addEventListener('pagehide', saveNow);
+document.addEventListener('visibilitychange', () => document.hidden && saveNow());
+
+export async function forgetCached(chatId: number, id: number): Promise<void> {
+  const key = `m_${chatId}`;
+  const cached = await cget<Message[]>(key);
+  if (cached?.some((message) => message.id === id))
+    await cset(
+      key,
+      cached.filter((message) => message.id !== id),
+    );
+}
