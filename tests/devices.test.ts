@@ -9,6 +9,14 @@ test('two devices of one person keep in step, and a forgotten password signs bot
   const his = await openTalk(ilya, 'Аня Ветрова');
   const row = (page: typeof phone) => page.getByRole('button', { name: 'Илья Кравцов' }).first();
 
+  // A folder that one device deletes leaves the other one with all chats.
+  await desk.getByRole('tab', { name: 'Работа' }).click();
+  await expect(row(desk)).toBeHidden();
+  await phone.getByRole('tab', { name: 'Работа' }).click({ button: 'right' });
+  await phone.getByRole('button', { name: 'Удалить папку' }).click();
+  await phone.getByRole('button', { name: 'Удалить', exact: true }).click();
+  await expect(row(desk)).toBeVisible();
+
   // What is read on one device is read on the other.
   await write(his, 'Ты за рулём?');
   await write(his, 'Или поездом?');
