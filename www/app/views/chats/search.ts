@@ -81,6 +81,7 @@ export function bindSearch(tab: HTMLElement): void {
     all.hidden = found;
     results.hidden = !found;
     if (found === !!showing) return;
+    tab.scrollTop = 0;
     showing?.abort();
     showing = found ? new AbortController() : null;
     if (showing) onBackGesture(handleBack, showing.signal);
