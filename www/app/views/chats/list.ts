@@ -43,6 +43,8 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
   let all = true;
   /** The rows are the first ones of the list, and there are more. */
   let more = false;
+  /** The end of the rows may have come near or gone far. */
+  let moved = false;
   let head: HTMLElement | null = null;
   let headMarkup = '';
 
@@ -87,7 +89,10 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
     if (settled && order(el.previousElementSibling) >= 0 && order(el.nextElementSibling) <= 0) return;
     let at = head ? head.nextElementSibling : root.firstElementChild;
     while (at && order(at) >= 0) at = at.nextElementSibling;
-    if (at !== el.nextElementSibling || el.parentElement !== root) root.insertBefore(el, at);
+    if (at === el.nextElementSibling && el.parentElement === root) return;
+    const focused = document.activeElement === el;
+    root.insertBefore(el, at);
+    if (focused) el.focus({ preventScroll: true });
   }
 
   function drawHead(): void {
@@ -154,8 +159,12 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
     measure(chats);
   }
 
-  /** How far the rows reach below the window; nothing to go by while they are hidden. */
-  const reach = (): number => (root.checkVisibility() ? (root.lastElementChild?.getBoundingClientRect().bottom ?? 0) - innerHeight : NEAR);
+  /** How far the rows reach below the window. */
+  function reach(): number {
+    // Hidden or unmoved rows are neither near nor far.
+    if (!moved || !root.checkVisibility()) return NEAR;
+    return (root.lastElementChild?.getBoundingClientRect().bottom ?? 0) - innerHeight;
+  }
 
   function draw(count = Math.max(rows.size, AT_ONCE)): void {
     if (!state.chatsLoaded || signal?.aborted) return;
@@ -171,7 +180,8 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
       else if (more && (grows || rows.size < AT_ONCE)) drawMore();
     }
     all = false;
-    if (dirty.size || (more && again)) soon();
+    moved = more && again;
+    if (dirty.size || moved) soon();
   }
 
   const soon = perFrame(() => draw());
@@ -192,7 +202,9 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
   );
 
   const onScroll = ({ target }: Event) => {
-    if ((target as Node).contains(root)) soon();
+    if (!(target as Node).contains(root)) return;
+    moved = true;
+    soon();
   };
   document.addEventListener('scroll', onScroll, { capture: true, passive: true, signal });
 
