@@ -189,10 +189,15 @@ function playFile(address: string, loop = false): () => void {
   };
 }
 
+let heard = 0;
+
 /** The sound of a sent message, of one in the open chat, or of anything else that came in. */
 export function beep(kind: 'out' | 'in' | 'notify' = 'in'): void {
   if (!settings.sounds) return;
   if (kind === 'out') return playNotes(SENT);
+  // Messages that come together sound once: all their sounds at a time are only loud.
+  if (performance.now() - heard < 150) return;
+  heard = performance.now();
   const key = (kind === 'notify' && settings.notifySound) || settings.msgSound || (kind === 'notify' ? 'chime' : 'classic');
   if (key === 'custom' && settings.msgCustom) playFile(settings.msgCustom);
   else playNotes(MSG_SOUNDS[key] ?? MSG_SOUNDS.classic);
