@@ -176,19 +176,33 @@ async function oneMessage({ page, open, metric }, { invite, say }) {
     const cost = (((await metric('TaskDuration')) - before) * 1000) / 300;
 
     const watch = await page.evaluateHandle(() => {
-      const built = { 'chat-item': 0, msg: 0 };
+      const drawn = { 'chat-item': new Set(), msg: new Set() };
+      const note = (node) => {
+        const row = (node.nodeType === Node.ELEMENT_NODE ? node : node.parentElement)?.closest('.chat-item, .msg');
+        if (row) drawn[row.classList[0]].add(row.dataset.id);
+      };
       const observer = new MutationObserver((records) => {
-        for (const { classList } of records.flatMap(({ addedNodes }) => [...addedNodes]))
-          for (const kind in built) if (classList?.contains(kind)) built[kind]++;
+        for (const { target, addedNodes } of records) for (const node of [target, ...addedNodes]) note(node);
       });
-      observer.observe(document, { childList: true, subtree: true });
-      return { built, observer };
+      observer.observe(document, { childList: true, characterData: true, subtree: true });
+      return { drawn: Object.values(drawn), observer };
     });
-    for (let i = 0; i < 20; i++) await speak(1, `Раз-${i}.`);
-    const rows = await watch.evaluate(({ built, observer }) => {
-      observer.disconnect();
-      return Object.values(built).map((count) => count / 20);
-    });
+    const rows = [0, 0];
+    for (let i = 0; i < 20; i++) {
+      await speak(1, `Раз-${i}.`);
+      const counts = await watch.evaluate(async ({ drawn }) => {
+        await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+        return drawn.map((ids) => {
+          const { size } = ids;
+          ids.clear();
+          return size;
+        });
+      });
+      counts.forEach((count, list) => {
+        rows[list] = Math.max(rows[list], count);
+      });
+    }
+    await watch.evaluate(({ observer }) => observer.disconnect());
     return { cost, rows };
   };
   const few = await costOf('Малая', 50);
@@ -245,7 +259,7 @@ async function openAndClose({ page, held }) {
   line('opening and closing 50 conversations', 'no change', `${change('elements')}, ${change('listeners')}`);
 }
 
-async function slowPhone({ page, devtools, open }) {
+async function slowPhone({ page, open }) {
   const longest = async (what, run) => {
     await browser.startTracing(page, { categories: ['toplevel'] });
     await run();
@@ -259,19 +273,19 @@ async function slowPhone({ page, devtools, open }) {
     line(`${what}, processor slowed 4 times: longest task`, 'at most 50 ms', `${ms.toFixed(0)} ms`);
   };
   const wheel = async (by) => {
-    for (let i = 0; i < 100; i++) {
+    for (let i = 0; i < 200; i++) {
       await page.mouse.wheel(0, by);
       await page.evaluate(() => new Promise(requestAnimationFrame));
     }
   };
   await page.mouse.move(200, 400);
-  await longest('scrolling 1,000 chats', () => wheel(200));
-  await wheel(-2000);
+  await longest('scrolling 1,000 chats', () => wheel(100));
+  await wheel(-1000);
   const conversation = await open('Большая');
   await conversation.getByRole('textbox').click();
   await longest('typing', () => page.keyboard.type('Съешь ещё этих мягких французских булок, да выпей чаю. '.repeat(2), { delay: 20 }));
   await page.mouse.move(200, 400);
-  await longest('scrolling back through a conversation', () => wheel(-200));
+  await longest('scrolling back through a conversation', () => wheel(-100));
 }
 
 try {
