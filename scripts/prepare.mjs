@@ -1,8 +1,8 @@
 // Runs before anything is installed: only what Node.js itself brings.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 
 process.chdir(join(import.meta.dirname, '..'));
 
@@ -10,7 +10,9 @@ const readJson = (file) => (existsSync(file) ? JSON.parse(readFileSync(file, 'ut
 
 /** Runs a command in view of the user; true when it went well. */
 export function run(command, args, env = {}) {
-  const { status } = spawnSync(command, args, { stdio: 'inherit', env: { ...process.env, ...env }, shell: process.platform === 'win32' });
+  // On Windows npm is a script, which only a shell can run.
+  const shell = command === 'npm' && process.platform === 'win32';
+  const { status } = spawnSync(command, args, { stdio: 'inherit', env: { ...process.env, ...env }, shell });
   return status === 0;
 }
 
@@ -49,11 +51,11 @@ export function build() {
     const hash = createHash('sha256');
     for (const file of sources.flatMap(files).sort()) hash.update(file).update(readFileSync(file));
     const state = hash.digest('hex');
-    const stamp = `dist/${name}.stamp`;
+    // Every build empties its folder first, so one that broke off leaves no stamp.
+    const stamp = `dist/${name}/.stamp`;
     if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return true;
     console.log(`Building ${title} …`);
     if (!run(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', ...options])) return false;
-    mkdirSync(dirname(stamp), { recursive: true });
     writeFileSync(stamp, state);
     return true;
   });
