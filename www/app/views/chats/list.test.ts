@@ -62,6 +62,15 @@ test('rows come as the user nears them, and go again', async () => {
   await settled(root);
   expect(idsOf(root).length).toBeLessThan(200);
   expect(idsOf(root)).toEqual(order.slice(0, idsOf(root).length));
+
+  // Chats that come up from below push others out.
+  for (let id = 1; id <= 300; id++) {
+    say(id, id);
+    if (id % 10 === 0) await frame();
+  }
+  await settled(root);
+  expect(idsOf(root).length).toBeLessThan(200);
+  expect(idsOf(root)[0]).toBe(300);
 });
 
 test('whatever changes at once, the rows stand in the order of the chats', async () => {

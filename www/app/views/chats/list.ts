@@ -28,7 +28,7 @@ const CLOSE = 100;
 const AT_ONCE = 40;
 const PART = 25;
 const NEAR = 3000;
-const FAR = 12_000;
+const FAR = 6000;
 /** The height of a row, as the style sheet has it. */
 const ROW = 76;
 
@@ -45,6 +45,8 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
   let more = false;
   /** The end of the rows may have come near or gone far. */
   let moved = false;
+  /** How many rows there were when that was last looked at. */
+  let measured = 0;
   let head: HTMLElement | null = null;
   let headMarkup = '';
 
@@ -162,7 +164,9 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
   /** How far the rows reach below the window. */
   function reach(): number {
     // Hidden or unmoved rows are neither near nor far.
-    if (!moved || !root.checkVisibility()) return NEAR;
+    if (!moved) return NEAR;
+    measured = rows.size;
+    if (!root.checkVisibility()) return NEAR;
     return (root.lastElementChild?.getBoundingClientRect().bottom ?? 0) - innerHeight;
   }
 
@@ -180,7 +184,8 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
       else if (more && (grows || rows.size < AT_ONCE)) drawMore();
     }
     all = false;
-    moved = more && again;
+    // Chats that come up from below push the others down.
+    moved = (more && again) || rows.size > measured + PART;
     if (dirty.size || moved) soon();
   }
 
