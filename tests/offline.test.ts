@@ -44,4 +44,5 @@ test('a page from before an update loads itself anew when a part of it is gone',
   await again;
   await page.getByRole('button', { name: /Поход/ }).click();
   await expect(page.getByRole('region', { name: 'Поход на Ладогу' })).toBeVisible();
+  await page.unrouteAll({ behavior: 'ignoreErrors' });
 });
