@@ -26,9 +26,11 @@ const CLOSE = 100;
 
 /** So many rows are there at least. The others come and go a part a frame with the place on screen: each row has its cost in every frame. */
 const AT_ONCE = 40;
-const PART = 25;
-const NEAR = 3000;
-const FAR = 6000;
+const PART = 10;
+/** Where the user looks at an empty place already, time matters more. */
+const HASTE = 50;
+const NEAR = 4000;
+const FAR = 8000;
 /** The height of a row, as the style sheet has it. */
 const ROW = 76;
 
@@ -133,9 +135,9 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
     measure(chats);
   }
 
-  function drawMore(): void {
+  function drawMore(count: number): void {
     const chats = listed();
-    root.append(...chats.slice(rows.size, rows.size + PART).map(row));
+    root.append(...chats.slice(rows.size, rows.size + count).map(row));
     measure(chats);
   }
 
@@ -181,7 +183,7 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
       dirty.clear();
     } else if (!dirty.size) {
       if (below > FAR) drawLess();
-      else if (more && (grows || rows.size < AT_ONCE)) drawMore();
+      else if (more && (grows || rows.size < AT_ONCE)) drawMore(below < 0 ? HASTE : PART);
     }
     all = false;
     // Chats that come up from below push the others down.
