@@ -56,7 +56,8 @@ const browser = await chromium.launch({ executablePath: findChromium() });
 
 /** Signs Anya in, in a browser profile of her own. */
 async function visit(service, viewport) {
-  const context = await browser.newContext({ viewport, locale: 'ru-RU' });
+  const phone = viewport === PHONE;
+  const context = await browser.newContext({ viewport, locale: 'ru-RU', hasTouch: phone, isMobile: phone });
   const page = await context.newPage();
   await page.goto(`${service.url}/web/`);
   await page.getByLabel('Логин').fill('anya');
@@ -209,7 +210,7 @@ async function oneMessage({ page, open, metric }, { invite, say }) {
   await many(1000, (i) => invite(`Группа ${i}`));
   const lots = await costOf('Большая', 1000);
   line(
-    'one message, 1,000 chats and messages: rows it builds',
+    'one message, 1,000 chats and messages: rows it draws',
     '1 in each list',
     `${lots.rows[0]} in the chats, ${lots.rows[1]} in the conversation`,
   );
@@ -259,7 +260,7 @@ async function openAndClose({ page, held }) {
   line('opening and closing 50 conversations', 'no change', `${change('elements')}, ${change('listeners')}`);
 }
 
-async function slowPhone({ page, open }) {
+async function slowPhone({ page, devtools, open }) {
   const longest = async (what, run) => {
     await browser.startTracing(page, { categories: ['toplevel'] });
     await run();
@@ -272,20 +273,20 @@ async function slowPhone({ page, open }) {
     const ms = (Math.max(...tasks.map(({ tdur = 0 }) => tdur)) * 4) / 1000;
     line(`${what}, processor slowed 4 times: longest task`, 'at most 50 ms', `${ms.toFixed(0)} ms`);
   };
-  const wheel = async (by) => {
-    for (let i = 0; i < 200; i++) {
-      await page.mouse.wheel(0, by);
-      await page.evaluate(() => new Promise(requestAnimationFrame));
+  const touch = (type, y) => devtools.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x: 200, y }] });
+  const swipe = async (times, from, to) => {
+    for (let i = 0; i < times; i++) {
+      await touch('touchStart', from);
+      for (let step = 1; step <= 8; step++) await touch('touchMove', from + ((to - from) * step) / 8);
+      await touch('touchEnd');
     }
   };
-  await page.mouse.move(200, 400);
-  await longest('scrolling 1,000 chats', () => wheel(100));
-  await wheel(-1000);
+  await longest('scrolling 1,000 chats', () => swipe(30, 700, 200));
+  await page.locator('.chat-item').first().scrollIntoViewIfNeeded();
   const conversation = await open('Большая');
   await conversation.getByRole('textbox').click();
   await longest('typing', () => page.keyboard.type('Съешь ещё этих мягких французских булок, да выпей чаю. '.repeat(2), { delay: 20 }));
-  await page.mouse.move(200, 400);
-  await longest('scrolling back through a conversation', () => wheel(-100));
+  await longest('scrolling back through a conversation', () => swipe(30, 200, 700));
 }
 
 try {

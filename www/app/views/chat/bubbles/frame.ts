@@ -67,9 +67,11 @@ export const headBlock = ({ sender, head }: Frame): Html | null =>
 /** The lines above a body without a ground stand in a small bubble of their own. */
 export const headBubble = ({ sender, head }: Frame): Html => html`<div class="bubble m-above">${sender}${head}</div>`;
 
+const HEAPED = /\p{M}{4}/u;
+
 /** A text with its markup, and the meta line at its end. */
 export const textBlock = ({ view, message, own }: Frame, text = message.text): Html =>
-  html`<div class="m-text" data-act="text">${richText(text, { commands: !!view.chat.peer?.is_bot })}${metaHtml(view, message, own)}</div>`;
+  html`<div class="${HEAPED.test(text ?? '') ? 'm-text heaped' : 'm-text'}" data-act="text">${richText(text, { commands: !!view.chat.peer?.is_bot })}${metaHtml(view, message, own)}</div>`;
 
 /** What ends a card: the message's own text, or the meta line alone. */
 export const ending = (frame: Frame): Html => (frame.message.text ? textBlock(frame) : metaHtml(frame.view, frame.message, frame.own));
