@@ -57,12 +57,14 @@ const browser = await chromium.launch({ executablePath: findChromium() });
 /** Signs Anya in, in a browser profile of her own. */
 async function visit(service, viewport) {
   const phone = viewport === PHONE;
+  // A mouse left somewhere in the page would take part in the scrolling.
+  const press = (target) => (phone ? target.tap() : target.click());
   const context = await browser.newContext({ viewport, locale: 'ru-RU', hasTouch: phone, isMobile: phone });
   const page = await context.newPage();
   await page.goto(`${service.url}/web/`);
   await page.getByLabel('Логин').fill('anya');
   await page.getByLabel('Пароль').fill(passwordOf('anya'));
-  await page.getByRole('button', { name: 'Войти', exact: true }).click();
+  await press(page.getByRole('button', { name: 'Войти', exact: true }));
   await page.locator('.chat-item').first().waitFor();
   const devtools = await context.newCDPSession(page);
   await devtools.send('Performance.enable');
@@ -72,7 +74,7 @@ async function visit(service, viewport) {
     ...{ page, devtools, metric },
     close: () => context.close(),
     async open(title) {
-      await page.locator('.chat-item', { hasText: title }).first().click();
+      await press(page.locator('.chat-item', { hasText: title }).first());
       const conversation = page.getByRole('region', { name: title, exact: true });
       await conversation.locator('.msg, .sys').last().waitFor();
       return conversation;
@@ -284,7 +286,7 @@ async function slowPhone({ page, devtools, open }) {
   await longest('scrolling 1,000 chats', () => swipe(30, 700, 200));
   await page.locator('.chat-item').first().scrollIntoViewIfNeeded();
   const conversation = await open('Большая');
-  await conversation.getByRole('textbox').click();
+  await conversation.getByRole('textbox').tap();
   await longest('typing', () => page.keyboard.type('Съешь ещё этих мягких французских булок, да выпей чаю. '.repeat(2), { delay: 20 }));
   await longest('scrolling back through a conversation', () => swipe(30, 200, 700));
 }

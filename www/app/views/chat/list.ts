@@ -99,6 +99,8 @@ async function page(view: ChatView, load: () => Promise<unknown>): Promise<void>
     // Who stands at the end of a part of the history goes on reading there.
     if (partial) view.place.gap = Math.max(view.place.gap, NEAR);
     await renderSteps(view);
+    // The rows that leave have a frame of their own.
+    await new Promise(requestAnimationFrame);
   }
   view.paging = false;
   if (view.signal.aborted) return;
