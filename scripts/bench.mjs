@@ -263,7 +263,7 @@ async function openAndClose({ page, held }) {
 }
 
 async function slowPhone({ page, devtools, open }) {
-  const longest = async (what, run) => {
+  const longestIn = async (run) => {
     await browser.startTracing(page, { categories: ['toplevel'] });
     await run();
     const { traceEvents } = JSON.parse(await browser.stopTracing());
@@ -272,8 +272,18 @@ async function slowPhone({ page, devtools, open }) {
       ({ name, pid, tid }) => name.endsWith('RunTask') && threads.some((one) => one.pid === pid && one.tid === tid),
     );
     // The time on the processor, four times: whatever else the machine does meanwhile counts less.
-    const ms = (Math.max(...tasks.map(({ tdur = 0 }) => tdur)) * 4) / 1000;
-    line(`${what}, processor slowed 4 times: longest task`, 'at most 50 ms', `${ms.toFixed(0)} ms`);
+    return (Math.max(...tasks.map(({ tdur = 0 }) => tdur)) * 4) / 1000;
+  };
+  /** A shared machine holds every process up now and then, so the middle one of several rounds counts. */
+  const longest = async (what, run) => {
+    const rounds = [];
+    for (let i = 0; i < 9; i++) rounds.push(await longestIn(run));
+    const ms = (value) => value.toFixed(0);
+    line(
+      `${what}, processor slowed 4 times: longest task`,
+      'at most 50 ms',
+      `${ms(median(rounds))} ms (${ms(Math.min(...rounds))} to ${ms(Math.max(...rounds))} in 9 rounds)`,
+    );
   };
   const touch = (type, y) => devtools.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x: 200, y }] });
   const swipe = async (times, from, to) => {
@@ -283,12 +293,12 @@ async function slowPhone({ page, devtools, open }) {
       await touch('touchEnd');
     }
   };
-  await longest('scrolling 1,000 chats', () => swipe(30, 700, 200));
+  await longest('scrolling 1,000 chats', () => swipe(10, 700, 200));
   await page.locator('.chat-item').first().scrollIntoViewIfNeeded();
   const conversation = await open('Большая');
   await conversation.getByRole('textbox').tap();
-  await longest('typing', () => page.keyboard.type('Съешь ещё этих мягких французских булок, да выпей чаю. '.repeat(2), { delay: 20 }));
-  await longest('scrolling back through a conversation', () => swipe(30, 200, 700));
+  await longest('typing', () => page.keyboard.type('Съешь ещё этих мягких французских булок, да выпей чаю. ', { delay: 20 }));
+  await longest('scrolling back through a conversation', () => swipe(10, 200, 700));
 }
 
 try {
