@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
-import { compareChats, peerOf } from '#core/chats';
+import { compareChats, faceOf } from '#core/chats';
 import { state } from '#core/state';
 import type { Chat, FriendLists, User } from '#core/types';
 import { onActs, showError } from '#kit/actions';
@@ -113,7 +113,7 @@ export function shareToChats(onPick: (chat: Chat) => Promise<unknown> | undefine
     chats,
     (chat) => html`
       <button class="item" data-act="pick" data-id="${chat.id}">
-        ${avatar((chat.type === 'private' && peerOf(chat)) || chat, 44)}
+        ${avatar(faceOf(chat), 44)}
         <span class="grow"><span class="name">${chat.title}</span><small>${chat.saved ? 'Сохранённые' : KINDS[chat.type]}</small></span>
       </button>`,
   );

@@ -297,3 +297,6 @@ bus.on('contacts:changed', () => void loadChats().catch(() => {}));
 
 /** The peer of a one-to-one chat with the latest presence; none in groups, channels and saved messages. */
 export const peerOf = (chat: Chat): User | null => (chat.peer && !chat.saved ? userStatus(chat.peer) : null);
+
+/** Whose picture stands for a chat: the other person's in a private one. */
+export const faceOf = (chat: Chat): User | Chat => (chat.type === 'private' && peerOf(chat)) || chat;

@@ -1,4 +1,5 @@
 import { bus } from '#core/bus';
+import { faceOf } from '#core/chats';
 import { inBackground, native } from '#core/platform';
 import { previewText } from '#core/preview';
 import { settings } from '#core/settings';
@@ -43,7 +44,7 @@ bus.on('msg:notify', ({ msg, otherTopic }) => {
   if (state.openChat === chat.id && !otherTopic) return beep('in');
   beep('notify');
   haptic(20);
-  const picture = masked ? badge('🔒') : face((chat.type === 'private' && chat.peer) || chat);
+  const picture = masked ? badge('🔒') : face(faceOf(chat));
   const hide = banner(card(picture, title, text), () => {
     if (!chat.hidden) bus.emit('open:chat', chat.id);
   });

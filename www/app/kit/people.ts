@@ -24,6 +24,9 @@ export function userItem(record: User, { sub, end, cls = '' }: UserItemOptions =
   </button>`;
 }
 
+/** Somebody writes. */
+export const typingDots = html`<span class="dots"><i></i><i></i><i></i></span>`;
+
 const SKELETON = html`<div class="item">
   <span class="sk" style="width:54px;height:54px;border-radius:50%"></span>
   <span class="grow" style="gap:8px"><span class="sk" style="width:45%;height:14px"></span><span class="sk" style="width:75%;height:12px"></span></span>

@@ -1,5 +1,4 @@
 import { openMention } from '#components/links';
-import { shareToChats } from '#components/pickers';
 import { api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
@@ -86,7 +85,12 @@ export function openStartLink(): void {
     // The saved messages are the chat with oneself; the service makes it anew.
     else if (state.me) void openPrivate(state.me.id);
   }
-  if (share) shareToChats((target) => api.post(`/api/chats/${target.id}/messages`, { type: 'text', text: share }));
+  if (share) void shareText(share);
+}
+
+async function shareText(text: string): Promise<void> {
+  const { shareToChats } = await import('#components/pickers');
+  shareToChats((chat) => api.post(`/api/chats/${chat.id}/messages`, { type: 'text', text }));
 }
 
 async function openNameLink(text: string): Promise<void> {

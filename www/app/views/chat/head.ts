@@ -1,4 +1,4 @@
-import { peerOf, typingText } from '#core/chats';
+import { faceOf, peerOf, typingText } from '#core/chats';
 import { lastSeen, plural, pluralForm } from '#core/format';
 import { previewText } from '#core/preview';
 import { state } from '#core/state';
@@ -7,6 +7,7 @@ import { avatar } from '#kit/avatar';
 import { colour, fill, type Html, html, none } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { titleIcons, vb } from '#kit/names';
+import { typingDots } from '#kit/people';
 import { chatMenuOf, isReady, joinGroupCall, openChatInfo, openUser, startCall } from '#screens';
 import type { ChatView } from './view';
 
@@ -48,7 +49,7 @@ function topicInfo({ topic }: ChatView): Html {
 }
 
 function chatInfo(chat: Chat): Html {
-  const face = (chat.type === 'private' && peerOf(chat)) || chat;
+  const face = faceOf(chat);
   const title = html`
     ${chat.secret && icon('lock', 15)}${titleIcons(chat)}<span class="name">${chat.title}</span>${vb(face)}${chat.muted && icon('bellOff', 15)}`;
   return html`${avatar(face, 42)}${lines(title)}`;
@@ -77,7 +78,7 @@ export function renderStatus(view: ChatView): void {
   view.$('.peer .avatar')?.classList.toggle('online', online && view.chat.type === 'private');
   line.classList.toggle('on', !!typing || online);
   const rest = view.topic ? view.chat.title : statusText(view.chat);
-  draw(line, typing ? html`<span class="dots"><i></i><i></i><i></i></span>${typing}` : html`${rest}`);
+  draw(line, typing ? html`${typingDots}${typing}` : html`${rest}`);
 }
 
 /** Whom one reaches in the chat, in a line. */

@@ -96,10 +96,6 @@ export function replaceRow(view: ChatView, old: HTMLElement, row: HTMLElement): 
   if (view.place.row === old) view.place.row = row;
 }
 
-export function isAtBottom({ scroller }: ChatView, px = 80): boolean {
-  return scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight < px;
-}
-
 export function scrollBottom(view: ChatView, smooth = false): void {
   view.place.gap = 0;
   view.gliding = smooth;

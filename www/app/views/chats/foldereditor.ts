@@ -1,4 +1,4 @@
-import { peerOf, sortedChats } from '#core/chats';
+import { faceOf, sortedChats } from '#core/chats';
 import type { Folder, FolderRule } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -59,7 +59,7 @@ export function editFolder(given?: Folder | null, chats: number[] = []): void {
     sortedChats(),
     (chat) => html`
       <button class="item" data-act="chat" data-id="${chat.id}" role="checkbox" aria-checked="${folder.chats.includes(chat.id)}">
-        ${avatar((chat.type === 'private' && peerOf(chat)) || chat, 38)}<span class="grow"><span class="name">${chat.title}</span></span>
+        ${avatar(faceOf(chat), 38)}<span class="grow"><span class="name">${chat.title}</span></span>
         <span class="check${folder.chats.includes(chat.id) && ' on'}"></span>
       </button>`,
   );

@@ -8,11 +8,10 @@ import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { titleIcons, vb } from '#kit/names';
+import { typingDots } from '#kit/people';
 import { isReady, isUnlocked } from '#screens';
 
 const closed = (chat: Chat): boolean => !!chat.locked && !(isReady(isUnlocked) && isUnlocked());
-
-export const typingDots = html`<span class="dots"><i></i><i></i><i></i></span>`;
 
 function preview(chat: Chat): Html {
   if (closed(chat)) return html`<span class="preview dim">Защищено паролем</span>`;

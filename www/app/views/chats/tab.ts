@@ -1,4 +1,3 @@
-import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { sortedChats } from '#core/chats';
 import { $, fill, h, html } from '#kit/html';
@@ -71,16 +70,6 @@ registerTab('chats', (tab) => {
     if (act === 'new') newMenu();
     if (act === 'archive') void import('./archive').then((module) => module.openArchive());
   });
-
-  // Past midnight the times of yesterday read differently.
-  const midnight = () => {
-    const next = new Date().setHours(24, 0, 1, 0) - Date.now();
-    after(next, () => {
-      list.redraw();
-      midnight();
-    });
-  };
-  midnight();
 });
 
 bus.on('open:chat', (id) => void openChat(id));
