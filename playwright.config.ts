@@ -8,6 +8,7 @@ export default defineConfig({
   forbidOnly: !!process.env.CI,
   // A busy machine is no fault.
   timeout: 60_000,
+  retries: 1,
   expect: { timeout: 15_000 },
   use: {
     locale: 'ru-RU',

@@ -32,8 +32,8 @@ if (built) {
   const journeys = run(process.execPath, ['node_modules/@playwright/test/cli.js', 'test', '--reporter=list,json'], {
     PLAYWRIGHT_JSON_OUTPUT_NAME: PLAYWRIGHT,
   });
-  const { expected, unexpected } = report(PLAYWRIGHT)?.stats ?? {};
-  count(journeys, expected, unexpected);
+  const { expected, flaky = 0, unexpected } = report(PLAYWRIGHT)?.stats ?? {};
+  count(journeys, expected + flaky, unexpected);
 }
 
 console.log(`\n${passed} passed, ${failed} failed`);

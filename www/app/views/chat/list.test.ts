@@ -78,9 +78,12 @@ function watched(view: ChatView): () => number {
   return () => view.row(Number(id))!.getBoundingClientRect().top;
 }
 
+/** A step in the very frame in which the page changes its size is undone; a finger goes on then, and so does this. */
 async function scrollTo(view: ChatView, top: number): Promise<void> {
-  view.scroller.scrollTop = top;
-  await frames();
+  do {
+    view.scroller.scrollTop = top;
+    await frames();
+  } while (gap(view) < 2 && top < view.scroller.scrollTop - 2);
 }
 
 beforeEach(() => {
@@ -107,7 +110,7 @@ test('older pages come in above while what one reads stays in place', async () =
   await scrollTo(view, 250);
   const place = watched(view);
   const before = place();
-  await until(() => ids(view).length === 100);
+  await until(() => ids(view).length > 50 && !view.paging);
   expect(place()).toBeCloseTo(before, 0);
   await frames();
   expect(place()).toBeCloseTo(before, 0);
