@@ -52,7 +52,8 @@ export function pickUsers({
     const draw = (users: User[]) => {
       shown = users.filter((user) => !exclude.includes(user.id));
       const rows = shown.map((user) => userItem(user, { end: multiple && html`<span class="check"></span>` }));
-      fill(list, rows.length ? html`${rows}` : html`<div class="empty"><p>Никого не найдено</p></div>`);
+      const none = input.value.trim() ? 'Никого не найдено' : 'Введите имя, чтобы найти человека';
+      fill(list, rows.length ? html`${rows}` : html`<div class="empty"><p>${none}</p></div>`);
       if (multiple) for (const row of $$('.item', list)) tell(row);
     };
     const tell = (row: HTMLElement) => {
