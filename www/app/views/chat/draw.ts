@@ -15,11 +15,11 @@ import type { ChatView } from './view';
 export const NEAR = 160;
 
 /** More rows than this are cut down to those around the eye, so many on either side. */
-const MOST = 300;
-const ROOM = 120;
+const MOST = 240;
+const ROOM = 100;
 
 /** So many rows are built in one go without being felt on a slow phone. */
-const STEP = 10;
+const STEP = 8;
 
 const keyOf = (message: Message): number => (message.id ?? message.temp) as number;
 
@@ -83,6 +83,7 @@ function draw(view: ChatView, messages: Message[]): void {
   const { list, drawn } = view;
   view.drawn = new Map(messages.map((message) => [keyOf(message), message]));
   const rows = new Map<number, HTMLElement>();
+  const above = new Map([...list.children].map((row) => [row, row.previousElementSibling]));
   for (const row of [...list.children] as HTMLElement[]) {
     const key = keyAt(row);
     if (view.drawn.has(key)) rows.set(key, row);
@@ -116,7 +117,9 @@ function draw(view: ChatView, messages: Message[]): void {
     if (!same(drawn.get(key), message)) replaceRow(view, row, msgEl(view, message, row));
   }
   insert();
-  group(view);
+  // The ends of the runs change only beside what came or left.
+  for (const row of list.children) if (above.get(row) !== row.previousElementSibling) group(view, row);
+  group(view, list.lastElementChild);
 }
 
 /** Adds the row of one new message. The list follows when the user is near its end. */
