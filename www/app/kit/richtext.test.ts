@@ -33,6 +33,11 @@ describe('markup', () => {
     ['```js```', block('js')],
     ['```js\n```', block('js')],
     ['а\n```б```\nв', `а\n${block('б')}в`],
+    // What follows a block stands at the start of its line.
+    ['```а```\n@anna', `${block('а')}${user('anna')}`],
+    ['```а```\n#тег', `${block('а')}${tag('тег')}`],
+    ['```а```\n> б', `${block('а')}<blockquote>б</blockquote>`],
+    ['> ```а```\n> б', `<blockquote>${block('а')}б</blockquote>`],
     ['``````', '``````'],
     [`\`${'я'.repeat(500)}\``, code('я'.repeat(500))],
     [`\`${'я'.repeat(501)}\``, `\`${'я'.repeat(501)}\``],

@@ -6,6 +6,7 @@ import { esc, type Html, none, trusted } from './html';
  */
 const HELD = '\uFDD0';
 const MENTION = '\uFDD1';
+const BLOCK = '\uFDDA';
 const FIRST_DIGIT = 0xfde0;
 const RESERVED = /[\uFDD0-\uFDEF]/g;
 
@@ -21,7 +22,7 @@ const FIRST_MARK = 0xfdd2;
 /** Whether anything but escaping is to be done. Most messages have nothing of it. */
 const MARKED = /[`*_~|>@#\u{E0065}]|:\/\//u;
 
-const CODE_BLOCK = /```(?:[a-z\d]{1,12}\n)?((?:(?!```)[\s\S])+)```\n?/gi;
+const CODE_BLOCK = /```(?:[a-z\d]{1,12}\n)?((?:(?!```)[\s\S])+)```/gi;
 const CODE = /`([^`\n\uFDD0]{1,500})`/g;
 const LABELLED = /\[([^\]\n\uFDD0]{1,200})\]\((https?:\/\/[^\s)\uFDD0]{3,500})\)/g;
 /** The bound is above every emoji that there is: endless chains of them would stop the page for seconds. */
@@ -33,7 +34,8 @@ const USER = /(?<=^|[\s(])@([a-z]\w{3,31})/gi;
 const TAG = /(?<=^|[\s(\uFDD1])#([\p{L}\d_]{2,64})/gu;
 const COMMAND = /(?<=^|\s)\/\w{1,32}/g;
 const QUOTE = /(?:(?<![^\n])&gt;[^\n]*\n?)+/g;
-const WAITING = /\uFDD0([\uFDE0-\uFDE9]+)\uFDD1?|[\uFDD2-\uFDD9]/g;
+/** A block ends its line by itself. The break after it stays until here: what follows has to stand at the start of a line. */
+const WAITING = /\uFDD0([\uFDE0-\uFDE9]+)(?:\uFDD1|\uFDDA(?:\n|<br>)?)?|[\uFDD2-\uFDD9]/g;
 
 const link = (address: string, label: string): string =>
   `<a href="${esc(address)}" data-ext="1" target="_blank" rel="noopener noreferrer">${esc(label)}</a>`;
@@ -64,7 +66,7 @@ export function richText(source: unknown, { commands = false } = {}): Html {
 
   text = text
     .replace(RESERVED, '')
-    .replace(CODE_BLOCK, (_, code: string) => hold(`<pre class="code-block">${esc(code.replace(/^\n+|\n+$/g, ''))}</pre>`))
+    .replace(CODE_BLOCK, (_, code: string) => hold(`<pre class="code-block">${esc(code.replace(/^\n+|\n+$/g, ''))}</pre>`, BLOCK))
     .replace(CODE, (_, code: string) => hold(`<code class="mono" data-copy>${esc(code)}</code>`))
     .replace(LABELLED, (_, label: string, address: string) => hold(link(address, label)))
     .replace(CUSTOM_EMOJI, (_, fallback: string | undefined, digits: string) => {
