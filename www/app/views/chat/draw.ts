@@ -49,10 +49,10 @@ export async function renderSteps(view: ChatView, target?: number): Promise<void
     const messages = state.msgs.get(view.id) ?? [];
     const isDrawn = (message: Message) => view.drawn.has(keyOf(message));
     let [from, to] = [messages.findIndex(isDrawn), messages.findLastIndex(isDrawn) + 1];
-    if (from < 0) {
-      const at = target ? messages.findIndex(({ id }) => id === target) : -1;
-      from = to = at < 0 ? messages.length : at;
-    }
+    const at = target ? messages.findIndex(({ id }) => id === target) : -1;
+    if (from < 0) from = to = at < 0 ? messages.length : at;
+    // The target is scrolled to at once, however far from the rows that are there.
+    else if (at >= 0) [from, to] = [Math.min(from, at), Math.max(to, at)];
     const part = messages.slice(Math.max(0, from - STEP), to + STEP);
     render(view, part);
     if (part.length === messages.length) return;

@@ -203,6 +203,15 @@ test('after a jump into the history new messages are counted, and one returns to
   await until(() => state.chats.get(CHAT)!.last_read_id === 502);
 });
 
+test('a jump to a message a little above the loaded ones finds its row at once', async () => {
+  const view = await open(500);
+  await jumpOrLoad(view, 430);
+  expect(view.row(430)!.classList).toContain('flash');
+  expect(document.querySelector('.toast')).toBeNull();
+  await until(() => view.drawn.size === state.msgs.get(CHAT)?.length);
+  expect(ascending(view)).toBe(true);
+});
+
 test('what one sends from within the history leads to the newest message', async () => {
   const view = await open(500, 100);
   await until(() => view.row(100));
