@@ -80,6 +80,42 @@ test('voice messages play on by themselves until a video note, at the chosen spe
   expect($('[data-time]', view.list)!.textContent, 'the whole length shows again').toBe('0:07');
 });
 
+test('a voice message that left the list meanwhile starts no other one', async () => {
+  const voice: Partial<Message> = { type: 'voice', media: { url: silence(), duration: 7 } };
+  const view = open([voice, {}, voice]);
+  const button = $$('[data-act="voice"]', view.list)[1];
+  button.click();
+  await expect.poll(() => button.ariaLabel).toBe('Пауза');
+  state.msgs.get(7)!.pop();
+  await expect.poll(() => button.ariaLabel).toBe('Воспроизвести');
+  expect($$('[data-act="voice"]', view.list).map(({ ariaLabel }) => ariaLabel)).toEqual(['Воспроизвести', 'Воспроизвести']);
+});
+
+test('a voice message paused while another way to load it is tried stays silent', async () => {
+  let answer = (_copy: Response) => {};
+  const asked = vi.fn(
+    () =>
+      new Promise<Response>((resolve) => {
+        answer = resolve;
+      }),
+  );
+  const sound = await (await fetch(silence())).blob();
+  vi.stubGlobal('fetch', asked);
+  const view = open([{ type: 'voice', media: { url: 'data:audio/wav,broken', duration: 7 } }]);
+  const button = $('[data-act="voice"]', view.list)!;
+  const started = vi.spyOn(HTMLMediaElement.prototype, 'play');
+  button.click();
+  await expect.poll(() => asked.mock.calls.length).toBe(1);
+  button.click();
+  await expect.poll(() => button.ariaLabel).toBe('Воспроизвести');
+  answer(new Response(sound));
+  const audio = started.mock.contexts[0] as HTMLAudioElement;
+  await expect.poll(() => audio.readyState).toBe(HTMLMediaElement.HAVE_ENOUGH_DATA);
+  expect(started).toHaveBeenCalledTimes(1);
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
 test('the first tap on hidden words only shows them', () => {
   const view = open([{ text: 'Кто виноват? ||Виктор, и вот код: `42`||' }]);
   const hidden = $('.spoiler', view.list)!;

@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { after, latest } from '#core/async';
+import { bus } from '#core/bus';
 import { findMessage, putMessage } from '#core/loaded';
 import { state } from '#core/state';
 import type { Message, Reaction } from '#core/types';
@@ -40,8 +41,13 @@ function fly(view: ChatView, id: number, emoji: string): void {
   after(1400, () => burst.remove());
 }
 
-/** Each message's newest toggle decides what its answers may draw. */
-const turns = new Map<number, ReturnType<typeof latest>>();
+/** Messages with toggles on their way: the newest one decides what may be drawn, and `sure` is what the service last said. */
+const turns = new Map<number, { begin: ReturnType<typeof latest>; sure: Reaction[] }>();
+
+bus.on('msg:reactions', ({ id, reactions }) => {
+  const turn = turns.get(id);
+  if (turn) turn.sure = reactions;
+});
 
 /** Gives a reaction, or takes it back. With `burst` it also flies up from the bubble. */
 export async function react(view: ChatView, message: Message, emoji: string, burst = false): Promise<void> {
@@ -50,21 +56,24 @@ export async function react(view: ChatView, message: Message, emoji: string, bur
   haptic(12);
   if (burst) fly(view, id, emoji);
 
+  const me = state.me.id;
   const put = (reactions: Reaction[]) => {
     const now = { ...(findMessage(view.id, id) ?? message), reactions };
     putMessage(now);
     updateRow(view, now);
   };
-  const turn = turns.get(id) ?? latest();
-  turns.set(id, turn);
-  const current = turn();
   const before = (findMessage(view.id, id) ?? message).reactions ?? [];
-  put(toggled(before, emoji, state.me.id));
+  const turn = turns.get(id) ?? { begin: latest(), sure: before };
+  turns.set(id, turn);
+  const current = turn.begin();
+  put(toggled(before, emoji, me));
   try {
-    const answer = await api.post<{ reactions?: Reaction[] }>(`/api/messages/${id}/react`, { emoji });
-    if (answer.reactions && current()) put(answer.reactions);
+    const { reactions } = await api.post<{ reactions?: Reaction[] }>(`/api/messages/${id}/react`, { emoji });
+    turn.sure = reactions ?? toggled(turn.sure, emoji, me);
   } catch (error) {
-    if (current()) put(before);
     showError(error);
   }
+  if (!current()) return;
+  turns.delete(id);
+  put(turn.sure);
 }

@@ -86,9 +86,10 @@ function soundOf(view: ChatView, message: Message): Sound {
     () => {
       // Some addresses can be fetched where a player refuses them.
       mediaBlobUrl(source).then((copy) => {
+        const wanted = current === sound && !audio.paused;
         audio.addEventListener('error', failed, { once: true });
         audio.src = copy;
-        if (current === sound) start(sound);
+        if (wanted) start(sound);
       }, failed);
     },
     { once: true },
@@ -134,7 +135,9 @@ export function nextSpeed(view: ChatView): void {
 /** Voice messages play on by themselves until something else that speaks follows. */
 function playNext({ view, message }: Sound): void {
   const list = state.msgs.get(view.id) ?? [];
-  const next = list.slice(list.findIndex(({ id }) => id === message.id) + 1).find(({ type }) => type === 'voice' || type === 'videonote');
+  const at = list.findIndex(({ id }) => id === message.id);
+  // In a list that no longer holds it, nothing follows.
+  const next = at < 0 ? undefined : list.slice(at + 1).find(({ type }) => type === 'voice' || type === 'videonote');
   if (next?.type === 'voice' && next.id !== null && view.row(next.id)) start(soundOf(view, next));
 }
 

@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { findMessage } from '#core/loaded';
+import { state } from '#core/state';
+import type { Message, Reaction } from '#core/types';
+import { $, h, html } from '#kit/html';
+import { react } from './reacts';
+import { ChatView } from './view';
+
+const [me, lena] = [1, 2];
+const heart = '❤️';
+
+let view: ChatView;
+/** Answers the requests, in the order in which they went out. */
+let answers: ((answer: Response) => void)[];
+
+beforeEach(() => {
+  state.me = { id: me, name: 'Марина' };
+  view = new ChatView({ id: 7, type: 'private', title: 'Лена', member: true });
+  view.el = h(html`<section><div></div></section>`);
+  view.list = $('div', view.el)!;
+  answers = [];
+  vi.stubGlobal('fetch', () => new Promise<Response>((resolve) => answers.push(resolve)));
+});
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  document.body.replaceChildren();
+});
+
+const given = (...users: number[]): Reaction[] => (users.length ? [{ emoji: heart, users }] : []);
+const shown = (): number[] => findMessage(7, 1)?.reactions?.[0]?.users ?? [];
+
+/** Each step is an answer: to which request, and the list that it brings; none when the service refuses. */
+test.each<[string, number[], number, [request: number, users?: number[]][], number[]]>([
+  ['a refused one goes again', [], 1, [[0]], []],
+  ['one that was not taken back is there again', [me, lena], 1, [[0]], [me, lena]],
+  ['two fast taps without a connection leave nothing', [], 2, [[0], [1]], []],
+  ['two fast taps, the second refused', [], 2, [[0, [me]], [1]], [me]],
+  ['two fast taps, the first refused', [], 2, [[0], [1, [me]]], [me]],
+  [
+    'two fast taps, the answers crossed',
+    [],
+    2,
+    [
+      [1, []],
+      [0, [me]],
+    ],
+    [],
+  ],
+  ['two fast taps, the second answered before the first is refused', [], 2, [[1, [me]], [0]], [me]],
+])('reactions: %s', async (_, before, taps, steps, after) => {
+  const message: Message = { id: 1, chat_id: 7, type: 'text', text: 'Привет', created_at: 0, reactions: given(...before) };
+  state.msgs.set(7, [message]);
+  const done = Array.from({ length: taps }, () => react(view, message, heart));
+  await vi.waitFor(() => expect(answers).toHaveLength(taps));
+  for (const [request, users] of steps) {
+    answers[request](users ? Response.json({ reactions: given(...users) }) : Response.json({ error: 'Нельзя' }, { status: 400 }));
+    await done[request];
+  }
+  expect(shown()).toEqual(after);
+});
