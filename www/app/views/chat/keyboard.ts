@@ -55,15 +55,21 @@ export function keyboardOf(chatId: number): Message | null {
   return message?.reply_markup?.remove_keyboard ? null : (message ?? null);
 }
 
-const keysOf = (message: Message | null): InlineButton[][] =>
+const keysOf = (message: Message | null | undefined): InlineButton[][] =>
   (message?.reply_markup?.keyboard ?? [])
     .map((row) => row.filter((key) => !key.web_app || isReady(openWebApp)))
     .filter((row) => row.length);
 
+/** The message whose keyboard shows. */
+const shown = new WeakMap<ChatView, Message | null>();
+
 /** Draws the reply keyboard. A new one opens; one that the user has closed stays closed. */
 export function renderKeys(view: ChatView): void {
-  const area = view.$('.c-keys')!;
+  const area = view.$('.c-keys');
+  // A part of the history says nothing about the keyboard of now.
+  if (!area || state.partial.has(view.id)) return;
   const message = keyboardOf(view.id);
+  shown.set(view, message);
   const rows = keysOf(message);
   view.$('[data-act="keys"]')!.hidden = !rows.length;
   const mark = rows.length ? String(message?.id) : '';
@@ -80,7 +86,7 @@ export function toggleKeys(view: ChatView, open = !!view.$('.c-keys')?.hidden): 
 }
 
 function pressKey(view: ChatView, pressed: HTMLElement): void {
-  const message = keyboardOf(view.id);
+  const message = shown.get(view);
   const [row, at] = pressed.dataset.at!.split(',').map(Number);
   const key = keysOf(message)[row]?.[at];
   if (!message || !key) return;

@@ -48,8 +48,8 @@ function arrive(count = 1, sender = 2): void {
   }
 }
 
-async function open(count: number, jumpTo?: number): Promise<ChatView> {
-  history = Array.from({ length: count }, (_, i) => record(i + 1));
+async function open(count: number, jumpTo?: number, ...more: Message[]): Promise<ChatView> {
+  history = [...Array.from({ length: count }, (_, i) => record(i + 1)), ...more];
   const chat: Chat = { id: CHAT, type: 'private', title: 'Лена', member: true, last_message: history.at(-1), unread: 3 };
   state.chats.set(CHAT, chat);
   await openChat(CHAT, null, { jumpTo });
@@ -221,6 +221,24 @@ test('what one sends from within the history leads to the newest message', async
   expect(ids(view).slice(-2)).toEqual([500, copy.temp]);
   failPending(CHAT, copy.temp!);
   expect(gap(view)).toBeLessThan(2);
+});
+
+test("a bot's keyboard is there with its message, also after a break, and stays while one reads the history", async () => {
+  const keys = () => view.$('.c-keys')?.textContent;
+  const ask = (id: number, text: string): Message => ({
+    ...record(id),
+    sender: { id: 5, name: 'Бот', is_bot: true },
+    reply_markup: { keyboard: [[{ text }]] },
+  });
+  const view = await open(300, undefined, ask(301, 'Да'));
+  await until(() => keys() === 'Да');
+  history.push(ask(302, 'Нет'));
+  bus.emit('resync');
+  await until(() => keys() === 'Нет');
+  await jumpOrLoad(view, 100);
+  bus.emit('resync');
+  await frames();
+  expect(keys()).toBe('Нет');
 });
 
 test('one row for a message, and the order of the service, whichever comes first', async () => {

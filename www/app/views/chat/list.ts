@@ -12,6 +12,7 @@ import { toast } from '#kit/toast';
 import { renderComposer } from './composer';
 import { followEnd, NEAR, renderAll, renderSteps, trim } from './draw';
 import { notLoaded } from './empty';
+import { renderKeys } from './keyboard';
 import { enterFrom, scrollBottom, scrollToRow } from './scroll';
 import type { ChatView } from './view';
 
@@ -22,6 +23,9 @@ const SOON = 12;
 
 /** Whether somebody reads further up and is not to be carried to the newest message. */
 const readsUp = (view: ChatView) => () => view.place.gap >= NEAR;
+
+/** The newest messages decide over a bot's Start button and keyboard. */
+const renderFoot = (view: ChatView): void => (view.chat.peer?.is_bot ? renderComposer(view) : renderKeys(view));
 
 /** Fills the list when the conversation opens: the local messages first, then the service's. */
 export async function loadList(view: ChatView): Promise<void> {
@@ -45,7 +49,7 @@ export async function loadList(view: ChatView): Promise<void> {
   void renderSteps(view, target ?? undefined);
   if (failure && !state.msgs.get(id)?.length) fill(view.list, notLoaded());
   if (target && (!failure || findMessage(id, target))) jumpTo(view, target);
-  if (view.chat.peer?.is_bot) renderComposer(view);
+  renderFoot(view);
   markRead(view);
 }
 
@@ -65,6 +69,7 @@ export async function refreshList(view: ChatView): Promise<void> {
   if (view.signal.aborted) return;
   followEnd(view);
   void renderSteps(view);
+  renderFoot(view);
   markRead(view);
 }
 
@@ -104,6 +109,7 @@ async function page(view: ChatView, load: () => Promise<unknown>): Promise<void>
   }
   view.paging = false;
   if (view.signal.aborted) return;
+  if (partial && !state.partial.has(id)) renderFoot(view);
   // At the very top there may be nothing left to scroll that could ask for it again.
   if (!done || reach() === before) return void after(3000, () => moved(view), view.signal);
   trim(view);
@@ -145,6 +151,7 @@ export async function toEnd(view: ChatView): Promise<void> {
     if (view.signal.aborted) return;
     void renderSteps(view);
     enterFrom(view, 'below');
+    renderFoot(view);
   }
   scrollBottom(view, true);
   moved(view);
