@@ -1,4 +1,4 @@
-import { expect, test } from './local';
+import { expect, talk, test } from './local';
 
 const savedChats = () =>
   new Promise<number>((done, fail) => {
@@ -9,6 +9,18 @@ const savedChats = () =>
       keys.onsuccess = () => done(keys.result.filter((key) => String(key).startsWith('m_')).length);
     };
   });
+
+/** Keeps the cache busy, as a slow phone does. */
+const holdStore = () => {
+  indexedDB.open('quorvex').onsuccess = ({ target }) => {
+    const records = (target as IDBOpenDBRequest).result.transaction('kv', 'readwrite').objectStore('kv');
+    const until = Date.now() + 1000;
+    const again = () => {
+      if (Date.now() < until) records.get('').onsuccess = again;
+    };
+    again();
+  };
+};
 
 test('starts without a network after one visit', async ({ service, signIn }) => {
   const page = await signIn('anya');
@@ -25,6 +37,12 @@ test('starts without a network after one visit', async ({ service, signIn }) => 
   await expect(notice).toBeVisible();
   await page.getByRole('button', { name: /Поход/ }).click();
   await expect(trip.getByText('Уголь куплю сегодня')).toBeVisible();
+
+  const id = await page.locator('[data-id]', { hasText: 'Поход' }).first().getAttribute('data-id');
+  const linked = await page.context().newPage();
+  await page.evaluate(holdStore);
+  await linked.goto(`${service.url}#chat=${id}`);
+  await expect(talk(linked, 'Поход на Ладогу').getByText('Уголь куплю сегодня')).toBeVisible();
 
   await service.start();
   await expect(notice).toBeHidden();

@@ -87,6 +87,13 @@ export function saveSettings(changes: Partial<Settings>): void {
   bus.emit('settings');
 }
 
+// Every tab stores the whole record. One that didn't know what another has changed would undo it with its next change.
+addEventListener('storage', ({ key }) => {
+  if (key !== 'qx_settings') return;
+  Object.assign(settings, ls.get<Partial<Settings> | null>('settings'));
+  bus.emit('settings');
+});
+
 /** Whether media of others wait for a tap. */
 export function saverActive(): boolean {
   if (settings.dataSaver !== 'mobile') return settings.dataSaver === 'always';

@@ -25,6 +25,10 @@ test('the pill sums up the uploads of conversations that are not on screen', asy
   $('.upload-pill [title="Отменить"]')!.click();
   expect(first.signal.aborted).toBe(true);
   state.openChat = 2;
+  done(-1);
+  $('.upload-pill [title="Отменить"]')!.click();
+  expect($('.sheet'), 'nothing is left to choose from').toBeNull();
+  track(1, -1, 'Здесь.jpg', 10);
   await expect.poll(text, { timeout: 2000 }).toBe('Отправка «Здесь.jpg»0%');
   done(-1);
   await expect.poll(text).toBeUndefined();

@@ -42,6 +42,8 @@ function build(): HTMLElement {
 
 async function stop(): Promise<void> {
   const list = away();
+  // The user has just opened the chat of the last one.
+  if (!list.length) return;
   if (list.length === 1) return cancel(list[0].temp);
   const picked = await actionSheet<number>(
     [

@@ -17,8 +17,6 @@ import { registerWorker } from '#kit/worker';
 import { afterBoot, initA11y, initAppLock, initE2E, loadShop, maybeOfferInstall, resumeLive, startOverlay, syncDrafts } from '#screens';
 import { openStartLink } from './deeplinks';
 
-let booted = false;
-
 /** The service's answer to a change or load of the profile takes the place of the old one. */
 export function keepMe(me: Me): void {
   state.me = me;
@@ -32,20 +30,24 @@ export function dropSplash(): void {
   setTimeout(() => splash?.remove(), 600);
 }
 
+async function build(): Promise<void> {
+  initAppLock();
+  buildShell($('#app')!);
+  initA11y();
+  restoreOutbox();
+  await loadCachedChats();
+  switchTab(hasTab('feed') ? 'feed' : 'chats');
+  dropSplash();
+  native('ready');
+}
+
+let built: Promise<void> | undefined;
+
 /** Builds the shell, the first time, and connects. Runs again when the first attempt met no network. */
 export async function boot(me?: Me, offline = false): Promise<void> {
   if (me) keepMe(me);
-  if (!booted) {
-    booted = true;
-    initAppLock();
-    buildShell($('#app')!);
-    initA11y();
-    restoreOutbox();
-    await loadCachedChats();
-    switchTab(hasTab('feed') ? 'feed' : 'chats');
-    dropSplash();
-    native('ready');
-  }
+  built ??= build();
+  await built;
 
   socket.open();
   syncNativeAuth();

@@ -6,6 +6,7 @@ test.each([
   ['?source=pwa', null],
   ['#+Ab12cd', { name: '+Ab12cd' }],
   ['#join/123456', { name: '+123456' }],
+  ['#join/15', { name: 'join/15' }],
   ['?join=Ab12cd', { name: '+Ab12cd' }],
   ['?join=short', null],
   ['#@marina/15', { name: 'marina/15' }],

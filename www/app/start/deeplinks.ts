@@ -34,9 +34,10 @@ export function parseStart(address: string): StartLink | null {
     return { share: [query('title'), query('text'), query('url')].filter(Boolean).join('\n') };
   }
 
-  const invite = match(`(?:\\+|join/)(${CODE})`) ?? match(`(${CODE})`, query('join'));
+  const code = match(`(?:\\+|join/)(${CODE})`);
+  const invite = code ?? match(`(${CODE})`, query('join'));
   if (invite) link.name = `+${invite[1]}`;
-  const name = (!fragment.startsWith('join/') && match(`@?(${NAME}(?:/\\d+)?)`)) || match(`@?(${NAME})`, query('u') || query('open'));
+  const name = (!code && match(`@?(${NAME}(?:/\\d+)?)`)) || match(`@?(${NAME})`, query('u') || query('open'));
   if (name) link.name = name[1];
   const qr = match('qr=([A-Za-z0-9-]{6,16})');
   if (qr) link.name = `qr:${qr[1].toUpperCase().replaceAll('-', '')}`;
@@ -54,7 +55,9 @@ export function keepStartLink(): void {
   const link = parseStart(location.href);
   if (link) {
     waiting = link;
-    history.replaceState(null, '', location.pathname);
+    // Who invited a newcomer stays for the sign-up to read.
+    const ref = new URLSearchParams(location.search).get('ref');
+    history.replaceState(null, '', location.pathname + (ref ? `?ref=${encodeURIComponent(ref)}` : ''));
   }
   window.quorvexOpenLink = (name) => {
     if (state.me) void openNameLink(name);

@@ -7,6 +7,7 @@ import { inBackground } from '#core/platform';
 import { socket } from '#core/socket';
 import { state } from '#core/state';
 import { $ } from '#kit/html';
+import { closePanels } from '#kit/overlays';
 import { closeAllPages, handleBack, isDesk, stack } from '#kit/pages';
 import { switchTab } from '#kit/shell';
 import { toast } from '#kit/toast';
@@ -30,6 +31,7 @@ function onKey(event: KeyboardEvent): void {
   if (event.key === 'Escape' && !event.isComposing && !event.defaultPrevented && handleBack()) event.preventDefault();
   if (!searchKey(event)) return;
   event.preventDefault();
+  closePanels();
   if (!isDesk()) closeAllPages();
   switchTab('chats');
   setTimeout(() => {
@@ -91,6 +93,7 @@ export function installHandlers(): void {
   // Until there is a page of hashtags, they are words like others.
   document.documentElement.classList.toggle('tags-off', !isReady(openHashtag));
   matchMedia('(prefers-color-scheme: light)').addEventListener('change', () => bus.emit('settings'));
+  sleepWithPage();
   document.addEventListener('visibilitychange', () => {
     sleepWithPage();
     if (!document.hidden) reconnect();
