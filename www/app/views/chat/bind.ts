@@ -55,10 +55,11 @@ export function bind(view: ChatView): void {
   on('msg:reactions', (change) => change.chat_id === id && redraw(change.id));
   on('ws:comments', (change) => change.chat_id === id && redraw(change.id));
   on('msg:delete', (gone) => {
-    const row = gone.chat_id === id && view.row(gone.id);
-    if (!row) return;
+    if (gone.chat_id !== id) return;
     if (view.selecting?.has(gone.id)) toggleSel(view, gone.id);
     if (view.reply?.id === gone.id) takeReply(view);
+    const row = view.row(gone.id);
+    if (!row) return;
     row.classList.add('gone');
     after(300, () => row.isConnected && removeRow(view, row), signal);
   });

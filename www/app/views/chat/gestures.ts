@@ -33,14 +33,15 @@ export function attachGestures(view: ChatView): void {
   longPress(list, (_event, target) => ask(target), { match: '.msg[data-id] .bubble, .sys[data-id]', signal });
   attachKeys(view, ask);
 
-  // While messages are being picked, no link, picture or button in them reacts.
+  // While messages are being picked, no link, picture or button in them reacts. A running upload can still be cancelled.
   list.addEventListener(
     'click',
     (event) => {
-      if (!view.selecting) return;
+      const target = event.target as Element;
+      if (!view.selecting || target.closest('[data-act="cancel"]')) return;
       event.preventDefault();
       event.stopPropagation();
-      const row = (event.target as Element).closest<HTMLElement>('[data-id]');
+      const row = target.closest<HTMLElement>('[data-id]');
       if (row) toggleSel(view, Number(row.dataset.id));
     },
     { capture: true, signal },

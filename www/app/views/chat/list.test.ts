@@ -8,6 +8,7 @@ import type { Chat, Message } from '#core/types';
 import { closeAllPages } from '#kit/pages';
 import { jumpOrLoad, toEnd } from './list';
 import { openChat } from './open';
+import { startSelect } from './select';
 import { type ChatView, openPages } from './view';
 
 /** Other tests may keep the machine busy. */
@@ -239,6 +240,24 @@ test("a bot's keyboard is there with its message, also after a break, and stays 
   bus.emit('resync');
   await frames();
   expect(keys()).toBe('Нет');
+});
+
+test('what was picked stays picked when the list goes elsewhere', async () => {
+  const view = await open(500, 100);
+  await until(() => view.row(100));
+  const { fetch } = window;
+  const asked: unknown[] = [];
+  vi.stubGlobal('fetch', (path: string, init: RequestInit) => {
+    if (path.endsWith('/delete-check')) asked.push(JSON.parse(String(init.body)));
+    return fetch(path, init);
+  });
+  startSelect(view, 100);
+  startSelect(view, 99);
+  await toEnd(view);
+  await until(() => view.row(500));
+  view.$('.select-bar [data-act="delete"]')!.click();
+  await until(() => asked.length);
+  expect(asked).toEqual([{ ids: [99, 100] }]);
 });
 
 test('one row for a message, and the order of the service, whichever comes first', async () => {

@@ -2,8 +2,10 @@ import '/www/styles/index.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { bus } from '#core/bus';
+import { addPending, failPending } from '#core/pending';
 import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';
+import { done, track } from '#core/uploads';
 import { closeAllPages } from '#kit/pages';
 import { openChat } from './open';
 import { startSelect } from './select';
@@ -96,4 +98,15 @@ test('a message deleted by others leaves the selection', () => {
   expect(count()).toBe('Выбрано: 1');
   bus.emit('ws:message_delete', { chat_id: CHAT, id: 2 });
   expect(view.selecting).toBeNull();
+});
+
+test('while messages are picked a running upload can be cancelled', () => {
+  const { temp } = addPending(CHAT, { type: 'file', media: { name: 'Смета.pdf' } });
+  const { signal } = track(CHAT, temp!, 'Смета.pdf');
+  startSelect(view, 1);
+  view.pendingRow(temp!)!.querySelector<HTMLElement>('[data-act="cancel"]')!.click();
+  expect(signal.aborted).toBe(true);
+  expect(view.selecting?.size).toBe(1);
+  done(temp!);
+  failPending(CHAT, temp!);
 });

@@ -1,6 +1,6 @@
 import { shareToChats } from '#components/pickers';
 import { api } from '#core/api';
-import { state } from '#core/state';
+import { findMessage } from '#core/loaded';
 import type { Message } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { copyText } from '#kit/files';
@@ -25,12 +25,12 @@ export async function forward(messages: Message[], chatId: number): Promise<void
 }
 
 const picked = (view: ChatView): Message[] =>
-  (state.msgs.get(view.id) ?? []).filter((message) => message.id !== null && view.selecting?.has(message.id));
+  [...(view.selecting ?? [])].sort(([a], [b]) => a - b).map(([id, message]) => findMessage(view.id, id) ?? message);
 
 /** Starts picking messages, with this one as the first. */
 export function startSelect(view: ChatView, id: number): void {
   if (!view.selecting) {
-    view.selecting = new Set();
+    view.selecting = new Map();
     view.el.classList.add('selecting');
     const bar = h(html`
       <div class="select-bar" role="toolbar" aria-label="Выбранные сообщения">
@@ -74,8 +74,9 @@ function copyPicked(view: ChatView): void {
 /** Picks a message, or lets go of it; with the last one the selection ends. */
 export function toggleSel(view: ChatView, id: number): void {
   const { selecting } = view;
-  if (!selecting || !id) return;
-  if (!selecting.delete(id)) selecting.add(id);
+  if (!selecting) return;
+  const message = findMessage(view.id, id);
+  if (!selecting.delete(id) && message) selecting.set(id, message);
   haptic(6);
   view.row(id)?.classList.toggle('picked', selecting.has(id));
   if (!selecting.size) return stopSelect(view);

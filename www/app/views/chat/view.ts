@@ -55,8 +55,8 @@ export class ChatView {
   ta: HTMLTextAreaElement | null = null;
   att: Attachment[] = [];
   attOpts: TrayOptions = {};
-  /** The picked messages while the user selects some. */
-  selecting: Set<number> | null = null;
+  /** The picked messages by id, while the user selects some. They stay picked when the list goes elsewhere. */
+  selecting: Map<number, Message> | null = null;
 
   constructor(public chat: Chat) {
     this.id = chat.id;
