@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { bus } from '#core/bus';
 import { saveSettings } from '#core/settings';
 import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';
@@ -6,6 +7,7 @@ import { $, h, html } from '#kit/html';
 import { push } from '#kit/pages';
 import { setEdit, setReply } from './bars';
 import { pastedFiles, renderComposer, sendsOn } from './composer';
+import { sendFiles } from './media';
 import { submit } from './send';
 import { standing } from './standing';
 import { ChatView } from './view';
@@ -191,13 +193,51 @@ test('a refused text and a refused edit come back, but never over what is typed 
   expect(bar()).toBe('Редактирование Старый текст');
 });
 
+test('a text refused after it had waited comes back where one reads, or after the edit', () => {
+  open();
+  const refuse = (text: string) => bus.emit('outbox:refused', { chatId: 7, text, error: 'Слишком часто' });
+  refuse('Привет');
+  expect(view.ta!.value).toBe('Привет');
+  refuse('Ещё одно');
+  expect(view.ta!.value).toBe('Привет');
+  type('');
+  setEdit(view, message(5, 'Старый текст'));
+  refuse('Пока');
+  expect(view.ta!.value).toBe('Старый текст');
+  view.$('[data-act="unbar"]')!.click();
+  expect(view.ta!.value).toBe('Пока');
+});
+
+test('a chat that is open twice has one draft', () => {
+  const below = open();
+  type('Привет');
+  open();
+  expect(view.ta!.value).toBe('Привет');
+  submit(view);
+  view.entry.close(true);
+  expect(below.ta!.value).toBe('');
+  view = below;
+});
+
+test('the reply goes with the picture, however soon a text follows', async () => {
+  open();
+  const answered: Record<string, number | undefined> = {};
+  bus.on('msg:new', ({ text = '', reply_to }) => void (answered[text] = reply_to?.id), view);
+  setReply(view, message(4, 'Где вы?'));
+  const sent = sendFiles(view, [new File(['x'], 'a.jpg', { type: 'image/jpeg' })], false, 0, {}, 'Здесь');
+  expect(bar()).toBeUndefined();
+  type('Ждём');
+  submit(view);
+  await sent.catch(() => {});
+  expect(answered).toEqual({ Здесь: 4, Ждём: undefined });
+});
+
 test('nothing goes into a secret chat in clear', async () => {
   const sent = vi.fn(() => new Response('{}'));
   answer = sent;
   open({ type: 'secret' });
   expect(view.ta).toBeNull();
   const { sendText, sendSticker } = await import('./send');
-  const { sendFiles } = await import('./media');
   await sendText(view, 'Тайна');
   await sendSticker(view, { emoji: '👋' });
   await expect(sendFiles(view, [new File(['x'], 'a.txt')])).rejects.toThrow('Секретные');

@@ -4,13 +4,13 @@ import { bus } from '#core/bus';
 import { postText } from '#core/outbox';
 import { addPending, failPending } from '#core/pending';
 import { socket } from '#core/socket';
-import type { AlbumItem, MessageMedia, MessageType, SendBody, UploadResult } from '#core/types';
+import type { AlbumItem, Message, MessageMedia, MessageType, SendBody, UploadResult } from '#core/types';
 import { done, progress, track } from '#core/uploads';
 import { showError } from '#kit/actions';
 import { isReadable } from '#kit/files';
 import { beep } from '#kit/sounds';
 import { toast } from '#kit/toast';
-import { refTo, takeReply } from './bars';
+import { refTo } from './bars';
 import { updateRow } from './draw';
 import { type ChatView, openPages } from './view';
 
@@ -48,12 +48,12 @@ export const WAITS = 'Нет сети — отправим, когда появ�
  * Shows the row, uploads the files and sends the message. It lands where it was begun, wherever the user is by then.
  * The upload doesn't wait for the `turn`, the message does.
  */
-export async function deliver(view: ChatView, parcel: Parcel, turn?: Promise<unknown>): Promise<void> {
+export async function deliver(view: ChatView, parcel: Parcel, reply: Message | null = null, turn?: Promise<unknown>): Promise<void> {
   if (view.isSecret) throw new ApiError('Секретные чаты пока не открываются в этой версии');
   const { id, topicId: topic_id } = view;
   const { type, caption: text, price, files } = parcel;
   const saved_folder = savedFolders.get(id) ?? null;
-  const reply_to = type === 'album' ? null : refTo(takeReply(view).reply);
+  const reply_to = refTo(reply);
 
   const urls = files.map((file) => URL.createObjectURL(file));
   const row = addPending(id, { type, text, topic_id, reply_to, media: parcel.local(urls) });

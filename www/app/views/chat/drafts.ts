@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import type { Events } from '#core/events';
 import { ls } from '#core/ls';
 import { setText } from './composer';
 import type { ChatView } from './view';
@@ -9,19 +10,34 @@ const keyOf = ({ id, topicId }: ChatView): string => `draft_${id}${topicId === u
 
 const uploads = new Map<number, ReturnType<typeof setTimeout>>();
 
+/** The conversations on the stack. One chat may be there twice, with one draft. */
+const open = new Set<ChatView>();
+
+/** Shows a draft that changed elsewhere. The text of a running edit stays until the edit ends. */
+function take(view: ChatView, text: string): void {
+  view.draft = text;
+  if (!view.editing) setText(view, text);
+}
+
 /** Takes up what was left unsent, and lets the chat list show what is left this time. */
 export function openDraft(view: ChatView): void {
   const { signal } = view;
   const kept = (): string => ls.get<string | null>(keyOf(view)) ?? '';
   view.draft = kept();
-  signal.addEventListener('abort', () => queueMicrotask(() => bus.emit('chats', view.id)));
+  open.add(view);
+  signal.addEventListener('abort', () => {
+    open.delete(view);
+    queueMicrotask(() => bus.emit('chats', view.id));
+  });
   // What is written or sent in another tab must not be left in this one, to be sent again.
   const follow = ({ key }: StorageEvent) => {
-    if (!key?.endsWith(keyOf(view)) || kept() === view.draft) return;
-    view.draft = kept();
-    if (!view.editing) setText(view, view.draft);
+    if (key?.endsWith(keyOf(view)) && kept() !== view.draft) take(view, kept());
   };
   addEventListener('storage', follow, { signal });
+  const refused = ({ chatId, text }: Events['outbox:refused']) => {
+    if (chatId === view.id && view.topicId === undefined && text) returnDraft(view, text);
+  };
+  bus.on('outbox:refused', refused, { signal });
 }
 
 /** Keeps the unsent text on this device at once, and on the service when the user pauses. */
@@ -30,6 +46,7 @@ export function keepDraft(view: ChatView, text: string): void {
   view.draft = text;
   if (text) ls.set(keyOf(view), text);
   else ls.del(keyOf(view));
+  for (const other of open) if (other !== view && keyOf(other) === keyOf(view)) take(other, text);
   // The service knows one draft a chat, so those of topics stay here.
   if (view.topicId !== undefined || view.isSecret) return;
   clearTimeout(uploads.get(view.id));
@@ -41,11 +58,15 @@ export function keepDraft(view: ChatView, text: string): void {
   uploads.set(view.id, timer);
 }
 
-/** Gives a text back that could not be sent, unless the user has gone on writing. Answers whether it did. */
+/** Gives a text back that could not be sent, unless the user has gone on writing. Answers whether the field shows it. */
 export function returnDraft(view: ChatView, text: string): boolean {
-  const free = view.signal.aborted ? !ls.get(keyOf(view)) : !view.draft.trim() && !view.editing && !view.att.length;
-  if (!free) return false;
-  if (view.signal.aborted) keepDraft(view, text);
-  else setText(view, text);
-  return true;
+  const { aborted } = view.signal;
+  if (aborted ? ls.get(keyOf(view)) : view.draft.trim() || view.att.length) return false;
+  if (!aborted && !view.editing) {
+    setText(view, text);
+    return true;
+  }
+  keepDraft(view, text);
+  if (aborted) bus.emit('chats', view.id);
+  return false;
 }

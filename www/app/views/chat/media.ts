@@ -4,6 +4,7 @@ import { settings } from '#core/settings';
 import type { AlbumItem, MessageMedia, MessageType } from '#core/types';
 import type { UploadJob } from '#core/uploads';
 import { compressImage, videoMeta } from '#kit/files';
+import { setReply, takeReply } from './bars';
 import { type Batch, cutFiles } from './batches';
 import { paintProgress } from './bubbles/upload';
 import { deliver, type Parcel, type Prepared } from './deliver';
@@ -74,7 +75,7 @@ export const sendMedia = (
   extra: MessageMedia = {},
   caption = '',
   price = 0,
-): Promise<void> => deliver(view, single(type, { blob, name, media: {} }, extra, caption, price));
+): Promise<void> => deliver(view, single(type, { blob, name, media: {} }, extra, caption, price), takeReply(view).reply);
 
 /** Sends 2 to 10 pictures and videos as one message. */
 export const sendAlbum = (view: ChatView, files: readonly File[], caption = '', price = 0, flags: Flags = {}): Promise<void> =>
@@ -96,21 +97,25 @@ export async function sendFiles(
   caption = '',
 ): Promise<void> {
   const batches = cutFiles(files, { asFile, price, once: flags.once }, caption);
+  // Taken before the files are made smaller: what the user writes meanwhile is no reply. Albums leave it to the next message.
+  const answer = batches.find(({ type }) => type !== 'album');
+  const { reply, quote } = answer ? takeReply(view) : { reply: null, quote: null };
   const sends: Promise<void>[] = [];
   let turn: Promise<unknown> = Promise.resolve();
   for (const batch of batches) {
-    const send = deliver(view, await pack(batch, flags, price), turn);
+    const send = deliver(view, await pack(batch, flags, price), batch === answer ? reply : null, turn);
     turn = send.catch(() => {});
     sends.push(send);
   }
   const errors = (await Promise.allSettled(sends)).map((outcome) => (outcome.status === 'rejected' ? outcome.reason : null));
   const failed = batches.filter((_, i) => errors[i] && !isFinal(errors[i]));
-  returnFiles(
+  const back = returnFiles(
     view,
     failed.flatMap((batch) => batch.files),
     { ...flags, asFile, price },
     failed.map((batch) => batch.caption).join(''),
   );
+  if (back && reply && !view.reply && failed.includes(answer!)) setReply(view, reply, quote);
   const error = errors.find((one) => one);
   if (error) throw error;
 }

@@ -73,11 +73,12 @@ async function asSeen(file: File): Promise<File> {
   return new File([file], file.name, { lastModified: file.lastModified });
 }
 
-/** Files that could not be sent come back, unless the user has gone on writing. */
-export function returnFiles(view: ChatView, files: readonly File[], options: TrayOptions, caption: string): void {
-  if (!files.length || view.signal.aborted || view.att.length || view.editing || view.draft.trim()) return;
+/** Files that could not be sent come back, unless the user has gone on writing. Answers whether they did. */
+export function returnFiles(view: ChatView, files: readonly File[], options: TrayOptions, caption: string): boolean {
+  if (!files.length || view.signal.aborted || view.att.length || view.editing || view.draft.trim()) return false;
   addAttachments(view, files, options);
   setText(view, caption);
+  return true;
 }
 
 export function clearTray(view: ChatView): void {
