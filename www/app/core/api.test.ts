@@ -91,6 +91,13 @@ test.each([
   off();
 });
 
+test.each(['GET', 'POST'])('a page that the network puts in the place of an answer is none: %s', async (method) => {
+  service.always = ({ path }) => (path === '/api/health' ? { ok: false } : undefined);
+  const outcome = api(method, '/api/x').catch((error) => error);
+  (await service.next(method)).answerText('<!doctype html>', 200);
+  expect(await outcome).toMatchObject({ message: 'Нет соединения с сервером', status: 0 });
+});
+
 test('only a refusal of the token in use signs out', async () => {
   const logout = vi.fn();
   const off = bus.on('logout', logout);

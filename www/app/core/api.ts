@@ -123,6 +123,8 @@ async function call<T>(method: string, path: string, body?: Body, { signal, once
     const init: RequestInit = { method, headers, body: text, signal, keepalive };
     const answer = await (method === 'GET' ? fetchInTime(SERVER + path, init) : fetch(SERVER + path, init));
     answered = true;
+    // A network that wants a sign-in of its own first puts a page in the place of the answer.
+    if (answer.ok && answer.headers.get('Content-Type')?.startsWith('text/html')) throw new TypeError('A page came, no answer');
     return { answer, text: await answer.text() };
   };
 

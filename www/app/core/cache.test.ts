@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bus } from './bus';
 import { cclear, cget } from './cache';
 import { upsertChat } from './chats';
-import { loadMessages, prefetchMessages } from './history';
+import { loadAround, loadMessages, prefetchMessages } from './history';
 import { dropMessages } from './loaded';
 import { loadCachedMessages } from './messagecache';
 import { resolvePending } from './messages';
@@ -59,12 +59,18 @@ test('a page that goes away does not wait with the write', async () => {
   expect(ids(await cget('m_7'))).toEqual([101, 150, 50]);
 });
 
-test('what is deleted or replaced while the chat is closed leaves the cache', async () => {
+test('what is deleted or replaced while the end of the chat is not loaded leaves the cache', async () => {
   await load(101, 150);
   await vi.advanceTimersByTimeAsync(800);
   dropMessages(7);
-  bus.emit('ws:message_delete', { chat_id: 7, id: 150 });
-  await vi.waitFor(async () => expect(ids(await cget('m_7'))).toEqual([101, 149, 49]));
+  for (const id of [148, 149, 150]) bus.emit('ws:message_delete', { chat_id: 7, id });
+  await vi.waitFor(async () => expect(ids(await cget('m_7'))).toEqual([101, 147, 47]));
+
+  const around = loadAround(7, 20);
+  (await service.next('GET /api/chats/7')).answer(page(1, 50));
+  await around;
+  bus.emit('ws:message_delete', { chat_id: 7, id: 147 });
+  await vi.waitFor(async () => expect(ids(await cget('m_7'))).toEqual([101, 146, 46]));
   bus.emit('ws:chat_reload', { chat_id: 7 });
   expect(await loadCachedMessages(7)).toBe(false);
 });

@@ -28,6 +28,17 @@ export async function cset(key: string, value: unknown): Promise<void> {
   }).catch(() => {});
 }
 
+/** Changes a value in one step, so that two changes at the same time don't undo each other. */
+export async function cedit<T>(key: string, edit: (value: T) => T): Promise<void> {
+  if (ended) return;
+  await store('readwrite', (records) => {
+    const kept = records.get(key);
+    kept.onsuccess = () => {
+      if (kept.result !== undefined) records.put(edit(kept.result), key);
+    };
+  }).catch(() => {});
+}
+
 export const cdel = (key: string): Promise<void> => del(key, store).catch(() => {});
 
 /** Forgets the messages of a chat, with those of its topics. */

@@ -1,7 +1,7 @@
 import './standin';
 import { beforeEach, expect, test } from 'vitest';
 import { bus } from './bus';
-import { fetchChat, loadChats, removeChat, sortedChats, typingText, upsertChat } from './chats';
+import { fetchChat, loadChats, loadMembers, removeChat, sortedChats, typingText, upsertChat } from './chats';
 import { loadMessages } from './history';
 import { readChat } from './messages';
 import { service } from './standin';
@@ -67,6 +67,30 @@ test.each(races.flatMap(([name, race]) => [['list', name, race] as const, ['reco
     else expect(state.chats.has(7)).toBe(false);
   },
 );
+
+test('a change in a chat that is not here makes no chat of it; its next message brings the whole record', async () => {
+  bus.emit('ws:chat', { id: 7, pinned_message: null });
+  expect(state.chats.has(7)).toBe(false);
+  arrive(11);
+  (await service.next('GET /api/chats/7')).answer(record(11, 1));
+  await expect.poll(() => state.chats.get(7)).toMatchObject({ title: 'Дача', unread: 1 });
+});
+
+test('nothing that was known of a chat before one left it counts when one is back', async () => {
+  upsertChat(record(10, 0));
+  const loading = loadMessages(7);
+  (await service.next('GET')).answer([message(10)]);
+  await loading;
+  void loadMembers(7);
+  (await service.next('GET /api/chats/7')).answer(record(10, 0));
+  await expect.poll(() => service.open.length).toBe(0);
+  removeChat(7);
+  upsertChat(record(13, 3));
+  readChat(7);
+  expect(state.chats.get(7)?.unread).toBe(3);
+  void loadMembers(7);
+  (await service.next('GET /api/chats/7')).answer(record(13, 3));
+});
 
 test('of two lists, the one that was asked for later stays', async () => {
   const [first, second] = [loadChats(), loadChats()];

@@ -3,6 +3,7 @@ import { debounce } from './async';
 import { bus } from './bus';
 import { cdelMessages, cget, cset } from './cache';
 import { firstWord } from './format';
+import { dropMessages } from './loaded';
 import { native } from './platform';
 import { socket } from './socket';
 import { state } from './state';
@@ -110,13 +111,21 @@ export const isListed = (chat: Chat, archived = false, withHidden = false): bool
 export const sortedChats = (archived = false, withHidden = false): Chat[] =>
   [...state.chats.values()].filter((chat) => isListed(chat, archived, withHidden)).sort(compareChats);
 
-function merge(chat: Partial<Chat> & { id: number }): void {
+type ChatPart = Partial<Chat> & { id: number };
+
+function merge(chat: ChatPart): void {
+  const known = state.chats.get(chat.id);
+  // What changed in a chat that isn't here makes no record of it. Its next message brings the whole one.
+  if (!known && !chat.type) return;
   note(chat);
-  state.chats.set(chat.id, { ...state.chats.get(chat.id), ...chat } as Chat);
+  state.chats.set(chat.id, { ...known, ...chat } as Chat);
 }
 
-function announce(id: number): Chat {
-  const chat = state.chats.get(id) as Chat;
+/** Tells of a chat's merged record. There is none when the user has left the chat meanwhile. */
+function announce(given: ChatPart): Chat {
+  const { id } = given;
+  const chat = state.chats.get(id);
+  if (!chat) return given as Chat;
   updateUnread();
   bus.emit('chats', id);
   bus.emit(`chat:${id}`, chat);
@@ -124,9 +133,9 @@ function announce(id: number): Chat {
 }
 
 /** Merges a whole or partial record. Whoever holds the old record takes the answer, or the event's payload, in its place. */
-export function upsertChat(chat: Partial<Chat> & { id: number }): Chat {
+export function upsertChat(chat: ChatPart): Chat {
   change(chat.id, () => merge(chat));
-  return announce(chat.id);
+  return announce(chat);
 }
 
 export async function fetchChat(id: number): Promise<Chat> {
@@ -136,8 +145,7 @@ export async function fetchChat(id: number): Promise<Chat> {
     change(id, () => merge(answer));
     for (const later of since) if (later.id === id) change(id, later.apply);
   });
-  // The user may have left it meanwhile.
-  return state.chats.has(id) ? announce(id) : record;
+  return announce(record);
 }
 
 /** The connection since which the presence of a group's members is known. */
@@ -183,8 +191,8 @@ export function showChat(id: number | null): void {
 /** Forgets a chat that the user left or deleted. */
 export function removeChat(id: number): void {
   change(id, () => state.chats.delete(id));
-  state.msgs.delete(id);
-  state.partial.delete(id);
+  dropMessages(id);
+  membersSince.delete(id);
   void cdelMessages(id);
   updateUnread();
   bus.emit('chats', id);

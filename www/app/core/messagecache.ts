@@ -1,6 +1,6 @@
 import { openTopics } from './api';
 import { type Debounced, debounce } from './async';
-import { cget, cset } from './cache';
+import { cedit, cget, cset } from './cache';
 import { saveChats } from './chats';
 import { isLoaded, joined, NONE, place, reaches, renewed, sentOf } from './loaded';
 import { newestId, type Sent, state } from './state';
@@ -54,12 +54,5 @@ const saveNow = (): void => {
 addEventListener('pagehide', saveNow);
 document.addEventListener('visibilitychange', () => document.hidden && saveNow());
 
-export async function forgetCached(chatId: number, id: number): Promise<void> {
-  const key = `m_${chatId}`;
-  const cached = await cget<Message[]>(key);
-  if (cached?.some((message) => message.id === id))
-    await cset(
-      key,
-      cached.filter((message) => message.id !== id),
-    );
-}
+export const forgetCached = (chatId: number, id: number): Promise<void> =>
+  cedit<Message[]>(`m_${chatId}`, (cached) => cached.filter((message) => message.id !== id));

@@ -99,7 +99,8 @@ export function onDelete({ chat_id: chatId, id }: Events['ws:message_delete']): 
   const list = state.msgs.get(chatId);
   const at = list ? indexOf(list, id) : -1;
   if (at >= 0) list?.splice(at, 1);
-  if (isLoaded(chatId)) saveMessages(chatId);
+  // A part of the history doesn't take the place of the copy, which may have the message.
+  if (isLoaded(chatId) && !state.partial.has(chatId)) saveMessages(chatId);
   else void forgetCached(chatId, id);
 
   const chat = state.chats.get(chatId);

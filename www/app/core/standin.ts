@@ -50,7 +50,8 @@ vi.stubGlobal('fetch', (address: string, init: RequestInit = {}): Promise<Respon
       body: typeof init.body === 'string' ? JSON.parse(init.body) : undefined,
       headers: init.headers as Record<string, string>,
       answer: (data, status = 200) => request.answerText(JSON.stringify(data), status),
-      answerText: (text, status) => resolve(new Response(text, { status })),
+      answerText: (text, status) =>
+        resolve(new Response(text, { status, headers: { 'Content-Type': text[0] === '<' ? 'text/html' : 'application/json' } })),
       fail: (midway) => {
         const broken = new TypeError('Failed to fetch');
         if (midway) resolve(new Response(new ReadableStream({ start: (body) => body.error(broken) })));
