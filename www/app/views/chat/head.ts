@@ -49,10 +49,9 @@ function topicInfo({ topic }: ChatView): Html {
 }
 
 function chatInfo(chat: Chat): Html {
-  const face = faceOf(chat);
   const title = html`
-    ${chat.secret && icon('lock', 15)}${titleIcons(chat)}<span class="name">${chat.title}</span>${vb(face)}${chat.muted && icon('bellOff', 15)}`;
-  return html`${avatar(face, 42)}${lines(title)}`;
+    ${chat.secret && icon('lock', 15)}${titleIcons(chat)}<span class="name">${chat.title}</span>${vb(peerOf(chat) ?? chat)}${chat.muted && icon('bellOff', 15)}`;
+  return html`${avatar(faceOf(chat), 42)}${lines(title)}`;
 }
 
 /** The calls that fit the chat. */

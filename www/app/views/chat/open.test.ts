@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { bus } from '#core/bus';
 import { upsertChat } from '#core/chats';
 import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';
@@ -35,6 +36,10 @@ beforeEach(() => {
     const [, id, rest] = /\/api\/chats\/(\d+)(.*)/.exec(path) ?? [];
     if (method === 'POST') posted.push(`${id}${rest} ${body}`);
     if (rest === '') await new Promise<void>((go) => (arrive[id] = go));
+    if (path.endsWith('/api/users/5')) {
+      await new Promise<void>((go) => (arrive['user 5'] = go));
+      return Response.json({ id: 5, name: 'Погода', is_bot: true, bot_commands: [{ command: 'now' }] });
+    }
     if (rest === '/topics') return Response.json({ topics: [{ id: 3, title: 'Палатки' }] });
     if (rest?.startsWith('/messages')) return Response.json([message(Number(id))]);
     return Response.json(rest === '' ? record(Number(id)) : {});
@@ -90,4 +95,15 @@ test('a forum is a plain conversation to who has not joined, and otherwise one p
   await openChat(5, null, { topic: 3 });
   await until(() => titles()[0] === 'Палатки');
   expect(stack.length).toBe(1);
+});
+
+test("a bot's late record takes nothing back of what the chat has learned meanwhile", async () => {
+  state.chats.set(6, record(6, { type: 'private', peer: { id: 5, name: 'Погода', is_bot: true } }));
+  await openChat(6);
+  await until(() => openPages.get(6)?.loaded && arrive['user 5']);
+  upsertChat({ id: 6, title: 'Погода' });
+  bus.emit('ws:message', { ...message(6), id: 61 });
+  arrive['user 5']();
+  await until(() => state.chats.get(6)?.peer?.bot_commands);
+  expect(state.chats.get(6)?.last_message?.id).toBe(61);
 });

@@ -87,12 +87,13 @@ function complete(view: ChatView): void {
       upsertChat({ id, mentions: 0 });
       bus.emit('mentions:count', unseen);
     }, ignore);
-  if (topic?.id && (!topic.title || topic.title === 'Тема')) void fetchTopic(view);
+  if (topic && (!topic.title || topic.title === 'Тема')) void fetchTopic(view);
   if (chat.type === 'group') void loadMembers(id);
   const { peer } = chat;
   if (chat.type === 'private' && peer?.is_bot && !peer.bot_commands)
     api.get<User>(`/api/users/${peer.id}`).then((user) => {
-      upsertChat({ ...view.chat, peer: { ...peer, ...user } });
+      const now = state.chats.get(id) ?? view.chat;
+      upsertChat({ ...now, peer: { ...now.peer, ...user } });
       renderComposer(view);
     }, ignore);
 }
