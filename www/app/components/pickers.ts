@@ -90,7 +90,8 @@ export function pickUsers({
       .catch(() => [])
       .then((users) => {
         friends = users;
-        if (!input.value.trim()) draw(friends);
+        // A search that began earlier may have failed, and the grey rows would stay.
+        if (!input.value.trim() || $('.sk', list)) draw(friends);
       });
   });
 }
@@ -121,10 +122,10 @@ export function shareToChats(onPick: (chat: Chat) => Promise<unknown> | undefine
   const { close } = sheet({ title: 'Переслать в…', body, full: true });
   onActs(body, {
     pick: async (row) => {
-      const chat = state.chats.get(Number(row.dataset.id));
+      const chat = chats.find(({ id }) => id === Number(row.dataset.id))!;
       close();
       try {
-        if (chat) await onPick(chat);
+        await onPick(chat);
         toast('Отправлено');
       } catch (error) {
         showError(error);

@@ -14,7 +14,11 @@ test.each([
   ['1990-13-05', ''],
   ['2001-02-29', ''],
   ['', ''],
-])('%j reads "%s"', (value, text) => expect(fmtDate(value)).toBe(text));
+])('%j reads "%s"', (value, text) => {
+  expect(fmtDate(value)).toBe(text);
+  // What the field doesn't show must not be sent either.
+  expect(birthField(value).value).toBe(text && value);
+});
 
 test.each([
   ['2007-03-01', '18 лет'],

@@ -50,8 +50,8 @@ export interface DateField extends HTMLElement {
 export function birthField(start = '', { label = 'Дата рождения', optional = true } = {}): DateField {
   const field = h<DateField>(html`<div class="date-field"></div>`);
   const set = (value: string) => {
-    field.value = value;
     const date = parse(value);
+    field.value = date ? value : '';
     fill(
       field,
       html`

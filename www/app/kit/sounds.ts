@@ -177,15 +177,18 @@ function schedule(context: AudioContext, { n, w = 'sine', v = 0.12 }: TonePreset
 }
 
 const player = new Audio();
+let played = 0;
 
 /** Plays a sound file of the user's own, in place of the one that plays; the returned function stops it. */
 function playFile(address: string, loop = false): () => void {
+  const mine = ++played;
   player.src = address;
   player.loop = loop;
   player.volume = 0.9;
   player.play().catch(() => {});
   return () => {
-    if (player.src === address) player.pause();
+    // The same file may have begun anew, as a ring.
+    if (mine === played) player.pause();
   };
 }
 

@@ -1,0 +1,75 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ApiError } from '#core/api';
+import { state } from '#core/state';
+import type { Chat, User } from '#core/types';
+import { $, $$, h, html } from '#kit/html';
+import { pickUsers, shareToChats } from './pickers';
+
+beforeEach(() => document.body.append(h(html`<div id="app"></div>`)));
+afterEach(() => {
+  vi.restoreAllMocks();
+  state.chats.clear();
+  $('#app')!.remove();
+});
+
+const person = (id: number, name: string): User => ({ id, name, username: `u${id}` }) as User;
+const [anna, boris, vera] = [person(1, 'Анна'), person(2, 'Борис'), person(3, 'Вера')];
+
+/** The service, as far as the picker asks it. */
+function serve(answers: Record<string, () => unknown>): void {
+  vi.spyOn(window, 'fetch').mockImplementation(async (address) => {
+    const path = new URL(String(address), location.href);
+    const answer = await answers[path.pathname]();
+    return answer instanceof Response ? answer : Response.json(answer);
+  });
+}
+
+const names = () => $$('.pick-list .name').map((name) => name.textContent);
+const tap = (name: string) =>
+  $$('.pick-list .item')
+    .find((row) => row.textContent!.includes(name))!
+    .click();
+const search = (text: string) => {
+  const field = $<HTMLInputElement>('.pick-search input')!;
+  field.value = text;
+  field.dispatchEvent(new Event('input'));
+};
+
+test('people come back in the order in which they were picked, whatever the list showed meanwhile', async () => {
+  serve({ '/api/friends': () => ({ friends: [anna, boris, person(4, 'Глеб')] }), '/api/users/search': () => [vera] });
+  const picked = pickUsers({ exclude: [4] });
+  await vi.waitFor(() => expect(names()).toEqual(['Анна', 'Борис']));
+  for (const name of ['Анна', 'Борис', 'Анна']) tap(name);
+  search('вер');
+  await vi.waitFor(() => expect(names()).toEqual(['Вера']));
+  tap('Вера');
+  search(' ');
+  await vi.waitFor(() => expect(names()).toEqual(['Анна', 'Борис']));
+  expect($$('.pick-list [aria-checked="true"]').map((row) => row.dataset.id)).toEqual(['2']);
+  tap('Анна');
+  expect($('.sheet-foot .btn')!.textContent).toBe('Готово (3)');
+  $('.sheet-foot .btn')!.click();
+  expect(await picked).toEqual([boris, vera, anna]);
+});
+
+test('friends show even when a search that began before them failed', async () => {
+  let come = (_: unknown) => {};
+  serve({ '/api/friends': () => new Promise((done) => (come = done)), '/api/users/search': () => new Response('', { status: 500 }) });
+  const picked = pickUsers({ multiple: false });
+  search('анн');
+  await vi.waitFor(() => expect(window.fetch).toHaveBeenCalledTimes(2));
+  come({ friends: [anna] });
+  await vi.waitFor(() => expect(names()).toEqual(['Анна']));
+  tap('Анна');
+  expect(await picked).toEqual([anna]);
+});
+
+test('nothing counts as handed over to a chat that is gone', async () => {
+  state.chats.set(7, { id: 7, title: 'Дача', type: 'group', member: true } as Chat);
+  shareToChats(async ({ id }) => {
+    throw new ApiError(`Чата ${id} нет`, 404);
+  });
+  state.chats.clear();
+  $('.sheet [data-id="7"]')!.click();
+  await vi.waitFor(() => expect($('.toast')?.textContent).toBe('Чата 7 нет'));
+});
