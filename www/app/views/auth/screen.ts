@@ -42,14 +42,13 @@ const REF = 'vq_ref';
 
 /** Who invited the newcomer: from the start address, and kept until a sign-in completes. */
 function referral(): string {
+  const clean = (text: string | null) => (text ?? '').replace(/\W/g, '').slice(0, 32);
+  const given = clean(new URLSearchParams(location.search).get('ref'));
   try {
-    const given = new URLSearchParams(location.search).get('ref') ?? localStorage.getItem(REF) ?? '';
-    const name = given.replace(/\W/g, '').slice(0, 32);
-    if (name) localStorage.setItem(REF, name);
-    return name;
-  } catch {
-    return '';
-  }
+    if (!given) return clean(localStorage.getItem(REF));
+    localStorage.setItem(REF, given);
+  } catch {}
+  return given;
 }
 
 /** The sign-in screen. Its steps (codes, profile) take the place of the form and end through `done`. */
@@ -172,10 +171,8 @@ export class AuthScreen {
           : await api.post<Answer>('/api/auth/register', { username, password, email, ref: this.ref });
       if ('need_2fa' in answer) twoFactor(this, answer);
       else if ('need_email_code' in answer) confirmEmail(this, answer);
-      else if (mode === 'register') {
-        await setToken(answer.token);
-        profileStep(this, answer.token);
-      } else this.done(answer);
+      else if (mode === 'register') profileStep(this, answer.token);
+      else this.done(answer);
     } catch (error) {
       this.fail((error as Error).message);
       const until = error instanceof ApiError && error.data?.retry_at;
@@ -207,8 +204,14 @@ export class AuthScreen {
     );
   }
 
+  /** Closed or done: what the service answers now signs nobody in. */
+  get over(): boolean {
+    return this.el.inert;
+  }
+
   /** Puts a step in the place of the form. The phone's back gesture leaves it where there is a way back. */
   showStep(step: HTMLElement, wayBack = true): void {
+    if (this.over) return;
     this.closeStep();
     this.form.hidden = true;
     this.form.after(step);
@@ -223,6 +226,7 @@ export class AuthScreen {
   }
 
   done({ token, user }: SignInResult): void {
+    if (this.over) return;
     try {
       localStorage.removeItem(REF);
     } catch {}

@@ -110,10 +110,7 @@ export function confirmEmail(screen: AuthScreen, { ticket, email }: EmailCode): 
     text: html`Мы отправили 6-значный код на <b>${email}</b>. Введите его, чтобы завершить регистрацию. Письмо может попасть в «Спам».`,
     submit: (code) => api.post<{ token: string }>('/api/auth/register/confirm', { ticket, code }),
     resend: () => api.post('/api/auth/register/resend', { ticket }),
-    onOk: ({ token }) => {
-      void setToken(token);
-      profileStep(screen, token);
-    },
+    onOk: ({ token }) => profileStep(screen, token),
   });
 }
 
@@ -170,6 +167,8 @@ export async function resetPassword(screen: AuthScreen): Promise<void> {
 
 /** The last step of a sign-up. The account exists already: closing the page here leaves it signed in. */
 export function profileStep(screen: AuthScreen, token: string): void {
+  if (screen.over) return;
+  void setToken(token);
   const step = h<HTMLFormElement>(html`
     <form class="auth-form auth-step" novalidate>
       ${stepHead('user', 'Расскажите о себе', 'Так друзья смогут вас узнать. Фамилию и дату рождения можно не указывать.')}

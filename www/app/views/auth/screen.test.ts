@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setToken, token } from '#core/api';
+import { $, h, html } from '#kit/html';
+import { showAuth } from './screen';
+
+const complete = vi.fn();
+let asked: { path: string; body: Record<string, unknown>; answer: (data: object) => void }[];
+
+beforeEach(async () => {
+  document.body.append(h(html`<div id="app"></div>`));
+  asked = [];
+  vi.spyOn(window, 'fetch').mockImplementation(
+    (address, init) =>
+      new Promise((done) => {
+        asked.push({
+          path: new URL(String(address), location.href).pathname,
+          body: JSON.parse(String(init?.body)),
+          answer: (data) => done(Response.json(data)),
+        });
+      }),
+  );
+  await setToken('mine');
+});
+afterEach(async () => {
+  $('#app')!.remove();
+  vi.restoreAllMocks();
+  complete.mockReset();
+  localStorage.removeItem('vq_ref');
+  await setToken(null);
+});
+
+const type = (fields: Record<string, string>) => {
+  for (const [name, value] of Object.entries(fields)) $<HTMLInputElement>(`[name="${name}"]`)!.value = value;
+};
+const press = (id: string) => $(`[data-id="${id}"]`)!.click();
+const person = { username: 'vera', password: 'Синий-чайник-7', email: 'vera@mail.example' };
+
+test.each([
+  ['a sign-in', false, { token: 'other', user: { id: 2 } }],
+  ['a sign-up', true, { token: 'other' }],
+  ['a second step', false, { need_2fa: true, ticket: 't' }],
+])('closing the screen calls %s off', async (_, register, answer) => {
+  showAuth(complete, { closable: true, title: 'Новый аккаунт' });
+  if (register) press('swap');
+  type(person);
+  press('submit');
+  await vi.waitFor(() => expect(asked.length).toBe(1));
+  press('close');
+  asked[0].answer(answer);
+  await vi.waitFor(() => expect($('.auth')).toBeNull());
+  expect(complete).not.toHaveBeenCalled();
+  expect(token).toBe('mine');
+});
+
+test.each([
+  ['?ref=an-na_1!', null, 'anna_1'],
+  [`?ref=${'a'.repeat(40)}`, 'boris', 'a'.repeat(32)],
+  ['?ref=', 'boris', 'boris'],
+  ['', null, ''],
+])('with the address %s and %j from before, the newcomer was invited by "%s"', async (search, kept, name) => {
+  const address = location.href;
+  history.replaceState(null, '', location.pathname + search);
+  if (kept) localStorage.setItem('vq_ref', kept);
+  showAuth(complete);
+  history.replaceState(null, '', address);
+  press('swap');
+  type(person);
+  press('submit');
+  await vi.waitFor(() => expect(asked.length).toBe(1));
+  expect(asked[0].body).toMatchObject({ ...person, ref: name });
+  expect(localStorage.getItem('vq_ref') ?? '').toBe(name);
+  expect($('.auth-ref')?.textContent ?? '').toContain(name);
+});
