@@ -8,7 +8,17 @@ import { confirmDlg } from '#kit/dialog';
 import { copyText } from '#kit/files';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { isReady, openMessageComments, openOffice, openPrivate, openUser, openViewer, startCall, type ViewerItem } from '#screens';
+import {
+  isReady,
+  openMessageComments,
+  openOffice,
+  openPrivate,
+  openUser,
+  openViewer,
+  startCall,
+  transcribe,
+  type ViewerItem,
+} from '#screens';
 import { dsLoaded } from './bubbles/held';
 import { focusComposer } from './composer';
 import { updateRow } from './draw';
@@ -106,7 +116,8 @@ export function onListActs(view: ChatView): void {
       music: on(async (message) => (await mayOpen(message)) && openLink(mediaUrl(message.media?.url))),
       voice: on((message) => toggleVoice(view, message)),
       seek: on((message, wave, event) => seekVoice(view, message, wave, event)),
-      speed: () => nextSpeed(view),
+      speed: nextSpeed,
+      transcribe: on((message) => transcribe(message)),
       note: on((message, note) => toggleNote(view, message, note)),
       call: on(({ media }) => view.peer && startCall(view.peer, !!media?.video)),
       map: on(({ media }) => openPlace(Number(media?.lat), Number(media?.lng))),

@@ -44,6 +44,18 @@ test('a row is marked as read in place', () => {
   expect($$('.meta > .tick', row)).toHaveLength(1);
 });
 
+const morning = new Date(2027, 4, 5, 9, 30).getTime();
+
+test.each<[string, Message['media'], boolean]>([
+  ['Встреча', null, false],
+  ['Встреча · 5 мая, 09:30', { starts_at: morning, open: true }, true],
+  ['Встреча · 5 мая', { starts_at: morning, all_day: true }, false],
+])('the service line "%s"', (text, media, open) => {
+  const line = msgEl(viewOf(), message({ type: 'system', text: 'Встреча', media }));
+  expect(line.textContent).toBe(text);
+  expect(line.matches('.sys.open')).toBe(open);
+});
+
 const HOSTILE = `"><img src=x onerror=alert(1)> ' onfocus=alert(1) url(javascript:alert(1));color:red`;
 
 /** Every field that a body draws tries to get markup in, numbers included. */

@@ -16,7 +16,7 @@ const isPicked = (view: ChatView, id: number | null): string | false => !!id && 
 
 function systemLine(view: ChatView, { id, text, media }: Message): Html {
   const when = media?.starts_at ? ` · ${whenLabelShort(media.starts_at, media.all_day)}` : '';
-  return html`<div class="sys${isPicked(view, id)}" data-id="${id}">${text}${when}</div>`;
+  return html`<div class="sys${media?.open && ' open'}${isPicked(view, id)}" data-id="${id}">${text}${when}</div>`;
 }
 
 /** Posts of a channel have a bar that leads to their comments. */

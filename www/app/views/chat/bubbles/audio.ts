@@ -11,9 +11,9 @@ export function parseName({ name, title, performer }: Pick<MessageMedia, 'name' 
   performer: string;
 } {
   if (title) return { title, performer: performer ?? '' };
-  const bare = (name || 'Аудио').replace(/\.[^.]+$/, '').replaceAll('_', ' ');
-  const parts = /^(.*?)\s[-–—]\s(.*)$/.exec(bare);
-  return parts ? { title: parts[2], performer: parts[1] } : { title: bare, performer: '' };
+  const bare = (name || 'Аудио').replace(/\.[a-z\d]+$/i, '').replaceAll('_', ' ');
+  const at = bare.search(/\s[-–—]\s/);
+  return at > 0 ? { title: bare.slice(at + 3).trim(), performer: bare.slice(0, at).trim() } : { title: bare, performer: '' };
 }
 
 export const audio: Body = (frame) => {

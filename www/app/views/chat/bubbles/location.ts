@@ -15,7 +15,7 @@ export const location: Body = (frame) => {
   const { view, message, own } = frame;
   const place = message.media ?? {};
   const { lat = 0, lng = 0, live, title } = place;
-  const held = saverActive() && !dsLoaded.has(message.id ?? 0);
+  const held = !live && saverActive() && !dsLoaded.has(message.id ?? 0);
   const now = liveOn(place);
   const caption = live ? (now ? 'Трансляция геопозиции' : 'Трансляция завершена') : title || 'Геопозиция';
   const pin =

@@ -124,11 +124,11 @@ export function seekVoice(view: ChatView, message: Message, wave: HTMLElement, e
   if (length) sound.audio.currentTime = Math.min(1, Math.max(0, fraction)) * length;
 }
 
-export function nextSpeed(view: ChatView): void {
+export function nextSpeed(): void {
   const next = SPEEDS[SPEEDS.indexOf(speed()) + 1] ?? SPEEDS[0];
   ls.set('vspeed', next);
   if (current) current.audio.playbackRate = next;
-  for (const button of $$('[data-act="speed"]', view.list)) button.textContent = speedLabel();
+  for (const button of $$('.msg [data-act="speed"]')) button.textContent = speedLabel();
   haptic(6);
 }
 

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { parseName } from './audio';
+
+test.each([
+  [{ name: 'Кино - Кукушка.mp3' }, 'Кукушка', 'Кино'],
+  [{ name: 'а  —  б - в.ogg' }, 'б - в', 'а'],
+  [{ name: 'Кино-Кукушка' }, 'Кино-Кукушка', ''],
+  [{ name: 'моя_песня.MP3' }, 'моя песня', ''],
+  [{ name: 'Соната No. 5' }, 'Соната No. 5', ''],
+  [{ name: ' - Кукушка' }, ' - Кукушка', ''],
+  [{}, 'Аудио', ''],
+  [{ name: 'Кино - Кукушка.mp3', title: 'Апрель' }, 'Апрель', ''],
+])('%o', (file, title, performer) => {
+  expect(parseName(file)).toEqual({ title, performer });
+});
