@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { setToken, token } from '#core/api';
 import { $, h, html } from '#kit/html';
 import { showAuth } from './screen';
 
 const complete = vi.fn();
-let asked: { path: string; body: Record<string, unknown>; answer: (data: object) => void }[];
+let asked: { path: string; body: Record<string, unknown>; answer: (data: object, status?: number) => void }[];
 
 beforeEach(async () => {
   document.body.append(h(html`<div id="app"></div>`));
@@ -15,7 +16,7 @@ beforeEach(async () => {
         asked.push({
           path: new URL(String(address), location.href).pathname,
           body: JSON.parse(String(init?.body)),
-          answer: (data) => done(Response.json(data)),
+          answer: (data, status = 200) => done(Response.json(data, { status })),
         });
       }),
   );
@@ -70,4 +71,21 @@ test.each([
   expect(asked[0].body).toMatchObject({ ...person, ref: name });
   expect(localStorage.getItem('vq_ref') ?? '').toBe(name);
   expect($('.auth-ref')?.textContent ?? '').toContain(name);
+});
+
+test('a backup code of digits can be typed on after its first six were refused', async () => {
+  showAuth(complete);
+  type(person);
+  press('submit');
+  await vi.waitFor(() => expect(asked.length).toBe(1));
+  asked[0].answer({ need_2fa: true, ticket: 't', totp: true });
+  await vi.waitFor(() => expect($('.auth-step')).not.toBeNull());
+  const field = $<HTMLInputElement>('.auth-step input')!;
+  field.focus();
+  await userEvent.keyboard('123456');
+  expect(asked[1].body).toMatchObject({ ticket: 't', code: '123456' });
+  asked[1].answer({ error: 'Неверный код' }, 403);
+  await vi.waitFor(() => expect($('.auth-step .hint')!.textContent).toBe('Неверный код'));
+  await userEvent.keyboard('78{Enter}');
+  expect(asked[2].body.code).toBe('12345678');
 });

@@ -72,7 +72,7 @@ export function codeStep<A>(screen: AuthScreen, options: CodeStep<A>): HTMLEleme
       error.textContent = (problem as Error).message;
       shake(step);
       // Six cells are full: the next digit begins anew.
-      if (document.activeElement === input) input.select();
+      if (!options.plain && document.activeElement === input) input.select();
     } finally {
       button.disabled = false;
       button.classList.remove('busy');
