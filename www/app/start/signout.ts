@@ -4,7 +4,7 @@ import { bus } from '#core/bus';
 import { cclear, cend } from '#core/cache';
 import { ls } from '#core/ls';
 import { socket } from '#core/socket';
-import { cancel, jobs } from '#core/uploads';
+import { cancel, done, jobs } from '#core/uploads';
 import { vault } from '#core/vault';
 
 let leaving = false;
@@ -16,7 +16,11 @@ async function signOut(): Promise<void> {
   leaving = true;
   if (token) void api.post('/api/auth/logout', {}, { keepalive: true }).catch(() => {});
   socket.close();
-  for (const temp of jobs.keys()) cancel(temp);
+  for (const temp of jobs.keys()) {
+    cancel(temp);
+    // A message that is on its way already can't be called back, and must not have the browser ask whether to stay.
+    done(temp);
+  }
   cend();
   // While this tab slept, another one may have signed somebody in: what lies here is theirs.
   const kept = await Promise.race([vault.get<string>('token'), sleep(1000)]);
