@@ -10,10 +10,10 @@ import { ChatView } from './view';
 const me: Me = { id: 1, name: 'Марина' };
 const lena: User = { id: 2, name: 'Лена' };
 
-/** A third of a second of silence. */
-function silence(): string {
+/** Silence, a third of a second unless told otherwise. */
+function silence(seconds = 1 / 3): string {
   const rate = 8000;
-  const wave = new DataView(new ArrayBuffer(44 + rate / 3));
+  const wave = new DataView(new ArrayBuffer(44 + rate * seconds));
   const write = (at: number, text: string) => [...text].forEach((letter, i) => void wave.setUint8(at + i, letter.charCodeAt(0)));
   write(0, 'RIFF____WAVEfmt ');
   write(36, 'data');
@@ -89,6 +89,23 @@ test('a voice message that left the list meanwhile starts no other one', async (
   state.msgs.get(7)!.pop();
   await expect.poll(() => button.ariaLabel).toBe('Воспроизвести');
   expect($$('[data-act="voice"]', view.list).map(({ ariaLabel }) => ariaLabel)).toEqual(['Воспроизвести', 'Воспроизвести']);
+});
+
+test('a voice message shows how it stands in every conversation that has it', async () => {
+  const voice: Partial<Message> = { type: 'voice', media: { url: silence(60), duration: 60 } };
+  const beneath = open([voice]);
+  const lower = page;
+  const above = open([voice]);
+  const labels = () => [beneath, above].map(({ list }) => $('[data-act="voice"]', list)!.ariaLabel);
+  $('[data-act="voice"]', beneath.list)!.click();
+  await expect.poll(labels).toEqual(['Пауза', 'Пауза']);
+  $('[data-act="voice"]', above.list)!.click();
+  await expect.poll(labels).toEqual(['Воспроизвести', 'Воспроизвести']);
+  $('[data-act="voice"]', above.list)!.click();
+  await expect.poll(labels).toEqual(['Пауза', 'Пауза']);
+  page.abort();
+  await expect.poll(labels).toEqual(['Воспроизвести', 'Воспроизвести']);
+  lower.abort();
 });
 
 test('a voice message paused while another way to load it is tried stays silent', async () => {

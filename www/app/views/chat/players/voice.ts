@@ -49,18 +49,19 @@ export function playhead({ id, media }: Message): { playing: boolean; lit: numbe
 export const playSign = (playing: boolean): Html => icon(playing ? 'pause' : 'play', 22);
 export const playLabel = (playing: boolean): string => (playing ? 'Пауза' : 'Воспроизвести');
 
-/** Brings the bubble in line with its sound. The row may have been drawn anew since it began to play. */
-function paint({ view, message }: Sound): void {
-  const row = view.row(message.id as number);
-  const button = row && $('[data-act="voice"]', row);
-  if (!button) return;
+/** Brings the bubbles in line with their sound: one in each page that shows the chat, drawn anew perhaps since it began to play. */
+function paint({ message }: Sound): void {
   const { playing, lit, time } = playhead(message);
-  if (button.ariaLabel !== playLabel(playing)) {
-    button.ariaLabel = playLabel(playing);
-    fill(button, playSign(playing));
+  for (const row of $$(`.msg[data-id="${message.id}"]`)) {
+    const button = $('[data-act="voice"]', row);
+    if (!button) continue;
+    if (button.ariaLabel !== playLabel(playing)) {
+      button.ariaLabel = playLabel(playing);
+      fill(button, playSign(playing));
+    }
+    $$('.wave > i', row).forEach((bar, i) => void bar.classList.toggle('on', i < lit));
+    fill($('[data-time]', row)!, html`${dur(time)}`);
   }
-  $$('.wave > i', row).forEach((bar, i) => void bar.classList.toggle('on', i < lit));
-  fill($('[data-time]', row)!, html`${dur(time)}`);
 }
 
 function soundOf(view: ChatView, message: Message): Sound {
@@ -111,6 +112,7 @@ function start(sound: Sound): void {
 
 export function toggleVoice(view: ChatView, message: Message): void {
   const sound = soundOf(view, message);
+  sound.view = view;
   if (sound.audio.paused) start(sound);
   else sound.audio.pause();
 }
