@@ -29,6 +29,15 @@ test('an action answers its value, its label without one, and null when dismisse
   expect(await nothing).toBeNull();
 });
 
+test('the second half of a double tap on what opened a sheet chooses nothing and closes nothing', async () => {
+  const picked = actionSheet(['Первое', 'Второе'].map((label) => ({ label })));
+  const tap = (element: HTMLElement, detail: number) => element.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
+  tap($$('.backdrop').at(-1)!, 2);
+  tap($$('.action').at(-2)!, 2);
+  tap($$('.action').at(-1)!, 1);
+  expect(await picked).toBe('Второе');
+});
+
 test('a dialog answers what was pressed', async () => {
   const ask = () =>
     modal<string>({

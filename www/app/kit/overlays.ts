@@ -67,6 +67,17 @@ export function reveal(elements: HTMLElement[], signal?: AbortSignal, then?: () 
   );
 }
 
+/** What has just opened under the finger: the second half of a double tap on what opened it isn't meant for it. */
+export function sparePress(layer: HTMLElement): void {
+  const sift = (event: MouseEvent) => {
+    if (event.detail < 2 || !layer.contains(event.target as Node)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  addEventListener('click', sift, { capture: true });
+  setTimeout(() => removeEventListener('click', sift, { capture: true }), 500);
+}
+
 const FOCUSABLE = 'a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, [tabindex]:not([tabindex="-1"])';
 
 /** Tab goes round inside the panel. */
@@ -129,6 +140,8 @@ export function openPanel(panel: HTMLElement, { over = false, leave, onClose, on
 
   const takeOff = openOverlay(close);
   panels.add(close);
+  sparePress(backdrop);
+  sparePress(panel);
   backdrop.addEventListener('click', close);
   panel.addEventListener('keydown', (event) => keepTab(panel, event));
   panel.tabIndex = -1;

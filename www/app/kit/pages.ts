@@ -1,7 +1,7 @@
 import { bus } from '#core/bus';
 import { $, $$, discard, fill, Html, h, html } from './html';
 import { icon } from './icons';
-import { appRoot, closePanels, onBackGesture, overlayStack, reveal } from './overlays';
+import { appRoot, closePanels, onBackGesture, overlayStack, reveal, sparePress } from './overlays';
 import { pull } from './pull';
 import { scale } from './scale';
 import { closeSide } from './side';
@@ -167,6 +167,7 @@ export function push(el: HTMLElement, { onClose, onTop, replace }: PushOptions =
     const back = $('[data-back]', el);
     if (back?.contains(event.target as Node)) entry.close();
   });
+  sparePress(el);
   swipeBack(entry);
   onBackGesture(handleBack, signal);
   return entry;
