@@ -12,7 +12,7 @@ import { applySettings } from '#kit/theme';
 import '#kit/uploadpill';
 import '#views/chats';
 import { checkUpdate, showAuth } from '#screens';
-import { boot, dropSplash, keepMe } from './start/boot';
+import { boot, dropSplash, loadMe } from './start/boot';
 import { keepStartLink } from './start/deeplinks';
 import { installHandlers } from './start/handlers';
 import { guardMedia } from './start/insecure';
@@ -33,9 +33,8 @@ async function start(): Promise<void> {
     void boot();
   }
   try {
-    const me = await api.get<Me>('/api/me');
-    if (known) keepMe(me);
-    else await boot(me);
+    if (known) await loadMe();
+    else await boot(await api.get<Me>('/api/me'));
   } catch (error) {
     const { status, message } = error as { status?: number; message: string };
     // A refused token signs out and loads the page anew; that is on its way.
@@ -58,6 +57,6 @@ applySettings();
 guardMedia();
 keepStartLink();
 installHandlers();
-bus.on('ws:me:refresh', () => void api.get<Me>('/api/me').then(keepMe, () => {}));
+bus.on('ws:me:refresh', () => void loadMe().catch(() => {}));
 void start();
 after(1500, checkUpdate);

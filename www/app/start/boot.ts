@@ -1,5 +1,5 @@
 import { ApiError, api, syncNativeAuth } from '#core/api';
-import { after } from '#core/async';
+import { after, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { loadCachedChats, loadChats, refreshFriendRequests } from '#core/chats';
 import { prefetchMessages } from '#core/history';
@@ -18,10 +18,19 @@ import { afterBoot, initA11y, initAppLock, initE2E, loadShop, maybeOfferInstall,
 import { openStartLink } from './deeplinks';
 
 /** The service's answer to a change or load of the profile takes the place of the old one. */
-export function keepMe(me: Me): void {
+function keepMe(me: Me): void {
   state.me = me;
   ls.set('me', me);
   bus.emit('me:changed');
+}
+
+const begin = latest();
+
+/** Asks for the profile. An answer that comes after a newer one was asked for changes nothing. */
+export async function loadMe(): Promise<void> {
+  const current = begin();
+  const me = await api.get<Me>('/api/me');
+  if (current()) keepMe(me);
 }
 
 export function dropSplash(): void {
@@ -83,7 +92,7 @@ export async function boot(me?: Me, offline = false): Promise<void> {
 /** Asks again and again until the service answers. */
 async function comeBack(): Promise<void> {
   try {
-    keepMe(await api.get<Me>('/api/me'));
+    await loadMe();
     await loadChats();
     void refreshFriendRequests();
     showOffline(false);
