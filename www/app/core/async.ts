@@ -71,6 +71,20 @@ export function perFrame(run: () => void): () => void {
   };
 }
 
+/** Opens something of a part that may still have to load. Taps that come while it does open nothing more. */
+export function opener<T>(load: () => Promise<T>): (open: (part: T) => unknown) => void {
+  let loading = false;
+  const run = async (open: (part: T) => unknown) => {
+    if (loading) return;
+    loading = true;
+    const part = await load().finally(() => {
+      loading = false;
+    });
+    open(part);
+  };
+  return (open) => void run(open);
+}
+
 /** Lets so many pieces of work run at the same time; the others wait their turn. */
 export function atMost(places: number): <T>(work: () => Promise<T>) => Promise<T> {
   const waiting: (() => void)[] = [];

@@ -59,7 +59,12 @@ export function explore(): void {
       if (current() && !signal.aborted) fill(list, fault(error));
     }
   };
-  input.oninput = debounce(250, load);
+  const soon = debounce(250, load);
+  input.oninput = () => {
+    // What the earlier words find is no answer to these.
+    begin();
+    soon();
+  };
   list.onclick = (event) => {
     const target = event.target as Element;
     if (target.closest('[data-act="again"]')) return void load();

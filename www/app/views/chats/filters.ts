@@ -1,3 +1,4 @@
+import { opener } from '#core/async';
 import { bus } from '#core/bus';
 import type { Folder } from '#core/types';
 import { $$, fill, html } from '#kit/html';
@@ -14,7 +15,7 @@ export const currentFolder = (): Folder | undefined => myFolders().find((folder)
 
 export const folderName = (folder: Folder): string => `${folder.emoji ? `${folder.emoji} ` : ''}${folder.name}`;
 
-const editor = () => import('./foldereditor');
+const withEditor = opener(() => import('./foldereditor'));
 
 /** The strip of folders above the list. `changed` is told when the list shows another selection. */
 export function filterStrip(root: HTMLElement, changed: (chosen: boolean) => void): void {
@@ -42,7 +43,7 @@ export function filterStrip(root: HTMLElement, changed: (chosen: boolean) => voi
   root.onclick = (event) => {
     const chip = (event.target as Element).closest<HTMLElement>('.chip');
     if (!chip) return;
-    if (chip.dataset.filter === undefined) return void editor().then(({ editFolder }) => editFolder());
+    if (chip.dataset.filter === undefined) return withEditor(({ editFolder }) => editFolder());
     filter = chip.dataset.filter;
     haptic(6);
     for (const other of $$('.chip', root)) {
@@ -56,7 +57,7 @@ export function filterStrip(root: HTMLElement, changed: (chosen: boolean) => voi
     root,
     (_event, chip) => {
       const id = chip.dataset.filter?.slice(2);
-      if (id) void editor().then(({ folderMenu }) => folderMenu(id));
+      if (id) withEditor(({ folderMenu }) => folderMenu(id));
     },
     { match: '[data-filter^="f:"]' },
   );

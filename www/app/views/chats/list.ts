@@ -3,11 +3,11 @@ import { bus } from '#core/bus';
 import { compareChats, isListed } from '#core/chats';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
-import { $, type Html, h } from '#kit/html';
+import { type Html, h } from '#kit/html';
 import { animate } from '#kit/motion';
 import { longPress } from '#kit/touch';
 import { openChat } from '#screens';
-import { chatRow } from './row';
+import { chatRow, renew } from './row';
 
 interface Options {
   archived?: boolean;
@@ -65,12 +65,7 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
       rows.set(chat.id, { el, markup: text });
       return el;
     }
-    // A picture that has loaded must not flicker.
-    const [before, after] = [$('.avatar', old.el), $('.avatar', el)];
-    if (before && after?.isEqualNode(before)) after.replaceWith(before);
-    // The row itself stays: it may have the focus, or a finger on it.
-    old.el.className = el.className;
-    old.el.replaceChildren(...el.childNodes);
+    renew(old.el, el);
     old.markup = text;
     return old.el;
   }

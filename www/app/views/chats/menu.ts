@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { removeChat, upsertChat } from '#core/chats';
+import { markRead, removeChat, upsertChat } from '#core/chats';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
@@ -70,9 +70,11 @@ export async function chatMenu({ id }: Chat): Promise<void> {
     mute: () => change(chat, 'settings', { muted: !muted }),
     folder: () => toFolder(chat),
     read: async () => {
-      if (!chat.last_message?.id) return;
-      await api.post(`/api/chats/${id}/read`, { message_id: chat.last_message.id });
-      upsertChat({ id, unread: 0 });
+      const last = chat.last_message?.id;
+      if (!last) return;
+      await api.post(`/api/chats/${id}/read`, { message_id: last });
+      // What came meanwhile stays unread.
+      markRead(id, last);
     },
     lock: () => toggleChatLock(chat, 'locked'),
     hide: () => toggleChatLock(chat, 'hidden'),

@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest';
-import { excerpt, highlight } from './search';
+import { expect, test, vi } from 'vitest';
+import { removeChat, upsertChat } from '#core/chats';
+import { service } from '#core/standin';
+import { $, h, html } from '#kit/html';
+import { bindSearch, excerpt, highlight } from './search';
 
 test.each([
   ['Привет <b>мир</b>', 'мир', 'Привет &lt;b&gt;<mark>мир</mark>&lt;/b&gt;'],
@@ -15,4 +18,42 @@ test('a long text shows the piece around its first match', () => {
   expect(excerpt(text, 'слово')).toBe(text.slice(270, 420));
   expect(excerpt(text, 'нет такого')).toBe(text.slice(0, 150));
   expect(excerpt('коротко', 'о')).toBe('коротко');
+});
+
+test('only what answers the words in the field shows, and a chat that is gone leaves', async () => {
+  const tab = h(html`<div><label class="search"><input></label><div class="chats-all"></div><div class="chats-found" hidden></div></div>`);
+  document.body.replaceChildren(tab);
+  upsertChat({ id: 5, type: 'group', title: 'Лыжи', member: true });
+  bindSearch(tab);
+  const found = $('.chats-found', tab)!;
+  let seen = '';
+  new MutationObserver(() => (seen += found.textContent)).observe(found, { childList: true, subtree: true });
+  const type = (text: string) => {
+    $<HTMLInputElement>('input', tab)!.value = text;
+    $('input', tab)!.dispatchEvent(new Event('input'));
+  };
+  const asked = async (query: string) => {
+    const q = encodeURIComponent(query);
+    const people = await service.next(`GET /api/users/search?q=${q}`);
+    (await service.next(`GET /api/chats/search?q=${q}`)).answer([]);
+    (await service.next(`GET /api/search/messages?q=${q}`)).answer([]);
+    return people;
+  };
+
+  type('лы');
+  const early = await asked('лы');
+  type('лыж');
+  early.answer([{ id: 7, name: 'Лыков' }]);
+  const late = await asked('лыж');
+  late.answer([{ id: 8, name: 'Лыжин' }]);
+  await vi.waitFor(() => expect(found.textContent).toContain('Лыжин'));
+  expect(found.textContent).toContain('Лыжи');
+  expect(seen).not.toContain('Лыков');
+
+  removeChat(5);
+  expect($('.chat-item', found)).toBeNull();
+
+  type('лыжа');
+  type('');
+  expect(found.hidden).toBe(true);
 });

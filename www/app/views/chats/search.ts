@@ -18,7 +18,7 @@ import { longPress } from '#kit/touch';
 import { openChat } from '#screens';
 import { fault } from './fault';
 import { openPrivate } from './private';
-import { chatRow } from './row';
+import { chatRow, renew } from './row';
 
 /** The piece of a long text around the first match. */
 export function excerpt(text: string, query: string): string {
@@ -112,6 +112,7 @@ export function bindSearch(tab: HTMLElement): void {
       add('Каналы и группы', publicChats, publicRow);
       add('Люди и боты', people, (user) => userItem(user, { sub: user.username ? `@${user.username}` : '' }));
     } catch (error) {
+      if (!current()) return;
       // What is known on the device is worth more than the fault.
       return own.length ? waits.remove() : waits.replaceWith(h(fault(error)));
     }
@@ -127,9 +128,10 @@ export function bindSearch(tab: HTMLElement): void {
 
   const soon = debounce(220, () => void search());
   const typed = () => {
+    // What the earlier words find is no answer to these.
+    begin();
     if (input.value.trim()) return soon();
     soon.cancel();
-    begin();
     show(false);
   };
   input.oninput = typed;
@@ -147,12 +149,16 @@ export function bindSearch(tab: HTMLElement): void {
     if (event.key === 'Enter' && matchMedia('(pointer: coarse)').matches) input.blur();
   };
 
-  // Who comes back from a found chat has read it.
-  bus.on('chats', (id) => {
-    const row = showing && id !== undefined && $(`.chat-item[data-id="${id}"]`, results);
-    const chat = id !== undefined && state.chats.get(id);
-    if (row && chat) row.replaceWith(h(chatRow(chat)));
-  });
+  // Who comes back from a found chat has read it, or left it.
+  const follow = (id: number | undefined) => {
+    const row = showing && $(`.chat-item[data-id="${id}"]`, results);
+    if (!row) return;
+    const chat = state.chats.get(Number(id));
+    if (chat) renew(row, h(chatRow(chat)));
+    else (row.parentElement?.childElementCount === 1 ? row.closest('section') : row)?.remove();
+  };
+  bus.on('chats', follow);
+  bus.on('typing', follow);
 
   results.onclick = (event) => {
     const row = (event.target as Element).closest<HTMLElement>('button');

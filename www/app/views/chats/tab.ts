@@ -1,3 +1,4 @@
+import { opener } from '#core/async';
 import { bus } from '#core/bus';
 import { sortedChats } from '#core/chats';
 import { $, fill, h, html } from '#kit/html';
@@ -11,7 +12,8 @@ import { chatList } from './list';
 import { onlineStrip } from './online';
 import { bindSearch } from './search';
 
-const newMenu = (): void => void import('./new').then((module) => module.newMenu());
+const withNew = opener(() => import('./new'));
+const withArchive = opener(() => import('./archive'));
 
 /** The archive stands above the chats as one row. */
 function archiveRow() {
@@ -67,8 +69,8 @@ registerTab('chats', (tab) => {
 
   tab.addEventListener('click', (event) => {
     const act = (event.target as Element).closest<HTMLElement>('[data-act]')?.dataset.act;
-    if (act === 'new') newMenu();
-    if (act === 'archive') void import('./archive').then((module) => module.openArchive());
+    if (act === 'new') withNew(({ newMenu }) => newMenu());
+    if (act === 'archive') withArchive(({ openArchive }) => openArchive());
   });
 });
 
