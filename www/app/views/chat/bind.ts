@@ -10,7 +10,7 @@ import { openChat } from '#screens';
 import { onListActs } from './acts';
 import { takeReply } from './bars';
 import { renderComposer } from './composer';
-import { appendMsg, confirmRow, nameDays, removeRow, updateRow } from './draw';
+import { appendMsg, confirmRow, nameDays, removeRow, renderAll, updateRow } from './draw';
 import { attachGestures } from './gestures';
 import { memberTag, renderHead, renderPinned, renderStatus } from './head';
 import { loadList, markRead, moved, refreshList, renderToEnd, toEnd } from './list';
@@ -144,7 +144,7 @@ function followChat(view: ChatView, chat: Chat): void {
   showNames(view, old);
   if (standing(old) !== standing(view.chat)) {
     renderComposer(view);
-    if (chat.member && !old.member && chat.sub_price) reload(view);
+    if (chat.sub_price && !chat.member !== !old.member) chat.member ? reload(view) : renderAll(view);
   }
   // Only a member gets the topics of a forum; to others it is a plain conversation.
   if (!chat.member || !!chat.forum === (view.topicId !== undefined)) return;

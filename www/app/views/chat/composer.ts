@@ -1,5 +1,7 @@
+import { after } from '#core/async';
 import { settings } from '#core/settings';
 import { socket } from '#core/socket';
+import { state } from '#core/state';
 import { onActs } from '#kit/actions';
 import { autoGrow } from '#kit/files';
 import { $, $$, h, html } from '#kit/html';
@@ -10,6 +12,7 @@ import { attachMenu } from './attach';
 import { closeBar, renderBar } from './bars';
 import { keepDraft, openDraft } from './drafts';
 import { botActs, makeRoom, renderKeys, renderMenu } from './keyboard';
+import { scrollBottom } from './scroll';
 import { submit } from './send';
 import { INSTEAD, standing, standingActs } from './standing';
 import { addAttachments, renderTray, trayActs } from './tray';
@@ -122,6 +125,11 @@ function buildField(view: ChatView, foot: HTMLElement): void {
   });
   field.addEventListener('focus', () => {
     field.enterKeyHint = settings.enterSend ? 'send' : 'enter';
+  });
+  field.addEventListener('pointerdown', () => {
+    if (document.activeElement === field) return;
+    // Whoever begins to write near the end sees it, once the on-screen keyboard has come up.
+    after(300, () => view.place.gap < 400 && !state.partial.has(view.id) && scrollBottom(view), view.signal);
   });
   for (const attach of ADD_ONS) attach(view, field);
 }

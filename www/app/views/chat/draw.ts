@@ -37,8 +37,11 @@ const print = (message: Message): string =>
   JSON.stringify(message, (key, value) => (key === 'online' || key === 'last_seen' ? undefined : value));
 const same = (a: Message | undefined, b: Message): boolean => a === b || (!!a && print(a) === print(b));
 
+/** The loaded messages. A paid channel keeps them from those whose subscription is over. */
+const messagesOf = ({ id, chat }: ChatView): Message[] => (chat.sub_price && !chat.member ? [] : (state.msgs.get(id) ?? []));
+
 /** Brings the list in line with the loaded messages. Rows whose message is unchanged stay as they are. */
-export const renderAll = (view: ChatView): void => render(view, state.msgs.get(view.id) ?? []);
+export const renderAll = (view: ChatView): void => render(view, messagesOf(view));
 
 /**
  * Does the same over several frames when there is much to build: first what is next to the rows that are there, or to the
@@ -46,7 +49,7 @@ export const renderAll = (view: ChatView): void => render(view, state.msgs.get(v
  */
 export async function renderSteps(view: ChatView, target?: number): Promise<void> {
   while (!view.signal.aborted) {
-    const messages = state.msgs.get(view.id) ?? [];
+    const messages = messagesOf(view);
     const isDrawn = (message: Message) => view.drawn.has(keyOf(message));
     let [from, to] = [messages.findIndex(isDrawn), messages.findLastIndex(isDrawn) + 1];
     const at = target ? messages.findIndex(({ id }) => id === target) : -1;

@@ -153,6 +153,14 @@ test('nothing moves when rows grow, the window shrinks or messages come', async 
   expect(gap(view)).toBeLessThan(2);
 });
 
+test('a tap on the field leads to the end when it is near', async () => {
+  const view = await open(60);
+  await scrollTo(view, view.scroller.scrollHeight - view.scroller.clientHeight - 300);
+  view.ta!.blur();
+  view.ta!.dispatchEvent(new PointerEvent('pointerdown'));
+  await until(() => gap(view) < 2);
+});
+
 test('a conversation left open stays small, and nothing of it is lost', async () => {
   const view = await open(50);
   for (let i = 0; i < 20; i++) {

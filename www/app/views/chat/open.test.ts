@@ -82,6 +82,19 @@ test('a conversation that is on screen is not opened again; the last one asked f
   expect(titles()).toEqual(['Чат 1', 'Чат 9']);
 });
 
+test('a paid channel shows its posts as long as one is subscribed', async () => {
+  const channel = record(6, { type: 'channel', sub_price: 99, description: 'Закрытый клуб' });
+  state.chats.set(6, channel);
+  await openChat(6);
+  const { list } = openPages.get(6)!;
+  await until(() => list.textContent?.includes('Привет'));
+  upsertChat({ ...channel, member: false });
+  expect(list.textContent).not.toContain('Привет');
+  expect(list.textContent).toContain('Закрытый клуб');
+  upsertChat({ ...channel, member: true });
+  await until(() => list.textContent?.includes('Привет'));
+});
+
 test('a forum is a plain conversation to who has not joined, and otherwise one page a topic', async () => {
   const stranger = record(4, { forum: true, member: false });
   await openChat(4, stranger);
