@@ -40,9 +40,8 @@ const workshop = document.createElement('template');
 /** The first element of the markup. */
 export function h<E extends HTMLElement = HTMLElement>(markup: Html): E {
   workshop.innerHTML = markup.toString().trim();
-  const element = workshop.content.firstElementChild as E;
-  element.remove();
-  return element;
+  // Left in the template's own document, it would have every picture and video that moves into it begin anew.
+  return document.adoptNode(workshop.content.firstElementChild as E);
 }
 
 /** Takes a layer out of the page. A caret left in it would have the browser look for its place with every frame. */

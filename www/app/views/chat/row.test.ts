@@ -44,6 +44,19 @@ test('a row is marked as read in place', () => {
   expect($$('.meta > .tick', row)).toHaveLength(1);
 });
 
+test('a picture that has loaded goes on in the new row', async () => {
+  const url = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>')}`;
+  const photo = message({ type: 'image', media: { url, w: 40, h: 30 } });
+  const row = msgEl(viewOf(), photo);
+  document.body.append(row);
+  const picture = $<HTMLImageElement>('img', row)!;
+  await expect.poll(() => picture.naturalWidth).toBe(40);
+  const fresh = msgEl(viewOf(), { ...photo, reactions: [{ emoji: '👍', users: [1] }] }, row);
+  expect(fresh.contains(picture)).toBe(true);
+  expect(picture.naturalWidth, 'without loading again').toBe(40);
+  row.remove();
+});
+
 const morning = new Date(2027, 4, 5, 9, 30).getTime();
 
 test.each<[string, Message['media'], boolean]>([
