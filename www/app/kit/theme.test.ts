@@ -56,4 +56,10 @@ test('the page takes on the settings, and drops a theme that is gone', () => {
   expect(root.style.getPropertyValue('--bg')).toBe('');
   expect(document.body.style.zoom).toBe('');
   expect(root.classList.contains('no-anim')).toBe(false);
+
+  // Another tab changed them.
+  localStorage.setItem('qx_settings', '{"theme":"light"}');
+  dispatchEvent(new StorageEvent('storage', { key: 'qx_settings' }));
+  expect(root.dataset.theme).toBe('light');
+  localStorage.removeItem('qx_settings');
 });
