@@ -73,3 +73,20 @@ test('nothing counts as handed over to a chat that is gone', async () => {
   $('.sheet [data-id="7"]')!.click();
   await vi.waitFor(() => expect($('.toast')?.textContent).toBe('Чата 7 нет'));
 });
+
+test('only chats that take plain posts are offered', () => {
+  const kinds: Partial<Chat>[] = [
+    { type: 'group' },
+    { type: 'private', archived: true },
+    { type: 'channel', role: 'owner' },
+    { type: 'channel', role: 'member' },
+    { type: 'private', hidden: true },
+    { type: 'secret', secret: true },
+    { type: 'group', member: false },
+  ];
+  kinds.forEach((fields, i) => {
+    state.chats.set(i, { id: i, title: `Чат ${i}`, member: true, ...fields } as Chat);
+  });
+  shareToChats(async () => {});
+  expect($$('.sheet .name').map((name) => name.textContent)).toEqual(['Чат 2', 'Чат 1', 'Чат 0']);
+});

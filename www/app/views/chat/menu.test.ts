@@ -7,6 +7,7 @@ import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';
 import { done, track } from '#core/uploads';
 import { closeAllPages } from '#kit/pages';
+import { menuEntries } from './menu';
 import { openChat } from './open';
 import { startSelect } from './select';
 import { type ChatView, openPages } from './view';
@@ -109,4 +110,16 @@ test('while messages are picked a running upload can be cancelled', () => {
   expect(view.selecting?.size).toBe(1);
   done(temp!);
   failPending(CHAT, temp!);
+});
+
+test.each<[string, Partial<Message>]>([
+  ['Изменить, Переслать', {}],
+  ['', { __enc: true }],
+  ['', { type: 'image', media: { url: '/uploads/a.jpg', once: true } }],
+  ['Изменить', { type: 'image', price: 50 }],
+  ['Переслать', { type: 'sticker' }],
+  ['Переслать', { sender: { id: 2, name: 'Лена' } }],
+])('of changing and passing on, the menu has "%s" for one\'s own message with %o', (offered, fields) => {
+  const entries = menuEntries(view, { ...record(1, 'Первое'), sender: { id: 1, name: 'Я' }, ...fields }).map(({ label }) => label);
+  expect(['Изменить', 'Переслать'].filter((label) => entries.includes(label)).join(', ')).toBe(offered);
 });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { bus } from '#core/bus';
-import { changeChat, sortedChats } from '#core/chats';
+import { changeChat, sortedChats, upsertChat } from '#core/chats';
 import { onMessage } from '#core/messages';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
@@ -104,4 +104,24 @@ test('whatever changes at once, the rows stand in the order of the chats', async
         .slice(0, drawn.length),
     );
   }
+});
+
+test('what stands above the list is there with no chat left in it', async () => {
+  fill(2);
+  const root = document.createElement('div');
+  document.body.append(root);
+  const top = () => {
+    const archived = sortedChats(true);
+    return archived.length ? html`<p>Архив: ${archived.length}</p>` : null;
+  };
+  chatList(root, { empty: () => html`<p>Пусто</p>`, top }).redraw();
+  const archive = async (id: number, archived: boolean) => {
+    upsertChat({ id, archived });
+    await frame();
+    return [...root.children].map((el) => (el as HTMLElement).dataset.id ?? el.textContent);
+  };
+  expect(await archive(1, true)).toEqual(['Архив: 1', '2']);
+  expect(await archive(2, true)).toEqual(['Архив: 2', 'Пусто']);
+  expect(await archive(1, false)).toEqual(['Архив: 1', '1']);
+  expect(await archive(2, false)).toEqual(['2', '1']);
 });

@@ -7,7 +7,7 @@ import { plainText } from '#core/plaintext';
 import { state } from '#core/state';
 import type { Chat, FoundMessage, User } from '#core/types';
 import { avatar } from '#kit/avatar';
-import { $, esc, type Html, h, html, trusted } from '#kit/html';
+import { $, $$, esc, type Html, h, html, trusted } from '#kit/html';
 import { icon } from '#kit/icons';
 import { fillLong } from '#kit/longlist';
 import { vb } from '#kit/names';
@@ -151,11 +151,12 @@ export function bindSearch(tab: HTMLElement): void {
 
   // Who comes back from a found chat has read it, or left it.
   const follow = (id: number | undefined) => {
-    const row = showing && $(`.chat-item[data-id="${id}"]`, results);
-    if (!row) return;
-    const chat = state.chats.get(Number(id));
-    if (chat) renew(row, h(chatRow(chat)));
-    else (row.parentElement?.childElementCount === 1 ? row.closest('section') : row)?.remove();
+    if (!showing) return;
+    for (const row of $$(id === undefined ? '.chat-item' : `.chat-item[data-id="${id}"]`, results)) {
+      const chat = state.chats.get(Number(row.dataset.id));
+      if (chat) renew(row, h(chatRow(chat)));
+      else (row.parentElement?.childElementCount === 1 ? row.closest('section') : row)?.remove();
+    }
   };
   bus.on('chats', follow);
   bus.on('typing', follow);
