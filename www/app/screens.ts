@@ -30,6 +30,10 @@ export interface ViewerItem extends MessageMedia {
 
 // Whoever builds the screen takes its line off here.
 export const openViewer = notYet<[items: ViewerItem[], index?: number, message?: Message | null]>('openViewer');
+/** Records a video anew with fewer pixels. Answers nothing where that can't be done or gains nothing. */
+export const compressVideo = notYet<[video: Blob, onProgress: (fraction: number) => void], Promise<Blob | null> | undefined>(
+  'compressVideo',
+);
 export const openUser = notYet<[id: number]>('openUser');
 export const openChatInfo = notYet<[chatId: number]>('openChatInfo');
 export const chatMenuOf = notYet<[chat: Chat]>('conversation menu');

@@ -21,8 +21,15 @@ function arrange(): void {
   }
 }
 
-/** Shows a short status line. The returned function takes it away before its time. */
-export function toast(text: string, ms = 2200): () => void {
+export interface Toast {
+  /** Takes the line away before its time. */
+  (): void;
+  /** Changes its words, for what counts up. */
+  say(text: string): void;
+}
+
+/** Shows a short status line. */
+export function toast(text: string, ms = 2200): Toast {
   const line = h(html`<div class="toast">${text}</div>`);
   const hide = () => {
     clearTimeout(timer);
@@ -42,5 +49,8 @@ export function toast(text: string, ms = 2200): () => void {
   const below = field();
   if (below) growth.observe(below);
   reveal([line]);
-  return hide;
+  const say = (words: string) => {
+    line.textContent = words;
+  };
+  return Object.assign(hide, { say });
 }

@@ -31,7 +31,7 @@ export interface Parcel {
   files: readonly Blob[];
   /** What the row shows until the service has the files. */
   local(urls: string[]): MessageMedia;
-  prepare(): Promise<Prepared[]>;
+  prepare(signal: AbortSignal): Promise<Prepared[]>;
   media(uploads: UploadResult[], prepared: Prepared[]): MessageMedia;
 }
 
@@ -63,7 +63,7 @@ export async function deliver(view: ChatView, parcel: Parcel, reply: Message | n
   const { signal } = track(id, temp, parcel.name, sizeOf(files));
 
   const uploaded = async () => {
-    const prepared = await parcel.prepare();
+    const prepared = await parcel.prepare(signal);
     const media = parcel.media(await uploadAll(temp, prepared, signal), prepared);
     await turn;
     return media;

@@ -1,9 +1,11 @@
 import { ApiError } from '#core/api';
-import { plural } from '#core/format';
+import { fsize, plural } from '#core/format';
 import { settings } from '#core/settings';
 import type { AlbumItem, MessageMedia, MessageType } from '#core/types';
 import type { UploadJob } from '#core/uploads';
 import { compressImage, videoMeta } from '#kit/files';
+import { toast } from '#kit/toast';
+import { compressVideo, isReady } from '#screens';
 import { setReply, takeReply } from './bars';
 import { type Batch, cutFiles } from './batches';
 import { paintProgress } from './bubbles/upload';
@@ -18,6 +20,24 @@ async function prepare(file: File): Promise<Prepared> {
   if (file.type.startsWith('video/')) return { blob: file, name: file.name, media: await videoMeta(file) };
   const { blob, w, h } = await (settings.saverUpload ? compressImage(file, 1280, 0.72) : compressImage(file));
   return { blob, name: blob === file ? file.name : `${file.name.replace(/\.[^.]*$/, '')}.jpg`, media: { w, h } };
+}
+
+/** A single video larger than this, in bytes or in pixels of its longer side, is made smaller. */
+const BIG = 6 * 1024 * 1024;
+const WIDE = 1280;
+
+async function shrink(video: Prepared, signal: AbortSignal): Promise<Prepared> {
+  const { blob, name, media } = video;
+  if (!isReady(compressVideo) || (blob.size <= BIG && Math.max(media.w ?? 0, media.h ?? 0) <= WIDE)) return video;
+  const told = toast('Сжатие видео… 0%', 3_600_000);
+  signal.addEventListener('abort', told);
+  const small = await Promise.resolve(compressVideo(blob, (done) => told.say(`Сжатие видео… ${Math.round(done * 100)}%`))).catch(
+    () => null,
+  );
+  told();
+  if (!small || signal.aborted) return video;
+  toast(`Видео сжато: ${fsize(blob.size)} → ${fsize(small.size)}`);
+  return { blob: small, name: `${name.replace(/\.[^.]*$/, '')}.webm`, media };
 }
 
 function single(type: MessageType, file: Prepared, extra: MessageMedia, caption: string, price: number): Parcel {
@@ -63,7 +83,9 @@ async function pack({ type, files, caption }: Batch, { spoiler, once }: Flags, p
   if (type === 'album') return album(files, { spoiler }, caption, price);
   const [file] = files;
   if (type === 'file') return single(type, { blob: file, name: file.name, media: {} }, {}, caption, price);
-  return single(type, await prepare(file), { ...(spoiler && { spoiler }), ...(once && { once }) }, caption, price);
+  const prepared = await prepare(file);
+  const parcel = single(type, prepared, { ...(spoiler && { spoiler }), ...(once && { once }) }, caption, price);
+  return type === 'video' ? { ...parcel, prepare: async (signal) => [await shrink(prepared, signal)] } : parcel;
 }
 
 /** Uploads a file and sends it. Rejects when that failed; the user has been told by then. */
