@@ -55,11 +55,13 @@ test.each<[string, Partial<typeof settings>, 'in' | 'notify', number | string | 
   expect(pitches[0] ?? log[0]).toBe(expected);
 });
 
-test('the end of a preview leaves the ring of the same file alone', () => {
-  Object.assign(settings, { ringSound: 'custom', ringCustom: file });
+test('neither the end of a preview nor a message silences a ring', () => {
+  Object.assign(settings, { ringSound: 'custom', ringCustom: file, msgSound: 'custom', msgCustom: 'data:audio/wav;base64,BBBB' });
   previewSound('call', 'custom');
   vi.advanceTimersByTime(3000);
   const stop = ringtone();
+  vi.spyOn(HTMLMediaElement.prototype, 'paused', 'get').mockReturnValue(false);
+  beep();
   vi.advanceTimersByTime(3000);
   expect(log).toEqual([`play ${file}`, `play ${file}`]);
   stop();

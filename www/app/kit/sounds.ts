@@ -181,6 +181,8 @@ let played = 0;
 
 /** Plays a sound file of the user's own, in place of the one that plays; the returned function stops it. */
 function playFile(address: string, loop = false): () => void {
+  // A message that comes during a call must not silence the ring.
+  if (!loop && player.loop && !player.paused) return () => {};
   const mine = ++played;
   player.src = address;
   player.loop = loop;
