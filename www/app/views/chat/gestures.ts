@@ -22,8 +22,11 @@ const REPLY = -60;
 /** Long press, double tap and swipe on the messages of a conversation, with listeners on the list alone. */
 export function attachGestures(view: ChatView): void {
   const { list, signal } = view;
+  const endSwipe = attachSwipe(view);
 
   const ask = (target: Element) => {
+    // The finger is still there, and may go on to the menu.
+    endSwipe();
     const message = view.messageOf(target);
     if (!message?.id) return;
     if (view.selecting) toggleSel(view, message.id);
@@ -62,8 +65,6 @@ export function attachGestures(view: ChatView): void {
     },
     { signal },
   );
-
-  attachSwipe(view);
 }
 
 /** Tab leads to the last message in sight, the arrows from there to the others, and Enter does what a long press does. */
@@ -107,7 +108,8 @@ function attachKeys(view: ChatView, ask: (target: Element) => void): void {
   );
 }
 
-function attachSwipe(view: ChatView): void {
+/** Answers how to end a swipe that has begun. */
+function attachSwipe(view: ChatView): () => void {
   const { list, signal } = view;
   let row: HTMLElement | null = null;
   let mark: HTMLElement | null = null;
@@ -170,4 +172,5 @@ function attachSwipe(view: ChatView): void {
   );
   list.addEventListener('touchend', () => end(true), { signal });
   list.addEventListener('touchcancel', () => end(false), { signal });
+  return () => end(false);
 }

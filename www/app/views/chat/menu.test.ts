@@ -123,3 +123,23 @@ test.each<[string, Partial<Message>]>([
   const entries = menuEntries(view, { ...record(1, 'Первое'), sender: { id: 1, name: 'Я' }, ...fields }).map(({ label }) => label);
   expect(['Изменить', 'Переслать'].filter((label) => entries.includes(label)).join(', ')).toBe(offered);
 });
+
+test('the finger that opened the menu may go on to it: that is no swipe', async () => {
+  const target = view.row(2)!.querySelector('.bubble')!;
+  const touch = (type: string, clientX: number) => {
+    const touches = [new Touch({ identifier: 1, target, clientX, clientY: 100 })];
+    target.dispatchEvent(new TouchEvent(type, { bubbles: true, cancelable: true, touches: type === 'touchend' ? [] : touches }));
+  };
+  touch('touchstart', 200);
+  await vi.waitUntil(menu);
+  touch('touchmove', 180);
+  touch('touchmove', 100);
+  touch('touchend', 100);
+  expect(view.reply).toBeNull();
+
+  touch('touchstart', 200);
+  touch('touchmove', 180);
+  touch('touchmove', 100);
+  touch('touchend', 100);
+  expect(view.reply?.id).toBe(2);
+});
