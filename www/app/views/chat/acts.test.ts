@@ -160,6 +160,7 @@ test('a file with a virus stays closed, a risky one of somebody else asks first'
     ['Скачать', true],
   ] as const) {
     const asked = mayOpen(file({ warn: 'Программа' }));
+    expect(await mayOpen(file({ warn: 'Программа' })), 'a second tap while it asks').toBe(false);
     const button = await vi.waitFor(() => {
       const found = $$('.modal.show .btn').find(({ textContent }) => textContent === answer);
       expect(found).toBeDefined();

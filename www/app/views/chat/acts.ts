@@ -32,6 +32,8 @@ import type { ChatView } from './view';
 /** What the built-in editors open. */
 const EDITABLE = /\.(?:docx|xls[xm]|csv|pdf|txt|md)$/i;
 
+let asking = false;
+
 /** The gate in front of every road that opens, saves or edits a file. False when the file must stay closed. */
 export async function mayOpen({ media, sender }: Message): Promise<boolean> {
   if (media?.virus) {
@@ -39,7 +41,12 @@ export async function mayOpen({ media, sender }: Message): Promise<boolean> {
     return false;
   }
   if (!media?.warn || isMe(sender)) return true;
-  return !!(await confirmDlg('Опасный файл', `${media.warn}. Скачать всё равно?`, 'Скачать', true));
+  // A fast second tap is no second question.
+  if (asking) return false;
+  asking = true;
+  const answer = await confirmDlg('Опасный файл', `${media.warn}. Скачать всё равно?`, 'Скачать', true);
+  asking = false;
+  return !!answer;
 }
 
 /** Whether a file opens in the built-in editors. */

@@ -78,6 +78,8 @@ function soundOf(view: ChatView, message: Message): Sound {
     playNext(sound);
   });
   const failed = () => {
+    // The conversation may have been closed meanwhile.
+    if (sounds.get(message.id as number) !== sound) return;
     sounds.delete(message.id as number);
     redraw();
     toast('Не удалось загрузить голосовое');
