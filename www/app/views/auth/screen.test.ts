@@ -89,3 +89,24 @@ test('a backup code of digits can be typed on after its first six were refused',
   await userEvent.keyboard('78{Enter}');
   expect(asked[2].body.code).toBe('12345678');
 });
+
+test('the same code pasted again after a broken connection is sent again, one digit too many is not', async () => {
+  showAuth(complete);
+  type(person);
+  press('submit');
+  await vi.waitFor(() => expect(asked.length).toBe(1));
+  asked[0].answer({ need_2fa: true, ticket: 't', email: 'v***@mail.example' });
+  await vi.waitFor(() => expect($('.code')).not.toBeNull());
+  const field = $<HTMLInputElement>('.code input')!;
+  field.focus();
+  const paste = () => document.execCommand('insertText', false, '123 456');
+  for (const attempt of [1, 2]) {
+    paste();
+    expect(asked.length).toBe(attempt + 1);
+    asked[attempt].answer({}, 503);
+    await vi.waitFor(() => expect($('.auth-step .hint')!.textContent).toBe('Ошибка 503'));
+  }
+  field.setSelectionRange(6, 6);
+  await userEvent.keyboard('7');
+  expect([field.value, asked.length]).toEqual(['123456', 3]);
+});

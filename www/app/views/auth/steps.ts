@@ -85,12 +85,14 @@ export function codeStep<A>(screen: AuthScreen, options: CodeStep<A>): HTMLEleme
   };
   input.onfocus = input.onblur = paint;
   let typed = '';
-  input.oninput = () => {
+  input.oninput = (event) => {
     // Mails write codes in groups, and pasting brings blanks along.
     if (!options.plain) input.value = input.value.replace(/\D/g, '').slice(0, 6);
     paint();
     const code = input.value.trim();
-    if (!options.extra && code !== typed && /^\d{6}$/.test(code)) void confirm();
+    // One digit too many changes nothing, while the same code pasted again is another try.
+    const oneKey = (event as InputEvent).data?.length === 1;
+    if (!options.extra && /^\d{6}$/.test(code) && !(oneKey && code === typed)) void confirm();
     typed = code;
   };
   $('[data-id="back"]', step)!.onclick = () => screen.closeStep();
