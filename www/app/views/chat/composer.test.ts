@@ -232,6 +232,29 @@ test('the reply goes with the picture, however soon a text follows', async () =>
   expect(answered).toEqual({ Здесь: 4, Ждём: undefined });
 });
 
+test.each([
+  [500, 1],
+  [413, 0],
+])('after %i, the caption and the reply come back with %i file', async (status, files) => {
+  class Refused extends EventTarget {
+    status = status;
+    responseText = '';
+    upload = {};
+    onload?: () => void;
+    open() {}
+    setRequestHeader() {}
+    send = () => this.onload?.();
+  }
+  vi.stubGlobal('XMLHttpRequest', Refused);
+  open();
+  setReply(view, message(4, 'Где вы?'));
+  const sent = sendFiles(view, [new File(['x'], 'a.pdf')], true, 0, {}, 'Здесь');
+  await expect(sent).rejects.toThrow('Ошибка загрузки');
+  expect(view.ta!.value).toBe('Здесь');
+  expect(bar()).toBe('Лена Где вы?');
+  await vi.waitFor(() => expect(view.att).toHaveLength(files));
+});
+
 test('nothing goes into a secret chat in clear', async () => {
   const sent = vi.fn(() => new Response('{}'));
   answer = sent;

@@ -103,12 +103,12 @@ export const sendMedia = (
 export const sendAlbum = (view: ChatView, files: readonly File[], caption = '', price = 0, flags: Flags = {}): Promise<void> =>
   deliver(view, album(files, flags, caption, price));
 
-/** Cancelled by the user, or too large for the service: nothing to try again. */
-const isFinal = (error: unknown): boolean => error instanceof ApiError && (error.canceled || error.status === 413);
+const isCanceled = (error: unknown): boolean => error instanceof ApiError && error.canceled;
+const isTooLarge = (error: unknown): boolean => error instanceof ApiError && error.status === 413;
 
 /**
  * Sends a set of files as the tray does: as albums, single pictures and videos, and files. Uploads run side by side, the
- * messages go out in the order chosen. What may be tried again goes back into the tray.
+ * messages go out in the order chosen. What may be tried again goes back into the tray, and the caption into the field.
  */
 export async function sendFiles(
   view: ChatView,
@@ -122,24 +122,22 @@ export async function sendFiles(
   // Taken before the files are made smaller: what the user writes meanwhile is no reply. Albums leave it to the next message.
   const answer = batches.find(({ type }) => type !== 'album');
   const { reply, quote } = answer ? takeReply(view) : { reply: null, quote: null };
-  const sends: Promise<void>[] = [];
-  let turn: Promise<unknown> = Promise.resolve();
+  const errors = new Map<Batch, unknown>();
+  const sends: Promise<unknown>[] = [];
   for (const batch of batches) {
-    const send = deliver(view, await pack(batch, flags, price), batch === answer ? reply : null, turn);
-    turn = send.catch(() => {});
-    sends.push(send);
+    const send = deliver(view, await pack(batch, flags, price), batch === answer ? reply : null, sends.at(-1));
+    sends.push(send.catch((error) => errors.set(batch, error)));
   }
-  const errors = (await Promise.allSettled(sends)).map((outcome) => (outcome.status === 'rejected' ? outcome.reason : null));
-  const failed = batches.filter((_, i) => errors[i] && !isFinal(errors[i]));
+  await Promise.all(sends);
+  const failed = batches.filter((batch) => errors.has(batch) && !isCanceled(errors.get(batch)));
   const back = returnFiles(
     view,
-    failed.flatMap((batch) => batch.files),
+    failed.filter((batch) => !isTooLarge(errors.get(batch))).flatMap(({ files }) => files),
     { ...flags, asFile, price },
     failed.map((batch) => batch.caption).join(''),
   );
   if (back && reply && !view.reply && failed.includes(answer!)) setReply(view, reply, quote);
-  const error = errors.find((one) => one);
-  if (error) throw error;
+  if (errors.size) throw [...errors.values()][0];
 }
 
 /** Paints the progress of an upload into its pending row. */

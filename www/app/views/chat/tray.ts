@@ -75,7 +75,7 @@ async function asSeen(file: File): Promise<File> {
 
 /** Files that could not be sent come back, unless the user has gone on writing. Answers whether they did. */
 export function returnFiles(view: ChatView, files: readonly File[], options: TrayOptions, caption: string): boolean {
-  if (!files.length || view.signal.aborted || view.att.length || view.editing || view.draft.trim()) return false;
+  if (!(files.length || caption) || view.signal.aborted || view.att.length || view.editing || view.draft.trim()) return false;
   addAttachments(view, files, options);
   setText(view, caption);
   return true;
