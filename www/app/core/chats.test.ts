@@ -1,7 +1,7 @@
 import './standin';
 import { beforeEach, expect, test } from 'vitest';
 import { bus } from './bus';
-import { fetchChat, loadChats, loadMembers, removeChat, sortedChats, typingText, upsertChat } from './chats';
+import { fetchChat, goOffline, loadChats, loadMembers, removeChat, sortedChats, typingText, upsertChat } from './chats';
 import { loadMessages } from './history';
 import { readChat } from './messages';
 import { service } from './standin';
@@ -159,6 +159,12 @@ test('order: pinned first, then the newest message, then the newer chat', () => 
   chat(8, 99, { hidden: true });
   expect(sortedChats().map(({ id }) => id)).toEqual([3, 2, 1, 5, 4]);
   expect(sortedChats(true).map(({ id }) => id)).toEqual([6]);
+});
+
+test('without a network nobody counts as online', () => {
+  upsertChat(record(10, 0, { type: 'private', peer: { id: 2, name: 'Лена', online: true } }));
+  goOffline();
+  expect(state.chats.get(7)?.peer?.online).toBe(false);
 });
 
 test('who types', () => {

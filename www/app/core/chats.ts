@@ -99,6 +99,13 @@ export async function loadCachedChats(): Promise<boolean> {
   return true;
 }
 
+/** Only the saved chats are there, and nobody knows who is online now. */
+export function goOffline(): void {
+  state.offline = true;
+  for (const { peer } of state.chats.values()) if (peer) peer.online = false;
+  bus.emit('chats');
+}
+
 const rank = (chat: Chat): number => Number(chat.pinned ?? 0);
 
 /** The order of the chat list: pinned first, then the newest message. */

@@ -1,7 +1,7 @@
 import { ApiError, api, syncNativeAuth } from '#core/api';
 import { after, latest } from '#core/async';
 import { bus } from '#core/bus';
-import { loadCachedChats, loadChats, refreshFriendRequests } from '#core/chats';
+import { goOffline, loadCachedChats, loadChats, refreshFriendRequests } from '#core/chats';
 import { prefetchMessages } from '#core/history';
 import { ls } from '#core/ls';
 import { restoreOutbox } from '#core/outbox';
@@ -63,7 +63,7 @@ export async function boot(me?: Me, offline = false): Promise<void> {
   startRegionPicker();
 
   if (offline) {
-    state.offline = true;
+    goOffline();
     showOffline(true);
     setTimeout(comeBack, 3000);
   } else {
