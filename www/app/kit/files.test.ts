@@ -35,6 +35,18 @@ test('a large photo shrinks to the longer side', async () => {
   expect(blob.size).toBeLessThan(photo.size);
 });
 
+test('a photo of which the end is missing and a drawing are sent as they look', async () => {
+  const photo = await draw(400, 300, 'image/jpeg', noise);
+  const half = photo.slice(0, photo.size / 2, 'image/jpeg');
+  const drawing = new Blob(
+    [`<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"><path fill="red" d="M0 0h40v30H0z"/>${' '.repeat(2000)}</svg>`],
+    { type: 'image/svg+xml' },
+  );
+  expect(await compressImage(half)).toMatchObject({ w: 400, h: 300 });
+  const { blob, w, h } = await compressImage(drawing);
+  expect([w, h, blob.type, await colourAt(blob, 0.5, 0.5)]).toEqual([40, 30, 'image/jpeg', '100']);
+});
+
 test('a photo taken sideways stands upright', async () => {
   const photo = await draw(400, 200, 'image/jpeg', (pen) => {
     noise(pen);

@@ -63,15 +63,14 @@ export async function compressImage(file: Blob, max = 1920, q = 0.86): Promise<P
     if (!file.type.startsWith('image/') || file.type === 'image/gif') return { blob: file, w: naturalWidth, h: naturalHeight };
     const factor = Math.min(1, max / Math.max(naturalWidth, naturalHeight));
     const [w, h] = [naturalWidth, naturalHeight].map((side) => Math.max(1, Math.round(side * factor)));
-    // From the file itself, the browser decodes and shrinks beside the page; drawings it takes from the element alone.
-    const source = file.type === 'image/svg+xml' ? image : file;
-    const small = await createImageBitmap(source, { resizeWidth: w, resizeHeight: h, resizeQuality: 'high' });
+    // From the file itself, the browser decodes and shrinks beside the page; drawings and damaged pictures it takes from the element alone.
+    const small = await createImageBitmap(file, { resizeWidth: w, resizeHeight: h, resizeQuality: 'high' }).catch(() => null);
     const canvas = new OffscreenCanvas(w, h);
     const pen = canvas.getContext('2d')!;
     pen.fillStyle = '#fff';
     pen.fillRect(0, 0, w, h);
-    pen.drawImage(small, 0, 0);
-    small.close();
+    pen.drawImage(small ?? image, 0, 0, w, h);
+    small?.close();
     const blob = await canvas.convertToBlob({ type: 'image/jpeg', quality: q });
     return { blob: blob.size < file.size ? blob : file, w, h };
   } catch {
