@@ -255,6 +255,30 @@ test.each([
   await vi.waitFor(() => expect(view.att).toHaveLength(files));
 });
 
+test('the reply keyboard of a bot comes, sends, closes and goes', async () => {
+  const says = (id: number, reply_markup: Message['reply_markup']): void => {
+    state.msgs.set(7, [...(state.msgs.get(7) ?? []), { ...message(id, 'Куда?'), sender: bot.peer, reply_markup }]);
+    renderComposer(view);
+  };
+  const keys = () => [...view.el.querySelectorAll<HTMLElement>('.kb')].filter((key) => key.checkVisibility()).map((key) => key.textContent);
+  open(bot);
+  says(1, { keyboard: [[{ text: 'Лес' }, { text: 'Море' }]], one_time_keyboard: true });
+  says(2, { inline_keyboard: [[{ text: 'Карта', url: 'https://example.org' }]] });
+  expect(keys()).toEqual(['Лес', 'Море']);
+
+  const sent = vi.fn(() => new Response('{"error":"Слишком часто"}', { status: 429 }));
+  answer = sent;
+  view.el.querySelectorAll<HTMLElement>('.kb')[1].click();
+  expect(keys()).toEqual([]);
+  await vi.waitFor(() => expect(sent).toHaveBeenCalledWith(expect.stringMatching(/messages$/), expect.objectContaining({ text: 'Море' })));
+  view.$('[data-act="keys"]')!.click();
+  expect(keys()).toEqual(['Лес', 'Море']);
+
+  says(3, { remove_keyboard: true });
+  expect(keys()).toEqual([]);
+  expect(view.$('[data-act="keys"]')!.checkVisibility()).toBe(false);
+});
+
 test('nothing goes into a secret chat in clear', async () => {
   const sent = vi.fn(() => new Response('{}'));
   answer = sent;

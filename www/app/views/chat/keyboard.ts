@@ -42,7 +42,7 @@ export function makeRoom(view: ChatView): void {
 async function openMenu(view: ChatView): Promise<void> {
   const { app, commands } = menuOf(view);
   haptic(8);
-  if (app) return openWebApp({ botId: app.botId, url: app.web_app.url, chatId: view.id, source: 'menu' });
+  if (app) return openWebApp({ botId: app.botId, chatId: view.id, source: 'menu' });
   const items = commands.map(({ command, description }) => ({ label: `/${command}`, sub: description, icon: 'cmd' as const }));
   const picked = await actionSheet(items, 'Команды бота');
   if (picked) await sendText(view, picked);
