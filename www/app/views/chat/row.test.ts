@@ -57,6 +57,17 @@ test('a picture that has loaded goes on in the new row', async () => {
   row.remove();
 });
 
+test('a moving emoji goes on in the new row while it is the same', () => {
+  const sent = message({ sender: me, text: '👍' });
+  const row = msgEl(viewOf(), { ...sent, id: null, temp: -1, pending: true });
+  const emoji = $('.ae', row)!;
+  emoji.classList.add('ok');
+  const confirmed = msgEl(viewOf(), sent, row);
+  expect(confirmed.contains(emoji)).toBe(true);
+  const edited = msgEl(viewOf(), { ...sent, text: '👎' }, confirmed);
+  expect($('img', edited)!.dataset.ae).toContain('1f44e');
+});
+
 const morning = new Date(2027, 4, 5, 9, 30).getTime();
 
 test.each<[string, Message['media'], boolean]>([

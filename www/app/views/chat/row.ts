@@ -64,19 +64,27 @@ export function rowHtml(view: ChatView, record: Message): Html {
   }<div class="col">${bubble(view, message, own)}</div></div>`;
 }
 
-const sourceOf = (element: Element): string | null => ($('video', element) ?? element).getAttribute('src');
+const PICTURE = 'img:not([data-ae])';
+/** These move on as a whole. */
+const WHOLE = ['.ae', '.m-note'];
+
+function sourceOf(element: HTMLElement): string | null {
+  const file = $('video, img', element) ?? element;
+  return file.dataset.ae ?? file.getAttribute('src');
+}
 
 /** Pictures that have loaded and videos that play move on into the new row: nothing flickers and nothing stops. */
 function keepMedia(old: HTMLElement, fresh: HTMLElement): void {
   const sent = old.dataset.id === fresh.dataset.id;
-  for (const kind of sent ? ['.m-note', 'img', 'video'] : ['img']) {
+  for (const kind of sent ? [...WHOLE, PICTURE, 'video'] : ['.ae', PICTURE]) {
     const known = $$(kind, old);
     const wanted = $$(kind, fresh);
     if (known.length !== wanted.length) continue;
     known.forEach((element, i) => {
       // The service's record of what was just sent names the same pictures by other addresses.
-      const same = sent ? sourceOf(element) === sourceOf(wanted[i]) : !!(element as HTMLImageElement).naturalWidth;
-      if (same && (kind === '.m-note' || element.className === wanted[i].className)) wanted[i].replaceWith(element);
+      const whole = WHOLE.includes(kind);
+      const same = sent || whole ? sourceOf(element) === sourceOf(wanted[i]) : !!(element as HTMLImageElement).naturalWidth;
+      if (same && (whole || element.className === wanted[i].className)) wanted[i].replaceWith(element);
     });
   }
 }
