@@ -58,7 +58,7 @@ export async function deliver(view: ChatView, parcel: Parcel, reply: Message | n
   const urls = files.map((file) => URL.createObjectURL(file));
   const row = addPending(id, { type, text, topic_id, reply_to, media: parcel.local(urls) });
   const temp = row.temp as number;
-  releaseWith(temp, urls);
+  releaseWith(id, temp, urls);
   socket.send('typing', { chat_id: id, kind: 'upload' });
   const { signal } = track(id, temp, parcel.name, sizeOf(files));
 
@@ -142,13 +142,19 @@ const canceled = (signal: AbortSignal): Promise<never> =>
     signal.addEventListener('abort', () => reject(new ApiError('Отправка отменена', 0, null, true)), { once: true });
   });
 
-/** The local addresses live as long as the row that shows them, and until its picture has moved on into the message's row. */
-function releaseWith(temp: number, urls: string[]): void {
+/**
+ * The local addresses live as long as a page may show them: the picture moves on into the message's row, and is copied from
+ * there into its menu.
+ */
+function releaseWith(chatId: number, temp: number, urls: string[]): void {
   const life = new AbortController();
+  const release = () => urls.forEach(URL.revokeObjectURL);
   const end = (row: { temp: number }) => {
     if (row.temp !== temp) return;
     life.abort();
-    setTimeout(() => urls.forEach(URL.revokeObjectURL), 5000);
+    const open = openPages.get(chatId);
+    if (open) open.signal.addEventListener('abort', release, { once: true });
+    else release();
   };
   bus.on('msg:replace', end, life);
   bus.on('msg:remove', end, life);
