@@ -125,8 +125,8 @@ export function shareToChats(onPick: (chat: Chat) => Promise<unknown> | undefine
       const chat = chats.find(({ id }) => id === Number(row.dataset.id))!;
       close();
       try {
-        await onPick(chat);
-        toast('Отправлено');
+        const outcome = await onPick(chat);
+        toast(outcome === 'queued' ? 'Отправим, когда появится связь' : 'Отправлено');
       } catch (error) {
         showError(error);
       }

@@ -1,7 +1,7 @@
 import { openMention } from '#components/links';
-import { api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
+import { postText } from '#core/outbox';
 import { state } from '#core/state';
 import { closeAllPages, isDesk } from '#kit/pages';
 import { switchTab } from '#kit/shell';
@@ -93,7 +93,7 @@ export function openStartLink(): void {
 
 async function shareText(text: string): Promise<void> {
   const { shareToChats } = await import('#components/pickers');
-  shareToChats((chat) => api.post(`/api/chats/${chat.id}/messages`, { type: 'text', text }));
+  shareToChats((chat) => postText(chat.id, { type: 'text', text }));
 }
 
 async function openNameLink(text: string): Promise<void> {
