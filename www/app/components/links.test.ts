@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { SITE } from '#core/servers';
-import { type Route, routeOf, tileAt } from './links';
+import { service } from '#core/standin';
+import { closeAllPages, page, stack } from '#kit/pages';
+import { openMention, type Route, routeOf, tileAt } from './links';
 
 const outside: Route = { to: 'outside' };
 
@@ -34,4 +36,23 @@ test('the tile of a point', () => {
   const [x, y] = [column + dx / 256, row + dy / 256].map((at) => at / 2 ** 15);
   expect(x * 360 - 180).toBeCloseTo(30.3146, 6);
   expect((Math.atan(Math.sinh(Math.PI * (1 - 2 * y))) * 180) / Math.PI).toBeCloseTo(59.9398, 6);
+});
+
+test('a name that is found late does not cover what was opened meanwhile', async () => {
+  document.body.innerHTML = '<div id="app"></div>';
+  const found = async (name: string, id: number) =>
+    (await service.next(`GET /api/resolve/${name}`)).answer({ kind: 'chat', chat: { id, type: 'group', title: name } });
+  const slow = openMention('lena');
+  page({ title: 'Другое' });
+  await found('lena', 8);
+  await slow;
+  expect(stack.length).toBe(1);
+
+  const [first, last] = [openMention('lena'), openMention('ilya')];
+  await found('ilya', 9);
+  await last;
+  await found('lena', 8);
+  await first;
+  expect(stack.map(({ el }) => el.ariaLabel).slice(1)).toEqual(['ilya']);
+  closeAllPages();
 });

@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { findMessage } from '#core/loaded';
+import { type Asked, service } from '#core/standin';
 import { state } from '#core/state';
 import type { Message, Reaction } from '#core/types';
 import { $, h, html } from '#kit/html';
@@ -10,20 +11,15 @@ const [me, lena] = [1, 2];
 const heart = '❤️';
 
 let view: ChatView;
-/** Answers the requests, in the order in which they went out. */
-let answers: ((answer: Response) => void)[];
 
 beforeEach(() => {
   state.me = { id: me, name: 'Марина' };
   view = new ChatView({ id: 7, type: 'private', title: 'Лена', member: true });
   view.el = h(html`<section><div></div></section>`);
   view.list = $('div', view.el)!;
-  answers = [];
-  vi.stubGlobal('fetch', () => new Promise<Response>((resolve) => answers.push(resolve)));
 });
 
 afterEach(() => {
-  vi.unstubAllGlobals();
   document.body.replaceChildren();
 });
 
@@ -52,9 +48,11 @@ test.each<[string, number[], number, [request: number, users?: number[]][], numb
   const message: Message = { id: 1, chat_id: 7, type: 'text', text: 'Привет', created_at: 0, reactions: given(...before) };
   state.msgs.set(7, [message]);
   const done = Array.from({ length: taps }, () => react(view, message, heart));
-  await vi.waitFor(() => expect(answers).toHaveLength(taps));
+  const requests: Asked[] = [];
+  while (requests.length < taps) requests.push(await service.next('POST /api/messages/1/react'));
   for (const [request, users] of steps) {
-    answers[request](users ? Response.json({ reactions: given(...users) }) : Response.json({ error: 'Нельзя' }, { status: 400 }));
+    if (users) requests[request].answer({ reactions: given(...users) });
+    else requests[request].answer({ error: 'Нельзя' }, 400);
     await done[request];
   }
   expect(shown()).toEqual(after);
