@@ -45,15 +45,18 @@ test('a row is marked as read in place', () => {
 });
 
 test('a picture that has loaded goes on in the new row', async () => {
-  const url = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>')}`;
-  const photo = message({ type: 'image', media: { url, w: 40, h: 30 } });
-  const row = msgEl(viewOf(), photo);
+  const drawing = new Blob(['<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>'], { type: 'image/svg+xml' });
+  const photo = message({ type: 'image', sender: me, media: { url: '/uploads/photo', w: 40, h: 30 } });
+  const local = { ...photo.media, url: URL.createObjectURL(drawing) };
+  const row = msgEl(viewOf(), { ...photo, id: null, temp: -1, pending: true, media: local });
   document.body.append(row);
   const picture = $<HTMLImageElement>('img', row)!;
   await expect.poll(() => picture.naturalWidth).toBe(40);
-  const fresh = msgEl(viewOf(), { ...photo, reactions: [{ emoji: '👍', users: [1] }] }, row);
-  expect(fresh.contains(picture)).toBe(true);
+  const sent = msgEl(viewOf(), photo, row);
+  expect(sent.contains(picture)).toBe(true);
   expect(picture.naturalWidth, 'without loading again').toBe(40);
+  const liked = msgEl(viewOf(), { ...photo, reactions: [{ emoji: '👍', users: [2] }] }, sent);
+  expect(liked.contains(picture)).toBe(true);
   row.remove();
 });
 

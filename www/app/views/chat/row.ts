@@ -81,9 +81,11 @@ function keepMedia(old: HTMLElement, fresh: HTMLElement): void {
     const wanted = $$(kind, fresh);
     if (known.length !== wanted.length) continue;
     known.forEach((element, i) => {
-      // The service's record of what was just sent names the same pictures by other addresses.
       const whole = WHOLE.includes(kind);
-      const same = sent || whole ? sourceOf(element) === sourceOf(wanted[i]) : !!(element as HTMLImageElement).naturalWidth;
+      const source = sourceOf(element);
+      // The service's record of what was sent from here names the same pictures by other addresses.
+      const local = kind === PICTURE && (!sent || source?.startsWith('blob:'));
+      const same = local ? !!(element as HTMLImageElement).naturalWidth : source === sourceOf(wanted[i]);
       if (same && (whole || element.className === wanted[i].className)) wanted[i].replaceWith(element);
     });
   }
