@@ -5,6 +5,7 @@ import { state } from '#core/state';
 import type { Message, Reaction } from '#core/types';
 import { $, h, html } from '#kit/html';
 import { react } from './reacts';
+import { msgEl } from './row';
 import { ChatView } from './view';
 
 const [me, lena] = [1, 2];
@@ -56,4 +57,16 @@ test.each<[string, number[], number, [request: number, users?: number[]][], numb
     await done[request];
   }
   expect(shown()).toEqual(after);
+});
+
+test('a refusal does not draw a message anew that was deleted meanwhile', async () => {
+  const message: Message = { id: 1, chat_id: 7, type: 'text', text: 'Привет', created_at: 0 };
+  state.msgs.set(7, [message]);
+  view.list.append(msgEl(view, message));
+  const done = react(view, message, heart);
+  const leaving = view.row(1);
+  state.msgs.set(7, []);
+  (await service.next('POST /api/messages/1/react')).answer({ error: 'Сообщение не найдено' }, 404);
+  await done;
+  expect(view.row(1)).toBe(leaving);
 });

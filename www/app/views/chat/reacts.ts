@@ -58,7 +58,10 @@ export async function react(view: ChatView, message: Message, emoji: string, bur
 
   const me = state.me.id;
   const put = (reactions: Reaction[]) => {
-    const now = { ...(findMessage(view.id, id) ?? message), reactions };
+    const known = findMessage(view.id, id);
+    // It may have been deleted meanwhile, and its row is leaving.
+    if (!known) return;
+    const now = { ...known, reactions };
     putMessage(now);
     updateRow(view, now);
   };
