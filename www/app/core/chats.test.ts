@@ -76,6 +76,21 @@ test('a change in a chat that is not here makes no chat of it; its next message 
   await expect.poll(() => state.chats.get(7)).toMatchObject({ title: 'Дача', unread: 1 });
 });
 
+test('a chat whose messages come in a burst before it is asked for once, and counts them all', async () => {
+  service.log = [];
+  for (let id = 11; id <= 50; id++) arrive(id);
+  (await service.next('GET /api/chats/7')).answer(record(12, 2));
+  await expect.poll(() => state.chats.get(7)).toMatchObject({ unread: 40, last_message: { id: 50 } });
+  expect(service.log).toEqual(['GET /api/chats/7']);
+});
+
+test('many records of a chat on their way cost no more than each of them', async () => {
+  const coming = Array.from({ length: 40 }, () => fetchChat(7));
+  for (let unread = 0; unread < 40; unread++) (await service.next('GET /api/chats/7')).answer(record(100, unread));
+  await Promise.all(coming);
+  expect(state.chats.get(7)?.unread).toBe(39);
+});
+
 test('nothing that was known of a chat before one left it counts when one is back', async () => {
   upsertChat(record(10, 0));
   const loading = loadMessages(7);
@@ -99,6 +114,18 @@ test('of two lists, the one that was asked for later stays', async () => {
   await second;
   early.answer([record(10, 0)]);
   await first;
+  expect(state.chats.get(7)).toMatchObject({ unread: 2, last_message: { id: 12 } });
+});
+
+test.each(['list', 'record'] as const)('a record that was asked for before a %s and comes after it changes nothing', async (road) => {
+  upsertChat(record(10, 0));
+  const old = fetchChat(7);
+  const late = await service.next('GET /api/chats/7');
+  const { loading, path, wrap } = roads[road]();
+  (await service.next(`GET ${path}`)).answer(wrap(record(12, 2)));
+  await loading;
+  late.answer(record(10, 0));
+  await old;
   expect(state.chats.get(7)).toMatchObject({ unread: 2, last_message: { id: 12 } });
 });
 

@@ -42,9 +42,10 @@ export const changeChat = (id: number, edit: (chat: Chat) => void): void =>
     if (chat) edit(chat);
   });
 
-/** Gets records, and what changed since they were asked for. */
-async function ask<T>(path: string, merge: (answer: T, since: Change[]) => void): Promise<void> {
+/** Gets records, and what changed since they were asked for. `older` are the journals of records that were asked for before. */
+async function ask<T>(path: string, merge: (answer: T, since: Change[], older: Change[][]) => void): Promise<void> {
   const since: Change[] = [];
+  const older = [...journals];
   journals.add(since);
   let answer: T;
   try {
@@ -52,7 +53,14 @@ async function ask<T>(path: string, merge: (answer: T, since: Change[]) => void)
   } finally {
     journals.delete(since);
   }
-  merge(answer, since);
+  merge(answer, since, older);
+}
+
+/** A record that was asked for earlier and comes later gets what is known by now. */
+function outdo(older: Change[][], id: number): void {
+  const now = state.chats.get(id);
+  const known = now && { ...now };
+  for (const journal of older) journal.push({ id, apply: () => (known ? merge(known) : state.chats.delete(id)) });
 }
 
 /** Which request for the list was the latest, which one's answer is shown, and over which connection it was asked for. */
@@ -63,7 +71,7 @@ let shownSession = -1;
 export async function loadChats(): Promise<void> {
   const mine = ++asked;
   const { session } = socket;
-  await ask<Chat[]>('/api/chats', (list, since) => {
+  await ask<Chat[]>('/api/chats', (list, since, older) => {
     if (mine < shown) return;
     shown = mine;
     shownSession = session;
@@ -74,6 +82,7 @@ export async function loadChats(): Promise<void> {
       list.map((chat) => [chat.id, { members: old.get(chat.id)?.members, ...chat, ...(chat.peer && { peer: userStatus(chat.peer) }) }]),
     );
     for (const { apply } of since) apply();
+    if (older.length) for (const id of state.chats.keys()) outdo(older, id);
     state.chatsLoaded = true;
     state.offline = false;
     updateUnread();
@@ -82,9 +91,14 @@ export async function loadChats(): Promise<void> {
   });
 }
 
-/** The newest message of a chat, infinite as long as nobody can tell: after a break, only a new list knows it. */
-export const newestMessage = (chatId: number): number =>
-  shownSession === socket.session ? (state.chats.get(chatId)?.last_message?.id ?? 0) : Number.POSITIVE_INFINITY;
+/**
+ * The newest message of a chat, infinite as long as nobody can tell: after a break, only a new list knows it, and the
+ * realtime channel tells members alone.
+ */
+export function newestMessage(chatId: number): number {
+  const chat = state.chats.get(chatId);
+  return chat?.member && shownSession === socket.session ? (chat.last_message?.id ?? 0) : Number.POSITIVE_INFINITY;
+}
 
 export const saveChats = (): void => void cset('chats', [...state.chats.values()]);
 
@@ -147,12 +161,25 @@ export function upsertChat(chat: ChatPart): Chat {
 
 export async function fetchChat(id: number): Promise<Chat> {
   let record!: Chat;
-  await ask<Chat>(`/api/chats/${id}`, (answer, since) => {
+  await ask<Chat>(`/api/chats/${id}`, (answer, since, older) => {
     record = answer;
-    change(id, () => merge(answer));
-    for (const later of since) if (later.id === id) change(id, later.apply);
+    merge(answer);
+    for (const later of since) if (later.id === id) later.apply();
+    outdo(older, id);
   });
   return announce(record);
+}
+
+const coming = new Map<number, Promise<Chat>>();
+
+/** Gets a chat whose messages arrive before it, once for all of them. What they change is made on its record. */
+export function bringChat(id: number): Promise<Chat> {
+  let chat = coming.get(id);
+  if (!chat) {
+    chat = fetchChat(id).finally(() => coming.delete(id));
+    coming.set(id, chat);
+  }
+  return chat;
 }
 
 /** The connection since which the presence of a group's members is known. */

@@ -167,6 +167,25 @@ test('a list around an old message follows the chat again once it has reached th
   expect(state.chats.get(chat)).toMatchObject({ unread: 0, last_read_id: 203 });
 });
 
+test('in a chat that the realtime channel tells nothing of, the part around an old message is never taken for its end', async () => {
+  upsertChat({ id: chat, member: false });
+  const around = loadAround(chat, 190);
+  (await service.next('GET')).answer(page(151, 200));
+  await around;
+  expect(state.partial.has(chat)).toBe(true);
+  const newer = loadNewer(chat);
+  (await service.next('GET')).answer(page(151, 200));
+  await newer;
+  expect(state.partial.has(chat)).toBe(false);
+});
+
+test('a page overtakes the frames of many messages, and the connection breaks before the rest of them', async () => {
+  await newest(page(251, 300));
+  arrive(201);
+  arrive(202);
+  expect(brief()).toBe('251–300');
+});
+
 test('a jump is not undone by the answer to an earlier request', async () => {
   await load();
   await reconnect();

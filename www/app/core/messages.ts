@@ -1,7 +1,7 @@
 import { api, openTopics } from './api';
 import { bus } from './bus';
 import { cdelMessages } from './cache';
-import { changeChat, countUnread, fetchChat, markRead, orLater, recount, updateUnread, upsertChat } from './chats';
+import { bringChat, changeChat, countUnread, markRead, orLater, recount, updateUnread, upsertChat } from './chats';
 import type { Events } from './events';
 import { dropMessages, during, editMessage, indexOf, insert, isLoaded, putMessage, reaches } from './loaded';
 import { forgetCached, saveChatsSoon, saveMessages } from './messagecache';
@@ -30,9 +30,7 @@ export function onMessage(message: Message, ownSend = false): void {
     const notify = () => {
       if (!mine) bus.emit('msg:notify', { msg: message, otherTopic: false });
     };
-    fetchChat(chatId).then(notify, () => {});
-    if (isNew && !ownSend) bus.emit('msg:new', message);
-    return;
+    bringChat(chatId).then(notify, () => {});
   }
 
   // Who reads an old part of the history doesn't see what comes at its end.
@@ -42,6 +40,10 @@ export function onMessage(message: Message, ownSend = false): void {
     if (id >= (record.last_message?.id ?? 0)) record.last_message = message;
     if (unseen) countUnread(record, id);
   });
+  if (!chat) {
+    if (isNew && !ownSend) bus.emit('msg:new', message);
+    return;
+  }
   if (unseen) updateUnread();
   if (message.sender && state.typing.get(chatId)?.delete(message.sender.id)) bus.emit('typing', chatId);
   bus.emit('chats', chatId);
@@ -61,7 +63,8 @@ function take(message: Sent, ownSend: boolean): boolean {
   });
   const list = state.msgs.get(chatId);
   if (!list) return true;
-  const isNew = indexOf(list, id) < 0;
+  // A page may overtake the frames of many messages. Those from before it come by paging: here, a break would leave a hole.
+  const isNew = indexOf(list, id) < 0 && !(state.hasMore.get(chatId) && id < (list[0]?.id ?? 0));
   if (isNew && !state.partial.has(chatId)) insert(chatId, list, message);
   const reach = reaches.get(chatId);
   // The answer to the user's own send says nothing about what others wrote before it; the realtime channel leaves nothing out.
