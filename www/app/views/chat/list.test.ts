@@ -250,6 +250,25 @@ test("a bot's keyboard is there with its message, also after a break, and stays 
   expect(keys()).toBe('Нет');
 });
 
+test('of two jumps the later one counts, whichever answer comes first', async () => {
+  const view = await open(500);
+  const { fetch } = window;
+  let arrive = () => {};
+  vi.stubGlobal('fetch', async (path: string) => {
+    if (path.includes('around=100')) await new Promise<void>((go) => (arrive = go));
+    return fetch(path);
+  });
+  const slow = jumpOrLoad(view, 100);
+  await jumpOrLoad(view, 300);
+  const place = watched(view);
+  const before = place();
+  arrive();
+  await slow;
+  await frames();
+  expect(document.querySelector('.toast')).toBeNull();
+  expect(place()).toBeCloseTo(before, 0);
+});
+
 test('what was picked stays picked when the list goes elsewhere', async () => {
   const view = await open(500, 100);
   await until(() => view.row(100));

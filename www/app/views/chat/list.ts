@@ -1,5 +1,5 @@
 import { offlineError } from '#core/api';
-import { after } from '#core/async';
+import { after, latest } from '#core/async';
 import { loadAround, loadMessages, loadNewer, renewMessages } from '#core/history';
 import { findMessage } from '#core/loaded';
 import { loadCachedMessages } from '#core/messagecache';
@@ -169,15 +169,19 @@ export function jumpTo(view: ChatView, id: number): void {
   moved(view);
 }
 
+const beginJump = latest();
+
 /** Scrolls to a message, after loading its surroundings when it isn't in the list. */
 export async function jumpOrLoad(view: ChatView, id: number): Promise<void> {
   if (!view.row(id)) {
+    const current = beginJump();
     try {
       await loadAround(view.id, id);
     } catch (error) {
       return showError(error);
     }
-    if (view.signal.aborted) return;
+    // An answer that came after that to a later jump was dropped.
+    if (view.signal.aborted || !(current() || findMessage(view.id, id))) return;
     const older = id < Math.max(...view.drawn.keys());
     void renderSteps(view, id);
     enterFrom(view, older ? 'above' : 'below');

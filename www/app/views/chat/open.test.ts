@@ -80,6 +80,12 @@ test('a conversation that is on screen is not opened again; the last one asked f
   arrive['8']();
   await slow;
   expect(titles()).toEqual(['Чат 1', 'Чат 9']);
+
+  const late = openChat(7);
+  await openChat(9);
+  arrive['7']();
+  await late;
+  expect(titles()).toEqual(['Чат 1', 'Чат 9']);
 });
 
 test('a paid channel shows its posts as long as one is subscribed', async () => {

@@ -24,6 +24,8 @@ const begin = latest();
 
 /** Opens the conversation of a chat. `preview` is shown when the chat is not known yet. */
 export async function openChat(id: number, preview?: Chat | null, { topic: wanted, jumpTo }: OpenChat = {}): Promise<void> {
+  // Whoever opens another chat while this one is on its way wants the other.
+  const current = begin();
   const topic = wanted === undefined ? null : topicOf(wanted);
   const open = openPages.get(id);
   if (open?.onTop && (!topic || topic.id === open.topicId)) {
@@ -32,8 +34,6 @@ export async function openChat(id: number, preview?: Chat | null, { topic: wante
   }
   if (!id) return;
 
-  // Whoever opens another chat while this one is on its way wants the other.
-  const current = begin();
   let chat = state.chats.get(id) ?? preview;
   try {
     chat ??= await fetchChat(id);
