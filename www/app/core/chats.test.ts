@@ -44,6 +44,14 @@ const races: [string, Race][] = [
     'a change by the user',
     { meanwhile: () => upsertChat({ id: 7, muted: true }), answer: record(10, 3), ends: { muted: true, unread: 3 } },
   ],
+  [
+    'an edit of the message that the record brings',
+    {
+      meanwhile: () => bus.emit('ws:message_edit', { ...message(11), text: 'новое' }),
+      answer: record(11, 4),
+      ends: { last_message: { ...message(11), text: 'новое' } },
+    },
+  ],
   ['leaving', { meanwhile: () => removeChat(7), answer: record(10, 3), ends: undefined }],
 ];
 const arrive = (id: number) => bus.emit('ws:message', message(id));

@@ -33,6 +33,11 @@ async function fetchPage(chatId: number, query: string, merge: (page: Sent[], fl
     const page = await api.get<Sent[]>(path);
     if (!flight.stale && openTopics.get(chatId) === topic) merge(page, flight);
     for (const message of page) adopt(message);
+    if (flight.session !== socket.session) {
+      // The answer is from before a break, and knows nothing of what changed during it.
+      renewed.delete(chatId);
+      void renewMessages(chatId);
+    }
     return page;
   } finally {
     flights.delete(flight);
@@ -78,7 +83,12 @@ function follow(chatId: number, to: number, { asked, session, heard }: Flight): 
  */
 export function loadMessages(chatId: number, before?: number, stay?: () => boolean): Promise<Message[]> {
   if (before === undefined) {
-    const loading = fetchPage(chatId, `limit=${PAGE}`, (page, flight) => mergeNewest(chatId, page, flight, stay));
+    let again = false;
+    const loading = fetchPage(chatId, `limit=${PAGE}`, (page, flight) => {
+      // Who read further up when the connection came back asked for nothing newer, and this page is from before.
+      again = state.partial.has(chatId) && flight.session !== socket.session;
+      mergeNewest(chatId, page, flight, stay);
+    }).then((page) => (again ? loadMessages(chatId, undefined, stay) : page));
     loading.catch(orLater);
     return loading;
   }

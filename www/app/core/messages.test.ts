@@ -199,6 +199,23 @@ test('a jump is not undone by the answer to an earlier request', async () => {
   expect(brief()).toBe('26–75');
 });
 
+test('an answer from before a break is not the last word', async () => {
+  await load();
+  const around = loadAround(chat, 50);
+  (await service.next('GET')).answer(page(26, 75));
+  await around;
+  const toEnd = loadMessages(chat);
+  const asked = await service.next('GET');
+  await reconnect();
+  const edited = { ...message(170), text: 'новое' };
+  service.always = ({ path }) => (path.includes('before=') ? [...page(151, 169), edited, ...page(171, 200)] : undefined);
+  asked.answer(page(151, 200));
+  (await service.next('GET')).answer(page(181, 230));
+  await toEnd;
+  expect(brief()).toBe('151–230');
+  await vi.waitFor(() => expect(state.msgs.get(chat)?.find(({ id }) => id === 170)?.text).toBe('новое'));
+});
+
 test('loading ahead of time leaves the open conversation alone', async () => {
   state.openChat = chat;
   await prefetchMessages(1);

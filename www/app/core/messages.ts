@@ -80,16 +80,20 @@ function changePinned(chatId: number, id: number | null, message: Message | null
   if (state.chats.get(chatId)?.pinned_message?.id === id) upsertChat({ id: chatId, pinned_message: message });
 }
 
+/** The chat's record holds a copy of the last message, and so may a record on its way. */
+function changeLast(chatId: number, id: number | null, edit: (last: Message) => Message): void {
+  const shown = state.chats.get(chatId)?.last_message?.id === id;
+  changeChat(chatId, (chat) => {
+    if (chat.last_message?.id === id) chat.last_message = edit(chat.last_message);
+  });
+  if (shown) bus.emit('chats', chatId);
+}
+
 bus.on('ws:message_edit', (message) => {
   putMessage(message);
   const { id, chat_id: chatId } = message;
   changePinned(chatId, id, message);
-  if (state.chats.get(chatId)?.last_message?.id === id) {
-    changeChat(chatId, (chat) => {
-      if (chat.last_message?.id === id) chat.last_message = message;
-    });
-    bus.emit('chats', chatId);
-  }
+  changeLast(chatId, id, () => message);
   saveMessages(chatId);
   bus.emit('msg:edit', message);
 });
@@ -107,13 +111,8 @@ export function onDelete({ chat_id: chatId, id }: Events['ws:message_delete']): 
   else void forgetCached(chatId, id);
 
   const chat = state.chats.get(chatId);
-  if (chat?.last_message?.id === id) {
-    const before = state.partial.has(chatId) || chat.forum ? undefined : list?.findLast(isSent);
-    changeChat(chatId, (record) => {
-      if (record.last_message?.id === id) record.last_message = before ?? { ...record.last_message, deleted: true };
-    });
-    bus.emit('chats', chatId);
-  }
+  const before = state.partial.has(chatId) || chat?.forum ? undefined : list?.findLast(isSent);
+  changeLast(chatId, id, (last) => before ?? { ...last, deleted: true });
   if (id > (chat?.last_read_id ?? 0)) recount(chatId);
   changePinned(chatId, id, null);
   bus.emit('msg:delete', { chat_id: chatId, id });
