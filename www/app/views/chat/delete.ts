@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { latest } from '#core/async';
 import { plural } from '#core/format';
 import type { Message } from '#core/types';
 import { showError } from '#kit/actions';
@@ -13,16 +14,20 @@ function everyone({ chat, isChannel }: ChatView): string {
   return isChannel ? 'у всех подписчиков' : 'у всех';
 }
 
+const begin = latest();
+
 /** Asks for whom to delete the messages. Their rows go when the service tells of the deletion. */
 export async function deleteDialog(view: ChatView, messages: Message[]): Promise<void> {
   const ids = messages.map((message) => message.id).filter((id) => id !== null);
   if (!ids.length) return;
+  const current = begin();
   // Nobody waits long for a question: without an answer in time the sure choice is left.
   const signal = AbortSignal.timeout(4000);
   const forAll = await api.post<{ for_all?: boolean }>('/api/messages/delete-check', { ids }, { signal }).then(
     (answer) => !!answer.for_all,
     () => false,
   );
+  if (!current() || !view.onTop) return;
   const cancel = { label: 'Отмена', value: null };
   const own = { label: 'Удалить у меня', value: 'me' as const, cls: forAll ? ('secondary' as const) : ('danger' as const) };
   const all = { label: `Удалить ${everyone(view)}`, value: 'all' as const, cls: 'danger' as const };

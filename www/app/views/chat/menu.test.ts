@@ -7,6 +7,7 @@ import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';
 import { done, track } from '#core/uploads';
 import { closeAllPages } from '#kit/pages';
+import { deleteDialog } from './delete';
 import { menuEntries } from './menu';
 import { openChat } from './open';
 import { startSelect } from './select';
@@ -142,4 +143,21 @@ test('the finger that opened the menu may go on to it: that is no swipe', async 
   touch('touchmove', 100);
   touch('touchend', 100);
   expect(view.reply?.id).toBe(2);
+});
+
+test('whoever asks twice, or has gone on, gets no second question', async () => {
+  const questions = () => document.querySelectorAll('.modal').length;
+  const messages = state.msgs.get(CHAT)!;
+  const first = deleteDialog(view, messages.slice(0, 1));
+  const second = deleteDialog(view, messages.slice(0, 1));
+  await vi.waitUntil(questions);
+  await first;
+  expect(questions()).toBe(1);
+  document.querySelector<HTMLElement>('.modal .btn')!.click();
+  await second;
+
+  const late = deleteDialog(view, messages.slice(0, 1));
+  view.entry.close(true);
+  await late;
+  expect(questions()).toBe(0);
 });
