@@ -31,6 +31,8 @@ test('starts without a network after one visit', async ({ service, signIn }) => 
   // The copy of the messages is written a moment later.
   await expect.poll(() => page.evaluate(savedChats)).toBeGreaterThan(0);
 
+  // What else is opened from there must not become the start page of later.
+  await page.goto(`${service.url}icon.svg`);
   await service.stop();
   await page.goto(`${service.url}?source=pwa`);
   const notice = page.getByText('Нет сети — показаны сохранённые чаты');
