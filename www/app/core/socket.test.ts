@@ -67,6 +67,20 @@ test('where WebSockets never open, the device polls, and remembers it', async ()
   expect(socket.mode).toBe('poll');
 });
 
+test('a poll that the device slept through is given up as soon as it wakes', async () => {
+  ls.set('rt_mode', 'poll');
+  await start();
+  (await service.next('POST /rt/open')).answer({ sid: 'a' });
+  await service.next('GET /rt/poll?sid=a');
+  socket.reconnectNow();
+  expect(service.open).toEqual([]);
+  vi.setSystemTime(Date.now() + 60_000);
+  socket.reconnectNow();
+  (await service.next('POST /rt/open')).answer({ sid: 'b' });
+  await service.next('GET /rt/poll?sid=b');
+  expect(events).toEqual(['ws:open', 'ws:open']);
+});
+
 test('a time without any network says nothing against WebSockets', async () => {
   await start();
   Line.last.close();

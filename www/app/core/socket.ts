@@ -15,6 +15,8 @@ const POLL_WITHIN = 40_000;
 
 interface PollSession {
   sid: string;
+  /** When the service was last asked for frames. */
+  asked: number;
   stop: AbortController;
 }
 
@@ -149,7 +151,7 @@ const rt = (path: string, init: RequestInit = {}): Promise<Response> =>
 
 /** Some networks cut WebSockets. A device on which polling was seen to work there polls from then on. */
 async function startPolling(): Promise<void> {
-  const mine: PollSession = { sid: '', stop: new AbortController() };
+  const mine: PollSession = { sid: '', asked: 0, stop: new AbortController() };
   poll = mine;
   used = token;
   const current = () => poll === mine && !mine.stop.signal.aborted;
@@ -180,10 +182,10 @@ async function startPolling(): Promise<void> {
     mine.sid = sid;
     if (preference === 'auto') ls.set('rt_mode', 'poll');
     made();
-    for (let polls = 0, t = 0; current(); polls++) {
+    for (let polls = 0; current(); polls++) {
       // Each question has a time of its own, by which the service knows one that the browser repeats.
-      t = Math.max(t + 1, Date.now());
-      const answer = await rt(`poll?sid=${sid}&t=${t}`, { signal: within(POLL_WITHIN) });
+      mine.asked = Math.max(mine.asked + 1, Date.now());
+      const answer = await rt(`poll?sid=${sid}&t=${mine.asked}`, { signal: within(POLL_WITHIN) });
       // A session that was unknown from the start would be so again at once.
       if (answer.status === 410) return polls ? restart(mine) : drop();
       if (answer.status === 401) return refuse();
@@ -260,8 +262,10 @@ export const socket = {
 
   reconnectNow(): void {
     retries = 0;
-    // After a sleep the connection may have died without a word.
-    if (connected) return void (ws && ping(ws));
+    // After a sleep the connection may have died without a word. Timers sleep too, so the clock tells.
+    if (connected && ws) return ping(ws);
+    if (connected && poll && Date.now() - poll.asked > POLL_WITHIN) return restart(poll);
+    if (connected) return;
     if (mode === 'ws' && ws) {
       const abandoned = ws;
       ws = null;
