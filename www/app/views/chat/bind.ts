@@ -1,3 +1,4 @@
+import { ApiError, api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { loadMembers } from '#core/chats';
@@ -83,13 +84,13 @@ export function bind(view: ChatView): void {
   on(`chat:${id}`, (chat) => followChat(view, chat));
   on('chats', (changed) => {
     // The whole list came anew, and with it what was missed without connection.
-    const chat = changed === undefined && state.chats.get(id);
+    if (changed !== undefined) return;
+    const chat = state.chats.get(id);
     if (chat) followChat(view, chat);
+    else if (view.chat.member) void askAgain(view);
   });
   on('chat_removed', (chatId) => {
-    if (chatId !== id) return;
-    toast('Чат недоступен');
-    view.entry.close();
+    if (chatId === id) closeGone(view);
   });
   on('resync', () => {
     void refreshList(view);
@@ -110,6 +111,22 @@ export function bind(view: ChatView): void {
   watchScroll(view, () => moved(view));
   onListActs(view);
   attachGestures(view);
+}
+
+function closeGone(view: ChatView): void {
+  toast('Чат недоступен');
+  view.entry.close();
+}
+
+/** The list no longer has the chat: the user may have left it on another device, without a connection here. */
+async function askAgain(view: ChatView): Promise<void> {
+  const { id, signal } = view;
+  try {
+    const chat = await api.get<Chat>(`/api/chats/${id}`, { signal });
+    if (!signal.aborted) followChat(view, chat);
+  } catch (error) {
+    if (!signal.aborted && error instanceof ApiError && [403, 404].includes(error.status)) closeGone(view);
+  }
 }
 
 function reload(view: ChatView): void {

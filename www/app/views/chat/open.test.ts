@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bus } from '#core/bus';
-import { upsertChat } from '#core/chats';
+import { loadChats, upsertChat } from '#core/chats';
 import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';
 import { closeAllPages, stack } from '#kit/pages';
@@ -125,4 +125,20 @@ test("a bot's late record takes nothing back of what the chat has learned meanwh
   arrive['user 5']();
   await until(() => state.chats.get(6)?.peer?.bot_commands);
   expect(state.chats.get(6)?.last_message?.id).toBe(61);
+});
+
+test('a chat that one has left on another device meanwhile closes; one that is only not listed stays', async () => {
+  for (const id of [1, 2]) {
+    state.chats.set(id, record(id));
+    await openChat(id);
+  }
+  const { fetch } = window;
+  vi.stubGlobal('fetch', async (path: string, init: RequestInit) => {
+    if (path.endsWith('/api/chats')) return Response.json([]);
+    if (path.endsWith('/api/chats/1')) return Response.json(record(1));
+    return path.endsWith('/api/chats/2') ? Response.json({ error: 'Чат не найден' }, { status: 404 }) : fetch(path, init);
+  });
+  await loadChats();
+  await until(() => titles().length === 1);
+  expect(titles()).toEqual(['Чат 1']);
 });
