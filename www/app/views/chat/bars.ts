@@ -61,6 +61,16 @@ export function endEdit(view: ChatView): void {
   setText(view, view.draft);
 }
 
+/** A message is gone, and with it what the bar says of it. Words that were changed are still there to be sent. */
+export function forgetMessage(view: ChatView, id: number): void {
+  const { reply, editing } = view;
+  if (reply?.id === id) takeReply(view);
+  if (editing?.id !== id) return;
+  const words = view.ta?.value ?? '';
+  endEdit(view);
+  if (!view.draft && words !== editing.text) setText(view, words);
+}
+
 export function closeBar(view: ChatView): void {
   if (view.editing) endEdit(view);
   else takeReply(view);

@@ -9,7 +9,7 @@ import type { Chat } from '#core/types';
 import { toast } from '#kit/toast';
 import { openChat } from '#screens';
 import { onListActs } from './acts';
-import { takeReply } from './bars';
+import { forgetMessage } from './bars';
 import { renderComposer } from './composer';
 import { appendMsg, confirmRow, nameDays, removeRow, renderAll, updateRow } from './draw';
 import { attachGestures } from './gestures';
@@ -58,7 +58,7 @@ export function bind(view: ChatView): void {
   on('msg:delete', (gone) => {
     if (gone.chat_id !== id) return;
     if (view.selecting?.has(gone.id)) toggleSel(view, gone.id);
-    if (view.reply?.id === gone.id) takeReply(view);
+    forgetMessage(view, gone.id);
     const row = view.row(gone.id);
     if (!row) return;
     row.classList.add('gone');

@@ -7,6 +7,8 @@ import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';
 import { done, track } from '#core/uploads';
 import { closeAllPages } from '#kit/pages';
+import { setEdit } from './bars';
+import { setText } from './composer';
 import { deleteDialog } from './delete';
 import { menuEntries } from './menu';
 import { openChat } from './open';
@@ -160,4 +162,16 @@ test('whoever asks twice, or has gone on, gets no second question', async () => 
   view.entry.close(true);
   await late;
   expect(questions()).toBe(0);
+});
+
+test.each([
+  ['Второе', ''],
+  ['Второе и третье', 'Второе и третье'],
+])('an edit ends with its message: of "%s" "%s" is left to be sent', (typed, left) => {
+  setEdit(view, record(2, 'Второе'));
+  setText(view, typed);
+  bus.emit('ws:message_delete', { chat_id: CHAT, id: 2 });
+  expect(view.editing).toBeNull();
+  expect(view.ta!.value).toBe(left);
+  setText(view, '');
 });
