@@ -18,6 +18,7 @@ test('a long text shows the piece around its first match', () => {
   expect(excerpt(text, 'слово')).toBe(text.slice(270, 420));
   expect(excerpt(text, 'нет такого')).toBe(text.slice(0, 150));
   expect(excerpt('коротко', 'о')).toBe('коротко');
+  expect(excerpt(`${'😀'.repeat(60)},слово${'😀'.repeat(80)}`, 'слово')).toBe(`${'😀'.repeat(14)},слово${'😀'.repeat(57)}`);
 });
 
 test('only what answers the words in the field shows, and a chat that is gone leaves', async () => {

@@ -24,7 +24,8 @@ import { chatRow, renew } from './row';
 export function excerpt(text: string, query: string): string {
   if (text.length <= 120) return text;
   const at = Math.max(0, text.toLowerCase().indexOf(query.toLowerCase()) - 30);
-  return text.slice(at, at + 150);
+  // Half an emoji at an end would show as a sign for something broken.
+  return text.slice(at, at + 150).replace(/^[\uDC00-\uDFFF]|[\uD800-\uDBFF]$/g, '');
 }
 
 /** Marks every match. The text is cut first and escaped after, so no match can fall into an entity. */
