@@ -1,4 +1,4 @@
-import { offlineError } from '#core/api';
+import { offlineError, openTopics } from '#core/api';
 import { after, latest } from '#core/async';
 import { loadAround, loadMessages, loadNewer, renewMessages } from '#core/history';
 import { findMessage } from '#core/loaded';
@@ -196,6 +196,8 @@ export function markRead(view: ChatView): void {
   view.readTimer = setTimeout(() => {
     // Who closes a conversation within this moment has seen it.
     if (inBackground() || !(view.onTop || view.signal.aborted)) return;
+    // The loaded messages may be those of another topic by now.
+    if (openTopics.get(view.id) !== view.topicId) return;
     if (view.topicId === undefined) readChat(view.id);
     else view.topicReadId = readTopic(view.id, view.topicId, view.topicReadId);
   }, 250);

@@ -41,6 +41,7 @@ beforeEach(() => {
       return Response.json({ id: 5, name: 'Погода', is_bot: true, bot_commands: [{ command: 'now' }] });
     }
     if (rest === '/topics') return Response.json({ topics: [{ id: 3, title: 'Палатки' }] });
+    if (rest?.endsWith('&topic=3')) return Response.json([{ ...message(Number(id)), id: 53, topic_id: 3 }]);
     if (rest?.startsWith('/messages')) return Response.json([message(Number(id))]);
     return Response.json(rest === '' ? record(Number(id)) : {});
   });
@@ -111,9 +112,13 @@ test('a forum is a plain conversation to who has not joined, and otherwise one p
   state.chats.set(5, record(5, { forum: true }));
   await openChat(5, null, { topic: 0 });
   expect(titles()).toEqual(['Общее']);
+  await until(() => openPages.get(5)?.loaded);
   await openChat(5, null, { topic: 3 });
   await until(() => titles()[0] === 'Палатки');
   expect(stack.length).toBe(1);
+  // A mark that was still to be sent for the topic before knows nothing of this one's messages.
+  await until(() => posted.length);
+  expect(posted).toEqual(['5/topics/3/read {"message_id":53}']);
 });
 
 test("a bot's late record takes nothing back of what the chat has learned meanwhile", async () => {
