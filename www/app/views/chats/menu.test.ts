@@ -5,6 +5,7 @@ import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, page, stack } from '#kit/pages';
+import { openChat } from '#screens';
 import { chatMenu } from './menu';
 import { openPrivate } from './private';
 
@@ -73,4 +74,25 @@ test('a person whose chat comes late does not cover what was opened meanwhile', 
   await Promise.all([first, last]);
   expect(stack.length).toBe(2);
   expect($('.chat-page .peer .title')!.textContent).toContain('Чат 9');
+});
+
+test('the conversation of a deleted chat closes without a word, but stays when the service refuses', async () => {
+  state.chats.set(5, chat({ last_message: message(10) }));
+  service.always = ({ method }) => (method === 'DELETE' ? undefined : []);
+  await openChat(5);
+  const remove = async () => {
+    void chatMenu(chat({}));
+    press('Удалить чат');
+    await vi.waitFor(() => $('.modal:not([inert]) .danger')!.click());
+    return service.next('DELETE /api/chats/5');
+  };
+  const toasts = () => $$('.toast').map((toast) => toast.textContent);
+
+  (await remove()).answer({ error: 'Не сейчас' }, 403);
+  await vi.waitFor(() => expect(toasts()).toEqual(['Не сейчас']));
+  expect([stack.length, state.chats.has(5)]).toEqual([1, true]);
+
+  (await remove()).answer({ ok: true });
+  await vi.waitFor(() => expect([stack.length, state.chats.has(5)]).toEqual([0, false]));
+  expect(toasts()).toEqual(['Не сейчас']);
 });

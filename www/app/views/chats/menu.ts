@@ -46,9 +46,9 @@ async function toFolder(chat: Chat): Promise<void> {
 async function leave(chat: Chat): Promise<void> {
   const text = chat.type === 'private' ? 'История будет удалена у вас.' : 'Это действие нельзя отменить.';
   if (!(await confirmDlg('Вы уверены?', text, 'Удалить', true))) return;
+  await api.del(`/api/chats/${chat.id}`);
   // The conversation would tell the user what they have just done.
   if (state.openChat === chat.id) closeAllPages();
-  await api.del(`/api/chats/${chat.id}`);
   if (chat.type !== 'private') return;
   removeChat(chat.id);
   // Its conversation may be open.
