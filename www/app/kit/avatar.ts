@@ -6,8 +6,12 @@ import { icon } from './icons';
 
 const characters = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
 
+/** Nothing can join on to these, so most names need no search for the end of their first character. */
+const PLAIN = /^[a-zа-яё](?=[a-zа-яё\s]|$)/i;
+
 /** The first character as a person sees it: an emoji counts as one. */
-export const firstCharacter = (text: string): string => characters.segment(text)[Symbol.iterator]().next().value?.segment ?? '';
+export const firstCharacter = (text: string): string =>
+  PLAIN.exec(text)?.[0] ?? characters.segment(text)[Symbol.iterator]().next().value?.segment ?? '';
 
 /** Up to two letters that stand for a name. */
 export function initials(name: string | null | undefined): string {

@@ -15,8 +15,8 @@ import type { ChatView } from './view';
 export const NEAR = 160;
 
 /** More rows than this are cut down to those around the eye, so many on either side. */
-const MOST = 240;
-const ROOM = 100;
+const MOST = 180;
+const ROOM = 70;
 
 /** So many rows are built in one go without being felt on a slow phone. */
 const STEP = 8;

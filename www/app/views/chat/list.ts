@@ -7,7 +7,7 @@ import { readChat, readTopic } from '#core/messages';
 import { inBackground } from '#core/platform';
 import { state } from '#core/state';
 import { showError } from '#kit/actions';
-import { fill, html } from '#kit/html';
+import { fill } from '#kit/html';
 import { toast } from '#kit/toast';
 import { renderComposer } from './composer';
 import { followEnd, NEAR, renderAll, renderSteps, trim } from './draw';
@@ -138,7 +138,10 @@ export function moved(view: ChatView): void {
 export function renderToEnd(view: ChatView): void {
   const button = view.$('.to-end')!;
   button.classList.toggle('show', view.place.gap >= AHEAD || state.partial.has(view.id));
-  fill(button.querySelector('.badge')!, html`${view.newBelow || ''}`);
+  const badge = button.querySelector('.badge')!;
+  const count = String(view.newBelow || '');
+  // Runs with every scroll step: an unchanged word written again would have the page laid out again.
+  if (badge.textContent !== count) badge.textContent = count;
 }
 
 /** Leads to the newest message, loading it first when the list ends before it. */
