@@ -71,6 +71,9 @@ export function perFrame(run: () => void): () => void {
   };
 }
 
+/** The moment after the next frame was drawn: what runs then has a task of its own, and the frame after it only draws. */
+export const afterFrame = (): Promise<void> => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+
 /** Opens something of a part that may still have to load. Taps that come while it does open nothing more. */
 export function opener<T>(load: () => Promise<T>): (open: (part: T) => unknown) => void {
   let loading = false;

@@ -1,3 +1,4 @@
+import { afterFrame } from '#core/async';
 import { dayLabel } from '#core/format';
 import { keepMessages } from '#core/loaded';
 import { isMe, state } from '#core/state';
@@ -15,8 +16,8 @@ import type { ChatView } from './view';
 export const NEAR = 160;
 
 /** More rows than this are cut down to those around the eye, so many on either side. */
-const MOST = 180;
-const ROOM = 70;
+const MOST = 240;
+const ROOM = 100;
 
 /** So many rows are built in one go without being felt on a slow phone. */
 const STEP = 8;
@@ -59,7 +60,7 @@ export async function renderSteps(view: ChatView, target?: number): Promise<void
     const part = messages.slice(Math.max(0, from - STEP), to + STEP);
     render(view, part);
     if (part.length === messages.length) return;
-    await new Promise(requestAnimationFrame);
+    await afterFrame();
   }
 }
 

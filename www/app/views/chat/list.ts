@@ -1,5 +1,5 @@
 import { offlineError, openTopics } from '#core/api';
-import { after, latest } from '#core/async';
+import { after, afterFrame, latest } from '#core/async';
 import { loadAround, loadMessages, loadNewer, renewMessages } from '#core/history';
 import { findMessage } from '#core/loaded';
 import { loadCachedMessages } from '#core/messagecache';
@@ -104,8 +104,8 @@ async function page(view: ChatView, load: () => Promise<unknown>): Promise<void>
     // Who stands at the end of a part of the history goes on reading there.
     if (partial) view.place.gap = Math.max(view.place.gap, NEAR);
     await renderSteps(view);
-    // The rows that leave have a frame of their own.
-    await new Promise(requestAnimationFrame);
+    // The rows that leave have a task of their own.
+    await afterFrame();
   }
   view.paging = false;
   if (view.signal.aborted) return;
