@@ -299,9 +299,15 @@ async function slowPhone({ page, devtools, open }) {
       await touch('touchEnd');
     }
   };
-  await longest('scrolling 1,000 chats', () => swipe(10, 700, 200));
+  // A list that is still on its way goes on from wherever it is put.
+  const toTop = () =>
+    page.waitForFunction(() => {
+      document.querySelector('.chat-item').closest('.tab').scrollTo(0, 0);
+      return document.querySelectorAll('.chat-item').length < 200;
+    });
+  await longest('scrolling 1,000 chats', () => swipe(40, 700, 200), toTop);
   const begin = async () => {
-    await page.locator('.chat-item').first().scrollIntoViewIfNeeded();
+    await toTop();
     const conversation = await open('Большая');
     await conversation.getByText('Раз-19.').waitFor();
     return conversation;

@@ -58,21 +58,21 @@ export interface Debounced {
   now(): void;
 }
 
-/** Collects calls and runs once in the next animation frame. */
+/** The moment after the next frame was drawn: what runs then has a task of its own, and the frame after it only draws. */
+export const afterFrame = (): Promise<void> => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+
+/** Collects calls and runs once, after the next frame. */
 export function perFrame(run: () => void): () => void {
   let waiting = false;
   return () => {
     if (waiting) return;
     waiting = true;
-    requestAnimationFrame(() => {
+    void afterFrame().then(() => {
       waiting = false;
       run();
     });
   };
 }
-
-/** The moment after the next frame was drawn: what runs then has a task of its own, and the frame after it only draws. */
-export const afterFrame = (): Promise<void> => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
 
 /** Opens something of a part that may still have to load. Taps that come while it does open nothing more. */
 export function opener<T>(load: () => Promise<T>): (open: (part: T) => unknown) => void {

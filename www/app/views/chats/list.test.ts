@@ -7,7 +7,7 @@ import type { Chat } from '#core/types';
 import { html } from '#kit/html';
 import { chatList } from './list';
 
-const frame = () => new Promise((done) => requestAnimationFrame(done));
+const frame = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
 
 const idsOf = (root: HTMLElement) => [...root.querySelectorAll<HTMLElement>('.chat-item')].map((row) => Number(row.dataset.id));
 
@@ -17,7 +17,7 @@ function fill(count: number): HTMLElement {
   state.chatsLoaded = true;
   const root = document.createElement('div');
   const style = document.createElement('style');
-  style.textContent = '.chat-item { display: block; height: 76px }';
+  style.textContent = '.chat-item { display: block; height: 76px } [hidden] { display: none !important }';
   document.body.replaceChildren(style, root);
   chatList(root, { empty: () => html`<p>Пусто</p>` }).redraw();
   return root;
@@ -58,6 +58,17 @@ test('rows come as the user nears them, and go again', async () => {
   }
   const order = sortedChats().map((chat) => chat.id);
   expect(idsOf(root)).toEqual(order);
+  await settled(root);
+  expect(root.querySelectorAll('.chat-item:not([hidden])').length).toBeLessThan(200);
+  // Wherever one looks, each chat stands at its place, though most rows are out of the layout.
+  for (const top of [70_000, 30_000, 33_000, 0]) {
+    scrollTo(0, top);
+    await frame();
+    await frame();
+    const start = root.getBoundingClientRect().top;
+    const seen = document.elementFromPoint(50, 400)?.closest<HTMLElement>('.chat-item');
+    expect(Number(seen?.dataset.id)).toBe(order[Math.floor((400 - start) / 76)]);
+  }
   scrollTo(0, 0);
   await settled(root);
   expect(idsOf(root).length).toBeLessThan(200);

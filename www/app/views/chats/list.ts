@@ -28,7 +28,7 @@ const CLOSE = 100;
 const AT_ONCE = 40;
 const PART = 10;
 /** Where the user looks at an empty place already, time matters more. */
-const HASTE = 50;
+const HASTE = 25;
 const NEAR = 4000;
 const FAR = 8000;
 /** The height of a row, as the style sheet has it. */
@@ -49,6 +49,8 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
   let moved = false;
   /** How many rows there were when that was last looked at. */
   let measured = 0;
+  /** So many rows at the top are so far above the window that they have left the layout. */
+  let above = 0;
   let head: HTMLElement | null = null;
   let headMarkup = '';
 
@@ -163,8 +165,22 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
     // Hidden or unmoved rows are neither near nor far.
     if (!moved) return NEAR;
     measured = rows.size;
-    if (!root.checkVisibility()) return NEAR;
-    return (root.lastElementChild?.getBoundingClientRect().bottom ?? 0) - innerHeight;
+    const last = root.lastElementChild?.getBoundingClientRect();
+    if (!last?.height) return NEAR;
+    const gone = (-root.getBoundingClientRect().top - NEAR) / last.height;
+    above = Math.max(0, Math.floor(gone / PART) * PART);
+    return last.bottom - innerHeight;
+  }
+
+  /** Takes the rows far above out of the layout. Room stands for them, and they keep their places among the others. */
+  function veil(): void {
+    const drawn = [...root.children] as HTMLElement[];
+    const gone = Math.min(above, Math.max(0, drawn.length - AT_ONCE));
+    drawn.forEach((el, i) => {
+      if (el.hidden !== i < gone) el.hidden = i < gone;
+    });
+    const room = gone ? `${gone * ROW}px` : '';
+    if (root.style.paddingTop !== room) root.style.paddingTop = room;
   }
 
   function draw(count = Math.max(rows.size, AT_ONCE)): void {
@@ -180,10 +196,13 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
       if (below > FAR) drawLess();
       else if (more && (grows || rows.size < AT_ONCE)) drawMore(below < 0 ? HASTE : PART);
     }
+    veil();
     all = false;
     // Chats that come up from below push the others down.
     moved = (more && again) || rows.size > measured + PART;
     if (dirty.size || moved) soon();
+    // Laid out here, between the frames, the rows cost the next one only their drawing.
+    if (again) void root.offsetHeight;
   }
 
   const soon = perFrame(() => draw());
