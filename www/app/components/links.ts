@@ -1,9 +1,8 @@
 import { type ApiError, api, offlineError } from '#core/api';
-import { latest } from '#core/async';
 import { SITE } from '#core/servers';
 import type { Chat, User } from '#core/types';
 import { type Html, html, none } from '#kit/html';
-import { stack } from '#kit/pages';
+import { stillWanted } from '#kit/pages';
 import { toast } from '#kit/toast';
 import { isReady, type OpenChat, openChat, openInvite, openPrivate, openUser, payInvoiceLink, previewTheme } from '#screens';
 
@@ -89,14 +88,11 @@ async function save(address: string, name: string): Promise<void> {
   link.click();
 }
 
-const begin = latest();
-
 type Resolved = { kind: 'chat'; chat: Chat } | { kind: 'user'; user: User };
 
 /** Opens the chat or person with a public name (without the at sign). */
 export async function openMention(name: string, options?: OpenChat): Promise<void> {
-  const current = begin();
-  const before = new Set(stack);
+  const wanted = stillWanted();
   let found: Resolved;
   try {
     found = await api.get<Resolved>(`/api/resolve/${encodeURIComponent(name)}`);
@@ -104,8 +100,7 @@ export async function openMention(name: string, options?: OpenChat): Promise<voi
     toast(offlineError(error) ? (error as ApiError).message : `Не найдено: @${name}`);
     return;
   }
-  // Whoever has opened something else meanwhile wants that.
-  if (!current() || !stack.every((page) => before.has(page))) return;
+  if (!wanted()) return;
   if (found.kind === 'chat') await openChat(found.chat.id, found.chat, options);
   else openPerson(found.user.id);
 }

@@ -1,3 +1,4 @@
+import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { $, $$, discard, fill, Html, h, html } from './html';
 import { icon } from './icons';
@@ -190,6 +191,18 @@ export function page({ title = '', head, body = '', cls = '', transparentHead, a
     el.append(...rest.childNodes);
   }
   return push(el, options);
+}
+
+const begin = latest();
+
+/**
+ * For what can open only after an answer: tells then whether it is still wanted. Whoever has opened or asked for something
+ * else meanwhile wants that.
+ */
+export function stillWanted(): () => boolean {
+  const current = begin();
+  const before = new Set(stack);
+  return () => current() && stack.every((entry) => before.has(entry));
 }
 
 /** Closes every open page at once. */

@@ -174,6 +174,7 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
 
   /** Takes the rows far above out of the layout. Room stands for them, and they keep their places among the others. */
   function veil(): void {
+    if (!above && !root.style.paddingTop) return;
     const drawn = [...root.children] as HTMLElement[];
     const gone = Math.min(above, Math.max(0, drawn.length - AT_ONCE));
     drawn.forEach((el, i) => {
@@ -185,6 +186,7 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
 
   function draw(count = Math.max(rows.size, AT_ONCE)): void {
     if (!state.chatsLoaded || signal?.aborted) return;
+    const scrolled = moved;
     const below = reach();
     const grows = more && below < NEAR;
     const again = all || grows || below > FAR;
@@ -202,7 +204,7 @@ export function chatList(root: HTMLElement, { archived = false, accept, empty, t
     moved = (more && again) || rows.size > measured + PART;
     if (dirty.size || moved) soon();
     // Laid out here, between the frames, the rows cost the next one only their drawing.
-    if (again) void root.offsetHeight;
+    if (scrolled) void root.offsetHeight;
   }
 
   const soon = perFrame(() => draw());
