@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { SITE } from '#core/servers';
 import { service } from '#core/standin';
 import { closeAllPages, page, stack } from '#kit/pages';
-import { openMention, type Route, routeOf, tileAt } from './links';
+import { openMention, type Route, routeOf } from './links';
 
 const outside: Route = { to: 'outside' };
 
@@ -27,15 +27,6 @@ test.each<[string, Route]>([
   ['tel:+79001234567', outside],
 ])('%s', (address, route) => {
   expect(routeOf(address)).toEqual(route);
-});
-
-test('the tile of a point', () => {
-  expect(tileAt(0, 0, 15)).toEqual({ column: 16384, row: 16384, dx: 0, dy: 0 });
-  // Back from the tile to the point, by the inverse projection.
-  const { column, row, dx, dy } = tileAt(59.9398, 30.3146, 15);
-  const [x, y] = [column + dx / 256, row + dy / 256].map((at) => at / 2 ** 15);
-  expect(x * 360 - 180).toBeCloseTo(30.3146, 6);
-  expect((Math.atan(Math.sinh(Math.PI * (1 - 2 * y))) * 180) / Math.PI).toBeCloseTo(59.9398, 6);
 });
 
 test('a name that is found late does not cover what was opened meanwhile', async () => {

@@ -1,11 +1,6 @@
-import { afterEach, expect, test, vi } from 'vitest';
-import { autoGrow, compressImage, copyText, pickFiles, videoMeta } from './files';
-import { $, h, html } from './html';
-
-afterEach(() => {
-  document.body.replaceChildren();
-  vi.restoreAllMocks();
-});
+import { expect, test } from 'vitest';
+import { compressImage, pickFiles, videoMeta } from './files';
+import { $ } from './html';
 
 const draw = (w: number, h: number, type: string, paint: (pen: OffscreenCanvasRenderingContext2D) => void): Promise<Blob> => {
   const canvas = new OffscreenCanvas(w, h);
@@ -101,37 +96,4 @@ test('a picker closed without a choice gives no files', async () => {
   input.dispatchEvent(new Event('cancel'));
   expect(await picked).toEqual([]);
   expect($('input')).toBeNull();
-});
-
-test('a text area grows with its text up to a limit', () => {
-  const box = h(
-    html`<div><textarea rows="3" style="box-sizing:border-box;width:200px;padding:13px 4px;border:0;font:16px/22px sans-serif"></textarea></div>`,
-  );
-  document.body.append(box);
-  const area = $<HTMLTextAreaElement>('textarea', box)!;
-  const refit = autoGrow(area);
-  const heights = [1, 3, 12, 1].map((lines) => {
-    area.value = Array(lines).fill('строка').join('\n');
-    refit();
-    return [area.offsetHeight, box.className, area.style.overflowY];
-  });
-  expect(heights).toEqual([
-    [48, '', 'hidden'],
-    [92, 'multi', 'hidden'],
-    [168, 'multi', 'auto'],
-    [48, '', 'hidden'],
-  ]);
-});
-
-test('only what was copied is called copied', async () => {
-  const write = vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(new Error('denied'));
-  const command = vi.spyOn(document, 'execCommand').mockReturnValue(false);
-  expect(await copyText('а')).toBe(false);
-  expect($('.toast')).toBeNull();
-  command.mockReturnValue(true);
-  expect(await copyText('а')).toBe(true);
-  expect($('.toast')?.textContent).toBe('Скопировано');
-  write.mockResolvedValue();
-  expect(await copyText('а')).toBe(true);
-  expect(command).toHaveBeenCalledTimes(2);
 });

@@ -1,5 +1,3 @@
-import { toast } from './toast';
-
 /** Lets the user pick files. A picker closed without a choice gives an empty list. */
 export function pickFiles(accept = '*/*', multiple = false, capture?: 'user' | 'environment'): Promise<File[]> {
   return new Promise((resolve) => {
@@ -103,55 +101,4 @@ export function videoMeta(file: Blob): Promise<VideoMeta> {
     video.onloadedmetadata = video.onerror = done;
     video.src = address;
   });
-}
-
-const MAX_HEIGHT = 168;
-
-/** Lets a text area grow with its content. Call the answer after changing the text by hand. */
-export function autoGrow(area: HTMLTextAreaElement): () => void {
-  const mark = () => area.classList.toggle('scrolled', area.scrollTop > 2);
-  const refit = () => {
-    const parent = area.parentElement;
-    // The box around keeps its height while the text is measured, or a list beside it would lose its place.
-    if (parent) parent.style.minHeight = `${parent.offsetHeight}px`;
-    area.style.height = '0';
-    const borders = area.offsetHeight - area.clientHeight;
-    const needed = area.scrollHeight && area.scrollHeight + borders;
-    const height = Math.min(needed, MAX_HEIGHT);
-    area.style.height = needed ? `${height}px` : '';
-    area.style.overflowY = needed > MAX_HEIGHT ? 'auto' : 'hidden';
-    parent?.style.removeProperty('min-height');
-    parent?.classList.toggle('multi', height > 48);
-    mark();
-  };
-  area.addEventListener('input', refit);
-  area.addEventListener('scroll', mark, { passive: true });
-  refit();
-  return refit;
-}
-
-/** Copies the text and says so; answers whether it did. */
-export async function copyText(text: string): Promise<boolean> {
-  const copied = await writeClipboard(text).catch(() => copyByHand(text));
-  if (copied) toast('Скопировано');
-  return copied;
-}
-
-async function writeClipboard(text: string): Promise<boolean> {
-  // Plain-http pages have no clipboard: this throws there.
-  await navigator.clipboard.writeText(text);
-  return true;
-}
-
-function copyByHand(text: string): boolean {
-  const before = document.activeElement as HTMLElement | null;
-  const area = document.createElement('textarea');
-  area.value = text;
-  area.style.cssText = 'position:fixed;opacity:0';
-  document.body.append(area);
-  area.select();
-  const copied = document.execCommand('copy');
-  area.remove();
-  before?.focus({ preventScroll: true });
-  return copied;
 }

@@ -1,11 +1,13 @@
-import { openLink, openPerson, openPlace } from '#components/links';
+import { openLink, openPerson } from '#components/links';
+import { openMap } from '#components/map';
 import { mediaUrl } from '#core/address';
 import { isMe } from '#core/state';
 import type { AlbumItem, Message } from '#core/types';
 import { cancel } from '#core/uploads';
 import { type Act, onActs, showError } from '#kit/actions';
+import { copyText } from '#kit/clipboard';
 import { confirmDlg } from '#kit/dialog';
-import { copyText } from '#kit/files';
+import { saveFile } from '#kit/outside';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import {
@@ -61,7 +63,7 @@ export function openDoc(view: ChatView, { media }: Message): void {
 async function openFile(view: ChatView, message: Message): Promise<void> {
   if (!(await mayOpen(message))) return;
   if (isDocument(message)) openDoc(view, message);
-  else openLink(mediaUrl(message.media?.url), message.media?.name || true);
+  else void saveFile(mediaUrl(message.media?.url), message.media?.name);
 }
 
 function openMedia(message: Message, index: number): void {
@@ -127,7 +129,7 @@ export function onListActs(view: ChatView): void {
       transcribe: on((message) => transcribe(message)),
       note: on((message, note) => toggleNote(view, message, note)),
       call: on(({ media }) => view.peer && startCall(view.peer, !!media?.video)),
-      map: on(({ media }) => openPlace(Number(media?.lat), Number(media?.lng))),
+      map: on(({ media }) => openMap(Number(media?.lat), Number(media?.lng))),
       person: on(({ media }) => media?.user_id && openPerson(media.user_id)),
       write: on(({ media }) => media?.user_id && openPrivate(media.user_id)),
       cancel: (element) => {

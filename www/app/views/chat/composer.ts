@@ -3,7 +3,7 @@ import { settings } from '#core/settings';
 import { socket } from '#core/socket';
 import { state } from '#core/state';
 import { onActs } from '#kit/actions';
-import { autoGrow } from '#kit/files';
+import { autoGrow } from '#kit/autogrow';
 import { $, $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { overlayStack } from '#kit/overlays';

@@ -1,4 +1,3 @@
-import { openLink } from '#components/links';
 import { shareToChats } from '#components/pickers';
 import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
@@ -9,10 +8,11 @@ import { SITE } from '#core/servers';
 import { isMe, state } from '#core/state';
 import type { Message, MessageType } from '#core/types';
 import { showError } from '#kit/actions';
+import { copyText } from '#kit/clipboard';
 import { REACTIONS } from '#kit/emoji';
-import { copyText } from '#kit/files';
 import { $, fill, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
+import { saveFile } from '#kit/outside';
 import { appRoot, openPanel } from '#kit/overlays';
 import { scale } from '#kit/scale';
 import {
@@ -92,7 +92,7 @@ export function menuEntries(view: ChatView, message: Message): Entry[] {
       if (await mayOpen(message)) openDoc(view, message);
     }),
     entry(SAVABLE.includes(type) && media.url && !media.once, 'Сохранить', 'download', async () => {
-      if (await mayOpen(message)) openLink(mediaUrl(media.url), media.name || true);
+      if (await mayOpen(message)) void saveFile(mediaUrl(media.url), media.name);
     }),
     entry(own && group && id, 'Кто прочитал', 'checks', () => showReaders(message)),
     later(moveToFolder, chat.saved && id, message.saved_folder ? 'Сменить папку' : 'В папку…', 'folder', () => moveToFolder(message)),

@@ -3,7 +3,7 @@ import { api } from '#core/api';
 import { findMessage } from '#core/loaded';
 import type { Message } from '#core/types';
 import { busy, onActs } from '#kit/actions';
-import { copyText } from '#kit/files';
+import { copyText } from '#kit/clipboard';
 import { $, $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { openOverlay } from '#kit/overlays';

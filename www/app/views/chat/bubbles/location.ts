@@ -1,4 +1,4 @@
-import { osmTiles } from '#components/links';
+import { mapTiles } from '#components/map';
 import { saverActive } from '#core/settings';
 import type { MessageMedia } from '#core/types';
 import { avatar } from '#kit/avatar';
@@ -27,6 +27,6 @@ export const location: Body = (frame) => {
     width: 260,
     content: html`${headBlock(frame)}<button class="media-box map" style="width:260px;aspect-ratio:260/170" data-act="map" aria-label="${
       live ? 'Трансляция геопозиции' : 'Геопозиция'
-    }, открыть карту">${!held && osmTiles(lat, lng)}${pin}<span class="m-chip">${caption}</span>${metaHtml(view, message, own, 'over')}</button>`,
+    }, открыть карту">${!held && mapTiles(lat, lng)}${pin}<span class="m-chip">${caption}</span>${metaHtml(view, message, own, 'over')}</button>`,
   };
 };

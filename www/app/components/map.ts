@@ -1,0 +1,36 @@
+import { type Html, html, none } from '#kit/html';
+import { openOutside } from '#kit/outside';
+
+const TILES = 'https://tile.openstreetmap.org';
+const WEB_MAP = 'https://www.openstreetmap.org';
+
+/** Shows a point in the system's map application, or on the web where there is none. */
+export function openMap(lat: number, lng: number): void {
+  if (window.QuorvexNative) openOutside(`geo:${lat},${lng}?q=${lat},${lng}`);
+  else openOutside(`${WEB_MAP}/?mlat=${lat}&mlon=${lng}#map=16/${lat}/${lng}`);
+}
+
+const TILE = 256;
+
+/** The tile under a point, and where in it the point lies, in pixels. */
+export function tileAt(lat: number, lng: number, zoom: number): { column: number; row: number; dx: number; dy: number } {
+  const n = 2 ** zoom;
+  const phi = (lat * Math.PI) / 180;
+  const x = ((lng + 180) / 360) * n;
+  const y = ((1 - Math.log(Math.tan(phi) + 1 / Math.cos(phi)) / Math.PI) / 2) * n;
+  const [column, row] = [Math.floor(x), Math.floor(y)];
+  return { column, row, dx: (x - column) * TILE, dy: (y - row) * TILE };
+}
+
+/** The map around a point: a block of nine tiles that puts it in the middle of the box that holds the block. */
+export function mapTiles(lat: number, lng: number, zoom = 15): Html {
+  const { column, row, dx, dy } = tileAt(Number(lat), Number(lng), zoom);
+  if (!Number.isFinite(column + row)) return none;
+  const tiles = [-1, 0, 1].flatMap((down) =>
+    [-1, 0, 1].map(
+      (right) =>
+        html`<img src="${`${TILES}/${zoom}/${column + right}/${row + down}.png`}" alt="" loading="lazy" decoding="async" draggable="false">`,
+    ),
+  );
+  return html`<span class="tiles" style="left:calc(50% - ${Math.round(TILE + dx)}px);top:calc(50% - ${Math.round(TILE + dy)}px)">${tiles}</span>`;
+}
