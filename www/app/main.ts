@@ -1,7 +1,8 @@
-import { api, token, tokenReady } from '#core/api';
+import { api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { ls } from '#core/ls';
+import { token, tokenReady } from '#core/session';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
 import { $, fill, html } from '#kit/html';

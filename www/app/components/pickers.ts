@@ -1,6 +1,7 @@
 import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
-import { compareChats, faceOf } from '#core/chats';
+import { compareChats } from '#core/chatorder';
+import { faceOf } from '#core/presence';
 import { state } from '#core/state';
 import type { Chat, FriendLists, User } from '#core/types';
 import { onActs, showError } from '#kit/actions';

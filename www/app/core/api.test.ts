@@ -3,9 +3,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 // The client reads its addresses once, as it starts.
 window.QUORVEX_SERVERS = ['https://main.example', 'https://site.example'];
 const { service } = await import('./standin');
-const { ApiError, api, deviceName, openTopics, savedFolders, setToken, upload } = await import('./api');
+const { ApiError, api } = await import('./api');
 const { bus } = await import('./bus');
 const { setServer } = await import('./servers');
+const { setToken } = await import('./session');
 
 const HOME = location.origin;
 
@@ -64,19 +65,6 @@ test('a read on a connection that died without a word is asked again', async () 
 });
 
 test.each([
-  ['/api/chats/5/messages', { text: 'а' }, { text: 'а', topic_id: 3, saved_folder: null }],
-  ['/api/chats/5/messages', { topic_id: 0, saved_folder: 8 }, { topic_id: 0, saved_folder: 8 }],
-  ['/api/chats/6/messages', { text: 'а' }, { text: 'а' }],
-  ['/api/chats/5/messages/9/vote', { option: 1 }, { option: 1 }],
-  ['/api/auth/login', { device: 'мой' }, { device: deviceName(navigator.userAgent) }],
-])('%s adds to %o what the screens leave to it', async (path, body, sent) => {
-  openTopics.set(5, 3).set(6, 0);
-  savedFolders.set(5, null);
-  void api.post(path, body);
-  expect((await service.next('POST')).body).toEqual(sent);
-});
-
-test.each([
   [500, '<html>', { message: 'Ошибка 500', data: null }],
   [403, '{"error":"Сначала докажите","bot_check":true}', { message: 'Сначала докажите', status: 403 }],
   [401, '{"error":"Неверный пароль"}', { message: 'Неверный пароль', status: 401 }],
@@ -119,18 +107,4 @@ test('only a refusal of the token in use signs out', async () => {
   expect(logout).toHaveBeenCalledOnce();
   off();
   await setToken(null);
-});
-
-test('an upload that is cancelled before it starts sends nothing', async () => {
-  await expect(upload(new Blob(['x']), 'x', undefined, AbortSignal.abort())).rejects.toMatchObject({ canceled: true, status: 0 });
-});
-
-test.each([
-  ['Mozilla/5.0 (Linux; Android 14; Pixel 8 Build/UQ1A) Chrome/120 QuorvexApp/1.2', 'Vantiro · Pixel 8'],
-  ['QuorvexApp/1.2', 'Vantiro · Android'],
-  ['Mozilla/5.0 (Windows NT 10.0) Chrome/120 YaBrowser/24', 'Веб · Яндекс Браузер, Windows'],
-  ['Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) Version/17 Safari/604', 'Веб · Safari, iOS'],
-  ['Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15) Chrome/120 Edg/120', 'Веб · Edge, macOS'],
-])('%s is called %s', (agent, name) => {
-  expect(deviceName(agent)).toBe(name);
 });

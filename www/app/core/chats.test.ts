@@ -1,12 +1,15 @@
 import './standin';
 import { beforeEach, expect, test } from 'vitest';
 import { bus } from './bus';
-import { fetchChat, goOffline, loadChats, loadMembers, removeChat, sortedChats, typingText, upsertChat } from './chats';
+import { goOffline } from './chatcache';
+import { sortedChats } from './chatorder';
+import { fetchChat, loadChats, loadMembers, removeChat, upsertChat } from './chats';
 import { loadMessages } from './history';
-import { readChat } from './messages';
+import { readChat } from './readmarks';
 import { service } from './standin';
 import { state } from './state';
 import type { Chat, Message } from './types';
+import { typingText } from './typing';
 
 const message = (id: number, chat_id = 7): Message => ({ id, chat_id, type: 'text', created_at: id, sender: { id: 2, name: 'Лена' } });
 const record = (last: number, unread: number, fields: Partial<Chat> = {}): Chat => ({

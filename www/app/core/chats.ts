@@ -1,27 +1,13 @@
-import { api, offlineError } from './api';
-import { debounce } from './async';
+import { api } from './api';
 import { bus } from './bus';
-import { cdelMessages, cget, cset } from './cache';
-import { firstWord } from './format';
+import { cdelMessages } from './cache';
+import { saveChats } from './chatcache';
 import { dropMessages } from './loaded';
-import { native } from './platform';
+import { userStatus } from './presence';
 import { socket } from './socket';
 import { state } from './state';
-import type { Chat, FriendLists, TypingKind, User } from './types';
-
-/** The newest message that a chat's unread count already includes: its realtime copy may come after the record. */
-const counted = new Map<number, number>();
-
-/** Adds a message to the unread count, once. */
-export function countUnread(chat: Chat, messageId: number): void {
-  if (messageId <= (counted.get(chat.id) ?? 0)) return;
-  counted.set(chat.id, messageId);
-  chat.unread = (chat.unread ?? 0) + 1;
-}
-
-const note = (chat: Partial<Chat>): void => {
-  if (chat.id && chat.unread !== undefined && chat.last_message !== undefined) counted.set(chat.id, chat.last_message?.id ?? 0);
-};
+import type { Chat } from './types';
+import { noteUnread, updateUnread } from './unread';
 
 /** A change to a chat. While records are on their way that may not know it, it is kept to be made again on them. */
 interface Change {
@@ -76,7 +62,7 @@ export async function loadChats(): Promise<void> {
     shown = mine;
     shownSession = session;
     const old = state.chats;
-    list.forEach(note);
+    list.forEach(noteUnread);
     // The list comes without members, whose names the typing line needs.
     state.chats = new Map(
       list.map((chat) => [chat.id, { members: old.get(chat.id)?.members, ...chat, ...(chat.peer && { peer: userStatus(chat.peer) }) }]),
@@ -100,45 +86,13 @@ export function newestMessage(chatId: number): number {
   return chat?.member && shownSession === socket.session ? (chat.last_message?.id ?? 0) : Number.POSITIVE_INFINITY;
 }
 
-export const saveChats = (): void => void cset('chats', [...state.chats.values()]);
-
-/** Shows the chats of the last visit until the service answers. */
-export async function loadCachedChats(): Promise<boolean> {
-  const list = await cget<Chat[]>('chats');
-  if (!list || state.chatsLoaded) return false;
-  state.chats = new Map(list.map((chat) => [chat.id, chat]));
-  state.chatsLoaded = true;
-  updateUnread();
-  bus.emit('chats');
-  return true;
-}
-
-/** Only the saved chats are there, and nobody knows who is online now. */
-export function goOffline(): void {
-  state.offline = true;
-  for (const { peer } of state.chats.values()) if (peer) peer.online = false;
-  bus.emit('chats');
-}
-
-const rank = (chat: Chat): number => Number(chat.pinned ?? 0);
-
-/** The order of the chat list: pinned first, then the newest message. */
-export const compareChats = (a: Chat, b: Chat): number =>
-  rank(b) - rank(a) || (b.last_message?.id ?? 0) - (a.last_message?.id ?? 0) || b.id - a.id;
-
-export const isListed = (chat: Chat, archived = false, withHidden = false): boolean =>
-  !!chat.member && !!chat.archived === archived && (withHidden || !chat.hidden);
-
-export const sortedChats = (archived = false, withHidden = false): Chat[] =>
-  [...state.chats.values()].filter((chat) => isListed(chat, archived, withHidden)).sort(compareChats);
-
 type ChatPart = Partial<Chat> & { id: number };
 
 function merge(chat: ChatPart): void {
   const known = state.chats.get(chat.id);
   // What changed in a chat that isn't here makes no record of it. Its next message brings the whole one.
   if (!known && !chat.type) return;
-  note(chat);
+  noteUnread(chat);
   state.chats.set(chat.id, { ...known, ...chat } as Chat);
 }
 
@@ -192,28 +146,6 @@ export async function loadMembers(id: number): Promise<void> {
   await fetchChat(id).catch(() => membersSince.delete(id));
 }
 
-const recounts = new Set<number>();
-
-/** Only the service can count what is left unread after a part was read elsewhere or deleted. */
-export function recount(id: number): void {
-  if (!state.chats.get(id)?.unread || recounts.has(id)) return;
-  recounts.add(id);
-  setTimeout(() => {
-    recounts.delete(id);
-    void fetchChat(id).catch(() => {});
-  }, 300);
-}
-
-/** Marks a chat as read up to a message. Nothing stays unread when that covers its last one. */
-export function markRead(id: number, messageId: number, covers = messageId): void {
-  changeChat(id, (chat) => {
-    chat.last_read_id = Math.max(chat.last_read_id ?? 0, messageId);
-    if (covers >= (chat.last_message?.id ?? 0)) chat.unread = 0;
-  });
-  updateUnread();
-  bus.emit('chats', id);
-}
-
 /** Names the chat whose conversation is on screen, if there is one. */
 export function showChat(id: number | null): void {
   const before = state.openChat;
@@ -232,46 +164,6 @@ export function removeChat(id: number): void {
   bus.emit('chats', id);
 }
 
-export function updateUnread(): void {
-  let count = 0;
-  for (const chat of state.chats.values()) if (chat.unread && !chat.muted && isListed(chat)) count += chat.unread;
-  bus.emit('nav:badge', { tab: 'chats', count });
-  native('setBadge', count);
-}
-
-/** The user with the presence that the realtime channel told. */
-export function userStatus<U extends { id?: number } | null | undefined>(user: U): U {
-  const presence = user?.id === undefined ? undefined : state.presence.get(user.id);
-  return presence ? { ...user, ...presence } : user;
-}
-
-const VERBS: Partial<Record<TypingKind, string>> = { voice: 'записывает аудио', video: 'записывает видео', upload: 'отправляет файл' };
-
-export function typingText(chatId: number): string {
-  const active = [...(state.typing.get(chatId) ?? [])].filter(([, entry]) => entry.until > Date.now());
-  if (!active.length) return '';
-  const verb = VERBS[active[0][1].kind ?? 'text'] ?? 'печатает';
-  const chat = state.chats.get(chatId);
-  if (chat?.type === 'private') return verb;
-  const names = active.map(([id]) => firstWord(chat?.members?.find((member) => member.id === id)?.name)).filter(Boolean);
-  return names.length ? `${names.slice(0, 2).join(', ')} ${verb}` : verb;
-}
-
-function setFriendRequests(count: number): void {
-  state.friendRequests = count;
-  bus.emit('nav:badge', { tab: 'friends', count });
-}
-
-export async function refreshFriendRequests(): Promise<FriendLists | null> {
-  try {
-    const lists = await api.get<FriendLists>('/api/friends');
-    setFriendRequests(lists.incoming.length);
-    return lists;
-  } catch {
-    return null;
-  }
-}
-
 bus.on('ws:chat', upsertChat);
 
 bus.on('ws:chat_removed', ({ chat_id }) => {
@@ -279,66 +171,4 @@ bus.on('ws:chat_removed', ({ chat_id }) => {
   bus.emit('chat_removed', chat_id);
 });
 
-bus.on('ws:read', ({ chat_id, user_id, message_id }) => {
-  const chat = state.chats.get(chat_id);
-  if (!chat) return;
-  if (user_id === state.me?.id) {
-    markRead(chat_id, message_id);
-    return recount(chat_id);
-  }
-  changeChat(chat_id, (record) => {
-    record.peer_read_id = Math.max(record.peer_read_id ?? 0, message_id);
-  });
-  bus.emit('chat:read', { chat_id, message_id });
-  if (chat.type === 'private') bus.emit('chats', chat_id);
-});
-
-bus.on('ws:typing', ({ chat_id, user_id, kind }) => {
-  let entries = state.typing.get(chat_id);
-  if (!entries) state.typing.set(chat_id, (entries = new Map()));
-  entries.set(user_id, { until: Date.now() + 5500, kind });
-  bus.emit('typing', chat_id);
-  setTimeout(() => bus.emit('typing', chat_id), 5600);
-});
-
-bus.on('ws:presence', ({ user_id, online, last_seen }) => {
-  const presence = last_seen === undefined ? { online } : { online, last_seen };
-  state.presence.set(user_id, presence);
-  for (const chat of state.chats.values()) if (chat.peer?.id === user_id) Object.assign(chat.peer, presence);
-  bus.emit('presence', user_id);
-});
-
-bus.on('ws:friend', ({ type }) => {
-  if (type === 'request') setFriendRequests(state.friendRequests + 1);
-  bus.emit('friends:changed');
-});
-
-/** Loads what a time without connection may have changed. */
-function catchUp(): void {
-  // Without any list, there is nothing to go on with.
-  if (state.me) loadChats().catch((error) => (state.chatsLoaded ? orLater(error) : tryAgain()));
-  bus.emit('resync');
-}
-
-const tryAgain = debounce(3000, () => {
-  if (socket.connected) catchUp();
-});
-
-/** What got lost on its way is asked for again: a channel that stands opens no second time to start that. */
-export function orLater(error: unknown): void {
-  if (offlineError(error)) tryAgain();
-}
-
-bus.on('ws:open', () => {
-  // What was learned before the break may be long over. The records bring the presence of now.
-  state.presence.clear();
-  catchUp();
-});
-
 bus.on('contacts:changed', () => void loadChats().catch(() => {}));
-
-/** The peer of a one-to-one chat with the latest presence; none in groups, channels and saved messages. */
-export const peerOf = (chat: Chat): User | null => (chat.peer && !chat.saved ? userStatus(chat.peer) : null);
-
-/** Whose picture stands for a chat: the other person's in a private one. */
-export const faceOf = (chat: Chat): User | Chat => (chat.type === 'private' && peerOf(chat)) || chat;

@@ -1,5 +1,5 @@
 import type { Chat, Message, Reaction, ServerFrames, User } from './types';
-import type { UploadJob } from './uploads';
+import type { UploadJob } from './uploadjobs';
 
 /** A realtime frame arrives as `ws:` and its type. */
 type FrameEvents = { [T in keyof ServerFrames as `ws:${T}`]: ServerFrames[T] };

@@ -1,11 +1,27 @@
-import { api, openTopics } from './api';
+import { api } from './api';
 import { bus } from './bus';
 import { cget } from './cache';
-import { newestMessage, orLater, sortedChats } from './chats';
-import { endAt, type Flight, flights, indexOf, isLoaded, joined, NONE, place, putMessage, reaches, renewed, sentOf } from './loaded';
+import { sortedChats } from './chatorder';
+import { newestMessage } from './chats';
+import {
+  endAt,
+  type Flight,
+  flights,
+  indexOf,
+  isLoaded,
+  joinMessages,
+  NO_SESSION,
+  putMessage,
+  reaches,
+  renewed,
+  sentOf,
+  setMessages,
+} from './loaded';
 import { saveMessages } from './messagecache';
 import { onDelete } from './messages';
+import { openTopics } from './opentopics';
 import { adopt } from './pending';
+import { orLater } from './resync';
 import { socket } from './socket';
 import { newestId, type Sent, state } from './state';
 import type { Message } from './types';
@@ -46,7 +62,7 @@ async function fetchPage(chatId: number, query: string, merge: (page: Sent[], fl
 
 /** The records of a page, and what came since it was asked for, with all that happened to them meanwhile. */
 function fresh(messages: Sent[], { edits, gone }: Flight): Sent[] {
-  const list = joined(messages).filter(({ id }) => !gone.has(id));
+  const list = joinMessages(messages).filter(({ id }) => !gone.has(id));
   for (const { id, apply } of edits) {
     const at = indexOf(list, id);
     if (at >= 0) list[at] = apply(list[at]);
@@ -65,7 +81,7 @@ function mergeNewest(chatId: number, page: Sent[], flight: Flight, stay?: () => 
   if (full && !meets && loaded[0]?.id <= to && stay?.()) return endAt(chatId, loaded);
 
   const came = [...flight.came.values()].filter(({ id }) => id > first);
-  place(chatId, joined(fresh([...page, ...came], flight), meets ? loaded.filter(({ id }) => id < first) : []));
+  setMessages(chatId, joinMessages(fresh([...page, ...came], flight), meets ? loaded.filter(({ id }) => id < first) : []));
   state.hasMore.set(chatId, full);
   follow(chatId, newestId(page), flight);
 }
@@ -79,7 +95,7 @@ function follow(chatId: number, to: number, { asked, session, heard }: Flight): 
 
 /**
  * Loads the newest page, or the one before a message, and merges it into the chat's list. A newest page that leaves a gap
- * to the list takes its place, unless the user is to `stay` where they read: the list then ends before the gap.
+ * to the list takes its setMessages, unless the user is to `stay` where they read: the list then ends before the gap.
  */
 export function loadMessages(chatId: number, before?: number, stay?: () => boolean): Promise<Message[]> {
   if (before === undefined) {
@@ -96,7 +112,7 @@ export function loadMessages(chatId: number, before?: number, stay?: () => boole
     const loaded = sentOf(chatId);
     // The list may have been replaced meanwhile by one that this page doesn't touch.
     if (indexOf(loaded, before) < 0) return;
-    place(chatId, joined(fresh(page, flight), loaded));
+    setMessages(chatId, joinMessages(fresh(page, flight), loaded));
     if (page.length < PAGE) state.hasMore.set(chatId, false);
     saveMessages(chatId);
   });
@@ -155,7 +171,7 @@ export function loadNewer(chatId: number): Promise<Message[]> {
   return fetchPage(chatId, `around=${last}`, (page, flight) => {
     const loaded = sentOf(chatId);
     if (!state.partial.has(chatId) || newestId(loaded) !== last) return;
-    placePart(chatId, joined(fresh(page, flight), loaded), flight, newestId(page) <= last);
+    placePart(chatId, joinMessages(fresh(page, flight), loaded), flight, newestId(page) <= last);
   });
 }
 
@@ -163,10 +179,10 @@ export function loadNewer(chatId: number): Promise<Message[]> {
 function placePart(chatId: number, list: Sent[], flight: Flight, atEnd: boolean): void {
   const to = newestId(list);
   if (flight.session === socket.session && (atEnd || to >= flight.newest)) {
-    place(chatId, joined(list, fresh([...flight.came.values()], flight)));
+    setMessages(chatId, joinMessages(list, fresh([...flight.came.values()], flight)));
     return follow(chatId, to, flight);
   }
-  reaches.set(chatId, { to, session: NONE, asked: flight.asked });
+  reaches.set(chatId, { to, session: NO_SESSION, asked: flight.asked });
   endAt(chatId, list);
 }
 

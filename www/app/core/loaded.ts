@@ -17,7 +17,7 @@ interface Reach {
 export const reaches = new Map<number, Reach>();
 
 /** The session of a list that newer messages don't reach, or that may have missed some. */
-export const NONE = -1;
+export const NO_SESSION = -1;
 
 /** What happens to a chat's messages while a page of them is on its way. The page may not know it. */
 export interface Flight {
@@ -36,7 +36,7 @@ export interface Flight {
 }
 export const flights = new Set<Flight>();
 
-export const during = (chatId: number, tell: (flight: Flight) => void): void => {
+export const tellFlights = (chatId: number, tell: (flight: Flight) => void): void => {
   for (const flight of flights) if (flight.chatId === chatId) tell(flight);
 };
 
@@ -70,7 +70,7 @@ export function dropMessages(chatId: number): void {
   state.hasMore.delete(chatId);
   state.partial.delete(chatId);
   reaches.delete(chatId);
-  during(chatId, (flight) => {
+  tellFlights(chatId, (flight) => {
     flight.stale = true;
   });
 }
@@ -85,14 +85,14 @@ export function keepMessages(chatId: number, from: number, to = Number.POSITIVE_
   const kept = list.slice(Math.max(0, from), to).filter(isSent);
   if (from > 0) state.hasMore.set(chatId, true);
   if (list.slice(to).some(isSent)) endAt(chatId, kept);
-  else place(chatId, kept);
+  else setMessages(chatId, kept);
 }
 
 /** Lets the oldest loaded messages go. */
 export const trimMessages = (chatId: number, keep: number): void => keepMessages(chatId, (state.msgs.get(chatId)?.length ?? 0) - keep);
 
 /** Puts messages in the place of the chat's list. What waits for its answer stays behind them. */
-export function place(chatId: number, list: Sent[]): void {
+export function setMessages(chatId: number, list: Sent[]): void {
   state.msgs.set(chatId, [...list, ...waitingIn(chatId)]);
 }
 
@@ -100,13 +100,13 @@ export function place(chatId: number, list: Sent[]): void {
 export function endAt(chatId: number, list: Sent[]): void {
   const reach = reaches.get(chatId);
   const solid = list.filter(({ id }) => id <= (reach?.to ?? id));
-  place(chatId, solid);
-  reaches.set(chatId, { to: newestId(solid), session: NONE, asked: reach?.asked ?? 0 });
+  setMessages(chatId, solid);
+  reaches.set(chatId, { to: newestId(solid), session: NO_SESSION, asked: reach?.asked ?? 0 });
   state.partial.add(chatId);
 }
 
 /** Puts lists together, each message once; of equal ids the first counts. */
-export function joined(...lists: Sent[][]): Sent[] {
+export function joinMessages(...lists: Sent[][]): Sent[] {
   const seen = new Set<number>();
   return lists
     .flat()
@@ -117,7 +117,7 @@ export function joined(...lists: Sent[][]): Sent[] {
 /** Over which connection the loaded messages of a chat were last seen to be as the service has them. */
 export const renewed = new Map<number, number>();
 
-export function insert(chatId: number, list: Message[], message: Sent): void {
+export function insertMessage(chatId: number, list: Message[], message: Sent): void {
   let at = list.length;
   while (at > 0 && (list[at - 1].id ?? Number.POSITIVE_INFINITY) > message.id) at--;
   list.splice(at, 0, message);
@@ -126,7 +126,7 @@ export function insert(chatId: number, list: Message[], message: Sent): void {
 
 /** Changes a loaded message, and the one that a page on its way may bring. */
 export function editMessage(chatId: number, id: number, apply: (message: Sent) => Sent): void {
-  during(chatId, (flight) => flight.edits.push({ id, apply }));
+  tellFlights(chatId, (flight) => flight.edits.push({ id, apply }));
   const list = state.msgs.get(chatId);
   const at = list ? indexOf(list, id) : -1;
   if (list && at >= 0) list[at] = apply(list[at] as Sent);

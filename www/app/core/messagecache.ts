@@ -1,8 +1,8 @@
-import { openTopics } from './api';
 import { type Debounced, debounce } from './async';
 import { cedit, cget, cset } from './cache';
-import { saveChats } from './chats';
-import { isLoaded, joined, NONE, place, reaches, renewed, sentOf } from './loaded';
+import { isLoaded, joinMessages, NO_SESSION, reaches, renewed, sentOf, setMessages } from './loaded';
+import { openTopics } from './opentopics';
+import { onHide } from './platform';
 import { newestId, type Sent, state } from './state';
 import type { Message } from './types';
 
@@ -19,8 +19,8 @@ export async function loadCachedMessages(chatId: number): Promise<boolean> {
   const key = cacheKey(chatId);
   const list = await cget<Sent[]>(key);
   if (!list?.length || isLoaded(chatId) || key !== cacheKey(chatId)) return false;
-  place(chatId, joined(list, sentOf(chatId)));
-  reaches.set(chatId, { to: newestId(list), session: NONE, asked: 0 });
+  setMessages(chatId, joinMessages(list, sentOf(chatId)));
+  reaches.set(chatId, { to: newestId(list), session: NO_SESSION, asked: 0 });
   renewed.delete(chatId);
   return true;
 }
@@ -44,15 +44,9 @@ export function saveMessages(chatId: number): void {
   write();
 }
 
-export const saveChatsSoon = debounce(1500, saveChats);
-
-// A page that nobody sees may end at any moment.
-const saveNow = (): void => {
+onHide(() => {
   for (const write of writes.values()) write.now();
-  saveChatsSoon.now();
-};
-addEventListener('pagehide', saveNow);
-document.addEventListener('visibilitychange', () => document.hidden && saveNow());
+});
 
 export const forgetCached = (chatId: number, id: number): Promise<void> =>
   cedit<Message[]>(`m_${chatId}`, (cached) => cached.filter((message) => message.id !== id));

@@ -1,12 +1,13 @@
 import './standin';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { openTopics } from './api';
 import { bus } from './bus';
 import { upsertChat } from './chats';
 import { loadAround, loadMessages, loadNewer, PAGE, prefetchMessages, renewMessages } from './history';
 import { dropMessages } from './loaded';
-import { readChat, resolvePending } from './messages';
+import { resolvePending } from './messages';
+import { openTopics } from './opentopics';
 import { addPending } from './pending';
+import { readChat } from './readmarks';
 import { socket } from './socket';
 import { type Asked, Line, service } from './standin';
 import { state } from './state';

@@ -1,14 +1,18 @@
-import { api, openTopics } from './api';
 import { bus } from './bus';
 import { cdelMessages } from './cache';
-import { bringChat, changeChat, countUnread, markRead, orLater, recount, updateUnread, upsertChat } from './chats';
+import { saveChatsSoon } from './chatcache';
+import { bringChat, changeChat, upsertChat } from './chats';
 import type { Events } from './events';
-import { dropMessages, during, editMessage, indexOf, insert, isLoaded, putMessage, reaches } from './loaded';
-import { forgetCached, saveChatsSoon, saveMessages } from './messagecache';
+import { dropMessages, editMessage, indexOf, insertMessage, isLoaded, putMessage, reaches, tellFlights } from './loaded';
+import { forgetCached, saveMessages } from './messagecache';
+import { openTopics } from './opentopics';
 import { adopt, answerPending } from './pending';
+import { recount } from './readmarks';
 import { socket } from './socket';
 import { isMe, isSent, type Sent, state } from './state';
 import type { Message } from './types';
+import { endTyping } from './typing';
+import { countUnread, updateUnread } from './unread';
 
 /** The service's answer to a send: its record takes the place of the pending copy. */
 export function resolvePending(temp: number, message: Message): void {
@@ -23,7 +27,7 @@ export function onMessage(message: Message, ownSend = false): void {
   const chat = state.chats.get(chatId);
   const mine = isMe(message.sender);
   const otherTopic = !!chat?.forum && openTopics.get(chatId) !== (message.topic_id ?? 0);
-  const isNew = otherTopic || take(message, ownSend);
+  const isNew = otherTopic || mergeMessage(message, ownSend);
   if (!ownSend) adopt(message);
 
   if (!chat) {
@@ -45,7 +49,7 @@ export function onMessage(message: Message, ownSend = false): void {
     return;
   }
   if (unseen) updateUnread();
-  if (message.sender && state.typing.get(chatId)?.delete(message.sender.id)) bus.emit('typing', chatId);
+  if (message.sender) endTyping(chatId, message.sender.id);
   bus.emit('chats', chatId);
   saveChatsSoon();
 
@@ -55,9 +59,9 @@ export function onMessage(message: Message, ownSend = false): void {
 }
 
 /** Takes a message into the chat's list, and into the pages on their way. Answers whether it was new. */
-function take(message: Sent, ownSend: boolean): boolean {
+function mergeMessage(message: Sent, ownSend: boolean): boolean {
   const { id, chat_id: chatId } = message;
-  during(chatId, (flight) => {
+  tellFlights(chatId, (flight) => {
     flight.came.set(id, message);
     if (!ownSend) flight.heard = Math.max(flight.heard, id);
   });
@@ -65,7 +69,7 @@ function take(message: Sent, ownSend: boolean): boolean {
   if (!list) return true;
   // A page may overtake the frames of many messages. Those from before it come by paging: here, a break would leave a hole.
   const isNew = indexOf(list, id) < 0 && !(state.hasMore.get(chatId) && id < (list[0]?.id ?? 0));
-  if (isNew && !state.partial.has(chatId)) insert(chatId, list, message);
+  if (isNew && !state.partial.has(chatId)) insertMessage(chatId, list, message);
   const reach = reaches.get(chatId);
   // The answer to the user's own send says nothing about what others wrote before it; the realtime channel leaves nothing out.
   if (reach && !ownSend && reach.session === socket.session) reach.to = Math.max(reach.to, id);
@@ -99,7 +103,7 @@ bus.on('ws:message_edit', (message) => {
 });
 
 export function onDelete({ chat_id: chatId, id }: Events['ws:message_delete']): void {
-  during(chatId, (flight) => {
+  tellFlights(chatId, (flight) => {
     flight.gone.add(id);
     flight.came.delete(id);
   });
@@ -133,35 +137,3 @@ bus.on('ws:chat_reload', ({ chat_id }) => {
   dropMessages(chat_id);
   bus.emit('msgs:reload', chat_id);
 });
-
-/**
- * Marks a chat as read up to its newest loaded message, here at once and on the service. Never goes backwards, and leaves
- * the unread count alone while messages that it counts are not loaded.
- */
-export function readChat(chatId: number): void {
-  const chat = state.chats.get(chatId);
-  const reach = reaches.get(chatId);
-  if (!chat?.member || !reach?.to || state.partial.has(chatId)) return;
-  const read = chat.last_read_id ?? 0;
-  const last = chat.last_message?.id ?? 0;
-  // A list that follows the chat has its newest message, even where the record still names a deleted one.
-  const covers = reach.session === socket.session ? Math.max(reach.to, last) : reach.to;
-  if (reach.to <= read && !(chat.unread && covers >= last)) return;
-  const point = Math.max(reach.to, read);
-  markRead(chatId, point, covers);
-  void api.post(`/api/chats/${chatId}/read`, { message_id: point }).catch(orLater);
-}
-
-/** Marks the open topic as read, unless that was done up to the same message. Answers up to where it is marked. */
-export function readTopic(chatId: number, topicId: number, marked: number): number {
-  const newest = reaches.get(chatId)?.to ?? 0;
-  if (!state.chats.get(chatId)?.member || state.partial.has(chatId) || newest <= marked) return marked;
-  api.post<{ unread: number }>(`/api/chats/${chatId}/topics/${topicId}/read`, { message_id: newest }).then(
-    ({ unread }) => {
-      upsertChat({ id: chatId, unread });
-      bus.emit('forum:refresh', chatId);
-    },
-    () => {},
-  );
-  return newest;
-}

@@ -1,10 +1,10 @@
 import './standin';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { openTopics } from './api';
 import { bus } from './bus';
 import { upsertChat } from './chats';
 import { dropMessages } from './loaded';
 import { ls } from './ls';
+import { openTopics } from './opentopics';
 import { flushOutbox, postText, restoreOutbox } from './outbox';
 import { type Asked, service } from './standin';
 import { state } from './state';

@@ -1,9 +1,10 @@
-import { ApiError, api, openTopics, savedFolders } from './api';
+import { ApiError, api } from './api';
 import { debounce } from './async';
 import { bus } from './bus';
 import { PAGE } from './history';
 import { ls } from './ls';
 import { resolvePending } from './messages';
+import { openTopics, postToChat, savedFolders } from './opentopics';
 import { addPending, failPending, isAnswerTo, newestKnown } from './pending';
 import { socket } from './socket';
 import { state } from './state';
@@ -40,13 +41,13 @@ const callers = new Map<string, (outcome: Outcome) => void>();
 const sending = new Set<number>();
 
 /** Each text lies under a key of its own: tabs that write at the same moment would overwrite each other's list. */
-const PLACE = 'outbox_';
+const KEYS = 'outbox_';
 
 /** What local storage has no room for waits here at least. */
 const unsaved = new Map<string, Entry>();
 
 function entries(): Entry[] {
-  const saved = ls.keys(PLACE).map((place) => ls.get<Entry | null>(place));
+  const saved = ls.keys(KEYS).map((place) => ls.get<Entry | null>(place));
   const all = [...saved, ...unsaved.values()].filter((entry) => entry !== null && entry.userId === state.me?.id) as Entry[];
   return all.sort((a, b) => (a.key < b.key ? -1 : 1));
 }
@@ -54,12 +55,12 @@ function entries(): Entry[] {
 const entriesOf = (chatId: number): Entry[] => entries().filter((entry) => entry.chatId === chatId);
 
 function keep(entry: Entry): void {
-  if (!unsaved.has(entry.key)) ls.set(PLACE + entry.key, entry);
-  if (!ls.get(PLACE + entry.key)) unsaved.set(entry.key, entry);
+  if (!unsaved.has(entry.key)) ls.set(KEYS + entry.key, entry);
+  if (!ls.get(KEYS + entry.key)) unsaved.set(entry.key, entry);
 }
 
 function forget(key: string): void {
-  ls.del(PLACE + key);
+  ls.del(KEYS + key);
   unsaved.delete(key);
 }
 
@@ -153,8 +154,7 @@ const isUnanswered = (error: unknown): boolean =>
 /** Answers the service's message, or nothing when it arrived by another way meanwhile. */
 async function deliver(entry: Entry): Promise<Message | undefined> {
   // Where a request breaks, the service is asked first: another address may belong to the one that took the text.
-  const post = () =>
-    api.post<Message>(`/api/chats/${entry.chatId}/messages`, entry.body, { once: true, signal: AbortSignal.timeout(ANSWER_WITHIN) });
+  const post = () => postToChat(entry.chatId, entry.body, { once: true, signal: AbortSignal.timeout(ANSWER_WITHIN) });
   if (!entry.tried) {
     keep({ ...entry, tried: true });
     try {
@@ -204,7 +204,7 @@ bus.on('msg:replace', ({ temp, msg }) => {
 
 // Another tab is done with a text. If the service took it, its message has a moment to take the place of the row.
 addEventListener('storage', ({ key, oldValue, newValue }) => {
-  if (!key?.includes(PLACE) || newValue || !oldValue) return;
+  if (!key?.includes(KEYS) || newValue || !oldValue) return;
   const entry = JSON.parse(oldValue) as Entry;
   setTimeout(() => {
     const row = rows.get(entry.key);

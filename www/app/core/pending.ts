@@ -1,5 +1,5 @@
-import { openTopics } from './api';
 import { bus } from './bus';
+import { openTopics } from './opentopics';
 import { isMe, isSent, newestId, state } from './state';
 import type { Message } from './types';
 

@@ -24,9 +24,6 @@ declare global {
     VANTIRO_WS_URL?: string;
     /** Set by the native side while the application is in the background. */
     __bg?: boolean;
-    /** A call or an upload runs: the client stays on its server. */
-    __vxqBusy?: boolean;
-    __vxqUploading?: boolean;
     quorvexBack?: () => boolean;
     quorvexOpenLink?: (link: string) => void;
     quorvexOpenChat?: (id: number | string) => void;
@@ -58,3 +55,9 @@ export const inShell = location.hostname === SHELL_HOST;
 export const inApp = inShell || location.protocol === 'file:' || location.protocol === 'app:';
 
 export const inBackground = (): boolean => document.hidden || !!window.__bg;
+
+/** Runs the function whenever the page leaves the eye. One that nobody sees may end at any moment. */
+export function onHide(run: () => void): void {
+  addEventListener('pagehide', run);
+  document.addEventListener('visibilitychange', () => document.hidden && run());
+}

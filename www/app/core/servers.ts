@@ -6,14 +6,6 @@ import type { HealthInfo } from './types';
 /** Stand in when the start page has no configuration script: the main address, the web site, a regional node. */
 const BUILT_IN = ['https://api.vantiro.example', 'https://vantiro.example', 'https://eu.vantiro.example'];
 
-export interface Measurement {
-  url: string;
-  ms: number;
-  region: string;
-  region_name: string;
-  mirrors?: string[];
-}
-
 const unique = (list: string[]): string[] => [...new Set(list)];
 const bare = (address: string): string => address.replace(/\/+$/, '');
 
@@ -31,13 +23,13 @@ const onMainDomain = (address: string): boolean => {
   const { protocol, host } = new URL(address);
   return !!siteHost && protocol === 'https:' && host.replace(/^(www|api)\./, '') === siteHost.replace(/^(www|api)\./, '');
 };
-const mainSite = inBrowser && onMainDomain(location.origin);
+export const mainSite = inBrowser && onMainDomain(location.origin);
 
 /** The addresses among which a failing client looks for a working one. */
 export const SERVERS = unique([...(inBrowser ? [location.origin] : []), ...configured, ...mirrors().map(bare)]);
 
 /** Mirrors that the service announced since the start count here at once. */
-const allServers = (): string[] => unique([...SERVERS, ...mirrors()]);
+export const allServers = (): string[] => unique([...SERVERS, ...mirrors()]);
 
 ls.del('server');
 
@@ -65,7 +57,7 @@ export function setServer(address: string | null | undefined): void {
 export const socketBase = (): string =>
   bare(window.VANTIRO_WS_URL && onMainDomain(SERVER) ? window.VANTIRO_WS_URL : SERVER.replace(/^http/, 'ws'));
 
-const health = async (address: string, ms: number, query = ''): Promise<HealthInfo | null> => {
+export const askHealth = async (address: string, ms: number, query = ''): Promise<HealthInfo | null> => {
   try {
     const answer = await fetch(`${address}/api/health${query}`, { cache: 'no-store', signal: AbortSignal.timeout(ms) });
     return answer.ok ? ((await answer.json()) as HealthInfo) : null;
@@ -74,12 +66,12 @@ const health = async (address: string, ms: number, query = ''): Promise<HealthIn
   }
 };
 
-const keepMirrors = (info: { mirrors?: string[] } | null): void => {
+export const keepMirrors = (info: { mirrors?: string[] } | null): void => {
   if (Array.isArray(info?.mirrors)) ls.set('mirrors_srv', info.mirrors.slice(0, 10));
 };
 
 const answers = async (address: string): Promise<boolean> => {
-  const info = await health(address, 5000);
+  const info = await askHealth(address, 5000);
   keepMirrors(info);
   return info?.ok === true;
 };
@@ -103,71 +95,4 @@ async function lookAround(): Promise<string | null> {
   const found = others[working.indexOf(true)] ?? null;
   setServer(found);
   return found;
-}
-
-export const regionInfo = {
-  current: ls.get<Measurement | null>('server_info'),
-  list: [] as Measurement[],
-  failed: [] as string[],
-  checkedAt: 0,
-};
-
-const measure = async (url: string): Promise<Measurement | null> => {
-  const probe = async () => {
-    const start = performance.now();
-    const info = await health(url, 4000, `?r=${Math.random().toString(36).slice(2, 7)}`);
-    return info?.ok ? { info, ms: performance.now() - start } : null;
-  };
-  const first = await probe();
-  if (!first) return null;
-  const second = await probe();
-  const { region = '', region_name = '', mirrors } = first.info;
-  return { url, ms: Math.round(Math.min(first.ms, second?.ms ?? first.ms)), region, region_name, mirrors };
-};
-
-/** Picks from measurements, fastest first: the pin when it answers; another region only when it is clearly faster. */
-export function chooseRegion(list: Measurement[], server: string, pin: string | null): Measurement {
-  const best = list[0];
-  const current = list.find((entry) => entry.url === server);
-  if (pin) return list.find((entry) => entry.url === pin) ?? best;
-  if (!current) return best;
-  const faster = best.region !== current.region && best.ms < current.ms * 0.75 && current.ms - best.ms > 35;
-  return faster ? best : current;
-}
-
-/** Measures all servers and moves to a clearly faster region; answers the new one when it moved. */
-export async function pickRegion({ force = false } = {}): Promise<Measurement | null> {
-  if (!inApp && !mainSite) return null;
-  if (window.__vxqBusy && !force) return null;
-  const servers = allServers();
-  const measured = await Promise.all(servers.map(measure));
-  regionInfo.failed = servers.filter((_, i) => !measured[i]);
-  regionInfo.checkedAt = Date.now();
-  const list = measured.filter((entry) => entry !== null);
-  list.forEach(keepMirrors);
-  regionInfo.list = list.sort((a, b) => a.ms - b.ms);
-  if (!list.length) return null;
-  const target = chooseRegion(list, SERVER, ls.get('server_pin'));
-  regionInfo.current = target;
-  ls.set('server_info', target);
-  if (target.url === SERVER) return null;
-  setServer(target.url);
-  return target;
-}
-
-export const pinRegion = (address?: string | null): void => (address ? ls.set('server_pin', address) : ls.del('server_pin'));
-
-let timing = false;
-
-/** Looks for a faster region soon after the start and then every half hour. */
-export function startRegionPicker(): void {
-  if (timing) return;
-  timing = true;
-  const run = async () => {
-    window.__vxqBusy = !!document.querySelector('.call-screen, .gcall') || !!window.__vxqUploading;
-    const moved = await pickRegion().catch(() => null);
-    if (moved) bus.emit('region:changed', moved);
-  };
-  setTimeout(run, 2500);
-  setInterval(run, 1_800_000);
 }

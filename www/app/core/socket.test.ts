@@ -1,9 +1,9 @@
 import './standin';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setToken } from './api';
 import { bus } from './bus';
 import type { Events } from './events';
 import { ls } from './ls';
+import { setToken } from './session';
 import { Line, service } from './standin';
 
 let socket: typeof import('./socket').socket;

@@ -1,8 +1,8 @@
-import { token } from './api';
 import { bus } from './bus';
 import type { Events } from './events';
 import { ls } from './ls';
 import { findServer, SERVER, SERVERS, socketBase } from './servers';
+import { token } from './session';
 import type { Frame } from './types';
 
 type Mode = 'ws' | 'poll';

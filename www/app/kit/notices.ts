@@ -1,6 +1,6 @@
 import { bus } from '#core/bus';
-import { faceOf } from '#core/chats';
 import { inBackground, native } from '#core/platform';
+import { faceOf } from '#core/presence';
 import { previewText } from '#core/preview';
 import { settings } from '#core/settings';
 import { state } from '#core/state';

@@ -1,5 +1,5 @@
-import { userStatus } from '#core/chats';
 import { lastSeen } from '#core/format';
+import { userStatus } from '#core/presence';
 import type { User } from '#core/types';
 import { avatar } from './avatar';
 import { type Html, html } from './html';

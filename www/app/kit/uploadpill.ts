@@ -1,7 +1,7 @@
 import { perFrame } from '#core/async';
 import { bus } from '#core/bus';
 import { state } from '#core/state';
-import { cancel, jobs, label, percent, type UploadJob } from '#core/uploads';
+import { cancelUpload, percent, type UploadJob, uploadJobs, uploadLabel } from '#core/uploadjobs';
 import { $, h, html } from './html';
 import { icon } from './icons';
 import { appRoot } from './overlays';
@@ -10,7 +10,7 @@ import { actionSheet } from './sheet';
 const AROUND = 2 * Math.PI * 15;
 
 /** The uploads of conversations that are not on screen; those of the open one show in its rows. */
-const away = (): UploadJob[] => [...jobs.values()].filter((job) => job.chatId !== state.openChat);
+const away = (): UploadJob[] => [...uploadJobs.values()].filter((job) => job.chatId !== state.openChat);
 
 /** The fraction done of all together; a file of unknown size weighs as one byte. */
 function fraction(list: Pick<UploadJob, 'p' | 'total'>[]): number {
@@ -44,16 +44,16 @@ async function stop(): Promise<void> {
   const list = away();
   // The user has just opened the chat of the last one.
   if (!list.length) return;
-  if (list.length === 1) return cancel(list[0].temp);
+  if (list.length === 1) return cancelUpload(list[0].temp);
   const picked = await actionSheet<number>(
     [
-      ...list.map((job) => ({ label: job.name, sub: label(job), icon: 'close' as const, value: job.temp })),
+      ...list.map((job) => ({ label: job.name, sub: uploadLabel(job), icon: 'close' as const, value: job.temp })),
       { label: 'Отменить все', icon: 'trash', value: 0, danger: true },
     ],
     'Отменить отправку',
   );
-  if (picked === 0) for (const job of list) cancel(job.temp);
-  else if (picked) cancel(picked);
+  if (picked === 0) for (const job of list) cancelUpload(job.temp);
+  else if (picked) cancelUpload(picked);
 }
 
 const paint = perFrame(() => {
@@ -80,7 +80,7 @@ const askToStay = (event: Event): void => event.preventDefault();
 bus.on('uploads:changed', () => {
   clearInterval(watching);
   removeEventListener('beforeunload', askToStay);
-  if (jobs.size) {
+  if (uploadJobs.size) {
     watching = setInterval(paint, 1000);
     addEventListener('beforeunload', askToStay);
   }

@@ -1,12 +1,15 @@
-import { ApiError, api, syncNativeAuth } from '#core/api';
+import { ApiError, api } from '#core/api';
 import { after, latest } from '#core/async';
 import { bus } from '#core/bus';
-import { goOffline, loadCachedChats, loadChats, refreshFriendRequests } from '#core/chats';
+import { goOffline, loadCachedChats } from '#core/chatcache';
+import { loadChats } from '#core/chats';
+import { refreshFriendRequests } from '#core/friends';
 import { prefetchMessages } from '#core/history';
 import { ls } from '#core/ls';
 import { restoreOutbox } from '#core/outbox';
 import { hasNative, native } from '#core/platform';
-import { startRegionPicker } from '#core/servers';
+import { startRegionPicker } from '#core/regions';
+import { syncNativeAuth } from '#core/session';
 import { socket } from '#core/socket';
 import { state } from '#core/state';
 import type { Me } from '#core/types';

@@ -1,9 +1,9 @@
 import { openLink, openMention } from '#components/links';
-import { token } from '#core/api';
 import { bus } from '#core/bus';
 import type { Events } from '#core/events';
 import { ls } from '#core/ls';
 import { inBackground } from '#core/platform';
+import { token } from '#core/session';
 import { socket } from '#core/socket';
 import { state } from '#core/state';
 import { $ } from '#kit/html';

@@ -1,10 +1,11 @@
-import { api, setToken, token } from '#core/api';
 import { sleep } from '#core/async';
+import { postAuth } from '#core/auth';
 import { bus } from '#core/bus';
 import { cclear, cend } from '#core/cache';
 import { ls } from '#core/ls';
+import { setToken, token } from '#core/session';
 import { socket } from '#core/socket';
-import { cancel, done, jobs } from '#core/uploads';
+import { cancelUpload, endUpload, uploadJobs } from '#core/uploadjobs';
 import { vault } from '#core/vault';
 
 let leaving = false;
@@ -14,12 +15,12 @@ async function signOut(): Promise<void> {
   // Several refused requests may tell it at once.
   if (leaving) return;
   leaving = true;
-  if (token) void api.post('/api/auth/logout', {}, { keepalive: true }).catch(() => {});
+  if (token) void postAuth('logout', {}, { keepalive: true }).catch(() => {});
   socket.close();
-  for (const temp of jobs.keys()) {
-    cancel(temp);
+  for (const temp of uploadJobs.keys()) {
+    cancelUpload(temp);
     // A message that is on its way already can't be called back, and must not have the browser ask whether to stay.
-    done(temp);
+    endUpload(temp);
   }
   cend();
   // While this tab slept, another one may have signed somebody in: what lies here is theirs.

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { setToken, token } from '#core/api';
+import { setToken, token } from '#core/session';
 import { $, h, html } from '#kit/html';
 import { showAuth } from './screen';
 

@@ -1,5 +1,7 @@
-import { ApiError, api, setToken } from '#core/api';
+import { ApiError } from '#core/api';
+import { postAuth } from '#core/auth';
 import { pwProblem, pwStrength } from '#core/password';
+import { setToken } from '#core/session';
 import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
 import { $, $$, discard, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -167,8 +169,8 @@ export class AuthScreen {
       type Answer = SignInResult | TwoFactor | EmailCode;
       const answer =
         mode === 'login'
-          ? await api.post<Answer>('/api/auth/login', { username, password })
-          : await api.post<Answer>('/api/auth/register', { username, password, email, ref: this.ref });
+          ? await postAuth<Answer>('login', { username, password })
+          : await postAuth<Answer>('register', { username, password, email, ref: this.ref });
       if ('need_2fa' in answer) twoFactor(this, answer);
       else if ('need_email_code' in answer) confirmEmail(this, answer);
       else if (mode === 'register') profileStep(this, answer.token);

@@ -1,5 +1,7 @@
-import { api, setToken } from '#core/api';
+import { api } from '#core/api';
+import { postAuth } from '#core/auth';
 import { pwProblem } from '#core/password';
+import { setToken } from '#core/session';
 import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
 import { busy, showError } from '#kit/actions';
 import { birthField } from '#kit/datepick';
@@ -110,8 +112,8 @@ export function confirmEmail(screen: AuthScreen, { ticket, email }: EmailCode): 
     icon: 'mail',
     title: 'Подтвердите почту',
     text: html`Мы отправили 6-значный код на <b>${email}</b>. Введите его, чтобы завершить регистрацию. Письмо может попасть в «Спам».`,
-    submit: (code) => api.post<{ token: string }>('/api/auth/register/confirm', { ticket, code }),
-    resend: () => api.post('/api/auth/register/resend', { ticket }),
+    submit: (code) => postAuth<{ token: string }>('register/confirm', { ticket, code }),
+    resend: () => postAuth('register/resend', { ticket }),
     onOk: ({ token }) => profileStep(screen, token),
   });
 }
@@ -136,8 +138,8 @@ export function twoFactor(screen: AuthScreen, answer: TwoFactor): void {
     text: whereSent(answer),
     // Backup codes don't fit into six cells.
     plain: totp || !email,
-    submit: (code) => api.post<SignInResult>('/api/auth/2fa', { ticket, code }),
-    resend: () => api.post('/api/auth/2fa/resend', { ticket }),
+    submit: (code) => postAuth<SignInResult>('2fa', { ticket, code }),
+    resend: () => postAuth('2fa/resend', { ticket }),
     onOk: (result) => screen.done(result),
   });
 }
@@ -148,7 +150,7 @@ export async function resetPassword(screen: AuthScreen): Promise<void> {
   if (!login) return;
   screen.setError('');
   const sent = await busy(screen.button('forgot'), () =>
-    api.post<{ ticket: string; email: string }>('/api/auth/reset', { login }).catch((error) => screen.fail(error.message)),
+    postAuth<{ ticket: string; email: string }>('reset', { login }).catch((error) => screen.fail(error.message)),
   );
   if (!sent) return;
   codeStep(screen, {
@@ -161,7 +163,7 @@ export async function resetPassword(screen: AuthScreen): Promise<void> {
       const password = $<HTMLInputElement>('[name="password"]', step)!.value;
       const problem = pwProblem(password);
       if (problem) throw new Error(problem);
-      return api.post<SignInResult>('/api/auth/reset/confirm', { ticket: sent.ticket, code, password });
+      return postAuth<SignInResult>('reset/confirm', { ticket: sent.ticket, code, password });
     },
     onOk: (result) => screen.done(result),
   });

@@ -3,7 +3,7 @@ import { openMap } from '#components/map';
 import { mediaUrl } from '#core/address';
 import { isMe } from '#core/state';
 import type { AlbumItem, Message } from '#core/types';
-import { cancel } from '#core/uploads';
+import { cancelUpload } from '#core/uploadjobs';
 import { type Act, onActs, showError } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
 import { confirmDlg } from '#kit/dialog';
@@ -134,7 +134,7 @@ export function onListActs(view: ChatView): void {
       write: on(({ media }) => media?.user_id && openPrivate(media.user_id)),
       cancel: (element) => {
         haptic(10);
-        cancel(view.messageOf(element)?.temp ?? 0);
+        cancelUpload(view.messageOf(element)?.temp ?? 0);
       },
     },
     { signal },

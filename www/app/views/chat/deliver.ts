@@ -1,11 +1,13 @@
-import { ApiError, offlineError, savedFolders, upload } from '#core/api';
+import { ApiError, offlineError } from '#core/api';
 import { after, atMost } from '#core/async';
 import { bus } from '#core/bus';
+import { savedFolders } from '#core/opentopics';
 import { postText } from '#core/outbox';
 import { addPending, failPending } from '#core/pending';
 import { socket } from '#core/socket';
 import type { AlbumItem, Message, MessageMedia, MessageType, SendBody, UploadResult } from '#core/types';
-import { done, progress, track } from '#core/uploads';
+import { upload } from '#core/upload';
+import { endUpload, noteProgress, trackUpload } from '#core/uploadjobs';
 import { showError } from '#kit/actions';
 import { isReadable } from '#kit/files';
 import { beep } from '#kit/sounds';
@@ -60,7 +62,7 @@ export async function deliver(view: ChatView, parcel: Parcel, reply: Message | n
   const temp = row.temp as number;
   releaseWith(id, temp, urls);
   socket.send('typing', { chat_id: id, kind: 'upload' });
-  const { signal } = track(id, temp, parcel.name, sizeOf(files));
+  const { signal } = trackUpload(id, temp, parcel.name, sizeOf(files));
 
   const uploaded = async () => {
     const prepared = await parcel.prepare(signal);
@@ -86,7 +88,7 @@ export async function deliver(view: ChatView, parcel: Parcel, reply: Message | n
     showError(error);
     throw error;
   } finally {
-    done(temp);
+    endUpload(temp);
   }
 }
 
@@ -100,7 +102,7 @@ async function uploadAll(temp: number, files: readonly Prepared[], signal: Abort
   for (const file of files) {
     const report = (fraction: number) => {
       const sent = before + fraction * file.blob.size;
-      progress(temp, sent / total, sent, total);
+      noteProgress(temp, sent / total, sent, total);
     };
     answers.push(await uploadOne(file, report, signal));
     before += file.blob.size;

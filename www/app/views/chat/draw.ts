@@ -3,7 +3,7 @@ import { dayLabel } from '#core/format';
 import { keepMessages } from '#core/loaded';
 import { isMe, state } from '#core/state';
 import type { Message } from '#core/types';
-import { jobs } from '#core/uploads';
+import { uploadJobs } from '#core/uploadjobs';
 import { $$, fill, type Html, h, html } from '#kit/html';
 import { emptyState } from './empty';
 import { setProgress } from './media';
@@ -80,7 +80,7 @@ function render(view: ChatView, messages: Message[]): void {
       fill(view.list, emptyState(view));
     }
   });
-  for (const job of jobs.values()) if (job.chatId === view.id) setProgress(view, job.temp, job.p, job);
+  for (const job of uploadJobs.values()) if (job.chatId === view.id) setProgress(view, job.temp, job.p, job);
 }
 
 function draw(view: ChatView, messages: Message[]): void {

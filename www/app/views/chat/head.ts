@@ -1,8 +1,9 @@
-import { faceOf, peerOf, typingText } from '#core/chats';
 import { lastSeen, plural, pluralForm } from '#core/format';
+import { faceOf, peerOf } from '#core/presence';
 import { previewText } from '#core/preview';
 import { state } from '#core/state';
 import type { ActiveCall, Chat, ChatMember } from '#core/types';
+import { typingText } from '#core/typing';
 import { avatar } from '#kit/avatar';
 import { colour, fill, type Html, html, none } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';

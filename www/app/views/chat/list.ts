@@ -1,10 +1,11 @@
-import { offlineError, openTopics } from '#core/api';
+import { offlineError } from '#core/api';
 import { after, afterFrame, latest } from '#core/async';
 import { loadAround, loadMessages, loadNewer, renewMessages } from '#core/history';
 import { findMessage } from '#core/loaded';
 import { loadCachedMessages } from '#core/messagecache';
-import { readChat, readTopic } from '#core/messages';
+import { openTopics } from '#core/opentopics';
 import { inBackground } from '#core/platform';
+import { readChat, readTopic } from '#core/readmarks';
 import { state } from '#core/state';
 import { showError } from '#kit/actions';
 import { fill } from '#kit/html';

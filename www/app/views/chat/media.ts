@@ -2,7 +2,7 @@ import { ApiError } from '#core/api';
 import { fsize, plural } from '#core/format';
 import { settings } from '#core/settings';
 import type { AlbumItem, MessageMedia, MessageType } from '#core/types';
-import type { UploadJob } from '#core/uploads';
+import type { UploadJob } from '#core/uploadjobs';
 import { compressImage, videoMeta } from '#kit/files';
 import { toast } from '#kit/toast';
 import { compressVideo, isReady } from '#screens';

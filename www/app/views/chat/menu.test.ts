@@ -5,7 +5,7 @@ import { bus } from '#core/bus';
 import { addPending, failPending } from '#core/pending';
 import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';
-import { done, track } from '#core/uploads';
+import { endUpload, trackUpload } from '#core/uploadjobs';
 import { closeAllPages } from '#kit/pages';
 import { setEdit } from './bars';
 import { setText } from './composer';
@@ -106,12 +106,12 @@ test('a message deleted by others leaves the selection', () => {
 
 test('while messages are picked a running upload can be cancelled', () => {
   const { temp } = addPending(CHAT, { type: 'file', media: { name: 'Смета.pdf' } });
-  const { signal } = track(CHAT, temp!, 'Смета.pdf');
+  const { signal } = trackUpload(CHAT, temp!, 'Смета.pdf');
   startSelect(view, 1);
   view.pendingRow(temp!)!.querySelector<HTMLElement>('[data-act="cancel"]')!.click();
   expect(signal.aborted).toBe(true);
   expect(view.selecting?.size).toBe(1);
-  done(temp!);
+  endUpload(temp!);
   failPending(CHAT, temp!);
 });
 

@@ -1,8 +1,9 @@
-import { api, openTopics } from '#core/api';
+import { api } from '#core/api';
 import { after, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { fetchChat, loadMembers, showChat, upsertChat } from '#core/chats';
 import { dropMessages, trimMessages } from '#core/loaded';
+import { openTopics } from '#core/opentopics';
 import { native } from '#core/platform';
 import { state } from '#core/state';
 import type { Chat, User } from '#core/types';

@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { after } from '#core/async';
+import { postToChat } from '#core/opentopics';
 import { postText } from '#core/outbox';
 import type { Message, MessageMedia, SendBody } from '#core/types';
 import { showError } from '#kit/actions';
@@ -75,7 +76,7 @@ export async function sendText(view: ChatView, text: string, at = 0, effect: str
 
 async function schedule(view: ChatView, text: string, at: number): Promise<boolean> {
   try {
-    await api.post(`/api/chats/${view.id}/messages`, { type: 'text', text, schedule_at: at });
+    await postToChat(view.id, { type: 'text', text, schedule_at: at });
   } catch (error) {
     showError(error);
     return false;

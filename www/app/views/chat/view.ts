@@ -1,5 +1,5 @@
-import { userStatus } from '#core/chats';
 import { findMessage } from '#core/loaded';
+import { userStatus } from '#core/presence';
 import { state } from '#core/state';
 import type { Chat, Message, Topic, User } from '#core/types';
 import { $ } from '#kit/html';

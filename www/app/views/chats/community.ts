@@ -1,7 +1,8 @@
 import { pickUsers } from '#components/pickers';
-import { api, upload } from '#core/api';
+import { api } from '#core/api';
 import { upsertChat } from '#core/chats';
 import type { Chat, User } from '#core/types';
+import { upload } from '#core/upload';
 import { busy, showError } from '#kit/actions';
 import { compressImage, pickFiles } from '#kit/files';
 import { $, $$, fill, html } from '#kit/html';

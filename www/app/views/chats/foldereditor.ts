@@ -1,4 +1,5 @@
-import { faceOf, sortedChats } from '#core/chats';
+import { sortedChats } from '#core/chatorder';
+import { faceOf } from '#core/presence';
 import type { Folder, FolderRule } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { bus } from '#core/bus';
-import { changeChat, sortedChats, upsertChat } from '#core/chats';
+import { sortedChats } from '#core/chatorder';
+import { changeChat, upsertChat } from '#core/chats';
 import { onMessage } from '#core/messages';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';

@@ -1,6 +1,6 @@
 import { perFrame } from '#core/async';
 import { bus } from '#core/bus';
-import { compareChats, isListed } from '#core/chats';
+import { compareChats, isListed } from '#core/chatorder';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { type Html, h } from '#kit/html';

@@ -1,6 +1,7 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { markRead, removeChat, upsertChat } from '#core/chats';
+import { removeChat, upsertChat } from '#core/chats';
+import { markRead } from '#core/readmarks';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';

@@ -1,7 +1,8 @@
 import { perFrame } from '#core/async';
 import { bus } from '#core/bus';
-import { compareChats, isListed, peerOf } from '#core/chats';
+import { compareChats, isListed } from '#core/chatorder';
 import { firstWord } from '#core/format';
+import { peerOf } from '#core/presence';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { avatar } from '#kit/avatar';

@@ -1,9 +1,10 @@
-import { peerOf, typingText } from '#core/chats';
 import { firstWord, shortTime } from '#core/format';
 import { ls } from '#core/ls';
+import { peerOf } from '#core/presence';
 import { previewText } from '#core/preview';
 import { isMe, state } from '#core/state';
 import type { Chat } from '#core/types';
+import { typingText } from '#core/typing';
 import { avatar } from '#kit/avatar';
 import { $, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,7 +1,7 @@
 import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
 import { bus } from '#core/bus';
-import { sortedChats } from '#core/chats';
+import { sortedChats } from '#core/chatorder';
 import { firstWord, shortTime } from '#core/format';
 import { plainText } from '#core/plaintext';
 import { state } from '#core/state';

@@ -1,6 +1,6 @@
 import { opener } from '#core/async';
 import { bus } from '#core/bus';
-import { sortedChats } from '#core/chats';
+import { sortedChats } from '#core/chatorder';
 import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { skeletonList } from '#kit/people';

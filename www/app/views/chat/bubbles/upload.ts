@@ -1,6 +1,6 @@
 import { fsize } from '#core/format';
 import type { Message } from '#core/types';
-import { label, percent, type UploadJob } from '#core/uploads';
+import { percent, type UploadJob, uploadLabel } from '#core/uploadjobs';
 import { $, $$, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 
@@ -22,5 +22,5 @@ export function paintProgress(row: HTMLElement, fraction: number, job?: UploadJo
   $('.progress', row)?.style.setProperty('--p', String(fraction));
   for (const line of $$('[data-percent]', row)) line.textContent = percent(fraction);
   for (const line of $$('[data-bytes]', row)) line.textContent = job?.total ? fsize(job.loaded) : '';
-  for (const line of $$('[data-status]', row)) line.textContent = `Загрузка… ${job ? label(job) : percent(fraction)}`;
+  for (const line of $$('[data-status]', row)) line.textContent = `Загрузка… ${job ? uploadLabel(job) : percent(fraction)}`;
 }

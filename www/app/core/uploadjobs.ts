@@ -1,6 +1,7 @@
 import { bus } from './bus';
 import { fsize } from './format';
 import { native } from './platform';
+import { holdingServer } from './regions';
 
 /** One running upload, named by the temporary id of the message that waits for it. */
 export interface UploadJob {
@@ -16,24 +17,25 @@ export interface UploadJob {
   started: number;
 }
 
-export const jobs = new Map<number, UploadJob>();
+export const uploadJobs = new Map<number, UploadJob>();
 
 function changed(): void {
-  window.__vxqUploading = jobs.size > 0;
-  native('setUploading', jobs.size > 0);
+  if (uploadJobs.size) holdingServer.add('uploads');
+  else holdingServer.delete('uploads');
+  native('setUploading', uploadJobs.size > 0);
   bus.emit('uploads:changed');
 }
 
 /** Registers an upload; whoever sends the file passes on the signal of the returned controller. */
-export function track(chatId: number, temp: number, name: string, total = 0): AbortController {
+export function trackUpload(chatId: number, temp: number, name: string, total = 0): AbortController {
   const ctrl = new AbortController();
-  jobs.set(temp, { temp, chatId, name, total, loaded: 0, p: 0, ctrl, started: Date.now() });
+  uploadJobs.set(temp, { temp, chatId, name, total, loaded: 0, p: 0, ctrl, started: Date.now() });
   changed();
   return ctrl;
 }
 
-export function progress(temp: number, p: number, loaded?: number, total?: number): void {
-  const job = jobs.get(temp);
+export function noteProgress(temp: number, p: number, loaded?: number, total?: number): void {
+  const job = uploadJobs.get(temp);
   if (!job) return;
   job.p = Math.min(1, Math.max(0, p));
   if (loaded !== undefined) job.loaded = loaded;
@@ -42,15 +44,15 @@ export function progress(temp: number, p: number, loaded?: number, total?: numbe
 }
 
 /** The upload is over, whatever its end. */
-export function done(temp: number): void {
-  if (jobs.delete(temp)) changed();
+export function endUpload(temp: number): void {
+  if (uploadJobs.delete(temp)) changed();
 }
 
-export const cancel = (temp: number | string): void => jobs.get(Number(temp))?.ctrl.abort();
+export const cancelUpload = (temp: number | string): void => uploadJobs.get(Number(temp))?.ctrl.abort();
 
 export const percent = (fraction: number): string => `${Math.min(99, Math.round(fraction * 100))}%`;
 
-export function label(job: UploadJob): string {
+export function uploadLabel(job: UploadJob): string {
   const bytes = job.total ? `${fsize(job.loaded || job.p * job.total)} из ${fsize(job.total)} · ` : '';
   return bytes + percent(job.p);
 }

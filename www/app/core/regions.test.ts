@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { chooseRegion, type Measurement } from './servers';
+import { chooseRegion, type Measurement } from './regions';
 
 const at = (url: string, region: string, ms: number): Measurement => ({ url, region, ms, region_name: region });
 
