@@ -5,22 +5,21 @@ import { loadMembers } from '#core/chats';
 import type { Events } from '#core/events';
 import { findMessage } from '#core/loaded';
 import { isMe, state } from '#core/state';
-import type { Chat } from '#core/types';
+import type { Chat, Message } from '#core/types';
 import { toast } from '#kit/toast';
 import { openChat } from '#screens';
-import { onListActs } from './acts';
-import { forgetMessage } from './bars';
-import { renderComposer } from './composer';
-import { appendMsg, confirmRow, nameDays, removeRow, renderAll, updateRow } from './draw';
-import { attachGestures } from './gestures';
-import { memberTag, renderHead, renderPinned, renderStatus } from './head';
-import { loadList, markRead, moved, refreshList, renderToEnd, toEnd } from './list';
-import { setProgress } from './media';
-import { setRead } from './meta';
-import { watchScroll } from './scroll';
-import { toggleSel } from './select';
-import { applyTheme } from './theme';
-import { fetchTopic } from './topic';
+import { setRead } from './bubbles/meta';
+import { renderComposer } from './composer/composer';
+import { forgetMessage } from './composer/replybar';
+import { memberTag, renderHead, renderPinned, renderStatus } from './head/head';
+import { applyTheme } from './head/theme';
+import { fetchTopic } from './head/topic';
+import { appendMsg, confirmRow, nameDays, removeRow, renderAll, showProgress, updateRow } from './list/draw';
+import { attachGestures } from './list/gestures';
+import { loadList, markRead, moved, refreshList, renderToEnd, toEnd } from './list/load';
+import { watchScroll } from './list/scroll';
+import { onListActs } from './menu/acts';
+import { toggleSel } from './menu/select';
 import type { ChatView } from './view';
 
 /** Lets the conversation follow what happens in its chat, as long as its page is open. */
@@ -43,13 +42,13 @@ export function bind(view: ChatView): void {
       return renderToEnd(view);
     }
     if (message.id !== null) markRead(view);
-    const markup = message.sender?.is_bot && message.reply_markup;
-    if (markup && (markup.keyboard || markup.remove_keyboard)) renderComposer(view);
+    followBot(view, message);
   });
   on('msg:replace', ({ temp, msg }) => msg.chat_id === id && confirmRow(view, temp, msg));
   on('msg:remove', ({ chat_id, temp }) => {
     const row = chat_id === id && view.pendingRow(temp);
     if (row) removeRow(view, row);
+    followBot(view);
   });
   on('msgs:reload', (chatId) => chatId === id && reload(view));
   on('msg:edit', (message) => message.chat_id === id && updateRow(view, message));
@@ -68,7 +67,7 @@ export function bind(view: ChatView): void {
     for (const message of state.msgs.get(id) ?? [])
       if (message.type === 'location' && message.media?.live && (message.media.until ?? 0) > Date.now() - 60_000) updateRow(view, message);
   });
-  on('upload:progress', (job) => job.chatId === id && setProgress(view, job.temp, job.p, job));
+  on('upload:progress', (job) => showProgress(view, job));
 
   on('minute', () => {
     renderStatus(view);
@@ -111,6 +110,12 @@ export function bind(view: ChatView): void {
   watchScroll(view, () => moved(view));
   onListActs(view);
   attachGestures(view);
+}
+
+/** A bot's messages bring and take its keyboard; the first one of all takes the place of the button that starts the bot. */
+function followBot(view: ChatView, message?: Message): void {
+  const markup = message?.sender?.is_bot && message.reply_markup;
+  if ((markup && (markup.keyboard || markup.remove_keyboard)) || (view.chat.peer?.is_bot && !message?.sender?.is_bot)) renderComposer(view);
 }
 
 function closeGone(view: ChatView): void {

@@ -10,12 +10,13 @@ import type { Chat, User } from '#core/types';
 import { showError } from '#kit/actions';
 import { ensureUnlocked, type OpenChat, openForum, openServer } from '#screens';
 import { bind } from './bind';
-import { focusComposer, renderComposer } from './composer';
-import { watchEarnings } from './earn';
-import { jumpOrLoad, loadList, resumeList } from './list';
+import { renderComposer } from './composer/composer';
+import { focusComposer } from './composer/field';
+import { watchEarnings } from './head/earn';
+import { applyTheme } from './head/theme';
+import { fetchTopic, topicOf } from './head/topic';
+import { jumpOrLoad, loadList, resumeList } from './list/load';
 import { buildPage, deskInput } from './page';
-import { applyTheme } from './theme';
-import { fetchTopic, topicOf } from './topic';
 import { ChatView, openPages } from './view';
 
 /** What of a closed conversation stays loaded, so that it opens at once the next time. */

@@ -6,12 +6,13 @@ import { icon } from '#kit/icons';
 import { overlayStack } from '#kit/overlays';
 import { type PushOptions, push, stack } from '#kit/pages';
 import { chatMenuOf, joinGroupCall, openChatInfo, openUser, startCall } from '#screens';
-import { isVisual } from './batches';
-import { focusComposer, renderComposer } from './composer';
-import { renderHead, renderPinned } from './head';
-import { jumpOrLoad, loadList, toEnd } from './list';
-import { sendSticker } from './send';
-import { addAttachments } from './tray';
+import { renderComposer } from './composer/composer';
+import { focusComposer } from './composer/field';
+import { addAttachments } from './composer/tray';
+import { renderHead, renderPinned } from './head/head';
+import { jumpOrLoad, loadList, toEnd } from './list/load';
+import { isVisual } from './sending/batches';
+import { sendSticker } from './sending/send';
 import { type ChatView, openPages } from './view';
 
 /** Builds the page of a conversation, puts it on the stack and draws everything but the messages. */

@@ -4,8 +4,8 @@ import { state } from '#core/state';
 import type { Chat, Message, Topic, User } from '#core/types';
 import { $ } from '#kit/html';
 import { type PageEntry, stack } from '#kit/pages';
-import type { Place } from './scroll';
-import type { Attachment, TrayOptions } from './tray';
+import type { Attachment, TrayOptions } from './composer/tray';
+import type { Place } from './list/scroll';
 
 /** The open conversation page of each chat, the newest one where there are two. */
 export const openPages = new Map<number, ChatView>();

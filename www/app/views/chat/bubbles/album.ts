@@ -1,10 +1,10 @@
 import type { AlbumItem } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { metaHtml } from '../meta';
 import { type Body, headBlock, textBlock } from './frame';
 import { heldBack } from './held';
 import { firstFrame, picture } from './media';
+import { metaHtml } from './meta';
 import { isUploading, uploadCover } from './upload';
 
 /** Columns for one, two, three and four pictures; more stand in threes. */

@@ -5,9 +5,9 @@ import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { nameHtml } from '#kit/names';
 import { richText } from '#kit/richtext';
-import { memberTag } from '../head';
-import { metaHtml } from '../meta';
+import { memberTag } from '../head/head';
 import type { ChatView } from '../view';
+import { metaHtml } from './meta';
 
 /** What the body of a bubble is drawn from. */
 export interface Frame {

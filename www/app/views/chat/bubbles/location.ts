@@ -4,9 +4,9 @@ import type { MessageMedia } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { metaHtml } from '../meta';
 import { type Body, headBlock } from './frame';
 import { dsLoaded } from './held';
+import { metaHtml } from './meta';
 
 /** Whether a place is still being followed. */
 const liveOn = ({ live, stopped, until = 0 }: MessageMedia): boolean => !!live && !stopped && until > Date.now();

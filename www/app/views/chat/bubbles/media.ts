@@ -3,10 +3,10 @@ import { dur, fsize } from '#core/format';
 import type { MessageMedia } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { metaHtml } from '../meta';
 import { fit } from './fit';
 import { type Body, headBlock, textBlock } from './frame';
 import { heldBack } from './held';
+import { metaHtml } from './meta';
 import { isUploading, uploadCover } from './upload';
 
 const CAPTIONED = 230;

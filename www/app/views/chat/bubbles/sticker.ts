@@ -1,9 +1,9 @@
 import type { MessageMedia } from '#core/types';
 import { animEmoji } from '#kit/emoji';
 import { type Html, html } from '#kit/html';
-import { metaHtml } from '../meta';
 import { type Body, headBubble } from './frame';
 import { picture } from './media';
+import { metaHtml } from './meta';
 
 const moving = ({ kind, url = '' }: MessageMedia): boolean => /^(tgs|webm)$/.test(kind ?? '') || /\.(tgs|webm)$/.test(url);
 

@@ -2,8 +2,8 @@ import { emojiCount, graphemes } from '#core/plaintext';
 import { previewText } from '#core/preview';
 import { animEmoji } from '#kit/emoji';
 import { html } from '#kit/html';
-import { metaHtml } from '../meta';
 import { type Body, textBlock } from './frame';
+import { metaHtml } from './meta';
 
 /** The size of one, two and three emoji that stand alone. */
 const SIZES = [128, 84, 68];

@@ -17,10 +17,11 @@ export const uploadCover = (): Html => html`<div class="m-upload">
 </div>`;
 
 /** Shows in a pending row how much of its file has gone. */
-export function paintProgress(row: HTMLElement, fraction: number, job?: UploadJob): void {
+export function paintProgress(row: HTMLElement, job: UploadJob): void {
+  const { p: fraction } = job;
   $('.m-upload circle + circle', row)?.setAttribute('stroke-dashoffset', String(AROUND * (1 - fraction)));
   $('.progress', row)?.style.setProperty('--p', String(fraction));
   for (const line of $$('[data-percent]', row)) line.textContent = percent(fraction);
-  for (const line of $$('[data-bytes]', row)) line.textContent = job?.total ? fsize(job.loaded) : '';
-  for (const line of $$('[data-status]', row)) line.textContent = `Загрузка… ${job ? uploadLabel(job) : percent(fraction)}`;
+  for (const line of $$('[data-bytes]', row)) line.textContent = job.total ? fsize(job.loaded) : '';
+  for (const line of $$('[data-status]', row)) line.textContent = `Загрузка… ${uploadLabel(job)}`;
 }

@@ -2,9 +2,9 @@ import { mediaUrl } from '#core/address';
 import { dur } from '#core/format';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { metaHtml } from '../meta';
 import { AROUND } from '../players/videonote';
 import { type Body, headBubble } from './frame';
+import { metaHtml } from './meta';
 import { isUploading, uploadCover } from './upload';
 
 export const videonote: Body = (frame) => {

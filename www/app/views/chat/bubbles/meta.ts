@@ -1,0 +1,31 @@
+import { dayMonth, fnum, hm } from '#core/format';
+import type { Message } from '#core/types';
+import { $, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import type { ChatView } from '../view';
+
+const WAITING = icon('clock', 14);
+const SENT = icon('check', 16);
+const READ = icon('checks', 16, 'tick');
+
+function tick(view: ChatView, message: Message): Html {
+  if (message.pending || message.id === null) return WAITING;
+  return (view.chat.peer_read_id ?? 0) >= message.id ? READ : SENT;
+}
+
+/** The time of a message and what goes with it. It floats at the end of a text, lies `over` a picture or stands `below` a sticker. */
+export function metaHtml(view: ChatView, message: Message, own: boolean, place: '' | 'over' | 'below' = ''): Html {
+  const { imported } = message;
+  const words = [view.isChannel && fnum(message.views ?? 0), message.edited_at && 'изм.', hm(message.created_at)];
+  return html`<span class="${place ? `meta ${place}` : 'meta'}">${
+    imported && html`<span class="tag" title="Импортировано">импорт</span>`
+  }${view.isChannel && icon('eye', 14)}${words.filter(Boolean).join(' ')}${own && !imported && !view.chat.saved && tick(view, message)}</span>`;
+}
+
+/** Shows a row's message as read, in place. */
+export function setRead(row: HTMLElement): void {
+  $('.meta > [data-i="check"]', row)?.replaceWith(h(READ));
+}
+
+/** "5 мая", and the time unless it is about the whole day. */
+export const whenLabelShort = (time: number, allDay?: boolean): string => dayMonth(time) + (allDay ? '' : `, ${hm(time)}`);

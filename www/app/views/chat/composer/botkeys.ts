@@ -1,0 +1,99 @@
+import { state } from '#core/state';
+import type { InlineButton, Message } from '#core/types';
+import { fill, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { actionSheet } from '#kit/sheet';
+import { haptic } from '#kit/touch';
+import { isReady, openWebApp } from '#screens';
+import { sendText } from '../sending/send';
+import type { ChatView } from '../view';
+
+/** The buttons that a bot puts around the field: its menu beside it, its reply keyboard below. */
+export const botActs = (view: ChatView) => ({
+  menu: () => void openMenu(view),
+  keys: () => toggleKeys(view),
+  key: (pressed: HTMLElement) => pressKey(view, pressed),
+});
+
+const menuOf = ({ chat }: ChatView) => {
+  const bot = chat.type === 'private' && chat.peer?.is_bot ? chat.peer : null;
+  return {
+    app: bot?.bot_menu?.type === 'web_app' && isReady(openWebApp) ? { ...bot.bot_menu, botId: bot.id } : null,
+    commands: bot?.bot_commands ?? [],
+  };
+};
+
+/** Draws the menu button: the bot's application, or else its commands. */
+export function renderMenu(view: ChatView): void {
+  const { app, commands } = menuOf(view);
+  const label = app ? app.text || 'Открыть' : 'Меню';
+  const pictured = /\p{Extended_Pictographic}/u.test(label);
+  const content = html`${!pictured && icon(app ? 'globe' : 'cmd', 18)}${label}`;
+  fill(view.$('.c-menu')!, app || commands.length ? content : html``);
+  makeRoom(view);
+}
+
+/** The menu button leaves its place to what the user types. */
+export function makeRoom(view: ChatView): void {
+  const menu = view.$('.c-menu')!;
+  menu.hidden = !menu.childNodes.length || !!view.ta?.value.trim();
+}
+
+async function openMenu(view: ChatView): Promise<void> {
+  const { app, commands } = menuOf(view);
+  haptic(8);
+  if (app) return openWebApp({ botId: app.botId, chatId: view.id, source: 'menu' });
+  const items = commands.map(({ command, description }) => ({ label: `/${command}`, sub: description, icon: 'cmd' as const }));
+  const picked = await actionSheet(items, 'Команды бота');
+  if (picked) await sendText(view, picked);
+}
+
+/** The newest message of a bot that brings a reply keyboard, unless a later one took it away. */
+export function keyboardOf(chatId: number): Message | null {
+  const decides = ({ sender, reply_markup: markup }: Message) => sender?.is_bot && (markup?.keyboard || markup?.remove_keyboard);
+  const message = state.msgs.get(chatId)?.findLast(decides);
+  return message?.reply_markup?.remove_keyboard ? null : (message ?? null);
+}
+
+const keysOf = (message: Message | null | undefined): InlineButton[][] =>
+  (message?.reply_markup?.keyboard ?? [])
+    .map((row) => row.filter((key) => !key.web_app || isReady(openWebApp)))
+    .filter((row) => row.length);
+
+/** The message whose keyboard shows. */
+const shown = new WeakMap<ChatView, Message | null>();
+
+/** Draws the reply keyboard. A new one opens; one that the user has closed stays closed. */
+export function renderKeys(view: ChatView): void {
+  const area = view.$('.c-keys');
+  // A part of the history says nothing about the keyboard of now.
+  if (!area || state.partial.has(view.id)) return;
+  const message = keyboardOf(view.id);
+  shown.set(view, message);
+  const rows = keysOf(message);
+  view.$('[data-act="keys"]')!.hidden = !rows.length;
+  const mark = rows.length ? String(message?.id) : '';
+  if ((area.dataset.of ?? '') === mark) return;
+  area.dataset.of = mark;
+  area.hidden = !rows.length;
+  const key = ({ text, web_app: app }: InlineButton, row: number, at: number) =>
+    html`<button class="kb" data-act="key" data-at="${row},${at}">${text}${app && icon('globe', 12)}</button>`;
+  fill(area, html`<div class="ikb">${rows.map((keys, row) => html`<div>${keys.map((one, at) => key(one, row, at))}</div>`)}</div>`);
+}
+
+export function toggleKeys(view: ChatView, open = !!view.$('.c-keys')?.hidden): void {
+  view.$('.c-keys')!.hidden = !open;
+}
+
+function pressKey(view: ChatView, pressed: HTMLElement): void {
+  const message = shown.get(view);
+  const [row, at] = pressed.dataset.at!.split(',').map(Number);
+  const key = keysOf(message)[row]?.[at];
+  if (!message || !key) return;
+  if (key.web_app) {
+    const { url } = key.web_app;
+    return openWebApp({ botId: message.sender!.id, url, chatId: view.id, source: 'keyboard', buttonText: key.text });
+  }
+  void sendText(view, key.text);
+  if (message.reply_markup?.one_time_keyboard) toggleKeys(view, false);
+}

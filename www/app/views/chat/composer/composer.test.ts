@@ -1,0 +1,293 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { bus } from '#core/bus';
+import { saveSettings } from '#core/settings';
+import { state } from '#core/state';
+import type { Chat, Message } from '#core/types';
+import { $, h, html } from '#kit/html';
+import { push } from '#kit/pages';
+import { sendFiles } from '../sending/media';
+import { submit } from '../sending/send';
+import { ChatView } from '../view';
+import { pastedFiles, renderComposer, sendsOn } from './composer';
+import { setEdit, setReply } from './replybar';
+import { standing } from './standing';
+
+let view: ChatView;
+let answer: (path: string, body: unknown) => Response | Promise<Response>;
+
+const message = (id: number, text: string): Message => ({
+  id,
+  chat_id: 7,
+  type: 'text',
+  text,
+  created_at: 1,
+  sender: { id: 2, name: 'Лена' },
+});
+
+function open(chat: Partial<Chat> = {}): ChatView {
+  view = new ChatView({ id: 7, type: 'private', title: 'Лена', member: true, ...chat });
+  view.el = h(html`<section class="page"><div class="msgs"><div class="msg-list"></div></div><div class="composer"></div></section>`);
+  view.scroller = view.$('.msgs')!;
+  view.list = view.$('.msg-list')!;
+  view.entry = push(view.el);
+  renderComposer(view);
+  return view;
+}
+
+function type(text: string): void {
+  view.ta!.value = text;
+  view.ta!.dispatchEvent(new Event('input'));
+}
+
+const bar = (): string | undefined => {
+  const element = view.$('.c-bar');
+  return element?.hidden ? undefined : element?.textContent?.trim().replace(/\s+/g, ' ');
+};
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="app"></div>';
+  state.me = { id: 1, name: 'Я' };
+  answer = () => new Response('{"error":"Слишком часто"}', { status: 429 });
+  vi.stubGlobal('fetch', async (path: string, init?: RequestInit) => answer(path, init?.body && JSON.parse(String(init.body))));
+});
+
+afterEach(() => {
+  view?.entry.close(true);
+  state.msgs.clear();
+  localStorage.clear();
+  vi.unstubAllGlobals();
+});
+
+const channel = { type: 'channel', role: 'member' } as const;
+const bot = { peer: { id: 5, name: 'Бот', is_bot: true } };
+
+test.each<[chat: Partial<Chat>, stands: string]>([
+  [{}, 'field'],
+  [{ type: 'group', role: 'member' }, 'field'],
+  [{ type: 'group', member: false }, 'join'],
+  [{ ...channel, member: false, sub_price: 99 }, 'paid'],
+  [{ ...channel, member: false, sub_price: 0 }, 'join'],
+  [channel, 'mute'],
+  [{ ...channel, role: 'admin' }, 'field'],
+  [{ i_blocked: true, write_restricted: true }, 'blocked'],
+  [{ write_restricted: true }, 'restricted'],
+  [{ type: 'secret' }, 'secret'],
+  [bot, 'start'],
+])('%o shows %s', (chat, stands) => {
+  const view = new ChatView({ id: 7, type: 'private', title: '', member: true, ...chat });
+  view.loaded = true;
+  expect(standing(view)).toBe(stands);
+});
+
+test('a closed topic is open to admins', () => {
+  const view = new ChatView({ id: 7, type: 'group', title: '', member: true, role: 'member' });
+  view.topic = { id: 3, closed: true };
+  expect(standing(view)).toBe('closed');
+  view.chat.role = 'admin';
+  expect(standing(view)).toBe('field');
+});
+
+test.each<[press: Partial<KeyboardEvent>, enterSend: boolean, touch: boolean, sends: boolean]>([
+  [{}, false, false, true],
+  [{}, false, true, false],
+  [{}, true, true, true],
+  [{ shiftKey: true }, true, false, false],
+  [{ isComposing: true }, true, false, false],
+  [{ keyCode: 229 }, true, false, false],
+  [{ key: 'a' }, true, false, false],
+])('Enter %o, sending on Enter %s, touch %s: %s', (press, enterSend, touch, sends) => {
+  saveSettings({ enterSend });
+  vi.stubGlobal('matchMedia', () => ({ matches: touch }));
+  expect(sendsOn({ key: 'Enter', shiftKey: false, isComposing: false, keyCode: 13, ...press })).toBe(sends);
+});
+
+test('a picture beside copied text stays out', () => {
+  const clipboard = new DataTransfer();
+  clipboard.items.add(new File(['x'], 'image.png', { type: 'image/png' }));
+  expect(pastedFiles(clipboard)).toHaveLength(1);
+  clipboard.setData('text/html', '<b>Смета</b>');
+  expect(pastedFiles(clipboard)).toHaveLength(1);
+  clipboard.setData('text/plain', 'Смета');
+  expect(pastedFiles(clipboard)).toHaveLength(0);
+});
+
+test('text, caret, focus and bars outlive whatever else stands in the place of the field', () => {
+  open();
+  setReply(view, message(4, 'Во сколько?'));
+  type('В семь');
+  view.ta!.setSelectionRange(2, 2);
+  renderComposer(view);
+  expect(document.activeElement).toBe(view.ta);
+  expect(view.ta!.selectionStart).toBe(2);
+  expect(bar()).toBe('Лена Во сколько?');
+
+  view.chat.write_restricted = true;
+  renderComposer(view);
+  expect(view.ta).toBeNull();
+  expect($('.composer-note', view.el)?.checkVisibility()).toBe(true);
+  view.chat.write_restricted = false;
+  renderComposer(view);
+  expect(view.ta!.value).toBe('В семь');
+  expect(view.$('.composer-note')).toBeNull();
+  expect(bar()).toBe('Лена Во сколько?');
+});
+
+test('an edit leaves the draft and the reply alone', () => {
+  open();
+  setReply(view, message(4, 'Во сколько?'));
+  type('В се');
+  setEdit(view, message(5, 'Старый текст'));
+  expect(view.ta!.value).toBe('Старый текст');
+  expect(bar()).toBe('Редактирование Старый текст');
+  type('Новый текст');
+  renderComposer(view);
+  expect(bar()).toBe('Редактирование Старый текст');
+
+  view.$('[data-act="unbar"]')!.click();
+  expect(view.ta!.value).toBe('В се');
+  expect(bar()).toBe('Лена Во сколько?');
+
+  // The next visit finds the draft, not the edit.
+  setEdit(view, message(5, 'Старый текст'));
+  type('Новый текст');
+  view.entry.close(true);
+  expect(open().ta!.value).toBe('В се');
+});
+
+test('a text that another tab has sent is not left in the field', () => {
+  open();
+  const elsewhere = (text: string | null) => {
+    if (text === null) localStorage.removeItem('qx_draft_7');
+    else localStorage.setItem('qx_draft_7', JSON.stringify(text));
+    dispatchEvent(new StorageEvent('storage', { key: 'qx_draft_7' }));
+  };
+  elsewhere('Привет');
+  expect(view.ta!.value).toBe('Привет');
+  setEdit(view, message(5, 'Старый текст'));
+  elsewhere(null);
+  expect(view.ta!.value).toBe('Старый текст');
+  view.$('[data-act="unbar"]')!.click();
+  expect(view.ta!.value).toBe('');
+});
+
+test('a refused text and a refused edit come back, but never over what is typed meanwhile', async () => {
+  open();
+  setReply(view, message(4, 'Во сколько?'));
+  type('Привет');
+  submit(view);
+  expect(view.ta!.value).toBe('');
+  expect(bar()).toBeUndefined();
+  await vi.waitFor(() => expect(view.ta!.value).toBe('Привет'));
+  await vi.waitFor(() => expect(bar()).toBe('Лена Во сколько?'));
+
+  submit(view);
+  type('Другое');
+  await vi.waitFor(() => expect(state.msgs.get(7)).toEqual([]));
+  expect(view.ta!.value).toBe('Другое');
+
+  setEdit(view, message(5, 'Старый текст'));
+  type('Новый текст');
+  submit(view);
+  expect(view.ta!.value).toBe('Другое');
+  await vi.waitFor(() => expect(view.ta!.value).toBe('Новый текст'));
+  expect(bar()).toBe('Редактирование Старый текст');
+});
+
+test('a text refused after it had waited comes back where one reads, or after the edit', () => {
+  open();
+  const refuse = (text: string) => bus.emit('outbox:refused', { chatId: 7, text, error: 'Слишком часто' });
+  refuse('Привет');
+  expect(view.ta!.value).toBe('Привет');
+  refuse('Ещё одно');
+  expect(view.ta!.value).toBe('Привет');
+  type('');
+  setEdit(view, message(5, 'Старый текст'));
+  refuse('Пока');
+  expect(view.ta!.value).toBe('Старый текст');
+  view.$('[data-act="unbar"]')!.click();
+  expect(view.ta!.value).toBe('Пока');
+});
+
+test('a chat that is open twice has one draft', () => {
+  const below = open();
+  type('Привет');
+  open();
+  expect(view.ta!.value).toBe('Привет');
+  submit(view);
+  view.entry.close(true);
+  expect(below.ta!.value).toBe('');
+  view = below;
+});
+
+test('the reply goes with the picture, however soon a text follows', async () => {
+  open();
+  const answered: Record<string, number | undefined> = {};
+  bus.on('msg:new', ({ text = '', reply_to }) => void (answered[text] = reply_to?.id), view);
+  setReply(view, message(4, 'Где вы?'));
+  const sent = sendFiles(view, [new File(['x'], 'a.jpg', { type: 'image/jpeg' })], false, 0, {}, 'Здесь');
+  expect(bar()).toBeUndefined();
+  type('Ждём');
+  submit(view);
+  await sent.catch(() => {});
+  expect(answered).toEqual({ Здесь: 4, Ждём: undefined });
+});
+
+test.each([
+  [500, 1],
+  [413, 0],
+])('after %i, the caption and the reply come back with %i file', async (status, files) => {
+  class Refused extends EventTarget {
+    status = status;
+    responseText = '';
+    upload = {};
+    onload?: () => void;
+    open() {}
+    setRequestHeader() {}
+    send = () => this.onload?.();
+  }
+  vi.stubGlobal('XMLHttpRequest', Refused);
+  open();
+  setReply(view, message(4, 'Где вы?'));
+  const sent = sendFiles(view, [new File(['x'], 'a.pdf')], true, 0, {}, 'Здесь');
+  await expect(sent).rejects.toThrow('Ошибка загрузки');
+  expect(view.ta!.value).toBe('Здесь');
+  expect(bar()).toBe('Лена Где вы?');
+  await vi.waitFor(() => expect(view.att).toHaveLength(files));
+});
+
+test('the reply keyboard of a bot comes, sends, closes and goes', async () => {
+  const says = (id: number, reply_markup: Message['reply_markup']): void => {
+    state.msgs.set(7, [...(state.msgs.get(7) ?? []), { ...message(id, 'Куда?'), sender: bot.peer, reply_markup }]);
+    renderComposer(view);
+  };
+  const keys = () => [...view.el.querySelectorAll<HTMLElement>('.kb')].filter((key) => key.checkVisibility()).map((key) => key.textContent);
+  open(bot);
+  says(1, { keyboard: [[{ text: 'Лес' }, { text: 'Море' }]], one_time_keyboard: true });
+  says(2, { inline_keyboard: [[{ text: 'Карта', url: 'https://example.org' }]] });
+  expect(keys()).toEqual(['Лес', 'Море']);
+
+  const sent = vi.fn(() => new Response('{"error":"Слишком часто"}', { status: 429 }));
+  answer = sent;
+  view.el.querySelectorAll<HTMLElement>('.kb')[1].click();
+  expect(keys()).toEqual([]);
+  await vi.waitFor(() => expect(sent).toHaveBeenCalledWith(expect.stringMatching(/messages$/), expect.objectContaining({ text: 'Море' })));
+  view.$('[data-act="keys"]')!.click();
+  expect(keys()).toEqual(['Лес', 'Море']);
+
+  says(3, { remove_keyboard: true });
+  expect(keys()).toEqual([]);
+  expect(view.$('[data-act="keys"]')!.checkVisibility()).toBe(false);
+});
+
+test('nothing goes into a secret chat in clear', async () => {
+  const sent = vi.fn(() => new Response('{}'));
+  answer = sent;
+  open({ type: 'secret' });
+  expect(view.ta).toBeNull();
+  const { sendText, sendSticker } = await import('../sending/send');
+  await sendText(view, 'Тайна');
+  await sendSticker(view, { emoji: '👋' });
+  await expect(sendFiles(view, [new File(['x'], 'a.txt')])).rejects.toThrow('Секретные');
+  expect(sent).not.toHaveBeenCalled();
+  expect(state.msgs.get(7)).toBeUndefined();
+});

@@ -1,0 +1,147 @@
+import { after } from '#core/async';
+import { settings } from '#core/settings';
+import { socket } from '#core/socket';
+import { state } from '#core/state';
+import { onActs } from '#kit/actions';
+import { autoGrow } from '#kit/autogrow';
+import { $, $$, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { scrollBottom } from '../list/scroll';
+import { submit } from '../sending/send';
+import type { ChatView } from '../view';
+import { attachMenu } from './attach';
+import { botActs, makeRoom, renderKeys, renderMenu } from './botkeys';
+import { keepDraft, openDraft } from './drafts';
+import { updateBtn } from './field';
+import { closeBar, renderBar } from './replybar';
+import { INSTEAD, standing, standingActs } from './standing';
+import { addAttachments, renderTray, trayActs } from './tray';
+
+/** What grows beside the field: suggestions, a formatting bar. Each lives as long as the view's signal. */
+const ADD_ONS: ((view: ChatView, field: HTMLTextAreaElement) => void)[] = [];
+
+/**
+ * Brings the foot of the conversation in line with the chat, in the page's `.composer` element. The field is built once
+ * and only hidden while something else stands there, so text, caret, focus and whatever is attached to it stay.
+ */
+export function renderComposer(view: ChatView): void {
+  const foot = view.$('.composer');
+  if (!foot) return;
+  if (!foot.childElementCount) bindFoot(view, foot);
+  const stands = standing(view);
+  const open = stands === 'field';
+  if (open && !$('.c-box', foot)) buildField(view, foot);
+  for (const part of $$(':scope > :is(.c-box, .send)', foot)) part.hidden = !open;
+  view.ta = open ? $<HTMLTextAreaElement>('textarea', foot) : null;
+  $(':scope > .c-instead', foot)?.remove();
+  if (!open) {
+    const instead = h(INSTEAD[stands](view));
+    instead.classList.add('c-instead');
+    foot.prepend(instead);
+    return;
+  }
+  view.ta!.placeholder = view.ta!.ariaLabel = view.isChannel ? 'Опубликовать…' : 'Сообщение';
+  renderMenu(view);
+  renderBar(view);
+  renderTray(view);
+  renderKeys(view);
+  updateBtn(view);
+}
+
+function bindFoot(view: ChatView, foot: HTMLElement): void {
+  const { signal } = view;
+  onActs(
+    foot,
+    {
+      send: () => submit(view),
+      attach: () => attachMenu(view),
+      unbar: () => closeBar(view),
+      ...trayActs(view),
+      ...botActs(view),
+      ...standingActs(view),
+    },
+    { signal },
+  );
+  // A press beside the field takes the focus from it, and the on-screen keyboard would fold up.
+  foot.addEventListener(
+    'mousedown',
+    (event) => {
+      const away = !(event.target as Element).closest('textarea, [data-act="attach"]');
+      if (away && view.ta && document.activeElement === view.ta) event.preventDefault();
+    },
+    { signal },
+  );
+}
+
+function buildField(view: ChatView, foot: HTMLElement): void {
+  foot.insertAdjacentHTML(
+    'beforeend',
+    html`<div class="c-box">
+        <div class="c-bar" hidden></div>
+        <div class="c-files" hidden></div>
+        <div class="line">
+          <button class="c-menu" data-act="menu" hidden></button><textarea rows="1" autocapitalize="sentences"></textarea>
+          <button class="icon-btn" data-act="keys" aria-label="Клавиатура бота" hidden>${icon('keyboard')}</button>
+          <button class="icon-btn" data-act="attach" aria-label="Прикрепить файл">${icon('clip')}</button>
+        </div>
+      </div>
+      <button class="send" data-act="send" aria-label="Отправить">${icon('send')}</button>
+      <div class="c-keys" hidden></div>`.toString(),
+  );
+  const field = $<HTMLTextAreaElement>('textarea', foot)!;
+  openDraft(view);
+  field.value = view.draft;
+  const refit = autoGrow(field);
+  let width = 0;
+  const sizes = new ResizeObserver(() => {
+    if (field.clientWidth && field.clientWidth !== width) refit();
+    width = field.clientWidth;
+  });
+  sizes.observe(field);
+  view.signal.addEventListener('abort', () => sizes.disconnect());
+
+  let typedAt = 0;
+  field.addEventListener('input', (event) => {
+    if (!view.editing) keepDraft(view, field.value);
+    updateBtn(view);
+    makeRoom(view);
+    // What the program writes into the field is nobody's typing.
+    if (!event.isTrusted || !field.value || Date.now() - typedAt <= 3000) return;
+    typedAt = Date.now();
+    socket.send('typing', { chat_id: view.id, kind: 'text' });
+  });
+  field.addEventListener('keydown', (event) => {
+    if (sendsOn(event)) submit(view);
+    else if (event.key === 'Escape' && !event.isComposing && (view.editing || view.reply)) closeBar(view);
+    else return;
+    event.preventDefault();
+  });
+  field.addEventListener('paste', (event) => {
+    const files = pastedFiles(event.clipboardData);
+    if (!files.length) return;
+    event.preventDefault();
+    addAttachments(view, files);
+  });
+  field.addEventListener('focus', () => {
+    field.enterKeyHint = settings.enterSend ? 'send' : 'enter';
+  });
+  field.addEventListener('pointerdown', () => {
+    if (document.activeElement === field) return;
+    // Whoever begins to write near the end sees it, once the on-screen keyboard has come up.
+    after(300, () => view.place.gap < 400 && !state.partial.has(view.id) && scrollBottom(view), view.signal);
+  });
+  for (const attach of ADD_ONS) attach(view, field);
+}
+
+/** Whether the key press sends. An Enter that ends a composition only takes over its word. */
+export function sendsOn(event: Pick<KeyboardEvent, 'key' | 'shiftKey' | 'isComposing' | 'keyCode'>): boolean {
+  // Safari ends the composition before it tells of the key, which then carries this code.
+  if (event.key !== 'Enter' || event.shiftKey || event.isComposing || event.keyCode === 229) return false;
+  return settings.enterSend || !matchMedia('(pointer: coarse)').matches;
+}
+
+/** Office programs put a picture of the copied text beside the text: the text is meant. */
+export function pastedFiles(data: DataTransfer | null): File[] {
+  const formatted = data?.types.includes('text/html') && data.getData('text/plain').trim();
+  return formatted ? [] : [...(data?.files ?? [])];
+}

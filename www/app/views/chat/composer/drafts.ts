@@ -1,0 +1,72 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import type { Events } from '#core/events';
+import { ls } from '#core/ls';
+import type { ChatView } from '../view';
+import { setText } from './field';
+
+/** The chat list shows what lies under the chat's own key; a forum topic keeps its draft apart. */
+const keyOf = ({ id, topicId }: ChatView): string => `draft_${id}${topicId === undefined ? '' : `_t${topicId}`}`;
+
+const uploads = new Map<number, ReturnType<typeof setTimeout>>();
+
+/** The conversations on the stack. One chat may be there twice, with one draft. */
+const open = new Set<ChatView>();
+
+/** Shows a draft that changed elsewhere. The text of a running edit stays until the edit ends. */
+function take(view: ChatView, text: string): void {
+  view.draft = text;
+  if (!view.editing) setText(view, text);
+}
+
+/** Takes up what was left unsent, and lets the chat list show what is left this time. */
+export function openDraft(view: ChatView): void {
+  const { signal } = view;
+  const kept = (): string => ls.get<string | null>(keyOf(view)) ?? '';
+  view.draft = kept();
+  open.add(view);
+  signal.addEventListener('abort', () => {
+    open.delete(view);
+    queueMicrotask(() => bus.emit('chats', view.id));
+  });
+  // What is written or sent in another tab must not be left in this one, to be sent again.
+  const follow = ({ key }: StorageEvent) => {
+    if (key?.endsWith(keyOf(view)) && kept() !== view.draft) take(view, kept());
+  };
+  addEventListener('storage', follow, { signal });
+  const refused = ({ chatId, text }: Events['outbox:refused']) => {
+    if (chatId === view.id && view.topicId === undefined && text) returnDraft(view, text);
+  };
+  bus.on('outbox:refused', refused, { signal });
+}
+
+/** Keeps the unsent text on this device at once, and on the service when the user pauses. */
+export function keepDraft(view: ChatView, text: string): void {
+  if (text === view.draft) return;
+  view.draft = text;
+  if (text) ls.set(keyOf(view), text);
+  else ls.del(keyOf(view));
+  for (const other of open) if (other !== view && keyOf(other) === keyOf(view)) take(other, text);
+  // The service knows one draft a chat, so those of topics stay here.
+  if (view.topicId !== undefined || view.isSecret) return;
+  clearTimeout(uploads.get(view.id));
+  // Leaving the chat doesn't stop it.
+  const timer = setTimeout(() => {
+    uploads.delete(view.id);
+    void api.put(`/api/drafts/${view.id}`, { text: view.draft, reply_to: view.reply?.id ?? null }).catch(() => {});
+  }, 1200);
+  uploads.set(view.id, timer);
+}
+
+/** Gives a text back that could not be sent, unless the user has gone on writing. Answers whether the field shows it. */
+export function returnDraft(view: ChatView, text: string): boolean {
+  const { aborted } = view.signal;
+  if (aborted ? ls.get(keyOf(view)) : view.draft.trim() || view.att.length) return false;
+  if (!aborted && !view.editing) {
+    setText(view, text);
+    return true;
+  }
+  keepDraft(view, text);
+  if (aborted) bus.emit('chats', view.id);
+  return false;
+}

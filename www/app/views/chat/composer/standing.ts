@@ -1,0 +1,80 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { fetchChat, upsertChat } from '#core/chats';
+import { state } from '#core/state';
+import type { Chat } from '#core/types';
+import { busy } from '#kit/actions';
+import { type Html, html } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { isReady, toggleBlock } from '#screens';
+import { sendText } from '../sending/send';
+import type { ChatView } from '../view';
+
+export type Standing = 'secret' | 'paid' | 'join' | 'blocked' | 'restricted' | 'closed' | 'mute' | 'start' | 'field';
+
+/** What stands at the foot of the conversation: the field, or what the user may do instead of writing. */
+export function standing(view: ChatView): Standing {
+  const { chat } = view;
+  if (view.isSecret) return 'secret';
+  if (!chat.member) return chat.sub_price ? 'paid' : 'join';
+  if (chat.i_blocked) return 'blocked';
+  if (chat.write_restricted) return 'restricted';
+  if (view.topicClosed) return 'closed';
+  if (!view.canPost) return 'mute';
+  const silent = view.loaded && !state.msgs.get(view.id)?.length;
+  return chat.type === 'private' && chat.peer?.is_bot && silent ? 'start' : 'field';
+}
+
+const button = (act: string, name: IconName, label: string): Html =>
+  html`<button class="btn" data-act="${act}">${icon(name, 20)}${label}</button>`;
+/** The one thing to do here. */
+const first = (act: string, label: string): Html => html`<button class="btn primary" data-act="${act}">${label}</button>`;
+const note = (name: IconName, text: string): Html => html`<div class="composer-note">${icon(name, 18)}<span>${text}</span></div>`;
+
+/** What stands in place of the field. */
+export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Html> = {
+  secret: () => note('lock', 'Секретные чаты пока не открываются в этой версии'),
+  paid: ({ chat }) => {
+    const price = `${chat.sub_price} ₽ / мес`;
+    return bus.heard('channel:subscribe')
+      ? button('subscribe', 'star', `Подписаться · ${price}`)
+      : note('star', `Платный канал · ${price}`);
+  },
+  join: ({ isChannel }) => first('join', isChannel ? 'Подписаться' : 'Вступить в группу'),
+  blocked: () => (isReady(toggleBlock) ? button('unblock', 'unlock', 'Разблокировать') : note('lock', 'Вы заблокировали пользователя')),
+  restricted: ({ peer }) =>
+    note('block', `${peer?.name ?? 'Пользователь'} занёс вас в чёрный список или ограничил круг лиц, которые могут ему писать`),
+  closed: ({ chat, topic }) => {
+    if (!chat.server) return note('lock', 'Тема закрыта — писать могут только администраторы');
+    return note('lock', topic?.closed ? 'Пишут только администраторы' : 'В этом канале у вас нет права писать');
+  },
+  mute: ({ chat }) => (chat.muted ? button('mute', 'bell', 'Включить звук') : button('mute', 'bellOff', 'Выключить звук')),
+  start: () => first('start', 'Запустить'),
+};
+
+/** What the chat's new record changes here follows from its event. */
+export const standingActs = (view: ChatView) => ({
+  subscribe: () => bus.emit('channel:subscribe', view.chat),
+  join: (pressed: HTMLElement) => void busy(pressed, () => join(view)),
+  mute: (pressed: HTMLElement) => void busy(pressed, () => toggleMute(view)),
+  unblock: (pressed: HTMLElement) => void busy(pressed, () => unblock(view)),
+  start: () => void sendText(view, '/start'),
+});
+
+async function join({ id, isChannel }: ChatView): Promise<void> {
+  upsertChat(await api.post<Chat>(`/api/chats/${id}/join`));
+  haptic(20);
+  toast(isChannel ? 'Вы подписались на канал 🎉' : 'Вы вступили в группу 🎉');
+}
+
+async function toggleMute({ id, chat }: ChatView): Promise<void> {
+  upsertChat(await api.post<Chat>(`/api/chats/${id}/settings`, { muted: !chat.muted }));
+}
+
+async function unblock({ id, peer }: ChatView): Promise<void> {
+  if (!peer || (await toggleBlock(peer, true)) !== false) return;
+  upsertChat({ id, i_blocked: false });
+  await fetchChat(id).catch(() => {});
+}

@@ -1,0 +1,172 @@
+import { fsize, plural } from '#core/format';
+import type { Act } from '#kit/actions';
+import { isPicture, isReadable, pickFiles } from '#kit/files';
+import { $, fill, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { isReady, openViewer } from '#screens';
+import { isVisual } from '../sending/batches';
+import type { ChatView } from '../view';
+import { focusComposer, setText, updateBtn } from './field';
+
+/** One file that waits above the field. */
+export interface Attachment {
+  id: number;
+  file: File;
+  /** A picture or a video. */
+  visual: boolean;
+  /** The local address of its preview, for visual files. */
+  url?: string;
+}
+
+/** How the tray is sent. */
+export interface TrayOptions {
+  /** Pictures and videos go as plain files, as they are. */
+  asFile?: boolean;
+  spoiler?: boolean;
+  /** View-once media. */
+  once?: boolean;
+  /** Rubles asked for a paid post. */
+  price?: number;
+}
+
+const MOST = 30;
+let lastId = 0;
+
+/** Puts files above the field, where they wait for a caption and the send button. */
+export function addAttachments(view: ChatView, files: Iterable<File>, options: TrayOptions = {}): void {
+  // A list of dropped files is empty once its event is over.
+  if (!view.isSecret) void add(view, [...files], options);
+}
+
+async function add(view: ChatView, files: File[], options: TrayOptions): Promise<void> {
+  const faults = await Promise.all(files.map(faultOf));
+  const sound = await Promise.all(files.filter((_, i) => !faults[i]).map(asSeen));
+  if (sound.length && !view.signal.aborted) put(view, sound, options);
+  const fault = faults.find((one) => one);
+  if (fault) toast(fault, 4000);
+}
+
+function put(view: ChatView, files: File[], options: TrayOptions): void {
+  Object.assign(view.attOpts, options);
+  const room = MOST - view.att.length;
+  for (const file of files.slice(0, room)) {
+    const visual = isVisual(file);
+    view.att.push({ id: ++lastId, file, visual, url: visual ? URL.createObjectURL(file) : undefined });
+  }
+  haptic(8);
+  changed(view);
+  if (files.length > room) toast(`Не больше ${MOST} вложений за раз`);
+  focusComposer(view);
+}
+
+/** What keeps a file from being sent. */
+async function faultOf(file: File): Promise<string | null> {
+  if (!file.size) return `Файл «${file.name}» пустой`;
+  return (await isReadable(file)) ? null : `«${file.name}» не читается. Папку можно отправить архивом`;
+}
+
+/** A picture that the browser can't show would be an empty box for whoever gets it: it goes as a file. */
+async function asSeen(file: File): Promise<File> {
+  if (!file.type.startsWith('image/') || (await isPicture(file))) return file;
+  return new File([file], file.name, { lastModified: file.lastModified });
+}
+
+/** Files that could not be sent come back, unless the user has gone on writing. Answers whether they did. */
+export function returnFiles(view: ChatView, files: readonly File[], options: TrayOptions, caption: string): boolean {
+  if (!(files.length || caption) || view.signal.aborted || view.att.length || view.editing || view.draft.trim()) return false;
+  addAttachments(view, files, options);
+  setText(view, caption);
+  return true;
+}
+
+export function clearTray(view: ChatView): void {
+  for (const { url } of view.att) if (url) URL.revokeObjectURL(url);
+  Object.assign(view, { att: [], attOpts: {} });
+  changed(view);
+}
+
+function changed(view: ChatView): void {
+  renderTray(view);
+  updateBtn(view);
+}
+
+const titleOf = ([first, ...more]: Attachment[]): string => {
+  if (more.length) return plural(more.length + 1, 'вложение', 'вложения', 'вложений');
+  return first.file.type.startsWith('video/') ? '1 видео' : first.visual ? '1 фото' : '1 файл';
+};
+
+const chip = (act: string, label: string, on = false): Html =>
+  html`<button class="${on ? 'chip active' : 'chip'}" data-act="${act}" aria-pressed="${on}">${label}</button>`;
+
+function headHtml({ att, attOpts: { asFile, once, price } }: ChatView): Html {
+  const visual = att.some((one) => one.visual);
+  return html`<span class="grow">${titleOf(att)}</span>
+    ${once && html`<span class="tag">Один просмотр</span>`}${!!price && html`<span class="tag">${price} ₽</span>`}
+    ${visual && !once && chip('asFile', asFile ? 'Как файл' : 'Сжать', !asFile)}
+    <button class="icon-btn" data-act="clear" aria-label="Убрать все">${icon('close', 20)}</button>`;
+}
+
+function tileHtml({ id, file, visual, url }: Attachment): Html {
+  const video = file.type.startsWith('video/');
+  const look = !visual
+    ? html`${icon('file')}<span class="grow"><span class="name">${file.name}</span>${fsize(file.size)}</span>`
+    : video
+      ? html`<video src="${url}#t=0.1" muted playsinline preload="metadata"></video><span class="m-play">${icon('play', 20)}</span>`
+      : html`<img src="${url}" alt="${file.name}">`;
+  return html`<div data-file="${id}" ${!visual && html`class="doc"`} ${visual && isReady(openViewer) && html`data-act="preview"`}>${look}
+    <button class="icon-btn" data-act="drop" aria-label="Убрать ${file.name}">${icon('close', 14)}</button></div>`;
+}
+
+/** Draws what waits above the field. Tiles that stay are left alone, so that their pictures don't blink. */
+export function renderTray(view: ChatView): void {
+  const area = view.$('.c-files');
+  if (!area) return;
+  area.hidden = !view.att.length;
+  if (!view.att.length) return area.replaceChildren();
+  if (!area.childElementCount) {
+    const more = html`<button class="icon-btn fill" data-act="more" aria-label="Добавить">${icon('plus')}</button>`;
+    fill(area, html`<header></header><div class="c-tray">${more}</div><p>Добавьте подпись и нажмите «Отправить»</p>`);
+  }
+  fill($('header', area)!, headHtml(view));
+  const tray = $('.c-tray', area)!;
+  const more = $('[data-act="more"]', tray)!;
+  more.hidden = !!view.attOpts.once;
+  const tiles = new Map([...tray.children].map((tile) => [Number((tile as HTMLElement).dataset.file), tile]));
+  for (const one of view.att) if (!tiles.delete(one.id)) more.before(h(tileHtml(one)));
+  for (const [id, tile] of tiles) if (id) tile.remove();
+}
+
+/** The buttons of the tray. */
+export function trayActs(view: ChatView): Record<string, Act> {
+  const at = (pressed: HTMLElement) => Number(pressed.closest<HTMLElement>('[data-file]')?.dataset.file);
+  return {
+    clear: () => clearTray(view),
+    drop: (pressed) => {
+      const gone = view.att.find(({ id }) => id === at(pressed));
+      if (!gone) return;
+      if (view.att.length === 1) return clearTray(view);
+      if (gone.url) URL.revokeObjectURL(gone.url);
+      view.att = view.att.filter((one) => one !== gone);
+      changed(view);
+    },
+    asFile: () => {
+      const asFile = !view.attOpts.asFile;
+      Object.assign(view.attOpts, { asFile }, asFile && { spoiler: false });
+      changed(view);
+    },
+    more: () => {
+      const accept = view.attOpts.asFile ? '*/*' : 'image/*,video/*';
+      void pickFiles(accept, true).then((files) => addAttachments(view, files));
+    },
+    preview: (pressed) => {
+      const shown = view.att.filter(({ visual }) => visual);
+      const items = shown.map(({ file, url }) => ({ type: file.type.startsWith('video/') ? 'video' : 'image', url: url! }) as const);
+      openViewer(
+        items,
+        shown.findIndex(({ id }) => id === at(pressed)),
+      );
+    },
+  };
+}

@@ -1,0 +1,146 @@
+import { lastSeen, plural, pluralForm } from '#core/format';
+import { faceOf, peerOf } from '#core/presence';
+import { previewText } from '#core/preview';
+import { state } from '#core/state';
+import type { ActiveCall, Chat, ChatMember } from '#core/types';
+import { typingText } from '#core/typing';
+import { avatar } from '#kit/avatar';
+import { colour, fill, type Html, html, none } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { titleIcons, vb } from '#kit/names';
+import { typingDots } from '#kit/people';
+import { chatMenuOf, isReady, joinGroupCall, openChatInfo, openUser, startCall } from '#screens';
+import type { ChatView } from '../view';
+
+const drawn = new WeakMap<Element, string>();
+
+/** Fills a part of the frame only when it looks different: pictures don't flash, and the focus stays. */
+function draw(element: Element, content: Html): void {
+  const markup = content.toString();
+  if (drawn.get(element) === markup) return;
+  drawn.set(element, markup);
+  fill(element, content);
+}
+
+const iconButton = (act: string, sign: IconName, label: string): Html =>
+  html`<button class="icon-btn" data-act="${act}" aria-label="${label}">${icon(sign)}</button>`;
+
+/** Draws who the chat is with, the action buttons, the status line and the call banner. */
+export function renderHead(view: ChatView): void {
+  const { chat, topic } = view;
+  view.el.ariaLabel = topic?.title ?? chat.title;
+  const info = topic ? topicInfo(view) : chatInfo(chat);
+  const opens = !chat.saved && isReady(!topic && chat.type === 'private' ? openUser : openChatInfo);
+  draw(
+    view.$('.head-info')!,
+    html`
+      ${opens ? html`<button class="peer" data-act="about">${info}</button>` : html`<div class="peer">${info}</div>`}
+      ${callButtons(view).map((button) => iconButton(...button))}
+      ${isReady(chatMenuOf) && iconButton('chat-menu', 'more', 'Ещё')}`,
+  );
+  renderStatus(view);
+  renderCall(view);
+}
+
+const lines = (title: Html): Html => html`<span class="grow"><span class="title">${title}</span><span class="status"></span></span>`;
+
+function topicInfo({ topic }: ChatView): Html {
+  const tile = html`<span class="avatar g${Number(topic?.color) & 7}" style="--sz:42px"><span class="av">${topic?.icon || '#'}</span></span>`;
+  return html`${tile}${lines(html`${topic?.closed && icon('lock', 15)}<span class="name">${topic?.title}</span>`)}`;
+}
+
+function chatInfo(chat: Chat): Html {
+  const title = html`
+    ${chat.secret && icon('lock', 15)}${titleIcons(chat)}<span class="name">${chat.title}</span>${vb(peerOf(chat) ?? chat)}${chat.muted && icon('bellOff', 15)}`;
+  return html`${avatar(faceOf(chat), 42)}${lines(title)}`;
+}
+
+/** The calls that fit the chat. */
+export function callButtons({ chat, topic, isAdmin }: Pick<ChatView, 'chat' | 'topic' | 'isAdmin'>): [string, IconName, string][] {
+  if (topic || chat.saved) return [];
+  if (chat.type === 'channel') return isAdmin && isReady(joinGroupCall) ? [['stream', 'video', 'Прямой эфир']] : [];
+  const may =
+    chat.type === 'group'
+      ? isReady(joinGroupCall) && chat.member && (isAdmin || chat.perms?.start_calls || chat.active_call)
+      : isReady(startCall) && chat.peer && !chat.peer.is_bot && !chat.i_blocked && !chat.write_restricted;
+  if (!may) return [];
+  return [
+    ['video-call', 'video', 'Видеозвонок'],
+    ['call', 'phone', 'Позвонить'],
+  ];
+}
+
+export function renderStatus(view: ChatView): void {
+  const line = view.$('.peer .status');
+  if (!line) return;
+  const typing = typingText(view.id);
+  const online = !view.topic && !!peerOf(view.chat)?.online;
+  view.$('.peer .avatar')?.classList.toggle('online', online && view.chat.type === 'private');
+  line.classList.toggle('on', !!typing || online);
+  const rest = view.topic ? view.chat.title : statusText(view.chat);
+  draw(line, typing ? html`${typingDots}${typing}` : html`${rest}`);
+}
+
+/** Whom one reaches in the chat, in a line. */
+export function statusText(chat: Chat): string {
+  if (chat.saved) return 'заметки для себя';
+  if (chat.type === 'private') return lastSeen(peerOf(chat));
+  if (chat.type === 'secret') return `🔒 секретный чат · ${lastSeen(peerOf(chat))}`;
+  const count = chat.members_count ?? 0;
+  if (chat.type === 'channel') return plural(count, 'подписчик', 'подписчика', 'подписчиков');
+  const online = chat.members?.filter((member) => state.presence.get(member.id)?.online ?? member.online).length ?? 0;
+  return plural(count, 'участник', 'участника', 'участников') + (online > 1 ? `, ${online} в сети` : '');
+}
+
+export function renderPinned(view: ChatView): void {
+  const bar = view.$('.pinned')!;
+  const message = view.chat.pinned_message;
+  bar.hidden = !message;
+  const end = view.canPin ? iconButton('unpin', 'close', 'Открепить') : html`<span class="icon-btn">${icon('pin', 20)}</span>`;
+  const text = html`<button class="grow" data-act="pinned"><b>Закреплённое сообщение</b><span class="name">${previewText(message)}</span></button>`;
+  draw(bar, message ? html`${text}${end}` : none);
+}
+
+/** How a running call is announced: its title, how many are there, and what the button says. */
+export function callLine({ mode, count }: Pick<ActiveCall, 'mode' | 'count'>): [string, string, string] {
+  const people = plural(count, 'участник', 'участника', 'участников');
+  if (mode === 'room') return ['Голосовая комната', people, 'Войти'];
+  if (mode !== 'stream') return ['Групповой звонок', people, 'Войти'];
+  const viewers = Math.max(0, count - 1);
+  return ['🔴 Прямой эфир', `${viewers} ${pluralForm(viewers, 'зритель', 'зрителя', 'зрителей')}`, 'Смотреть'];
+}
+
+function renderCall(view: ChatView): void {
+  const { active_call: call, voice_room: room, type } = view.chat;
+  const bar = view.$('.call')!;
+  bar.hidden = !(call || room) || !!view.topic || !(type === 'group' || type === 'channel') || !isReady(joinGroupCall);
+  if (bar.hidden) return;
+  const [title, text, button] = call ? callLine(call) : ['Голосовая комната', 'Сейчас никого нет — зайдите первым', 'Войти'];
+  const faces = call
+    ? html`<span class="faces">${call.participants.slice(0, 3).map((user) => avatar(user, 26))}</span>`
+    : icon('headphones', 24);
+  draw(
+    bar,
+    html`${faces}<span class="grow"><b>${title}</b><span class="name">${text}</span></span><button class="btn primary small" data-act="join-call">${button}</button>`,
+  );
+}
+
+/** The members of large groups are looked up for every row. */
+const membersOf = new WeakMap<ChatMember[], Map<number, ChatMember>>();
+
+function memberOf({ members }: Chat, id: number): ChatMember | undefined {
+  if (!members) return undefined;
+  let known = membersOf.get(members);
+  if (!known) membersOf.set(members, (known = new Map(members.map((member) => [member.id, member]))));
+  return known.get(id);
+}
+
+/** The label after a member's name in a group: their role, or what an owner or admin is called. */
+export function memberTag({ chat }: Pick<ChatView, 'chat'>, userId: number): Html | null {
+  const member = memberOf(chat, userId);
+  if (!member) return null;
+  const role = chat.roles?.find(({ id }) => id === member.role_id);
+  if (role) return html`<span class="tag" style="--c:${colour(role.color) ?? 'var(--text2)'}">${role.name}</span>`;
+  if (member.role !== 'owner' && member.role !== 'admin') return null;
+  return html`<span class="tag">${member.admin_title || (member.role === 'owner' ? 'владелец' : 'админ')}</span>`;
+}

@@ -1,0 +1,22 @@
+import { api } from '#core/api';
+import type { Topic } from '#core/types';
+import { renderComposer } from '../composer/composer';
+import type { ChatView } from '../view';
+import { renderHead } from './head';
+
+/** Stands for a topic of which only the id is known. */
+export const topicOf = (topic: Topic | number): Topic => {
+  if (typeof topic === 'object') return { ...topic, id: Number(topic.id) || 0 };
+  const id = Number(topic) || 0;
+  return id ? { id, title: 'Тема', icon: null } : { id, title: 'Общее', icon: '#' };
+};
+
+/** Gets the open topic's record anew. */
+export async function fetchTopic(view: ChatView): Promise<void> {
+  const answer = await api.get<{ topics: Topic[] }>(`/api/chats/${view.id}/topics`, { signal: view.signal }).catch(() => null);
+  const topic = answer?.topics.find(({ id }) => id === view.topicId);
+  if (!topic || view.signal.aborted) return;
+  view.topic = topic;
+  renderHead(view);
+  renderComposer(view);
+}

@@ -1,0 +1,243 @@
+import { afterFrame } from '#core/async';
+import { dayLabel } from '#core/format';
+import { keepMessages } from '#core/loaded';
+import { isMe, state } from '#core/state';
+import type { Message } from '#core/types';
+import { type UploadJob, uploadJobs } from '#core/uploadjobs';
+import { $$, fill, type Html, h, html } from '#kit/html';
+import { paintProgress } from '../bubbles/upload';
+import type { ChatView } from '../view';
+import { emptyState } from './empty';
+import { msgEl, rowHtml } from './row';
+import { group } from './runs';
+import { hold, replaceRow, scrollBottom } from './scroll';
+
+/** Nearer than this to the end, the list follows what comes there. */
+export const NEAR = 160;
+
+/** More rows than this are cut down to those around the eye, so many on either side. */
+const MOST = 240;
+const ROOM = 100;
+
+/** So many rows are built in one go without being felt on a slow phone. */
+const STEP = 8;
+
+const keyOf = (message: Message): number => (message.id ?? message.temp) as number;
+
+/** The key of a row's message; no number for a day or an empty state. */
+const keyAt = (row: Element): number => Number((row as HTMLElement).dataset.id ?? (row as HTMLElement).dataset.temp);
+
+/** Pending copies stand after everything else, in the order in which they were sent. */
+const rank = (key: number): number => (key < 0 ? 1e15 - key : key);
+
+const dayOf = (time: number): string => new Date(time).toDateString();
+const dayMark = (time: number): Html => html`<div class="day">${dayLabel(time)}</div>`;
+
+/** Presence travels with a message's sender, and no row shows it. */
+const print = (message: Message): string =>
+  JSON.stringify(message, (key, value) => (key === 'online' || key === 'last_seen' ? undefined : value));
+const same = (a: Message | undefined, b: Message): boolean => a === b || (!!a && print(a) === print(b));
+
+/** The loaded messages. A paid channel keeps them from those whose subscription is over. */
+const messagesOf = ({ id, chat }: ChatView): Message[] => (chat.sub_price && !chat.member ? [] : (state.msgs.get(id) ?? []));
+
+/** Brings the list in line with the loaded messages. Rows whose message is unchanged stay as they are. */
+export const renderAll = (view: ChatView): void => render(view, messagesOf(view));
+
+/**
+ * Does the same over several frames when there is much to build: first what is next to the rows that are there, or to the
+ * target. Nobody who scrolls feels a page coming in.
+ */
+export async function renderSteps(view: ChatView, target?: number): Promise<void> {
+  while (!view.signal.aborted) {
+    const messages = messagesOf(view);
+    const isDrawn = (message: Message) => view.drawn.has(keyOf(message));
+    let [from, to] = [messages.findIndex(isDrawn), messages.findLastIndex(isDrawn) + 1];
+    const at = target ? messages.findIndex(({ id }) => id === target) : -1;
+    if (from < 0) from = to = at < 0 ? messages.length : at;
+    // The target is scrolled to at once, however far from the rows that are there.
+    else if (at >= 0) [from, to] = [Math.min(from, at), Math.max(to, at)];
+    const part = messages.slice(Math.max(0, from - STEP), to + STEP);
+    render(view, part);
+    if (part.length === messages.length) return;
+    await afterFrame();
+  }
+}
+
+/** What came at the end is to be seen by whoever is nearly there. */
+export function followEnd(view: ChatView): void {
+  const last = state.msgs.get(view.id)?.at(-1);
+  if (last && !view.drawn.has(keyOf(last)) && view.place.gap < NEAR) view.place.gap = 0;
+}
+
+function render(view: ChatView, messages: Message[]): void {
+  hold(view, () => {
+    view.scroller.classList.toggle('bare', !messages.length);
+    view.$('.older')!.hidden = !state.hasMore.get(view.id);
+    if (messages.length) draw(view, messages);
+    else {
+      view.drawn.clear();
+      fill(view.list, emptyState(view));
+    }
+  });
+  for (const job of uploadJobs.values()) showProgress(view, job);
+}
+
+/** Shows in its pending row how much of an upload has gone. */
+export function showProgress(view: ChatView, job: UploadJob): void {
+  const row = job.chatId === view.id && view.pendingRow(job.temp);
+  if (row) paintProgress(row, job);
+}
+
+function draw(view: ChatView, messages: Message[]): void {
+  const { list, drawn } = view;
+  view.drawn = new Map(messages.map((message) => [keyOf(message), message]));
+  const rows = new Map<number, HTMLElement>();
+  const above = new Map([...list.children].map((row) => [row, row.previousElementSibling]));
+  for (const row of [...list.children] as HTMLElement[]) {
+    const key = keyAt(row);
+    if (view.drawn.has(key)) rows.set(key, row);
+    else row.remove();
+  }
+
+  // New rows that follow each other go in together.
+  let fresh: Html[] = [];
+  let next = list.firstElementChild;
+  const insert = () => {
+    if (!fresh.length) return;
+    const markup = fresh.join('');
+    if (next) next.insertAdjacentHTML('beforebegin', markup);
+    else list.insertAdjacentHTML('beforeend', markup);
+    fresh = [];
+  };
+  let day = '';
+  for (const message of messages) {
+    const its = dayOf(message.created_at);
+    if (its !== day) fresh.push(dayMark(message.created_at));
+    day = its;
+    const key = keyOf(message);
+    const row = rows.get(key);
+    if (!row) {
+      fresh.push(rowHtml(view, message));
+      continue;
+    }
+    insert();
+    if (row === next) next = row.nextElementSibling;
+    else list.insertBefore(row, next);
+    if (!same(drawn.get(key), message)) replaceRow(view, row, msgEl(view, message, row));
+  }
+  insert();
+  // The ends of the runs change only beside what came or left.
+  for (const row of list.children) if (above.get(row) !== row.previousElementSibling) group(view, row);
+  group(view, list.lastElementChild);
+}
+
+/** Adds the row of one new message. The list follows when the user is near its end. */
+export function appendMsg(view: ChatView, message: Message): void {
+  const { list, drawn, place } = view;
+  if (drawn.has(keyOf(message))) return;
+  if (!drawn.size) {
+    list.replaceChildren();
+    view.scroller.classList.remove('bare');
+  }
+  const row = msgEl(view, message);
+  row.classList.add('fresh');
+  insertRow(view, row, message);
+
+  if (isMe(message.sender)) scrollBottom(view);
+  else if (place.gap < NEAR) {
+    // It will, once it has been laid out with the new row, however many come until then.
+    place.gap = 0;
+    view.gliding = true;
+  } else view.newBelow++;
+  trim(view);
+}
+
+/** Puts a row where its message belongs: at the end, before the copies that still wait for their answer. */
+function insertRow(view: ChatView, row: HTMLElement, message: Message): void {
+  const { list, drawn } = view;
+  const own = rank(keyOf(message));
+  let next: Element | null = null;
+  for (let at = list.lastElementChild; at && !(rank(keyAt(at)) < own); at = at.previousElementSibling)
+    if (at !== row && !at.matches('.day')) next = at;
+  drawn.set(keyOf(message), message);
+  const moved = row.isConnected && messageAfter(row) !== next;
+  if (!row.isConnected || moved) list.insertBefore(row, next);
+  markDays(view, row);
+  group(view, moved ? null : row);
+}
+
+function messageAfter(row: Element): Element | null {
+  const next = row.nextElementSibling;
+  return next?.matches('.day') ? messageAfter(next) : next;
+}
+
+const timeOf = (view: ChatView, row: Element): number => view.drawn.get(keyAt(row))?.created_at ?? 0;
+
+/** Writes the days anew: what was today may be yesterday by now. */
+export function nameDays(view: ChatView): void {
+  for (const day of $$(':scope > .day', view.list)) day.textContent = dayLabel(timeOf(view, day.nextElementSibling!));
+}
+
+/** Puts a day in front of a row, and of the one after it, exactly where a new day begins. */
+function markDays(view: ChatView, row: Element | null): void {
+  const mark = (at: Element): void => {
+    while (at.previousElementSibling?.matches('.day')) at.previousElementSibling.remove();
+    const before = at.previousElementSibling;
+    if (before && dayOf(timeOf(view, before)) === dayOf(timeOf(view, at))) return;
+    at.before(h(dayMark(timeOf(view, at))));
+    nameDays(view);
+  };
+  if (!row) return;
+  const next = messageAfter(row);
+  if (!row.matches('.day')) mark(row);
+  if (next) mark(next);
+}
+
+/** Builds the row of a changed message anew, if it has one. */
+export function updateRow(view: ChatView, message: Message): void {
+  const row = message.id === null ? view.pendingRow(message.temp as number) : view.row(message.id);
+  if (!row) return;
+  view.drawn.set(keyOf(message), message);
+  const fresh = msgEl(view, message, row);
+  replaceRow(view, row, fresh);
+  group(view, fresh);
+}
+
+/** The service's record takes the place of the pending copy. */
+export function confirmRow(view: ChatView, temp: number, message: Message): void {
+  const row = view.pendingRow(temp);
+  if (!row) return;
+  // Its row may be there already. In a list that ends before the newest message it would stand after old ones.
+  if (view.drawn.has(keyOf(message)) || state.partial.has(view.id)) return removeRow(view, row);
+  view.drawn.delete(temp);
+  const fresh = msgEl(view, message, row);
+  replaceRow(view, row, fresh);
+  // What others sent meanwhile may turn out to be newer.
+  insertRow(view, fresh, message);
+}
+
+/** Takes a row out of the list. */
+export function removeRow(view: ChatView, row: HTMLElement): void {
+  view.drawn.delete(keyAt(row));
+  if (!view.drawn.size) return renderAll(view);
+  hold(view, () => {
+    const next = row.nextElementSibling;
+    row.remove();
+    if (view.list.lastElementChild?.matches('.day')) view.list.lastElementChild.remove();
+    const near = next ?? view.list.lastElementChild;
+    markDays(view, near);
+    group(view, near);
+  });
+}
+
+/** Lets rows far from the eye leave, with their messages. Paging brings them back. */
+export function trim(view: ChatView): void {
+  const messages = state.msgs.get(view.id);
+  if (!messages || messages.length <= MOST || view.selecting) return;
+  let row = view.place.gap < NEAR ? null : view.place.row;
+  while (row && !view.drawn.has(keyAt(row))) row = row.previousElementSibling as HTMLElement | null;
+  const eye = row ? messages.findIndex((message) => keyOf(message) === keyAt(row)) : messages.length;
+  keepMessages(view.id, eye - ROOM, eye + ROOM);
+  renderAll(view);
+}

@@ -1,0 +1,176 @@
+import { $$, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { animate } from '#kit/motion';
+import { scale } from '#kit/scale';
+import { haptic, longPress } from '#kit/touch';
+import { setReply } from '../composer/replybar';
+import { deleteDialog } from '../menu/delete';
+import { toggleSel } from '../menu/select';
+import type { ChatView } from '../view';
+import { react } from './react';
+import { focusRow } from './scroll';
+
+const HEART = '❤️';
+
+/** Taps on these do something of their own and never count towards a double tap. */
+const OWN_TAPS = 'button, a, video, [data-act]:not(.m-text), .wave';
+
+/** How far a row follows the finger, and from where on letting go means a reply. */
+const FARTHEST = -90;
+const REPLY = -60;
+
+/** Long press, double tap and swipe on the messages of a conversation, with listeners on the list alone. */
+export function attachGestures(view: ChatView): void {
+  const { list, signal } = view;
+  const endSwipe = attachSwipe(view);
+
+  const ask = (target: Element) => {
+    // The finger is still there, and may go on to the menu.
+    endSwipe();
+    const message = view.messageOf(target);
+    if (!message?.id) return;
+    if (view.selecting) toggleSel(view, message.id);
+    else if (message.type === 'system') void deleteDialog(view, [message]);
+    else void import('../menu/menu').then(({ contextMenu }) => contextMenu(view, message));
+  };
+  longPress(list, (_event, target) => ask(target), { match: '.msg[data-id] .bubble, .sys[data-id]', signal });
+  attachKeys(view, ask);
+
+  // While messages are being picked, no link, picture or button in them reacts. A running upload can still be cancelled.
+  list.addEventListener(
+    'click',
+    (event) => {
+      const target = event.target as Element;
+      if (!view.selecting || target.closest('[data-act="cancel"]')) return;
+      event.preventDefault();
+      event.stopPropagation();
+      const row = target.closest<HTMLElement>('[data-id]');
+      if (row) toggleSel(view, Number(row.dataset.id));
+    },
+    { capture: true, signal },
+  );
+
+  let last = { id: 0, at: 0 };
+  list.addEventListener(
+    'click',
+    (event) => {
+      const target = event.target as Element;
+      const message = target.closest('.bubble') && !target.closest(OWN_TAPS) ? view.messageOf(target) : undefined;
+      if (!message?.id) return;
+      const again = last.id === message.id && event.timeStamp - last.at < 300;
+      last = again ? { id: 0, at: 0 } : { id: message.id, at: event.timeStamp };
+      if (!again) return;
+      getSelection()?.removeAllRanges();
+      void react(view, message, HEART, true);
+    },
+    { signal },
+  );
+}
+
+/** Tab leads to the last message in sight, the arrows from there to the others, and Enter does what a long press does. */
+function attachKeys(view: ChatView, ask: (target: Element) => void): void {
+  const { list, signal } = view;
+  const rows = () => $$(':scope > [data-id]', list);
+  const go = (row: Element | undefined) => {
+    focusRow(row);
+    row?.scrollIntoView({ block: 'nearest' });
+  };
+  const enter = () => go(rows().findLast((row) => row.offsetTop <= (view.place.row?.offsetTop ?? 0)));
+  list.tabIndex = 0;
+  list.ariaLabel = 'Сообщения';
+  list.addEventListener(
+    'focusin',
+    ({ target, relatedTarget: from }) => {
+      // The list is the way in. On the way out it would be a stop where nothing is to be seen.
+      list.tabIndex = target === list ? 0 : -1;
+      const comes = view.el.contains(from as Node | null) && !list.contains(from as Node | null);
+      if (comes && (target as Element).matches(':focus-visible')) enter();
+    },
+    { signal },
+  );
+  list.addEventListener('focusout', () => void (list.tabIndex = 0), { signal });
+  list.addEventListener(
+    'keydown',
+    (event) => {
+      const at = event.target as Element;
+      const step = event.key === 'ArrowUp' ? -1 : event.key === 'ArrowDown' ? 1 : 0;
+      if (event.key === 'Enter' && at.matches('.bubble, .sys')) ask(at);
+      else if (event.key === 'Enter' && at.matches('.spoiler, .cmd')) (at as HTMLElement).click();
+      else if (!step) return;
+      else if (at === list) enter();
+      else {
+        const all = rows();
+        go(all[all.findIndex((row) => row.contains(at)) + step]);
+      }
+      event.preventDefault();
+    },
+    { signal },
+  );
+}
+
+/** Answers how to end a swipe that has begun. */
+function attachSwipe(view: ChatView): () => void {
+  const { list, signal } = view;
+  let row: HTMLElement | null = null;
+  let mark: HTMLElement | null = null;
+  let start = { x: 0, y: 0 };
+  let offset = 0;
+  let felt = false;
+
+  const end = (done: boolean) => {
+    if (!row) return;
+    const [moved, shown] = [row, mark];
+    const message = done && offset < REPLY && view.canPost ? view.messageOf(row) : undefined;
+    row = mark = null;
+    if (!shown) return;
+    moved.style.transform = '';
+    animate(moved, [{ transform: `translateX(${offset}px)` }, {}], { duration: 350 });
+    shown.remove();
+    if (message) setReply(view, message);
+  };
+
+  list.addEventListener(
+    'touchstart',
+    (event) => {
+      end(false);
+      const at = event.target as Element;
+      const target = at.closest<HTMLElement>('.msg[data-id]');
+      if (!target || view.selecting || event.touches.length > 1) return;
+      // Long lines of code are scrolled with the same movement.
+      const code = at.closest('.code-block');
+      if (code && code.scrollWidth > code.clientWidth) return;
+      row = target;
+      start = { x: event.touches[0].clientX, y: event.touches[0].clientY };
+      offset = 0;
+      felt = false;
+    },
+    { passive: true, signal },
+  );
+  list.addEventListener(
+    'touchmove',
+    (event) => {
+      if (!row) return;
+      const x = (event.touches[0].clientX - start.x) / scale();
+      const y = (event.touches[0].clientY - start.y) / scale();
+      if (!mark) {
+        if (Math.abs(y) > 12) row = null;
+        if (!row || Math.abs(x) <= 12) return;
+        mark = h(html`<span class="swipe">${icon('reply', 18)}</span>`);
+        row.append(mark);
+      }
+      offset = Math.max(FARTHEST, Math.min(0, x));
+      const shown = Math.min(1, offset / REPLY);
+      row.style.transform = `translateX(${offset}px)`;
+      mark.style.opacity = String(shown);
+      mark.style.transform = `translateX(${-offset}px) scale(${0.5 + 0.5 * shown})`;
+      if (offset < REPLY && !felt) {
+        felt = true;
+        haptic(12);
+      }
+    },
+    { passive: true, signal },
+  );
+  list.addEventListener('touchend', () => end(true), { signal });
+  list.addEventListener('touchcancel', () => end(false), { signal });
+  return () => end(false);
+}

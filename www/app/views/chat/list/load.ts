@@ -1,0 +1,208 @@
+import { offlineError } from '#core/api';
+import { after, afterFrame, latest } from '#core/async';
+import { loadAround, loadMessages, loadNewer, renewMessages } from '#core/history';
+import { findMessage } from '#core/loaded';
+import { loadCachedMessages } from '#core/messagecache';
+import { openTopics } from '#core/opentopics';
+import { inBackground } from '#core/platform';
+import { readChat, readTopic } from '#core/readmarks';
+import { state } from '#core/state';
+import { showError } from '#kit/actions';
+import { fill } from '#kit/html';
+import { toast } from '#kit/toast';
+import { renderKeys } from '../composer/botkeys';
+import { renderComposer } from '../composer/composer';
+import type { ChatView } from '../view';
+import { followEnd, NEAR, renderAll, renderSteps, trim } from './draw';
+import { notLoaded } from './empty';
+import { enterFrom, scrollBottom, scrollToRow } from './scroll';
+
+/** Closer than this to either end of the loaded messages, the next page is fetched. */
+const AHEAD = 300;
+/** Where the list will be after so many more scroll steps counts too. */
+const SOON = 12;
+
+/** Whether somebody reads further up and is not to be carried to the newest message. */
+const readsUp = (view: ChatView) => () => view.place.gap >= NEAR;
+
+/** The newest messages decide over a bot's Start button and keyboard. */
+const renderFoot = (view: ChatView): void => (view.chat.peer?.is_bot ? renderComposer(view) : renderKeys(view));
+
+/** Fills the list when the conversation opens: the local messages first, then the service's. */
+export async function loadList(view: ChatView): Promise<void> {
+  const { id, signal, jumpToId: target } = view;
+  view.jumpToId = null;
+  await loadCachedMessages(id);
+  if (signal.aborted) return;
+  if (!target && state.msgs.get(id)?.length) void renderSteps(view);
+  else view.$('.older')!.hidden = false;
+  let failure: unknown;
+  try {
+    const page = await (target ? loadAround(id, target) : loadMessages(id, undefined, readsUp(view)));
+    void renewMessages(id, page);
+    view.loaded = true;
+  } catch (error) {
+    failure = error;
+  }
+  if (signal.aborted) return;
+  if (failure && (target || !offlineError(failure))) showError(failure);
+  followEnd(view);
+  void renderSteps(view, target ?? undefined);
+  if (failure && !state.msgs.get(id)?.length) fill(view.list, notLoaded());
+  if (target && (!failure || findMessage(id, target))) jumpTo(view, target);
+  renderFoot(view);
+  markRead(view);
+}
+
+/** Loads the newest messages again, after a time without connection. Who reads further up stays there. */
+export async function refreshList(view: ChatView): Promise<void> {
+  if (!view.loaded) return loadList(view);
+  if (state.partial.has(view.id)) {
+    void renewMessages(view.id);
+    return moved(view);
+  }
+  try {
+    const page = await loadMessages(view.id, undefined, readsUp(view));
+    void renewMessages(view.id, page);
+  } catch {
+    return;
+  }
+  if (view.signal.aborted) return;
+  followEnd(view);
+  void renderSteps(view);
+  renderFoot(view);
+  markRead(view);
+}
+
+/** The page above this one may have moved the chat's loaded messages elsewhere. */
+export async function resumeList(view: ChatView): Promise<void> {
+  if (!view.drawn.size) return refreshList(view);
+  let row = view.place.row;
+  while (row && !row.dataset.id) row = row.previousElementSibling as HTMLElement | null;
+  const eye = Number(row?.dataset.id);
+  if (!eye || findMessage(view.id, eye)) renderAll(view);
+  else if (view.place.gap < NEAR) await loadList(view);
+  else
+    try {
+      await loadAround(view.id, eye);
+      if (!view.signal.aborted) renderAll(view);
+    } catch {}
+  markRead(view);
+}
+
+async function page(view: ChatView, load: () => Promise<unknown>): Promise<void> {
+  if (view.paging) return;
+  view.paging = true;
+  const { id } = view;
+  const partial = state.partial.has(id);
+  const reach = () => `${state.msgs.get(id)?.length} ${state.hasMore.get(id)} ${state.partial.has(id)}`;
+  const before = reach();
+  const done = await load().then(
+    () => true,
+    () => false,
+  );
+  if (done) {
+    // Who stands at the end of a part of the history goes on reading there.
+    if (partial) view.place.gap = Math.max(view.place.gap, NEAR);
+    await renderSteps(view);
+    // The rows that leave have a task of their own.
+    await afterFrame();
+  }
+  view.paging = false;
+  if (view.signal.aborted) return;
+  if (partial && !state.partial.has(id)) renderFoot(view);
+  // At the very top there may be nothing left to scroll that could ask for it again.
+  if (!done || reach() === before) return void after(3000, () => moved(view), view.signal);
+  trim(view);
+  moved(view);
+}
+
+/** After every change of place or size: fetches what comes next, marks as read, shows the way to the end. */
+export function moved(view: ChatView): void {
+  const { id, place } = view;
+  const partial = state.partial.has(id);
+  const messages = state.msgs.get(id) ?? [];
+  const first = messages[0]?.id;
+  // Whoever flings through the history is there in a moment.
+  const soon = place.step * SOON;
+  const waiting = view.drawn.size < messages.length;
+  if (!waiting && place.top + soon < AHEAD && first && state.hasMore.get(id)) void page(view, () => loadMessages(id, first));
+  else if (!waiting && place.gap - soon < AHEAD && partial) void page(view, () => loadNewer(id));
+  if (place.gap < 120 && !partial) {
+    view.newBelow = 0;
+    markRead(view);
+  }
+  renderToEnd(view);
+}
+
+/** The button that leads to the end, with the number of messages that came meanwhile. */
+export function renderToEnd(view: ChatView): void {
+  const button = view.$('.to-end')!;
+  button.classList.toggle('show', view.place.gap >= AHEAD || state.partial.has(view.id));
+  const badge = button.querySelector('.badge')!;
+  const count = String(view.newBelow || '');
+  // Runs with every scroll step: an unchanged word written again would have the page laid out again.
+  if (badge.textContent !== count) badge.textContent = count;
+}
+
+/** Leads to the newest message, loading it first when the list ends before it. */
+export async function toEnd(view: ChatView): Promise<void> {
+  if (state.partial.has(view.id)) {
+    view.returning ??= loadMessages(view.id).finally(() => {
+      view.returning = null;
+    });
+    await view.returning;
+    if (view.signal.aborted) return;
+    void renderSteps(view);
+    enterFrom(view, 'below');
+    renderFoot(view);
+  }
+  scrollBottom(view, true);
+  moved(view);
+}
+
+/** Scrolls to a message and flashes it. */
+export function jumpTo(view: ChatView, id: number): void {
+  const row = view.row(id);
+  if (!row) return void toast('Сообщение не загружено');
+  scrollToRow(view, row);
+  row.classList.remove('flash');
+  // Only a style that was really without it starts the animation again.
+  void row.offsetWidth;
+  row.classList.add('flash');
+  moved(view);
+}
+
+const beginJump = latest();
+
+/** Scrolls to a message, after loading its surroundings when it isn't in the list. */
+export async function jumpOrLoad(view: ChatView, id: number): Promise<void> {
+  if (!view.row(id)) {
+    const current = beginJump();
+    try {
+      await loadAround(view.id, id);
+    } catch (error) {
+      return showError(error);
+    }
+    // An answer that came after that to a later jump was dropped.
+    if (view.signal.aborted || !(current() || findMessage(view.id, id))) return;
+    const older = id < Math.max(...view.drawn.keys());
+    void renderSteps(view, id);
+    enterFrom(view, older ? 'above' : 'below');
+  }
+  jumpTo(view, id);
+}
+
+/** Marks the conversation as read, a moment after the last call. */
+export function markRead(view: ChatView): void {
+  if (!view.onTop) return;
+  clearTimeout(view.readTimer);
+  view.readTimer = setTimeout(() => {
+    // Who closes a conversation within this moment has seen it.
+    if (inBackground() || !(view.onTop || view.signal.aborted)) return;
+    // The loaded messages may be those of another topic by now.
+    if (openTopics.get(view.id) !== view.topicId) return;
+    if (view.topicId === undefined) readChat(view.id);
+    else view.topicReadId = readTopic(view.id, view.topicId, view.topicReadId);
+  }, 250);
+}

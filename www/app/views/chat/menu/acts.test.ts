@@ -1,0 +1,172 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { state } from '#core/state';
+import type { Me, Message, User } from '#core/types';
+import { $, $$, fill, h, html } from '#kit/html';
+import type { PageEntry } from '#kit/pages';
+import { rowHtml } from '../list/row';
+import { ChatView } from '../view';
+import { mayOpen, onListActs } from './acts';
+
+const me: Me = { id: 1, name: 'Марина' };
+const lena: User = { id: 2, name: 'Лена' };
+
+/** Silence, a third of a second unless told otherwise. */
+function silence(seconds = 1 / 3): string {
+  const rate = 8000;
+  const wave = new DataView(new ArrayBuffer(44 + rate * seconds));
+  const write = (at: number, text: string) => [...text].forEach((letter, i) => void wave.setUint8(at + i, letter.charCodeAt(0)));
+  write(0, 'RIFF____WAVEfmt ');
+  write(36, 'data');
+  for (const [at, value] of [
+    [4, wave.byteLength - 8],
+    [16, 16],
+    [24, rate],
+    [28, rate],
+    [40, wave.byteLength - 44],
+  ])
+    wave.setUint32(at, value, true);
+  for (const [at, value] of [
+    [20, 1],
+    [22, 1],
+    [32, 1],
+    [34, 8],
+  ])
+    wave.setUint16(at, value, true);
+  new Uint8Array(wave.buffer, 44).fill(128);
+  return URL.createObjectURL(new Blob([wave], { type: 'audio/wav' }));
+}
+
+let page = new AbortController();
+
+function open(messages: Partial<Message>[]): ChatView {
+  state.me = me;
+  page = new AbortController();
+  const view = new ChatView({ id: 7, type: 'private', title: 'Лена', member: true });
+  const list = messages.map((fields, i): Message => ({ id: i + 1, chat_id: 7, type: 'text', sender: lena, created_at: 0, ...fields }));
+  state.msgs.set(7, list);
+  view.el = h(html`<section><div></div></section>`);
+  view.list = $('div', view.el)!;
+  view.entry = { signal: page.signal } as PageEntry;
+  fill(view.list, html`${list.map((message) => rowHtml(view, message))}`);
+  document.body.append(view.el);
+  onListActs(view);
+  return view;
+}
+
+afterEach(() => {
+  page.abort();
+  document.body.replaceChildren();
+  localStorage.clear();
+});
+
+test('voice messages play on by themselves until a video note, at the chosen speed', async () => {
+  const voice: Partial<Message> = { type: 'voice', media: { url: silence(), duration: 7 } };
+  const view = open([voice, {}, voice, { type: 'videonote', media: {} }, voice]);
+  const buttons = $$('[data-act="voice"]', view.list);
+  const playing = () => buttons.map((button) => button.ariaLabel === 'Пауза');
+  const started: number[] = [];
+  new MutationObserver((changes) => {
+    for (const { target } of changes)
+      if ((target as HTMLElement).ariaLabel === 'Пауза') started.push(buttons.indexOf(target as HTMLElement));
+  }).observe(view.list, { subtree: true, attributeFilter: ['aria-label'] });
+
+  $('[data-act="speed"]', view.list)!.click();
+  expect($$('[data-act="speed"]', view.list).map((button) => button.textContent)).toEqual(['1.5×', '1.5×', '1.5×']);
+
+  buttons[0].click();
+  await expect.poll(() => started).toEqual([0, 1]);
+  await expect.poll(playing).toEqual([false, false, false]);
+  expect(started).toEqual([0, 1]);
+  expect($('[data-time]', view.list)!.textContent, 'the whole length shows again').toBe('0:07');
+});
+
+test('a voice message that left the list meanwhile starts no other one', async () => {
+  const voice: Partial<Message> = { type: 'voice', media: { url: silence(), duration: 7 } };
+  const view = open([voice, {}, voice]);
+  const button = $$('[data-act="voice"]', view.list)[1];
+  button.click();
+  await expect.poll(() => button.ariaLabel).toBe('Пауза');
+  state.msgs.get(7)!.pop();
+  await expect.poll(() => button.ariaLabel).toBe('Воспроизвести');
+  expect($$('[data-act="voice"]', view.list).map(({ ariaLabel }) => ariaLabel)).toEqual(['Воспроизвести', 'Воспроизвести']);
+});
+
+test('a voice message shows how it stands in every conversation that has it', async () => {
+  const voice: Partial<Message> = { type: 'voice', media: { url: silence(60), duration: 60 } };
+  const beneath = open([voice]);
+  const lower = page;
+  const above = open([voice]);
+  const labels = () => [beneath, above].map(({ list }) => $('[data-act="voice"]', list)!.ariaLabel);
+  $('[data-act="voice"]', beneath.list)!.click();
+  await expect.poll(labels).toEqual(['Пауза', 'Пауза']);
+  $('[data-act="voice"]', above.list)!.click();
+  await expect.poll(labels).toEqual(['Воспроизвести', 'Воспроизвести']);
+  $('[data-act="voice"]', above.list)!.click();
+  await expect.poll(labels).toEqual(['Пауза', 'Пауза']);
+  page.abort();
+  await expect.poll(labels).toEqual(['Воспроизвести', 'Воспроизвести']);
+  lower.abort();
+});
+
+test('a voice message paused while another way to load it is tried stays silent', async () => {
+  let answer = (_copy: Response) => {};
+  const asked = vi.fn(
+    () =>
+      new Promise<Response>((resolve) => {
+        answer = resolve;
+      }),
+  );
+  const sound = await (await fetch(silence())).blob();
+  vi.stubGlobal('fetch', asked);
+  const view = open([{ type: 'voice', media: { url: 'data:audio/wav,broken', duration: 7 } }]);
+  const button = $('[data-act="voice"]', view.list)!;
+  const started = vi.spyOn(HTMLMediaElement.prototype, 'play');
+  button.click();
+  await expect.poll(() => asked.mock.calls.length).toBe(1);
+  button.click();
+  await expect.poll(() => button.ariaLabel).toBe('Воспроизвести');
+  answer(new Response(sound));
+  const audio = started.mock.contexts[0] as HTMLAudioElement;
+  await expect.poll(() => audio.readyState).toBe(HTMLMediaElement.HAVE_ENOUGH_DATA);
+  expect(started).toHaveBeenCalledTimes(1);
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+test('the first tap on hidden words only shows them', () => {
+  const view = open([{ text: 'Кто виноват? ||Виктор, и вот код: `42`||' }]);
+  const hidden = $('.spoiler', view.list)!;
+  $('code', hidden)!.click();
+  expect(hidden.classList.contains('on')).toBe(true);
+  expect($('.toast')).toBeNull();
+});
+
+test('a file with a virus stays closed, a risky one of somebody else asks first', async () => {
+  const file = (media: Message['media'], sender: User = lena): Message => ({
+    id: 1,
+    chat_id: 7,
+    type: 'file',
+    sender,
+    created_at: 0,
+    media,
+  });
+  open([]);
+  expect(await mayOpen(file({ virus: 'Trojan', warn: 'Программа' }, me))).toBe(false);
+  expect(await mayOpen(file({ warn: 'Программа' }, me))).toBe(true);
+  expect(await mayOpen(file({}))).toBe(true);
+
+  for (const [answer, opens] of [
+    ['Отмена', false],
+    ['Скачать', true],
+  ] as const) {
+    const asked = mayOpen(file({ warn: 'Программа' }));
+    expect(await mayOpen(file({ warn: 'Программа' })), 'a second tap while it asks').toBe(false);
+    const button = await vi.waitFor(() => {
+      const found = $$('.modal.show .btn').find(({ textContent }) => textContent === answer);
+      expect(found).toBeDefined();
+      return found!;
+    });
+    button.click();
+    expect(await asked).toBe(opens);
+  }
+});

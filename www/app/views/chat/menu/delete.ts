@@ -1,0 +1,47 @@
+import { api } from '#core/api';
+import { latest } from '#core/async';
+import { plural } from '#core/format';
+import type { Message } from '#core/types';
+import { showError } from '#kit/actions';
+import { modal } from '#kit/dialog';
+import { toast } from '#kit/toast';
+import type { ChatView } from '../view';
+
+/** Who everyone is, in this kind of chat. */
+function everyone({ chat, isChannel }: ChatView): string {
+  if (chat.type === 'private' || chat.type === 'secret') return 'у обоих';
+  return isChannel ? 'у всех подписчиков' : 'у всех';
+}
+
+const begin = latest();
+
+/** Asks for whom to delete the messages, and answers whether that was done. Their rows go when the service tells of it. */
+export async function deleteDialog(view: ChatView, messages: Message[]): Promise<boolean> {
+  const ids = messages.map((message) => message.id).filter((id) => id !== null);
+  if (!ids.length) return false;
+  const current = begin();
+  // Nobody waits long for a question: without an answer in time the sure choice is left.
+  const signal = AbortSignal.timeout(4000);
+  const forAll = await api.post<{ for_all?: boolean }>('/api/messages/delete-check', { ids }, { signal }).then(
+    (answer) => !!answer.for_all,
+    () => false,
+  );
+  if (!current() || !view.onTop) return false;
+  const cancel = { label: 'Отмена', value: null };
+  const own = { label: 'Удалить у меня', value: 'me' as const, cls: forAll ? ('secondary' as const) : ('danger' as const) };
+  const all = { label: `Удалить ${everyone(view)}`, value: 'all' as const, cls: 'danger' as const };
+  const choice = await modal<'me' | 'all' | null>({
+    title: ids.length === 1 ? 'Удалить сообщение?' : `Удалить ${plural(ids.length, 'сообщение', 'сообщения', 'сообщений')}?`,
+    text: forAll ? 'Можно удалить только у себя или сразу у всех.' : 'Сообщение пропадёт только у вас.',
+    buttons: view.chat.saved ? [cancel, { ...all, label: 'Удалить' }] : forAll ? [cancel, own, all] : [cancel, own],
+  });
+  if (!choice) return false;
+  try {
+    const { denied } = await api.post<{ denied?: number }>('/api/messages/delete', { ids, for_all: choice === 'all' });
+    if (denied) toast(`Часть сообщений нельзя удалить у всех (${denied})`);
+    return true;
+  } catch (error) {
+    showError(error);
+    return false;
+  }
+}

@@ -1,0 +1,93 @@
+import { shareToChats } from '#components/pickers';
+import { api } from '#core/api';
+import { findMessage } from '#core/loaded';
+import type { Message } from '#core/types';
+import { busy, onActs } from '#kit/actions';
+import { copyText } from '#kit/clipboard';
+import { $, $$, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { openOverlay } from '#kit/overlays';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import type { ChatView } from '../view';
+import { deleteDialog } from './delete';
+
+/** Takes the leave-selection entry off the back stack. */
+const leaving = new WeakMap<ChatView, () => void>();
+
+/** Some messages stay where they are: secret and paid ones, giveaways, and what may be seen only once. */
+export const canForward = ({ id, __enc, price, type, media }: Message): boolean =>
+  !!id && !__enc && !((price ?? 0) > 0) && !['giveaway', 'enc', 'system'].includes(type) && !media?.once;
+
+/** Forwards messages one after another, so that they arrive in their order. */
+export async function forward(messages: Message[], chatId: number): Promise<void> {
+  for (const { id } of messages) await api.post(`/api/messages/${id}/forward`, { chat_ids: [chatId] });
+}
+
+const picked = (view: ChatView): Message[] =>
+  [...(view.selecting ?? [])].sort(([a], [b]) => a - b).map(([id, message]) => findMessage(view.id, id) ?? message);
+
+/** Starts picking messages, with this one as the first. */
+export function startSelect(view: ChatView, id: number): void {
+  if (!view.selecting) {
+    view.selecting = new Map();
+    view.el.classList.add('selecting');
+    const bar = h(html`
+      <div class="select-bar" role="toolbar" aria-label="Выбранные сообщения">
+        <button class="icon-btn" data-act="close" title="Отмена" aria-label="Отмена">${icon('close')}</button>
+        <b class="grow" aria-live="polite">Выбрано: 0</b>
+        <button class="icon-btn" data-act="forward" title="Переслать" aria-label="Переслать">${icon('forward')}</button>
+        <button class="icon-btn" data-act="copy" title="Копировать" aria-label="Копировать">${icon('copy')}</button>
+        <button class="icon-btn danger" data-act="delete" title="Удалить" aria-label="Удалить">${icon('trash')}</button>
+      </div>`);
+    onActs(bar, {
+      close: () => stopSelect(view),
+      forward: () => forwardPicked(view),
+      copy: () => copyPicked(view),
+      delete: (button) => void busy(button, async () => (await deleteDialog(view, picked(view))) && stopSelect(view)),
+    });
+    view.el.append(bar);
+    (document.activeElement as HTMLElement | null)?.blur();
+    const takeOff = openOverlay(() => stopSelect(view));
+    leaving.set(view, takeOff);
+    view.signal.addEventListener('abort', takeOff, { once: true });
+  }
+  toggleSel(view, id);
+}
+
+function forwardPicked(view: ChatView): void {
+  const all = picked(view);
+  const messages = all.filter(canForward);
+  if (!messages.length) return void toast(all.length > 1 ? 'Эти сообщения нельзя переслать' : 'Это сообщение нельзя переслать');
+  shareToChats((chat) => forward(messages, chat.id));
+  stopSelect(view);
+}
+
+function copyPicked(view: ChatView): void {
+  const texts = picked(view)
+    .map((message) => message.text)
+    .filter(Boolean);
+  if (texts.length) void copyText(texts.join('\n\n'));
+  stopSelect(view);
+}
+
+/** Picks a message, or lets go of it; with the last one the selection ends. */
+export function toggleSel(view: ChatView, id: number): void {
+  const { selecting } = view;
+  if (!selecting) return;
+  const message = findMessage(view.id, id);
+  if (!selecting.delete(id) && message) selecting.set(id, message);
+  haptic(6);
+  view.row(id)?.classList.toggle('picked', selecting.has(id));
+  if (!selecting.size) return stopSelect(view);
+  $('.select-bar > b', view.el)!.textContent = `Выбрано: ${selecting.size}`;
+}
+
+export function stopSelect(view: ChatView): void {
+  if (!view.selecting) return;
+  view.selecting = null;
+  leaving.get(view)?.();
+  view.el.classList.remove('selecting');
+  for (const row of $$('.picked', view.list)) row.classList.remove('picked');
+  $('.select-bar', view.el)?.remove();
+}

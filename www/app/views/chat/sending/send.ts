@@ -1,0 +1,111 @@
+import { api } from '#core/api';
+import { after } from '#core/async';
+import { postToChat } from '#core/opentopics';
+import { postText } from '#core/outbox';
+import type { Message, MessageMedia, SendBody } from '#core/types';
+import { showError } from '#kit/actions';
+import { beep } from '#kit/sounds';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { returnDraft } from '../composer/drafts';
+import { keepComposerFocus, setText } from '../composer/field';
+import { endEdit, refTo, setEdit, setReply, takeReply } from '../composer/replybar';
+import { clearTray } from '../composer/tray';
+import { scrollBottom } from '../list/scroll';
+import type { ChatView } from '../view';
+import { WAITS } from './deliver';
+import { sendFiles } from './media';
+
+/** The composer's send action: the tray, an edit or a text. */
+export function submit(view: ChatView): void {
+  const text = view.ta?.value.trim() ?? '';
+  if (!view.ta || view.isSecret) return;
+  keepComposerFocus(view);
+  if (view.editing) return void submitEdit(view, view.editing, text);
+  if (view.att.length) submitTray(view, text);
+  else if (text) void submitText(view, text);
+  else return;
+  scrollBottom(view);
+}
+
+function submitTray(view: ChatView, caption: string): void {
+  const files = view.att.map(({ file }) => file);
+  const { asFile, price, spoiler, once } = view.attOpts;
+  clearTray(view);
+  setText(view, '');
+  sendFiles(view, files, asFile, price, { spoiler, once }, caption).catch(() => {});
+}
+
+async function submitText(view: ChatView, text: string): Promise<void> {
+  const { reply, quote } = view;
+  setText(view, '');
+  if (await sendText(view, text)) return;
+  if (returnDraft(view, text) && reply && !view.reply) setReply(view, reply, quote);
+}
+
+async function submitEdit(view: ChatView, message: Message, text: string): Promise<void> {
+  endEdit(view);
+  const { draft } = view;
+  if (text === (message.text ?? '')) return;
+  try {
+    await api.patch(`/api/messages/${message.id}`, { text });
+  } catch (error) {
+    showError(error);
+    // The new words come back, unless the user has gone on writing.
+    if (!view.signal.aborted && !view.editing && view.draft === draft) setEdit(view, message, text);
+  }
+}
+
+/** Sends a text, now or at a later time. Answers whether it goes out; if not, the user has been told why. */
+export async function sendText(view: ChatView, text: string, at = 0, effect: string | null = null): Promise<boolean> {
+  if (view.isSecret) return false;
+  if (at) return schedule(view, text, at);
+  const { reply, quote } = takeReply(view);
+  const body: SendBody = {
+    type: 'text',
+    text,
+    ...(reply && { reply_to: reply.id as number }),
+    ...(quote && { quote }),
+    ...(effect && { effect }),
+  };
+  const sent = post(view, body, { effect, reply_to: refTo(reply, quote) });
+  // The first sound takes a weak phone a tenth of a second: the row is painted before.
+  after(32, () => beep('out'));
+  return sent;
+}
+
+async function schedule(view: ChatView, text: string, at: number): Promise<boolean> {
+  try {
+    await postToChat(view.id, { type: 'text', text, schedule_at: at });
+  } catch (error) {
+    showError(error);
+    return false;
+  }
+  const when = new Date(at).toLocaleString('ru-RU', { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' });
+  toast(`Сообщение запланировано на ${when}`);
+  return true;
+}
+
+export async function sendSticker(view: ChatView, sticker: MessageMedia): Promise<void> {
+  if (view.isSecret) return;
+  haptic(10);
+  const { reply } = takeReply(view);
+  await post(view, { type: 'sticker', media: sticker, ...(reply && { reply_to: reply.id as number }) }, { reply_to: refTo(reply) });
+}
+
+/** Sends a found GIF. A reply that is set waits for the next message. */
+export async function sendGif(view: ChatView, { url, w, h, name }: Pick<MessageMedia, 'url' | 'w' | 'h' | 'name'>): Promise<void> {
+  if (view.isSecret) return;
+  await post(view, { type: 'gif', media: { url, w, h, name } }, { sent_url: url });
+}
+
+async function post(view: ChatView, body: SendBody, copy: Partial<Message> = {}): Promise<boolean> {
+  try {
+    const outcome = await postText(view.id, body, { media: body.media, ...copy });
+    if (outcome === 'queued') toast(WAITS);
+    return true;
+  } catch (error) {
+    showError(error);
+    return false;
+  }
+}
