@@ -14,11 +14,11 @@ import { forgetMessage } from './composer/replybar';
 import { memberTag, renderHead, renderPinned, renderStatus } from './head/head';
 import { applyTheme } from './head/theme';
 import { fetchTopic } from './head/topic';
+import { onListActs } from './list/acts';
 import { appendMsg, confirmRow, nameDays, removeRow, renderAll, showProgress, updateRow } from './list/draw';
 import { attachGestures } from './list/gestures';
 import { loadList, markRead, moved, refreshList, renderToEnd, toEnd } from './list/load';
 import { watchScroll } from './list/scroll';
-import { onListActs } from './menu/acts';
 import { toggleSel } from './menu/select';
 import type { ChatView } from './view';
 

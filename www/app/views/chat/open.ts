@@ -9,10 +9,11 @@ import { state } from '#core/state';
 import type { Chat, User } from '#core/types';
 import { showError } from '#kit/actions';
 import { ensureUnlocked, type OpenChat, openForum, openServer } from '#screens';
+import './features';
 import { bind } from './bind';
 import { renderComposer } from './composer/composer';
 import { focusComposer } from './composer/field';
-import { watchEarnings } from './head/earn';
+import { gather } from './feature';
 import { applyTheme } from './head/theme';
 import { fetchTopic, topicOf } from './head/topic';
 import { jumpOrLoad, loadList, resumeList } from './list/load';
@@ -60,7 +61,7 @@ export async function openChat(id: number, preview?: Chat | null, { topic: wante
 }
 
 function show(view: ChatView): void {
-  const { id, chat, topicId } = view;
+  const { id, topicId } = view;
   if (topicId !== undefined) {
     openTopics.set(id, topicId);
     dropMessages(id);
@@ -73,7 +74,7 @@ function show(view: ChatView): void {
   bind(view);
   void loadList(view);
   complete(view);
-  if (chat.username === 'vantiro_chat') void watchEarnings(view);
+  for (const start of gather('onOpen')) start(view);
   if (!deskInput()) return;
   // The page that slides in, and the click that opened it, may take the focus again.
   focusComposer(view);

@@ -5,12 +5,13 @@ import { h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { overlayStack } from '#kit/overlays';
 import { type PushOptions, push, stack } from '#kit/pages';
-import { chatMenuOf, joinGroupCall, openChatInfo, openUser, startCall } from '#screens';
+import { joinGroupCall, openChatInfo, openUser, startCall } from '#screens';
 import { renderComposer } from './composer/composer';
 import { focusComposer } from './composer/field';
 import { addAttachments } from './composer/tray';
 import { renderHead, renderPinned } from './head/head';
 import { jumpOrLoad, loadList, toEnd } from './list/load';
+import { openChatMenu } from './menu/chatmenu';
 import { isVisual } from './sending/batches';
 import { sendSticker } from './sending/send';
 import { type ChatView, openPages } from './view';
@@ -59,7 +60,7 @@ function pageActs(view: ChatView): void {
       'video-call': call(true),
       stream: () => joinGroupCall(view.chat, true, 'stream'),
       'join-call': () => joinGroupCall(view.chat, false, view.chat.active_call ? (view.chat.active_call.mode ?? 'call') : 'room'),
-      'chat-menu': () => chatMenuOf(view.chat),
+      'chat-menu': () => void openChatMenu(view),
       pinned: () => void jumpOrLoad(view, view.chat.pinned_message?.id ?? 0),
       unpin: (button) => void busy(button, () => api.post(`/api/chats/${id}/pin`, { message_id: null })),
       'to-end': (button) => void busy(button, () => toEnd(view)),

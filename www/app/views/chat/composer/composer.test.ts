@@ -7,6 +7,7 @@ import { $, h, html } from '#kit/html';
 import { push } from '#kit/pages';
 import { sendFiles } from '../sending/media';
 import { submit } from '../sending/send';
+import '../features';
 import { ChatView } from '../view';
 import { pastedFiles, renderComposer, sendsOn } from './composer';
 import { setEdit, setReply } from './replybar';

@@ -6,19 +6,19 @@ import { onActs } from '#kit/actions';
 import { autoGrow } from '#kit/autogrow';
 import { $, $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { type FieldPart, gather, inOrder } from '../feature';
 import { scrollBottom } from '../list/scroll';
 import { submit } from '../sending/send';
 import type { ChatView } from '../view';
-import { attachMenu } from './attach';
-import { botActs, makeRoom, renderKeys, renderMenu } from './botkeys';
 import { keepDraft, openDraft } from './drafts';
 import { updateBtn } from './field';
-import { closeBar, renderBar } from './replybar';
+import { closeBar } from './replybar';
 import { INSTEAD, standing, standingActs } from './standing';
-import { addAttachments, renderTray, trayActs } from './tray';
+import { addAttachments } from './tray';
+import { offerWays } from './ways';
 
-/** What grows beside the field: suggestions, a formatting bar. Each lives as long as the view's signal. */
-const ADD_ONS: ((view: ChatView, field: HTMLTextAreaElement) => void)[] = [];
+/** What stands around the text, each side from its start. */
+const ORDER = 'format mentions hashtags inline reply files emoji botMenu keysToggle attach keys emojiPanel';
 
 /**
  * Brings the foot of the conversation in line with the chat, in the page's `.composer` element. The field is built once
@@ -41,27 +41,14 @@ export function renderComposer(view: ChatView): void {
     return;
   }
   view.ta!.placeholder = view.ta!.ariaLabel = view.isChannel ? 'Опубликовать…' : 'Сообщение';
-  renderMenu(view);
-  renderBar(view);
-  renderTray(view);
-  renderKeys(view);
+  for (const { draw } of gather('fieldParts')) draw?.(view);
   updateBtn(view);
 }
 
 function bindFoot(view: ChatView, foot: HTMLElement): void {
   const { signal } = view;
-  onActs(
-    foot,
-    {
-      send: () => submit(view),
-      attach: () => attachMenu(view),
-      unbar: () => closeBar(view),
-      ...trayActs(view),
-      ...botActs(view),
-      ...standingActs(view),
-    },
-    { signal },
-  );
+  const acts = { send: () => submit(view), ...standingActs(view) };
+  onActs(foot, Object.assign(acts, ...gather('fieldActs').map((actsOf) => actsOf(view))), { signal });
   // A press beside the field takes the focus from it, and the on-screen keyboard would fold up.
   foot.addEventListener(
     'mousedown',
@@ -74,20 +61,16 @@ function bindFoot(view: ChatView, foot: HTMLElement): void {
 }
 
 function buildField(view: ChatView, foot: HTMLElement): void {
-  foot.insertAdjacentHTML(
-    'beforeend',
-    html`<div class="c-box">
-        <div class="c-bar" hidden></div>
-        <div class="c-files" hidden></div>
-        <div class="line">
-          <button class="c-menu" data-act="menu" hidden></button><textarea rows="1" autocapitalize="sentences"></textarea>
-          <button class="icon-btn" data-act="keys" aria-label="Клавиатура бота" hidden>${icon('keyboard')}</button>
-          <button class="icon-btn" data-act="attach" aria-label="Прикрепить файл">${icon('clip')}</button>
-        </div>
-      </div>
-      <button class="send" data-act="send" aria-label="Отправить">${icon('send')}</button>
-      <div class="c-keys" hidden></div>`.toString(),
-  );
+  const parts = inOrder(gather('fieldParts'), ORDER);
+  const at = (side: FieldPart['at']) => parts.filter((part) => part.at === side).map(({ markup }) => markup);
+  const box = html`
+    <div class="c-box">
+      ${at('above')}
+      <div class="line">${at('before')}<textarea rows="1" autocapitalize="sentences"></textarea>${at('after')}</div>
+    </div>
+    <button class="send" data-act="send" aria-label="Отправить">${icon('send')}</button>
+    ${at('under')}`;
+  foot.insertAdjacentHTML('beforeend', box.toString());
   const field = $<HTMLTextAreaElement>('textarea', foot)!;
   openDraft(view);
   field.value = view.draft;
@@ -104,7 +87,6 @@ function buildField(view: ChatView, foot: HTMLElement): void {
   field.addEventListener('input', (event) => {
     if (!view.editing) keepDraft(view, field.value);
     updateBtn(view);
-    makeRoom(view);
     // What the program writes into the field is nobody's typing.
     if (!event.isTrusted || !field.value || Date.now() - typedAt <= 3000) return;
     typedAt = Date.now();
@@ -130,7 +112,8 @@ function buildField(view: ChatView, foot: HTMLElement): void {
     // Whoever begins to write near the end sees it, once the on-screen keyboard has come up.
     after(300, () => view.place.gap < 400 && !state.partial.has(view.id) && scrollBottom(view), view.signal);
   });
-  for (const attach of ADD_ONS) attach(view, field);
+  for (const follow of gather('onField')) follow(view, field);
+  offerWays(view, $('.send', foot)!);
 }
 
 /** Whether the key press sends. An Enter that ends a composition only takes over its word. */

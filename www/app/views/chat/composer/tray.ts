@@ -40,6 +40,17 @@ export function addAttachments(view: ChatView, files: Iterable<File>, options: T
   if (!view.isSecret) void add(view, [...files], options);
 }
 
+interface Picker {
+  multiple?: boolean;
+  /** Opens the camera on phones. */
+  capture?: 'environment';
+}
+
+/** Lets the user pick files for the tray. */
+export async function pickInto(view: ChatView, accept: string, { multiple, capture }: Picker = {}, options?: TrayOptions): Promise<void> {
+  addAttachments(view, await pickFiles(accept, multiple, capture), options);
+}
+
 async function add(view: ChatView, files: File[], options: TrayOptions): Promise<void> {
   const faults = await Promise.all(files.map(faultOf));
   const sound = await Promise.all(files.filter((_, i) => !faults[i]).map(asSeen));
@@ -158,7 +169,7 @@ export function trayActs(view: ChatView): Record<string, Act> {
     },
     more: () => {
       const accept = view.attOpts.asFile ? '*/*' : 'image/*,video/*';
-      void pickFiles(accept, true).then((files) => addAttachments(view, files));
+      void pickInto(view, accept, { multiple: true });
     },
     preview: (pressed) => {
       const shown = view.att.filter(({ visual }) => visual);

@@ -9,7 +9,8 @@ import { colour, fill, type Html, html, none } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { titleIcons, vb } from '#kit/names';
 import { typingDots } from '#kit/people';
-import { chatMenuOf, isReady, joinGroupCall, openChatInfo, openUser, startCall } from '#screens';
+import { isReady, joinGroupCall, openChatInfo, openUser, startCall } from '#screens';
+import { hasChatMenu } from '../menu/chatmenu';
 import type { ChatView } from '../view';
 
 const drawn = new WeakMap<Element, string>();
@@ -36,7 +37,7 @@ export function renderHead(view: ChatView): void {
     html`
       ${opens ? html`<button class="peer" data-act="about">${info}</button>` : html`<div class="peer">${info}</div>`}
       ${callButtons(view).map((button) => iconButton(...button))}
-      ${isReady(chatMenuOf) && iconButton('chat-menu', 'more', 'Ещё')}`,
+      ${hasChatMenu(view) && iconButton('chat-menu', 'more', 'Ещё')}`,
   );
   renderStatus(view);
   renderCall(view);

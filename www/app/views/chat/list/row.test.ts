@@ -3,6 +3,7 @@ import { state } from '#core/state';
 import type { Chat, Me, Message, User } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { metaHtml, setRead } from '../bubbles/meta';
+import '../features';
 import { ChatView } from '../view';
 import { msgEl } from './row';
 

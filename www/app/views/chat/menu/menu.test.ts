@@ -12,7 +12,7 @@ import { setEdit } from '../composer/replybar';
 import { openChat } from '../open';
 import { type ChatView, openPages } from '../view';
 import { deleteDialog } from './delete';
-import { menuEntries } from './menu';
+import { messageChoices } from './menu';
 import { startSelect } from './select';
 
 const CHAT = 7;
@@ -123,7 +123,7 @@ test.each<[string, Partial<Message>]>([
   ['Переслать', { type: 'sticker' }],
   ['Переслать', { sender: { id: 2, name: 'Лена' } }],
 ])('of changing and passing on, the menu has "%s" for one\'s own message with %o', (offered, fields) => {
-  const entries = menuEntries(view, { ...record(1, 'Первое'), sender: { id: 1, name: 'Я' }, ...fields }).map(({ label }) => label);
+  const entries = messageChoices(view, { ...record(1, 'Первое'), sender: { id: 1, name: 'Я' }, ...fields }).map(({ label }) => label);
   expect(['Изменить', 'Переслать'].filter((label) => entries.includes(label)).join(', ')).toBe(offered);
 });
 

@@ -1,111 +1,22 @@
-import { shareToChats } from '#components/pickers';
-import { mediaUrl } from '#core/address';
-import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { findMessage } from '#core/loaded';
-import { previewText } from '#core/preview';
-import { SITE } from '#core/servers';
-import { isMe, state } from '#core/state';
-import type { Message, MessageType } from '#core/types';
-import { showError } from '#kit/actions';
-import { copyText } from '#kit/clipboard';
+import { state } from '#core/state';
+import type { Message } from '#core/types';
 import { REACTIONS } from '#kit/emoji';
 import { $, fill, h, html } from '#kit/html';
-import { type IconName, icon } from '#kit/icons';
-import { saveFile } from '#kit/outside';
+import { icon } from '#kit/icons';
 import { appRoot, openPanel } from '#kit/overlays';
 import { scale } from '#kit/scale';
-import {
-  addToMusic,
-  addToStickers,
-  isReady,
-  moveToFolder,
-  muteMember,
-  openMessageComments,
-  pickQuote,
-  privateReply,
-  remindAbout,
-  reportSheet,
-  repost,
-  saveGif,
-  transcribe,
-  translateInto,
-} from '#screens';
-import { setEdit, setReply } from '../composer/replybar';
+import { type Choice, choicesOf, gather } from '../feature';
 import { react } from '../list/react';
 import type { ChatView } from '../view';
-import { isDocument, mayOpen, openDoc } from './acts';
-import { deleteDialog } from './delete';
-import { showReaders } from './readers';
-import { canForward, forward, startSelect } from './select';
 
-interface Entry {
-  label: string;
-  icon: IconName;
-  run: () => unknown;
-  danger?: boolean;
-}
-
-const EDITABLE: MessageType[] = ['text', 'image', 'video', 'album', 'file', 'voice'];
-const SAVABLE: MessageType[] = ['image', 'video', 'file', 'voice', 'gif', 'videonote'];
+const ORDER =
+  'reply quote privateReply translate transcribe addToMusic copy remind forward pin edit saveGif addToStickers openDocument save readers ' +
+  'folder repost link comments restrict report select delete';
 
 /** What can be done with this message in this chat, in the order of the menu. */
-export function menuEntries(view: ChatView, message: Message): Entry[] {
-  const { chat, canPost, isChannel, isAdmin } = view;
-  const { id, type, text, sender, __enc: secret, price = 0 } = message;
-  const media = message.media ?? {};
-  const own = isMe(sender);
-  const group = chat.type === 'group';
-  const pinned = chat.pinned_message?.id === id;
-  const entry = (when: unknown, label: string, name: IconName, run: () => unknown, danger = false): Entry | false =>
-    !!when && { label, icon: name, run, danger };
-  /** For what belongs to a screen that may still be to come. */
-  const later = (opener: object, when: unknown, label: string, name: IconName, run: () => unknown, danger = false) =>
-    entry(when && isReady(opener), label, name, run, danger);
-
-  const entries = [
-    entry(canPost, 'Ответить', 'reply', () => setReply(view, message)),
-    later(pickQuote, canPost && text && id && !secret, 'Цитировать', 'quote', async () => {
-      const quote = await pickQuote(message);
-      if (quote) setReply(view, message, quote);
-    }),
-    later(privateReply, group && !own && sender && !sender.is_bot, 'Ответить лично', 'user', () =>
-      privateReply({ user: sender!, text: text || previewText(message), from: chat.title }),
-    ),
-    later(translateInto, text && !secret && type !== 'giveaway', 'Перевести', 'globe', () => translateInto(message)),
-    later(transcribe, (type === 'voice' || type === 'videonote') && id && !secret, 'Расшифровать в текст', 'textSize', () =>
-      transcribe(message),
-    ),
-    later(addToMusic, type === 'audio' && id && !secret, 'В мою музыку', 'music', () => addToMusic(message)),
-    entry(text, 'Копировать', 'copy', () => copyText(text!)),
-    later(remindAbout, id, 'Напомнить', 'clock', () => remindAbout(message)),
-    entry(canForward(message), 'Переслать', 'forward', () => shareToChats((target) => forward([message], target.id))),
-    entry(view.canPin && id, pinned ? 'Открепить' : 'Закрепить', 'pin', () =>
-      api.post(`/api/chats/${chat.id}/pin`, { message_id: pinned ? null : id }),
-    ),
-    entry(own && EDITABLE.includes(type) && !media.once && !secret, 'Изменить', 'edit', () => setEdit(view, message)),
-    later(saveGif, type === 'gif' && !secret, 'Сохранить GIF', 'bookmark', () => saveGif(media)),
-    later(addToStickers, (type === 'image' || type === 'sticker') && media.url && !secret, 'Добавить в стикеры', 'sticker', () =>
-      addToStickers(media.url!),
-    ),
-    entry(type === 'file' && media.url && isDocument(message), 'Открыть в редакторе', 'edit', async () => {
-      if (await mayOpen(message)) openDoc(view, message);
-    }),
-    entry(SAVABLE.includes(type) && media.url && !media.once, 'Сохранить', 'download', async () => {
-      if (await mayOpen(message)) void saveFile(mediaUrl(media.url), media.name);
-    }),
-    entry(own && group && id, 'Кто прочитал', 'checks', () => showReaders(message)),
-    later(moveToFolder, chat.saved && id, message.saved_folder ? 'Сменить папку' : 'В папку…', 'folder', () => moveToFolder(message)),
-    later(repost, isChannel && id, 'Репост в ленту', 'share', () => repost(message)),
-    entry(isChannel && chat.username && id && !(price > 0), 'Копировать ссылку', 'link', () => copyText(`${SITE}/@${chat.username}/${id}`)),
-    later(openMessageComments, isChannel && id, 'Комментарии', 'comment', () => openMessageComments(message, chat)),
-    later(muteMember, isAdmin && group && !own && sender, 'Ограничить участника', 'block', () => muteMember(chat, sender!)),
-    later(reportSheet, !own && id && !secret, 'Пожаловаться', 'flag', () => reportSheet('message', id!), true),
-    entry(id, 'Выбрать', 'checks', () => startSelect(view, id!)),
-    entry(id, 'Удалить', 'trash', () => deleteDialog(view, [message]), true),
-  ];
-  return entries.filter((item) => item !== false);
-}
+export const messageChoices = (view: ChatView, message: Message): Choice[] => choicesOf(gather('messageMenu'), ORDER, view, message);
 
 /** The bubble rises out of the conversation, with reactions above it and what can be done below. */
 export function contextMenu(view: ChatView, message: Message): void {
@@ -119,7 +30,10 @@ export function contextMenu(view: ChatView, message: Message): void {
     <div class="msg-menu${own && ' out'}" aria-label="Действия с сообщением">
       ${view.chat.member && html`<div class="quick-reacts">${REACTIONS.map((emoji, i) => html`<button class="${mine(emoji) && 'on'}" style="--i:${i}" data-emoji="${emoji}">${emoji}</button>`)}</div>`}
       <div class="msg-copy" data-theme="${document.documentElement.dataset.theme}" style="${view.el.getAttribute('style') ?? ''}"></div>
-      <div class="ctx-menu">${menuEntries(view, message).map((item) => html`<button class="${item.danger && 'danger'}">${icon(item.icon, 21)}${item.label}</button>`)}</div>
+      <div class="ctx-menu">${messageChoices(view, message).map(
+        (choice) =>
+          html`<button class="${choice.danger && 'danger'}" data-key="${choice.key}">${icon(choice.icon, 21)}${choice.label}</button>`,
+      )}</div>
     </div>`);
 
   const lift = () => {
@@ -150,10 +64,10 @@ export function contextMenu(view: ChatView, message: Message): void {
     const button = (event.target as Element).closest<HTMLElement>('button');
     if (!button) return event.target === panel ? close() : undefined;
     close();
-    const { emoji } = button.dataset;
+    const { emoji, key } = button.dataset;
     if (emoji) return void react(view, message, emoji, true);
-    const entry = menuEntries(view, findMessage(view.id, id) ?? message).find(({ label }) => label === button.textContent);
-    Promise.resolve(entry?.run()).catch(showError);
+    const choice = messageChoices(view, findMessage(view.id, id) ?? message).find((one) => one.key === key);
+    void choice?.run();
   });
 }
 

@@ -1,5 +1,4 @@
 import { shareToChats } from '#components/pickers';
-import { api } from '#core/api';
 import { findMessage } from '#core/loaded';
 import type { Message } from '#core/types';
 import { busy, onActs } from '#kit/actions';
@@ -11,18 +10,10 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import type { ChatView } from '../view';
 import { deleteDialog } from './delete';
+import { canForward, forward } from './forward';
 
 /** Takes the leave-selection entry off the back stack. */
 const leaving = new WeakMap<ChatView, () => void>();
-
-/** Some messages stay where they are: secret and paid ones, giveaways, and what may be seen only once. */
-export const canForward = ({ id, __enc, price, type, media }: Message): boolean =>
-  !!id && !__enc && !((price ?? 0) > 0) && !['giveaway', 'enc', 'system'].includes(type) && !media?.once;
-
-/** Forwards messages one after another, so that they arrive in their order. */
-export async function forward(messages: Message[], chatId: number): Promise<void> {
-  for (const { id } of messages) await api.post(`/api/messages/${id}/forward`, { chat_ids: [chatId] });
-}
 
 const picked = (view: ChatView): Message[] =>
   [...(view.selecting ?? [])].sort(([a], [b]) => a - b).map(([id, message]) => findMessage(view.id, id) ?? message);

@@ -2,10 +2,11 @@ import { api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { h, html } from '#kit/html';
+import type { Feature } from '../feature';
 import type { ChatView } from '../view';
 
 /** In the service's shared earning chat, every reward floats up over the page. */
-export async function watchEarnings(view: ChatView): Promise<void> {
+async function watchEarnings(view: ChatView): Promise<void> {
   const { el, signal } = view;
   try {
     await api.get('/api/earn', { signal });
@@ -22,3 +23,7 @@ export async function watchEarnings(view: ChatView): Promise<void> {
     { signal },
   );
 }
+
+export const feature: Feature = {
+  onOpen: (view) => view.chat.username === 'vantiro_chat' && void watchEarnings(view),
+};

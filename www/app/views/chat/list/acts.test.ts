@@ -3,9 +3,12 @@ import { state } from '#core/state';
 import type { Me, Message, User } from '#core/types';
 import { $, $$, fill, h, html } from '#kit/html';
 import type { PageEntry } from '#kit/pages';
+import { gather } from '../feature';
 import { rowHtml } from '../list/row';
 import { ChatView } from '../view';
-import { mayOpen, onListActs } from './acts';
+import '../features';
+import { mayOpen } from '../features/files';
+import { onListActs } from './acts';
 
 const me: Me = { id: 1, name: 'Марина' };
 const lena: User = { id: 2, name: 'Лена' };
@@ -50,6 +53,7 @@ function open(messages: Partial<Message>[]): ChatView {
   fill(view.list, html`${list.map((message) => rowHtml(view, message))}`);
   document.body.append(view.el);
   onListActs(view);
+  for (const start of gather('onOpen')) start(view);
   return view;
 }
 

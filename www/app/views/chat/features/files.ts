@@ -1,0 +1,94 @@
+import { openLink } from '#components/links';
+import { mediaUrl } from '#core/address';
+import { isMe } from '#core/state';
+import type { Message, MessageType } from '#core/types';
+import { confirmDlg } from '#kit/dialog';
+import { html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { saveFile } from '#kit/outside';
+import { toast } from '#kit/toast';
+import { addToMusic, isReady, openOffice } from '#screens';
+import { audio } from '../bubbles/audio';
+import { file } from '../bubbles/file';
+import { attachMenu } from '../composer/attach';
+import { pickInto, renderTray, trayActs } from '../composer/tray';
+import type { Feature } from '../feature';
+import { sendMedia } from '../sending/media';
+import type { ChatView } from '../view';
+
+const SAVABLE: MessageType[] = ['image', 'video', 'file', 'voice', 'gif', 'videonote'];
+
+/** What the built-in editors open. */
+const DOCUMENT = /\.(?:docx|xls[xm]|csv|pdf|txt|md)$/i;
+
+let asking = false;
+
+/** The gate in front of every road that opens, saves or edits a file. False when the file must stay closed. */
+export async function mayOpen({ media, sender }: Message): Promise<boolean> {
+  if (media?.virus) {
+    toast('Файл заблокирован: найден вирус');
+    return false;
+  }
+  if (!media?.warn || isMe(sender)) return true;
+  // A fast second tap is no second question.
+  if (asking) return false;
+  asking = true;
+  const answer = await confirmDlg('Опасный файл', `${media.warn}. Скачать всё равно?`, 'Скачать', true);
+  asking = false;
+  return !!answer;
+}
+
+const isDocument = ({ media }: Message): boolean => isReady(openOffice) && DOCUMENT.test(media?.name ?? '');
+
+/** Opens a document in the built-in editors, from where it can be sent back to the conversation. */
+function openDocument(view: ChatView, { media }: Message): void {
+  const onSend = (data: Blob, name: string) => sendMedia(view, 'file', data, name);
+  openOffice({ name: media?.name || 'Документ', url: mediaUrl(media?.url), onSend: view.canPost ? onSend : undefined });
+}
+
+async function open(view: ChatView, message: Message): Promise<void> {
+  if (!(await mayOpen(message))) return;
+  if (isDocument(message)) openDocument(view, message);
+  else await saveFile(mediaUrl(message.media?.url), message.media?.name);
+}
+
+export const feature: Feature = {
+  bubbles: { file, audio },
+  messageActs: {
+    file: open,
+    music: async (_, message) => (await mayOpen(message)) && openLink(mediaUrl(message.media?.url)),
+  },
+  messageMenu: [
+    {
+      key: 'addToMusic',
+      icon: 'music',
+      label: 'В мою музыку',
+      when: (_, { id, type, __enc: secret }) => isReady(addToMusic) && type === 'audio' && id && !secret,
+      run: (_, message) => addToMusic(message),
+    },
+    {
+      key: 'openDocument',
+      icon: 'edit',
+      label: 'Открыть в редакторе',
+      when: (_, message) => message.type === 'file' && message.media?.url && isDocument(message),
+      run: async (view, message) => (await mayOpen(message)) && openDocument(view, message),
+    },
+    {
+      key: 'save',
+      icon: 'download',
+      label: 'Сохранить',
+      when: (_, { type, media }) => SAVABLE.includes(type) && media?.url && !media.once,
+      run: async (_, message) => (await mayOpen(message)) && saveFile(mediaUrl(message.media?.url), message.media?.name),
+    },
+  ],
+  attachMenu: [{ key: 'file', icon: 'file', label: 'Файл', run: (view) => pickInto(view, '*/*', { multiple: true }, { asFile: true }) }],
+  fieldParts: [
+    { key: 'files', at: 'above', markup: html`<div class="c-files" hidden></div>`, draw: renderTray },
+    {
+      key: 'attach',
+      at: 'after',
+      markup: html`<button class="icon-btn" data-act="attach" aria-label="Прикрепить файл">${icon('clip')}</button>`,
+    },
+  ],
+  fieldActs: (view) => ({ attach: () => attachMenu(view), ...trayActs(view) }),
+};

@@ -1,0 +1,55 @@
+import { shareToChats } from '#components/pickers';
+import { SITE } from '#core/servers';
+import { copyText } from '#kit/clipboard';
+import { isReady, moveToFolder, openMessageComments, remindAbout, repost } from '#screens';
+import type { Feature } from '../feature';
+import { canForward, forward } from '../menu/forward';
+
+/** Where else a message can go. */
+export const feature: Feature = {
+  messageActs: { comments: ({ chat }, message) => openMessageComments(message, chat) },
+  messageMenu: [
+    {
+      key: 'remind',
+      icon: 'clock',
+      label: 'Напомнить',
+      when: (_, { id }) => isReady(remindAbout) && id,
+      run: (_, message) => remindAbout(message),
+    },
+    {
+      key: 'forward',
+      icon: 'forward',
+      label: 'Переслать',
+      when: (_, message) => canForward(message),
+      run: (_, message) => shareToChats((target) => forward([message], target.id)),
+    },
+    {
+      key: 'folder',
+      icon: 'folder',
+      label: (_, { saved_folder }) => (saved_folder ? 'Сменить папку' : 'В папку…'),
+      when: ({ chat }, { id }) => isReady(moveToFolder) && chat.saved && id,
+      run: (_, message) => moveToFolder(message),
+    },
+    {
+      key: 'repost',
+      icon: 'share',
+      label: 'Репост в ленту',
+      when: ({ isChannel }, { id }) => isReady(repost) && isChannel && id,
+      run: (_, message) => repost(message),
+    },
+    {
+      key: 'link',
+      icon: 'link',
+      label: 'Копировать ссылку',
+      when: ({ chat, isChannel }, { id, price }) => isChannel && chat.username && id && !((price ?? 0) > 0),
+      run: ({ chat }, { id }) => copyText(`${SITE}/@${chat.username}/${id}`),
+    },
+    {
+      key: 'comments',
+      icon: 'comment',
+      label: 'Комментарии',
+      when: ({ isChannel }, { id }) => isReady(openMessageComments) && isChannel && id,
+      run: ({ chat }, message) => openMessageComments(message, chat),
+    },
+  ],
+};

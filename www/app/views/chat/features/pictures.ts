@@ -1,0 +1,53 @@
+import { openLink } from '#components/links';
+import { mediaUrl } from '#core/address';
+import type { AlbumItem, Message } from '#core/types';
+
+import { addToStickers, isReady, openViewer, saveGif, type ViewerItem } from '#screens';
+import { album } from '../bubbles/album';
+import { dsLoaded } from '../bubbles/held';
+import { media } from '../bubbles/media';
+import { pickInto } from '../composer/tray';
+import type { Feature } from '../feature';
+import { updateRow } from '../list/draw';
+
+function openMedia(message: Message, index: number): void {
+  const { media, type } = message;
+  const items = (type === 'album' ? ((media?.items ?? []) as AlbumItem[]) : [{ ...media, type }]).map(
+    (item) => ({ ...item, type: item.type === 'video' ? 'video' : 'image' }) as ViewerItem,
+  );
+  if (isReady(openViewer)) openViewer(items, index, message);
+  else openLink(mediaUrl(items[index]?.url));
+}
+
+export const feature: Feature = {
+  bubbles: { image: media, gif: media, video: media, album },
+  messageActs: {
+    media: (_view, message, { dataset }) => openMedia(message, Number(dataset.i ?? 0)),
+    load: (view, message) => {
+      dsLoaded.add(message.id as number);
+      updateRow(view, message);
+    },
+  },
+  messageMenu: [
+    {
+      key: 'saveGif',
+      icon: 'bookmark',
+      label: 'Сохранить GIF',
+      when: (_, { type, __enc: secret }) => isReady(saveGif) && type === 'gif' && !secret,
+      run: (_, { media }) => saveGif(media ?? {}),
+    },
+    {
+      key: 'addToStickers',
+      icon: 'sticker',
+      label: 'Добавить в стикеры',
+      when: (_, { type, media, __enc: secret }) =>
+        isReady(addToStickers) && (type === 'image' || type === 'sticker') && media?.url && !secret,
+      run: (_, { media }) => addToStickers(media!.url!),
+    },
+  ],
+  attachMenu: [
+    { key: 'gallery', icon: 'image', label: 'Галерея', run: (view) => pickInto(view, 'image/*,video/*', { multiple: true }) },
+    { key: 'camera', icon: 'camera', label: 'Камера', run: (view) => pickInto(view, 'image/*', { capture: 'environment' }) },
+    { key: 'video', icon: 'video', label: 'Видео', run: (view) => pickInto(view, 'video/*', { capture: 'environment' }) },
+  ],
+};

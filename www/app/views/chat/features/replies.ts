@@ -1,0 +1,45 @@
+import { previewText } from '#core/preview';
+import { isMe } from '#core/state';
+import type { MessageType } from '#core/types';
+import { html } from '#kit/html';
+import { isReady, pickQuote, privateReply } from '#screens';
+import { closeBar, renderBar, setEdit, setReply } from '../composer/replybar';
+import type { Feature } from '../feature';
+import { jumpOrLoad } from '../list/load';
+
+const EDITABLE: MessageType[] = ['text', 'image', 'video', 'album', 'file', 'voice'];
+
+export const feature: Feature = {
+  fieldParts: [{ key: 'reply', at: 'above', markup: html`<div class="c-bar" hidden></div>`, draw: renderBar }],
+  fieldActs: (view) => ({ unbar: () => closeBar(view) }),
+  messageActs: {
+    reply: (view, { reply_to: answered }) => answered && jumpOrLoad(view, answered.id),
+  },
+  messageMenu: [
+    { key: 'reply', icon: 'reply', label: 'Ответить', when: (view) => view.canPost, run: setReply },
+    {
+      key: 'quote',
+      icon: 'quote',
+      label: 'Цитировать',
+      when: (view, { id, text, __enc: secret }) => isReady(pickQuote) && view.canPost && text && id && !secret,
+      run: async (view, message) => {
+        const quote = await pickQuote(message);
+        if (quote) setReply(view, message, quote);
+      },
+    },
+    {
+      key: 'privateReply',
+      icon: 'user',
+      label: 'Ответить лично',
+      when: ({ chat }, { sender }) => isReady(privateReply) && chat.type === 'group' && sender && !isMe(sender) && !sender.is_bot,
+      run: ({ chat }, message) => privateReply({ user: message.sender!, text: message.text || previewText(message), from: chat.title }),
+    },
+    {
+      key: 'edit',
+      icon: 'edit',
+      label: 'Изменить',
+      when: (_, { sender, type, media, __enc: secret }) => isMe(sender) && EDITABLE.includes(type) && !media?.once && !secret,
+      run: setEdit,
+    },
+  ],
+};

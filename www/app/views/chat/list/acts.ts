@@ -1,0 +1,46 @@
+import { cancelUpload } from '#core/uploadjobs';
+import { type Act, onActs, showError } from '#kit/actions';
+import { copyText } from '#kit/clipboard';
+import { haptic } from '#kit/touch';
+import { type Feature, gather } from '../feature';
+import { sendText } from '../sending/send';
+import type { ChatView } from '../view';
+
+/** Hidden words show at the first tap, code is copied, a bot's command is sent. Links are the whole page's matter. */
+function tapText(view: ChatView, event: Event): void {
+  const target = event.target as Element;
+  const hidden = target.closest('.spoiler:not(.on)');
+  const code = target.closest('[data-copy]');
+  const command = target.closest<HTMLElement>('[data-cmd]')?.dataset.cmd;
+  if (hidden) hidden.classList.add('on');
+  else if (code) void copyText(code.textContent);
+  else if (command) void sendText(view, command);
+  else return;
+  // Such a tap is no half of a double one.
+  event.stopImmediatePropagation();
+}
+
+/** Installs the one click listener of the message list. */
+export function onListActs(view: ChatView): void {
+  /** For messages that the service has; a tap on one that is still being sent does nothing. */
+  const onSent =
+    (run: NonNullable<Feature['messageActs']>[string]): Act =>
+    async (element, event) => {
+      const message = view.messageOf(element);
+      if (!message || message.pending) return;
+      try {
+        await run(view, message, element, event as MouseEvent);
+      } catch (error) {
+        showError(error);
+      }
+    };
+  const acts: Record<string, Act> = {
+    text: (_, event) => tapText(view, event),
+    cancel: (element) => {
+      haptic(10);
+      cancelUpload(view.messageOf(element)?.temp ?? 0);
+    },
+  };
+  for (const more of gather('messageActs')) for (const [act, run] of Object.entries(more)) acts[act] = onSent(run);
+  onActs(view.list, acts, { signal: view.signal });
+}

@@ -1,0 +1,14 @@
+import { choicesOf, gather, offer } from '../feature';
+import type { ChatView } from '../view';
+
+const ORDER =
+  'allTopics muteTopic editTopic closeTopic info manage search media mute theme autoDelete scheduled lock hide donate wallpaper secret ' +
+  'giveaway subscription stream voiceRoom slowMode block report clear leave';
+
+const choices = (view: ChatView) => choicesOf(gather('chatMenu'), ORDER, view);
+
+/** Whether there is anything to choose: without it the button stays away. */
+export const hasChatMenu = (view: ChatView): boolean => choices(view).length > 0;
+
+/** Offers everything that can be done with the open chat. */
+export const openChatMenu = (view: ChatView): Promise<void> => offer(choices(view));
