@@ -35,7 +35,7 @@ async function buildWithDoor() {
           this.emitFile({ type: 'chunk', id: 'door', fileName: 'door.js', preserveSignature: 'strict' });
         },
         resolveId: (id) => (id === 'door' ? '\0door' : null),
-        load: (id) => (id === '\0door' ? `export * from '${views}/draw.ts'; export * from '${views}/view.ts';` : null),
+        load: (id) => (id === '\0door' ? `export * from '${views}/list/draw.ts'; export * from '${views}/view.ts';` : null),
       },
     ],
   });
