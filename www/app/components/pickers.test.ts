@@ -24,13 +24,13 @@ function serve(answers: Record<string, () => unknown>): void {
   });
 }
 
-const names = () => $$('.pick-list .name').map((name) => name.textContent);
+const names = () => $$('.remote-list .name').map((name) => name.textContent);
 const tap = (name: string) =>
-  $$('.pick-list .item')
+  $$('.remote-list .item')
     .find((row) => row.textContent!.includes(name))!
     .click();
 const search = (text: string) => {
-  const field = $<HTMLInputElement>('.pick-search input')!;
+  const field = $<HTMLInputElement>('.search input')!;
   field.value = text;
   field.dispatchEvent(new Event('input'));
 };
@@ -45,23 +45,24 @@ test('people come back in the order in which they were picked, whatever the list
   tap('Вера');
   search(' ');
   await vi.waitFor(() => expect(names()).toEqual(['Анна', 'Борис']));
-  expect($$('.pick-list [aria-checked="true"]').map((row) => row.dataset.id)).toEqual(['2']);
+  expect($$('[aria-checked="true"]').map((row) => row.dataset.id)).toEqual(['2']);
   tap('Анна');
   expect($('.sheet-foot .btn')!.textContent).toBe('Готово (3)');
   $('.sheet-foot .btn')!.click();
   expect(await picked).toEqual([boris, vera, anna]);
 });
 
-test('friends show even when a search that began before them failed', async () => {
-  let come = (_: unknown) => {};
-  serve({ '/api/friends': () => new Promise((done) => (come = done)), '/api/users/search': () => new Response('', { status: 500 }) });
+test('a search that failed says so, and its words are looked for again', async () => {
+  let works = false;
+  serve({ '/api/friends': () => ({ friends: [anna] }), '/api/users/search': () => (works ? [boris] : new Response('', { status: 500 })) });
   const picked = pickUsers({ multiple: false });
-  search('анн');
-  await vi.waitFor(() => expect(window.fetch).toHaveBeenCalledTimes(2));
-  come({ friends: [anna] });
-  await vi.waitFor(() => expect(names()).toEqual(['Анна']));
-  tap('Анна');
-  expect(await picked).toEqual([anna]);
+  search('бор');
+  await vi.waitFor(() => expect($('[data-act="again"]')).not.toBeNull());
+  works = true;
+  $('[data-act="again"]')!.click();
+  await vi.waitFor(() => expect(names()).toEqual(['Борис']));
+  tap('Борис');
+  expect(await picked).toEqual([boris]);
 });
 
 test('nothing counts as handed over to a chat that is gone', async () => {

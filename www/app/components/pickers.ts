@@ -1,17 +1,17 @@
 import { api } from '#core/api';
-import { debounce, latest } from '#core/async';
 import { compareChats } from '#core/chatorder';
 import { faceOf } from '#core/presence';
 import { state } from '#core/state';
 import type { Chat, FriendLists, User } from '#core/types';
-import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
-import { $, $$, fill, h, html } from '#kit/html';
-import { icon } from '#kit/icons';
-import { fillLong } from '#kit/longlist';
+import { h, html } from '#kit/html';
+import { LongList } from '#kit/longlist';
 import { readyToType } from '#kit/overlays';
-import { skeletonList, userItem } from '#kit/people';
+import { userItem } from '#kit/people';
+import { remoteList } from '#kit/remotelist';
+import { flip } from '#kit/rows';
 import { sheet } from '#kit/sheet';
+import { emptyState } from '#kit/states';
 import { toast } from '#kit/toast';
 
 interface PickOptions {
@@ -30,70 +30,39 @@ export function pickUsers({
 }: PickOptions = {}): Promise<User[] | null> {
   return new Promise((resolve) => {
     const picked = new Map<number, User>();
-    let shown: User[] = [];
-    let friends: User[] = [];
     let result: User[] | null = null;
-
-    const body = h(html`
-      <div>
-        <label class="search pick-search">${icon('search', 20)}<input type="search" placeholder="Поиск людей и ботов" aria-label="Поиск людей и ботов"></label>
-        <div class="actions pick-list">${skeletonList(8)}</div>
-      </div>`);
-    const list = $('.pick-list', body)!;
-    const input = $<HTMLInputElement>('input', body)!;
     const foot = multiple ? h<HTMLButtonElement>(html`<button class="btn primary wide">${button}</button>`) : undefined;
-    const { close, signal } = sheet({ title, body, foot, full: true, onClose: () => resolve(result) });
+    const { body, close, signal } = sheet({ title, foot, full: true, onClose: () => resolve(result) });
     const finish = (users: User[]) => {
       result = users;
       close();
     };
-    readyToType(input);
-    if (foot) foot.onclick = () => finish([...picked.values()]);
 
-    const draw = (users: User[]) => {
-      shown = users.filter((user) => !exclude.includes(user.id));
-      const rows = shown.map((user) => userItem(user, { end: multiple && html`<span class="check"></span>` }));
-      const none = input.value.trim() ? 'Никого не найдено' : 'Введите имя, чтобы найти человека';
-      fill(list, rows.length ? html`${rows}` : html`<div class="empty"><p>${none}</p></div>`);
-      if (multiple) for (const row of $$('.item', list)) tell(row);
-    };
-    const tell = (row: HTMLElement) => {
-      const on = picked.has(Number(row.dataset.id));
-      row.role = 'checkbox';
-      row.ariaChecked = String(on);
-      $('.check', row)?.classList.toggle('on', on);
-    };
-
-    list.onclick = (event) => {
-      const row = (event.target as Element).closest<HTMLElement>('.item');
-      const user = shown.find((entry) => entry.id === Number(row?.dataset.id));
-      if (!row || !user) return;
-      if (!foot) return finish([user]);
-      if (!picked.delete(user.id)) picked.set(user.id, user);
-      tell(row);
-      foot.textContent = picked.size ? `${button} (${picked.size})` : button;
-    };
-
-    const begin = latest();
-    const search = debounce(250, async () => {
-      const query = input.value.trim();
-      const current = begin();
-      if (!query) return draw(friends);
-      const found = await api.get<User[]>(`/api/users/search?q=${encodeURIComponent(query)}`, { signal }).catch(() => null);
-      if (found && current()) draw(found);
+    let friends: Promise<User[]> | undefined;
+    const askFriends = () => api.get<FriendLists>('/api/friends', { signal }).then((lists) => lists.friends);
+    const list = remoteList<User>(body, {
+      search: 'Поиск людей и ботов',
+      look: 'actions',
+      load: async ({ query }) => {
+        const found = query
+          ? api.get<User[]>(`/api/users/search?q=${encodeURIComponent(query)}`, { signal })
+          : (friends ??= askFriends().catch(() => []));
+        return (await found).filter(({ id }) => !exclude.includes(id));
+      },
+      row: (user) => userItem(user, { checked: multiple ? picked.has(user.id) : undefined }),
+      empty: (query) => emptyState('users', query ? 'Никого не найдено' : 'Введите имя, чтобы найти человека'),
+      acts: {
+        open(user, row) {
+          if (!foot) return finish([user]);
+          if (flip(row)) picked.set(user.id, user);
+          else picked.delete(user.id);
+          foot.textContent = picked.size ? `${button} (${picked.size})` : button;
+        },
+      },
+      signal,
     });
-    input.oninput = search;
-    signal.addEventListener('abort', search.cancel);
-
-    void api
-      .get<FriendLists>('/api/friends', { signal })
-      .then((lists) => lists.friends)
-      .catch(() => [])
-      .then((users) => {
-        friends = users;
-        // A search that began earlier may have failed, and the grey rows would stay.
-        if (!input.value.trim() || $('.sk', list)) draw(friends);
-      });
+    readyToType(list.input);
+    if (foot) foot.onclick = () => finish([...picked.values()]);
   });
 }
 
@@ -110,27 +79,22 @@ const takesPosts = (chat: Chat): boolean =>
 /** Lets the user choose a chat and tells how handing it over went. */
 export function shareToChats(onPick: (chat: Chat) => Promise<unknown> | undefined): void {
   const chats = [...state.chats.values()].filter(takesPosts).sort(compareChats);
-  const body = h(html`<div class="actions long"></div>`);
-  fillLong(
-    body,
-    chats,
-    (chat) => html`
-      <button class="item" data-act="pick" data-id="${chat.id}">
+  const { body, close, signal } = sheet({ title: 'Переслать в…', full: true, body: html`<div class="actions"></div>` });
+  const list = new LongList<Chat>(body.firstElementChild as HTMLElement, {
+    key: (chat) => chat.id,
+    row: (chat) => html`
+      <button class="item" data-id="${chat.id}">
         ${avatar(faceOf(chat), 44)}
         <span class="grow"><span class="name">${chat.title}</span><small>${chat.saved ? 'Сохранённые' : KINDS[chat.type]}</small></span>
       </button>`,
-  );
-  const { close } = sheet({ title: 'Переслать в…', body, full: true });
-  onActs(body, {
-    pick: async (row) => {
-      const chat = chats.find(({ id }) => id === Number(row.dataset.id))!;
-      close();
-      try {
+    acts: {
+      async open(chat) {
+        close();
         const outcome = await onPick(chat);
         toast(outcome === 'queued' ? 'Отправим, когда появится связь' : 'Отправлено');
-      } catch (error) {
-        showError(error);
-      }
+      },
     },
+    signal,
   });
+  list.show(chats);
 }

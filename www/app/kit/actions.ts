@@ -22,6 +22,7 @@ export function onActs(root: HTMLElement, acts: Record<string, Act>, options?: A
 /** Shows what went wrong in the service's words. A cancelled request is nobody's error. */
 export function showError(error: unknown): void {
   if (error instanceof DOMException && error.name === 'AbortError') return;
+  if (error instanceof ApiError && error.canceled) return;
   if (!(error instanceof ApiError)) console.error(error);
   toast(error instanceof Error ? error.message : String(error));
 }
@@ -29,6 +30,7 @@ export function showError(error: unknown): void {
 /** Keeps a button busy until the work is done, so that a double tap never acts twice. Errors go to a toast unless the caller catches them. */
 export async function busy<T>(button: HTMLElement | null, work: () => Promise<T>): Promise<T | undefined> {
   if (button?.classList.contains('busy')) return undefined;
+  const focused = document.activeElement === button;
   button?.classList.add('busy');
   button?.setAttribute('aria-busy', 'true');
   if (button instanceof HTMLButtonElement) button.disabled = true;
@@ -41,5 +43,7 @@ export async function busy<T>(button: HTMLElement | null, work: () => Promise<T>
     button?.classList.remove('busy');
     button?.removeAttribute('aria-busy');
     if (button instanceof HTMLButtonElement) button.disabled = false;
+    // A button that is off loses the focus, and with it a keyboard its place.
+    if (focused && document.activeElement === document.body) button?.focus({ preventScroll: true });
   }
 }

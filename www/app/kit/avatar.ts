@@ -15,7 +15,9 @@ export const firstCharacter = (text: string): string =>
 
 /** Up to two letters that stand for a name. */
 export function initials(name: string | null | undefined): string {
-  const words = (name ?? '').trim().split(/\s+/, 2);
+  const words = String(name ?? '')
+    .trim()
+    .split(/\s+/, 2);
   return words.map(firstCharacter).join('').toUpperCase() || '?';
 }
 

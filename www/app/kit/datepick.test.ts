@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import '/www/styles/index.css';
 import { birthField, fmtDate, pickDate } from './datepick';
 import { $, $$ } from './html';
+import { momentText, pickMoment } from './moment';
 
 beforeAll(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 2, 1, 12) }));
 afterAll(() => void vi.useRealTimers());
@@ -69,4 +70,24 @@ test('the field keeps its date until another is chosen', async () => {
   expect(field.value).toBe('');
   expect(field.textContent).toContain('Не указана');
   expect($('[title="Очистить"]', field)).toBeNull();
+});
+
+test('a moment can lie in any year, and only where it may', async () => {
+  const far = new Date(1905, 0, 31, 23, 59).getTime();
+  let picked = pickMoment({ start: far });
+  await preview('31 января 1905, 23:59вторник');
+  await turn('Часы', '{Home}');
+  await turn('Месяц', '{ArrowDown}');
+  await preview('28 февраля 1905, 00:59вторник');
+  $('.btn.primary')!.click();
+  expect(momentText((await picked)!)).toBe('28 февраля 1905, 00:59');
+
+  await vi.waitFor(() => expect($('.sheet')).toBeNull());
+  picked = pickMoment({ start: Date.now(), from: Date.now() });
+  await turn('Часы', '{Home}');
+  await vi.waitFor(() => expect($<HTMLButtonElement>('.btn.primary')!.disabled).toBe(true));
+  await turn('День', '{ArrowDown}');
+  await vi.waitFor(() => expect($<HTMLButtonElement>('.btn.primary')!.disabled).toBe(false));
+  $('.btn.primary')!.click();
+  expect(momentText((await picked)!)).toBe('2 марта 2025, 00:00');
 });

@@ -1,22 +1,11 @@
-import { MONTHS, pluralForm } from '#core/format';
+import { pluralForm } from '#core/format';
+import { askDate, type Day, daysIn, inWords, two } from './datewheels';
 import { $, fill, h, html } from './html';
 import { icon } from './icons';
-import { sheet } from './sheet';
 import { haptic } from './touch';
-import { wheel } from './wheel';
 
-const MONTH_NAMES = ['Январь', 'Февраль', 'Март', 'Апрель', 'Май', 'Июнь', 'Июль', 'Август', 'Сентябрь', 'Октябрь', 'Ноябрь', 'Декабрь'];
 const YOUNGEST = 6;
 const OLDEST = 100;
-
-interface Day {
-  year: number;
-  /** 1 to 12. */
-  month: number;
-  day: number;
-}
-
-const daysIn = (year: number, month: number): number => new Date(year, month, 0).getDate();
 
 /** Dates travel as "YYYY-MM-DD"; anything else is no date. */
 function parse(value: string): Day | null {
@@ -24,9 +13,7 @@ function parse(value: string): Day | null {
   return month >= 1 && month <= 12 && day >= 1 && day <= daysIn(year, month) ? { year, month, day } : null;
 }
 
-const format = ({ year, month, day }: Day): string => [year, String(month).padStart(2, '0'), String(day).padStart(2, '0')].join('-');
-
-const inWords = ({ year, month, day }: Day): string => `${day} ${MONTHS[month - 1]} ${year}`;
+const format = ({ year, month, day }: Day): string => [year, two(month), two(day)].join('-');
 
 function age({ year, month, day }: Day): string {
   const now = new Date();
@@ -80,48 +67,10 @@ export function birthField(start = '', { label = 'Дата рождения', op
   return field;
 }
 
-const upTo = (count: number): number[] => Array.from({ length: count }, (_, i) => i + 1);
-
 /** Asks for a date of birth; null when the sheet is closed without one. */
-export function pickDate(start = ''): Promise<string | null> {
-  return new Promise((resolve) => {
-    const newest = new Date().getFullYear() - YOUNGEST;
-    const years = upTo(OLDEST - YOUNGEST + 1).map((n) => newest + 1 - n);
-    const date = parse(start) ?? { year: 2000, month: 1, day: 1 };
-    let chosen: string | null = null;
-
-    const { el, body, signal, close } = sheet({
-      title: 'Дата рождения',
-      body: html`<div class="date-preview" aria-live="polite"></div><div class="wheels"></div>`,
-      foot: html`<button class="btn primary wide">Готово</button>`,
-      onClose: () => resolve(chosen),
-    });
-
-    const take = () => {
-      date.year = years[year.index()];
-      date.month = month.index() + 1;
-      const length = daysIn(date.year, date.month);
-      date.day = Math.min(day.index() + 1, length);
-      if (day.el.childElementCount !== length) {
-        day.fill(upTo(length));
-        day.jump(date.day - 1);
-      }
-      fill($('.date-preview', body)!, html`<b>${inWords(date)}</b><small>${age(date)}</small>`);
-    };
-    const day = wheel('День', upTo(daysIn(date.year, date.month)), take, signal);
-    const month = wheel('Месяц', MONTH_NAMES, take, signal);
-    const year = wheel('Год', years, take, signal);
-    $('.wheels', body)!.append(day.el, month.el, year.el);
-    day.jump(date.day - 1);
-    month.jump(date.month - 1);
-    year.jump(newest - date.year);
-    take();
-
-    $('.primary', el)!.addEventListener('click', () => {
-      take();
-      haptic(10);
-      chosen = format(date);
-      close();
-    });
-  });
+export async function pickDate(start = ''): Promise<string | null> {
+  const newest = new Date().getFullYear() - YOUNGEST;
+  const years = Array.from({ length: OLDEST - YOUNGEST + 1 }, (_, i) => newest - i);
+  const date = await askDate({ title: 'Дата рождения', start: parse(start) ?? { year: 2000, month: 1, day: 1 }, years, note: age });
+  return date && format(date);
 }

@@ -10,8 +10,11 @@ type Piece = Html | string | number | boolean | null | undefined | readonly Piec
 
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
 
-/** For the few places that build text by hand; `html` escapes by itself. */
-export const esc = (value: unknown): string => String(value ?? '').replace(/[&<>"']/g, (sign) => ENTITIES[sign]);
+/**
+ * For the few places that build text by hand; `html` escapes by itself. Signs that turn the reading direction are left out:
+ * with them, "fdp.exe" reads as "exe.pdf".
+ */
+export const esc = (value: unknown): string => String(value ?? '').replace(/[&<>"'\u202A-\u202E]/g, (sign) => ENTITIES[sign] ?? '');
 
 const piece = (value: Piece): string => {
   if (value === null || value === undefined || value === false) return '';
@@ -34,6 +37,20 @@ export function html(strings: TemplateStringsArray, ...values: Piece[]): Html {
 export const trusted = (markup: string): Html => new Html(markup);
 
 export const none = trusted('');
+
+/** One drawing that fails, for a record that is odd, leaves the others beside it alone. */
+export function drawAlone(draw: () => Html): Html {
+  try {
+    return draw();
+  } catch (error) {
+    console.error('This could not be drawn:', error);
+    return none;
+  }
+}
+
+/** The markup of each item; one that can't be drawn is left out. */
+export const each = <T>(items: readonly T[], draw: (item: T, index: number) => Html): Html[] =>
+  items.map((item, i) => drawAlone(() => draw(item, i)));
 
 const workshop = document.createElement('template');
 

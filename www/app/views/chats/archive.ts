@@ -1,10 +1,9 @@
 import { $, html } from '#kit/html';
-import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
-import { chatList } from './list';
+import { emptyState } from '#kit/states';
+import { ChatList } from './list';
 
-const emptyArchive = () => html`
-  <div class="empty">${icon('archive', 48)}<h3>Архив пуст</h3><p>Удерживайте чат в списке и выберите «В архив»</p></div>`;
+const emptyArchive = () => emptyState('archive', 'Архив пуст', 'Удерживайте чат в списке и выберите «В архив»');
 
 /** The page of archived chats. */
 export function openArchive(): void {
@@ -16,5 +15,6 @@ export function openArchive(): void {
         <div class="chats-list"></div>
       </div>`,
   });
-  chatList($('.chats-list', el)!, { archived: true, empty: emptyArchive, signal }).redraw();
+  const empty = (chats: unknown[]) => (chats.length ? null : emptyArchive());
+  new ChatList($('.chats-list', el)!, { archived: true, empty, signal }).redraw();
 }

@@ -3,13 +3,15 @@ import { api } from '#core/api';
 import { upsertChat } from '#core/chats';
 import type { Chat, User } from '#core/types';
 import { upload } from '#core/upload';
-import { busy, showError } from '#kit/actions';
+import { showError } from '#kit/actions';
+import { choices } from '#kit/choices';
 import { compressImage, pickFiles } from '#kit/files';
-import { $, $$, fill, html } from '#kit/html';
+import { bindForm, field } from '#kit/form';
+import { $, fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { readyToType } from '#kit/overlays';
 import { page } from '#kit/pages';
-import { toast } from '#kit/toast';
+import { choiceRow } from '#kit/rows';
 import { openChat } from '#screens';
 
 const TEXTS = {
@@ -36,30 +38,55 @@ const TEXTS = {
 };
 
 const CAMERA = icon('camera', 32);
+const CLOSED = 'Не видно в поиске. Вступить можно только по пригласительной ссылке';
+
+/** The round button that holds the picture. The function that comes back waits for its address. */
+function pictureButton(button: HTMLButtonElement): () => Promise<string | null> {
+  let address: Promise<string | null> = Promise.resolve(null);
+  const send = async (file: File): Promise<string | null> => {
+    button.disabled = true;
+    fill(button, html`<span class="spin"></span>`);
+    try {
+      const { blob } = await compressImage(file, 640);
+      const { url } = await upload(blob, 'avatar.jpg');
+      const shown = URL.createObjectURL(blob);
+      fill(button, html`<img src="${shown}" alt="">`);
+      $('img', button)!.onload = () => URL.revokeObjectURL(shown);
+      return url;
+    } catch (error) {
+      fill(button, CAMERA);
+      showError(error);
+      return null;
+    } finally {
+      button.disabled = false;
+    }
+  };
+  button.onclick = async () => {
+    const [file] = await pickFiles('image/*');
+    if (file) address = send(file);
+  };
+  return () => address;
+}
 
 /** The page on which a group or channel is made. A group first asks for its members. */
 export async function createCommunity(type: 'group' | 'channel', given?: User[]): Promise<void> {
   const members = type === 'channel' ? [] : (given ?? (await pickUsers({ title: 'Участники группы', button: 'Далее' })));
   if (!members) return;
   const text = TEXTS[type];
-  const choice = (open: boolean) => html`
-    <button class="item" type="button" role="radio" aria-checked="${!open}" data-open="${open && '1'}">
-      ${icon(open ? 'globe' : 'lock', 22)}
-      <span class="grow">${open ? text.open : text.closed}<small>${open ? text.find : 'Не видно в поиске. Вступить можно только по пригласительной ссылке'}</small></span>
-      <span class="check radio${!open && ' on'}"></span>
-    </button>`;
   const { el, close } = page({
     title: text.heading,
     body: html`
-      <form class="page-body community" novalidate>
+      <form class="page-body form community">
         <button type="button" class="community-avatar" title="Выбрать картинку" aria-label="Выбрать картинку">${CAMERA}</button>
-        <label class="field"><input name="title" maxlength="80" placeholder=" "><span>${text.name}</span></label>
-        <label class="field"><textarea name="description" maxlength="500" placeholder=" "></textarea><span>Описание (необязательно)</span></label>
+        ${field('title', text.name, { max: 80 })}
+        ${field('description', 'Описание (необязательно)', { max: 500, lines: true })}
         <div class="section">${text.kind}</div>
-        <div class="list" role="radiogroup">${choice(false)}${choice(true)}</div>
+        <div class="list" role="radiogroup" aria-label="${text.kind}">
+          ${choiceRow('closed', text.closed, true, { icon: 'lock', sub: CLOSED })}
+          ${choiceRow('open', text.open, false, { icon: 'globe', sub: text.find })}
+        </div>
         <div class="community-link" hidden>
-          <label class="field"><input name="username" maxlength="32" autocapitalize="none" autocomplete="off" spellcheck="false" placeholder=" "><span>Публичная ссылка @</span></label>
-          <p class="hint">Латиница, цифры и _, от 4 символов</p>
+          ${field('username', 'Публичная ссылка @', { max: 32, plain: true, hint: 'Латиница, цифры и _, от 4 символов' })}
         </div>
         ${type === 'group' && html`<div class="section">Участники: ${members.length}</div>`}
         <button class="btn primary wide">${text.create}</button>
@@ -68,67 +95,27 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
 
   const form = $<HTMLFormElement>('form', el)!;
   readyToType($('input', form));
-  let open = false;
-  /** The address of the chosen picture, once it is uploaded. */
-  let avatar: Promise<string | null> | null = null;
+  const picture = pictureButton($<HTMLButtonElement>('.community-avatar', form)!);
+  const kind = choices($('[role="radiogroup"]', form)!, (chosen) => {
+    $('.community-link', form)!.hidden = chosen !== 'open';
+  });
+  const isOpen = () => kind.value === 'open';
 
-  const choices = $$('[role="radio"]', form);
-  for (const row of choices) {
-    row.onclick = () => {
-      open = !!row.dataset.open;
-      for (const other of choices) {
-        other.ariaChecked = String(other === row);
-        $('.check', other)?.classList.toggle('on', other === row);
-      }
-      $('.community-link', form)!.hidden = !open;
-    };
-  }
-
-  const picture = $<HTMLButtonElement>('.community-avatar', form)!;
-  picture.onclick = async () => {
-    const [file] = await pickFiles('image/*');
-    if (file) avatar = take(file);
-  };
-  const take = async (file: File): Promise<string | null> => {
-    picture.disabled = true;
-    fill(picture, html`<span class="spin"></span>`);
-    try {
-      const { blob } = await compressImage(file, 640);
-      const { url } = await upload(blob, 'avatar.jpg');
-      const shown = URL.createObjectURL(blob);
-      fill(picture, html`<img src="${shown}" alt="">`);
-      $('img', picture)!.onload = () => URL.revokeObjectURL(shown);
-      return url;
-    } catch (error) {
-      fill(picture, CAMERA);
-      showError(error);
-      return null;
-    } finally {
-      picture.disabled = false;
-    }
-  };
-
-  form.onsubmit = (event) => {
-    event.preventDefault();
-    const value = (name: string): string => form[name].value.trim();
-    const username = value('username');
-    if (open && !username) {
-      toast(text.link);
-      return form.username.focus();
-    }
-    void busy($('.primary', form), async () => {
+  bindForm(form, {
+    check: ({ username }) => ({ username: isOpen() && !username && text.link }),
+    async submit({ title, description, username }) {
       const chat = await api.post<Chat>('/api/chats', {
         type,
-        title: (form.elements.namedItem('title') as HTMLInputElement).value.trim(),
-        description: value('description'),
-        ...(open && { username }),
-        is_public: open,
-        avatar: await avatar,
+        title,
+        description,
+        ...(isOpen() && { username }),
+        is_public: isOpen(),
+        avatar: await picture(),
         members: members.map((user) => user.id),
       });
       upsertChat(chat);
       close(true);
       await openChat(chat.id);
-    });
-  };
+    },
+  });
 }

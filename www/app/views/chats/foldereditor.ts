@@ -1,13 +1,16 @@
 import { sortedChats } from '#core/chatorder';
 import { faceOf } from '#core/presence';
-import type { Folder, FolderRule } from '#core/types';
+import type { Chat, Folder, FolderRule } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
+import { choices } from '#kit/choices';
 import { confirmDlg } from '#kit/dialog';
-import { $, $$, h, html } from '#kit/html';
-import { type IconName, icon } from '#kit/icons';
-import { fillLong } from '#kit/longlist';
+import { field } from '#kit/form';
+import { $, h, html } from '#kit/html';
+import type { IconName } from '#kit/icons';
+import { LongList } from '#kit/longlist';
 import { readyToType } from '#kit/overlays';
+import { checkRow, flip, switchRow } from '#kit/rows';
 import { actionSheet, sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { myFolders, saveFolders } from './folders';
@@ -24,69 +27,55 @@ const RULES: [FolderRule, string, IconName][] = [
 
 const newId = (): string => Math.random().toString(36).slice(2, 10);
 
-const toggle = <T>(list: T[], value: T): boolean => {
-  const at = list.indexOf(value);
-  if (at < 0) list.push(value);
-  else list.splice(at, 1);
-  return at < 0;
-};
+const withOrWithout = <T>(list: T[], value: T, on: boolean): T[] => [...list.filter((other) => other !== value), ...(on ? [value] : [])];
 
 /** Edits a folder, or makes a new one that starts with the given chats. Nothing changes until it is saved. */
 export function editFolder(given?: Folder | null, chats: number[] = []): void {
-  const folder: Folder = given
-    ? { ...given, chats: [...given.chats], types: [...given.types] }
-    : { id: newId(), name: '', emoji: MARKS[0], chats: [...chats], types: [] };
-
-  const body = h(html`
-    <div class="folder-editor">
-      <label class="field"><input maxlength="24" placeholder=" " value="${folder.name}"><span>Название папки</span></label>
-      <div class="folder-marks" role="radiogroup" aria-label="Значок">
-        ${MARKS.map((mark) => html`<button data-act="mark" class="${mark === folder.emoji && 'active'}" role="radio" aria-checked="${mark === folder.emoji}">${mark}</button>`)}
-      </div>
-      <div class="section">Типы чатов</div>
-      <div class="list">
-        ${RULES.map(
-          ([rule, label, name]) => html`
-            <button class="item" data-act="rule" data-rule="${rule}" role="switch" aria-checked="${folder.types.includes(rule)}">
-              ${icon(name, 22)}<span class="grow">${label}</span><span class="switch${folder.types.includes(rule) && ' on'}"></span>
-            </button>`,
-        )}
-      </div>
-      <div class="section">Отдельные чаты</div>
-      <div class="list long"></div>
-    </div>`);
-  fillLong(
-    body.lastElementChild!,
-    sortedChats(),
-    (chat) => html`
-      <button class="item" data-act="chat" data-id="${chat.id}" role="checkbox" aria-checked="${folder.chats.includes(chat.id)}">
-        ${avatar(faceOf(chat), 38)}<span class="grow"><span class="name">${chat.title}</span></span>
-        <span class="check${folder.chats.includes(chat.id) && ' on'}"></span>
-      </button>`,
-  );
+  const folder: Folder = given ? { ...given } : { id: newId(), name: '', emoji: MARKS[0], chats, types: [] };
+  const mark = (sign: string) => html`<button role="radio" aria-checked="${sign === folder.emoji}" data-value="${sign}">${sign}</button>`;
   const foot = h<HTMLButtonElement>(html`<button class="btn primary wide">${given ? 'Сохранить' : 'Создать папку'}</button>`);
-  const { close } = sheet({ title: given ? 'Папка' : 'Новая папка', body, foot, full: true });
-
-  if (!given) readyToType($('input', body));
-
-  const turn = (row: HTMLElement, on: boolean) => {
-    row.lastElementChild?.classList.toggle('on', on);
-    row.ariaChecked = String(on);
-  };
-  onActs(body, {
-    mark: (button) => {
-      folder.emoji = button.textContent ?? undefined;
-      for (const other of $$('.folder-marks > button', body)) {
-        other.classList.toggle('active', other === button);
-        other.ariaChecked = String(other === button);
-      }
-    },
-    rule: (row) => turn(row, toggle(folder.types, row.dataset.rule as FolderRule)),
-    chat: (row) => turn(row, toggle(folder.chats, Number(row.dataset.id))),
+  const { body, close, signal } = sheet({
+    title: given ? 'Папка' : 'Новая папка',
+    full: true,
+    foot,
+    body: html`
+      <div class="folder-editor">
+        ${field('name', 'Название папки', { value: folder.name, max: 24 })}
+        <div class="folder-marks" role="radiogroup" aria-label="Значок">${MARKS.map(mark)}</div>
+        <div class="section">Типы чатов</div>
+        <div class="list">${RULES.map(([rule, label, icon]) => switchRow('rule', label, folder.types.includes(rule), { icon, id: rule }))}</div>
+        <div class="section">Отдельные чаты</div>
+        <div class="list folder-chats"></div>
+      </div>`,
   });
+  const input = $<HTMLInputElement>('input', body)!;
+  if (!given) readyToType(input);
+
+  choices($('.folder-marks', body)!, (sign) => {
+    folder.emoji = sign;
+  });
+  onActs(body, {
+    rule(row) {
+      folder.types = withOrWithout(folder.types, row.dataset.id as FolderRule, flip(row));
+    },
+  });
+  const list = new LongList<Chat>($('.folder-chats', body)!, {
+    key: (chat) => chat.id,
+    row: (chat) =>
+      checkRow('pick', html`<span class="name">${chat.title}</span>`, folder.chats.includes(chat.id), {
+        picture: avatar(faceOf(chat), 38),
+      }),
+    acts: {
+      pick(chat, row) {
+        folder.chats = withOrWithout(folder.chats, chat.id, flip(row));
+      },
+    },
+    signal,
+  });
+  list.show(sortedChats());
 
   foot.onclick = () => {
-    folder.name = $<HTMLInputElement>('input', body)!.value.trim();
+    folder.name = input.value.trim();
     if (!folder.name) return toast('Введите название');
     if (!folder.chats.length && !folder.types.length) return toast('Добавьте чаты или выберите типы');
     return void busy(foot, async () => {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { bus } from '#core/bus';
 import { sortedChats } from '#core/chatorder';
 import { changeChat, upsertChat } from '#core/chats';
@@ -6,7 +6,8 @@ import { onMessage } from '#core/messages';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { html } from '#kit/html';
-import { chatList } from './list';
+import { archiveRow } from './archiverow';
+import { ChatList } from './list';
 
 const frame = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
 
@@ -20,7 +21,7 @@ function fill(count: number): HTMLElement {
   const style = document.createElement('style');
   style.textContent = '.chat-item { display: block; height: 76px } [hidden] { display: none !important }';
   document.body.replaceChildren(style, root);
-  chatList(root, { empty: () => html`<p>Пусто</p>` }).redraw();
+  new ChatList(root, { empty: (chats) => (chats.length ? null : html`<p>Пусто</p>`) }).redraw();
   return root;
 }
 
@@ -41,39 +42,29 @@ test('a message among 1,000 chats touches the row of its chat alone', async () =
   const touched = new Set<string | undefined>();
   new MutationObserver((records) => {
     for (const { addedNodes, removedNodes } of records)
-      for (const row of [...addedNodes, ...removedNodes]) touched.add((row as HTMLElement).dataset.id);
-  }).observe(root, { childList: true });
+      for (const row of [...addedNodes, ...removedNodes])
+        if (row instanceof Element) touched.add(row.closest<HTMLElement>('.chat-item')?.dataset.id);
+  }).observe(root, { childList: true, subtree: true });
   say(500, 1);
   await frame();
   expect([...touched]).toEqual(['500']);
   expect(idsOf(root)[0]).toBe(500);
 });
 
-test('rows come as the user nears them, and go again', async () => {
+test('wherever one looks among 1,000 chats, each stands at its place, and few rows exist', async () => {
   const root = fill(1000);
   await settled(root);
-  expect(idsOf(root).length).toBeLessThan(200);
-  while (idsOf(root).length < 1000) {
-    scrollTo(0, document.documentElement.scrollHeight);
-    await frame();
-  }
   const order = sortedChats().map((chat) => chat.id);
-  expect(idsOf(root)).toEqual(order);
-  await settled(root);
-  expect(root.querySelectorAll('.chat-item:not([hidden])').length).toBeLessThan(200);
-  // Wherever one looks, each chat stands at its place, though most rows are out of the layout.
-  for (const top of [70_000, 30_000, 33_000, 0]) {
+  for (const top of [3000, 9000, 70_000, 30_000, 33_000, 0]) {
     scrollTo(0, top);
-    await frame();
-    await frame();
-    const start = root.getBoundingClientRect().top;
-    const seen = document.elementFromPoint(50, 400)?.closest<HTMLElement>('.chat-item');
-    expect(Number(seen?.dataset.id)).toBe(order[Math.floor((400 - start) / 76)]);
+    await vi.waitFor(() => {
+      const start = root.getBoundingClientRect().top;
+      const seen = document.elementFromPoint(50, 400)?.closest<HTMLElement>('.chat-item');
+      expect(Number(seen?.dataset.id)).toBe(order[Math.floor((400 - start) / 76)]);
+    });
+    await settled(root);
+    expect(idsOf(root).length).toBeLessThan(200);
   }
-  scrollTo(0, 0);
-  await settled(root);
-  expect(idsOf(root).length).toBeLessThan(200);
-  expect(idsOf(root)).toEqual(order.slice(0, idsOf(root).length));
 
   // Chats that come up from below push others out.
   for (let id = 1; id <= 300; id++) {
@@ -83,6 +74,30 @@ test('rows come as the user nears them, and go again', async () => {
   await settled(root);
   expect(idsOf(root).length).toBeLessThan(200);
   expect(idsOf(root)[0]).toBe(300);
+});
+
+test('a chat that comes up while one reads far below moves nothing there', async () => {
+  const root = fill(1000);
+  await settled(root);
+  scrollTo(0, 20_000);
+  await vi.waitFor(() => expect(document.elementFromPoint(50, 400)?.closest('.chat-item')).not.toBeNull());
+  await settled(root);
+  const seen = document.elementFromPoint(50, 400)!.closest<HTMLElement>('.chat-item')!;
+  const { top } = seen.getBoundingClientRect();
+  say(3, 1);
+  await settled(root);
+  expect(seen.getBoundingClientRect().top).toBe(top);
+  scrollTo(0, 0);
+  await vi.waitFor(() => expect(idsOf(root)[0]).toBe(3));
+});
+
+test('an odd record leaves the other chats alone', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const root = fill(3);
+  upsertChat({ id: 2, peer: 7, type: 'private', last_message: { type: 'text', sender: 3, text: {} } } as unknown as Chat);
+  upsertChat({ id: 3, title: 7 } as unknown as Chat);
+  await vi.waitFor(() => expect(root.textContent).toContain('7'));
+  expect(idsOf(root)).toEqual(expect.arrayContaining([1, 3]));
 });
 
 test('whatever changes at once, the rows stand in the order of the chats', async () => {
@@ -118,22 +133,20 @@ test('whatever changes at once, the rows stand in the order of the chats', async
   }
 });
 
-test('what stands above the list is there with no chat left in it', async () => {
-  fill(2);
-  const root = document.createElement('div');
-  document.body.append(root);
-  const top = () => {
-    const archived = sortedChats(true);
-    return archived.length ? html`<p>Архив: ${archived.length}</p>` : null;
-  };
-  chatList(root, { empty: () => html`<p>Пусто</p>`, top }).redraw();
+test('the archive stands above the list, with no chat left in it too', async () => {
+  const root = fill(2);
+  const above = document.createElement('div');
+  root.before(above);
+  archiveRow(above, () => false);
   const archive = async (id: number, archived: boolean) => {
     upsertChat({ id, archived });
     await frame();
-    return [...root.children].map((el) => (el as HTMLElement).dataset.id ?? el.textContent);
   };
-  expect(await archive(1, true)).toEqual(['Архив: 1', '2']);
-  expect(await archive(2, true)).toEqual(['Архив: 2', 'Пусто']);
-  expect(await archive(1, false)).toEqual(['Архив: 1', '1']);
-  expect(await archive(2, false)).toEqual(['2', '1']);
+  await archive(1, true);
+  expect([above.textContent, idsOf(root)]).toEqual([expect.stringContaining('Группа 1'), [2]]);
+  await archive(2, true);
+  expect([above.textContent, root.textContent]).toEqual([expect.stringContaining('Группа 2, Группа 1'), 'Пусто']);
+  await archive(1, false);
+  await archive(2, false);
+  expect([above.textContent, idsOf(root)]).toEqual(['', [2, 1]]);
 });

@@ -6,7 +6,7 @@ import { isMe, state } from '#core/state';
 import type { Chat } from '#core/types';
 import { typingText } from '#core/typing';
 import { avatar } from '#kit/avatar';
-import { $, type Html, html } from '#kit/html';
+import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { titleIcons, vb } from '#kit/names';
 import { typingDots } from '#kit/people';
@@ -63,13 +63,4 @@ export function chatRow(chat: Chat): Html {
         <span class="line">${preview(chat)}${counters(chat)}</span>
       </span>
     </button>`;
-}
-
-/** Gives a row what a new one holds. The row itself stays: it may have the focus, or a finger on it. */
-export function renew(row: HTMLElement, fresh: HTMLElement): void {
-  // A picture that has loaded must not flicker.
-  const [before, after] = [$('.avatar', row), $('.avatar', fresh)];
-  if (before && after?.isEqualNode(before)) after.replaceWith(before);
-  row.className = fresh.className;
-  row.replaceChildren(...fresh.childNodes);
 }

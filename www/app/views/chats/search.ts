@@ -7,18 +7,17 @@ import { plainText } from '#core/plaintext';
 import { state } from '#core/state';
 import type { Chat, FoundMessage, User } from '#core/types';
 import { avatar } from '#kit/avatar';
-import { $, $$, esc, type Html, h, html, trusted } from '#kit/html';
-import { icon } from '#kit/icons';
-import { fillLong } from '#kit/longlist';
+import { $, esc, fill, type Html, h, html, trusted } from '#kit/html';
+import { LongList } from '#kit/longlist';
 import { vb } from '#kit/names';
 import { onBackGesture } from '#kit/overlays';
 import { handleBack } from '#kit/pages';
 import { userItem } from '#kit/people';
+import { emptyState, fault } from '#kit/states';
 import { longPress } from '#kit/touch';
 import { openChat } from '#screens';
-import { fault } from './fault';
 import { openPrivate } from './private';
-import { chatRow, renew } from './row';
+import { chatRow } from './row';
 
 /** The piece of a long text around the first match. */
 export function excerpt(text: string, query: string): string {
@@ -41,7 +40,7 @@ function matches(chat: Chat, query: string): boolean {
 }
 
 const publicRow = (chat: Chat): Html => html`
-  <button class="item" data-chat="${chat.id}">
+  <button class="item" data-id="${chat.id}">
     ${avatar(chat, 48)}
     <span class="grow">
       <span class="title-line"><span class="name">${chat.title}</span>${vb(chat)}</span>
@@ -53,7 +52,7 @@ function messageRow(message: FoundMessage, query: string): Html {
   const { chat, sender } = message;
   const personal = chat.type === 'private' && !chat.saved;
   return html`
-    <button class="item found-message" data-chat="${message.chat_id}" data-message="${message.id}">
+    <button class="item found-message">
       ${avatar((personal && chat.peer) || chat, 44)}
       <span class="grow">
         <span class="title-line"><span class="name">${chat.title}</span><span class="when">${shortTime(message.created_at)}</span></span>
@@ -62,10 +61,13 @@ function messageRow(message: FoundMessage, query: string): Html {
     </button>`;
 }
 
-function section<T>(title: string, items: T[], row: (item: T) => Html, count: number | false = false): HTMLElement {
-  const el = h(html`<section><div class="section">${title}${count !== false && html`<span>${count}</span>`}</div><div></div></section>`);
-  fillLong(el.lastElementChild!, items, row);
-  return el;
+interface Section<T> {
+  title: string;
+  items: T[];
+  row(item: T): Html;
+  open(item: T): unknown;
+  /** Says how many there are. */
+  counted?: boolean;
 }
 
 /** The search field of the tab: the user's chats at once, then what the service finds. */
@@ -74,10 +76,13 @@ export function bindSearch(tab: HTMLElement): void {
   const all = $('.chats-all', tab)!;
   const results = $('.chats-found', tab)!;
   const begin = latest();
-  let publicChats: Chat[] = [];
 
   /** Lasts as long as the results show. */
   let showing: AbortController | null = null;
+  /** Lasts until the next words are looked for. */
+  let search = new AbortController();
+  let ownChats: LongList<Chat> | null = null;
+
   const show = (found: boolean) => {
     all.hidden = found;
     results.hidden = !found;
@@ -86,32 +91,47 @@ export function bindSearch(tab: HTMLElement): void {
     showing?.abort();
     showing = found ? new AbortController() : null;
     if (showing) onBackGesture(handleBack, showing.signal);
-    else results.replaceChildren();
+    else {
+      search.abort();
+      results.replaceChildren();
+    }
   };
 
-  const search = async () => {
+  const run = async () => {
     const current = begin();
     const query = input.value.trim();
     if (!query) return;
     show(true);
+    search.abort();
+    search = new AbortController();
+    const { signal } = search;
     const waits = h(html`<div class="found-waits"><span class="spin"></span></div>`);
     results.replaceChildren(waits);
-    const add = <T>(title: string, items: T[], row: (item: T) => Html, count?: number) => {
-      if (items.length) waits.before(section(title, items, row, count));
+    const add = <T extends { id: number | null }>({ title, items, row, open, counted }: Section<T>) => {
+      if (!items.length) return null;
+      const el = h(html`<section><div class="section">${title}${counted && html`<span>${items.length}</span>`}</div><div></div></section>`);
+      waits.before(el);
+      const list = new LongList<T>(el.lastElementChild as HTMLElement, { key: ({ id }) => id ?? 0, row, acts: { open }, signal });
+      list.show(items);
+      return list;
     };
 
     const own = sortedChats().filter((chat) => matches(chat, query.toLowerCase().replace(/^@/, '')));
-    add('Чаты', own, chatRow);
+    ownChats = add({ title: 'Чаты', items: own, row: ({ id }) => chatRow(state.chats.get(id)!), open: ({ id }) => openChat(id) });
 
     const q = encodeURIComponent(query);
-    const texts = query.length < 2 ? [] : api.get<FoundMessage[]>(`/api/search/messages?q=${q}`).catch(() => []);
+    const texts = query.length < 2 ? [] : api.get<FoundMessage[]>(`/api/search/messages?q=${q}`, { signal }).catch(() => []);
     try {
-      const [users, chats] = await Promise.all([api.get<User[]>(`/api/users/search?q=${q}`), api.get<Chat[]>(`/api/chats/search?q=${q}`)]);
+      const [users, chats] = await Promise.all([
+        api.get<User[]>(`/api/users/search?q=${q}`, { signal }),
+        api.get<Chat[]>(`/api/chats/search?q=${q}`, { signal }),
+      ]);
       if (!current()) return;
-      publicChats = chats.filter((chat) => !own.some((other) => other.id === chat.id));
+      const strange = chats.filter((chat) => !own.some((other) => other.id === chat.id));
       const people = users.filter((user) => !own.some((chat) => chat.peer?.id === user.id));
-      add('Каналы и группы', publicChats, publicRow);
-      add('Люди и боты', people, (user) => userItem(user, { sub: user.username ? `@${user.username}` : '' }));
+      add({ title: 'Каналы и группы', items: strange, row: publicRow, open: (chat) => openChat(chat.id, chat) });
+      const personRow = (user: User) => userItem(user, { sub: user.username ? `@${user.username}` : '' });
+      add({ title: 'Люди и боты', items: people, row: personRow, open: ({ id }) => openPrivate(id) });
     } catch (error) {
       if (!current()) return;
       // What is known on the device is worth more than the fault.
@@ -120,14 +140,18 @@ export function bindSearch(tab: HTMLElement): void {
 
     const messages = await texts;
     if (!current()) return;
-    add('Сообщения', messages, (message) => messageRow(message, query), messages.length);
+    add({
+      title: 'Сообщения',
+      items: messages,
+      row: (message) => messageRow(message, query),
+      open: (message) => openChat(message.chat_id, null, { jumpTo: message.id ?? undefined }),
+      counted: true,
+    });
     waits.remove();
-    if (!results.childElementCount) {
-      results.append(h(html`<div class="empty">${icon('search', 48)}<h3>Ничего не найдено</h3><p>Попробуйте другой запрос</p></div>`));
-    }
+    if (!results.childElementCount) fill(results, emptyState('search', 'Ничего не найдено', 'Попробуйте другой запрос'));
   };
 
-  const soon = debounce(220, () => void search());
+  const soon = debounce(220, () => void run());
   const typed = () => {
     // What the earlier words find is no answer to these.
     begin();
@@ -152,30 +176,17 @@ export function bindSearch(tab: HTMLElement): void {
 
   // Who comes back from a found chat has read it, or left it.
   const follow = (id: number | undefined) => {
-    if (!showing) return;
-    for (const row of $$(id === undefined ? '.chat-item' : `.chat-item[data-id="${id}"]`, results)) {
-      const chat = state.chats.get(Number(row.dataset.id));
-      if (chat) renew(row, h(chatRow(chat)));
-      else (row.parentElement?.childElementCount === 1 ? row.closest('section') : row)?.remove();
-    }
+    if (!showing || !ownChats) return;
+    const still = ownChats.items.filter((chat) => state.chats.has(chat.id));
+    if (still.length) ownChats.show(still, id === undefined ? undefined : new Set([id]));
+    else ownChats.root.closest('section')?.remove();
   };
   bus.on('chats', follow);
   bus.on('typing', follow);
 
-  results.onclick = (event) => {
-    const row = (event.target as Element).closest<HTMLElement>('button');
-    if (!row) return;
-    if (row.dataset.act === 'again') return void search();
-    const { id, chat, message } = row.dataset;
-    if (row.classList.contains('chat-item')) void openChat(Number(id));
-    else if (message) void openChat(Number(chat), null, { jumpTo: Number(message) });
-    else if (chat)
-      void openChat(
-        Number(chat),
-        publicChats.find((entry) => entry.id === Number(chat)),
-      );
-    else if (id) void openPrivate(Number(id));
-  };
+  results.addEventListener('click', ({ target }) => {
+    if ((target as Element).closest('[data-act="again"]')) void run();
+  });
   longPress(
     results,
     (_event, row) => {

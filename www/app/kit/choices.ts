@@ -1,0 +1,91 @@
+import { $, $$, type Html, html } from './html';
+import { haptic } from './touch';
+
+export interface Choice {
+  value: string;
+  label: string | Html;
+  /** What a screen reader says in place of a sign. */
+  title?: string;
+}
+
+/** A choice of a few, side by side, with a mark that slides under the chosen one. `choices` makes it answer. */
+export const segmented = (label: string, list: readonly Choice[], chosen?: string): Html => html`
+  <div class="segmented" role="radiogroup" aria-label="${label}">
+    <i class="slide-mark"></i>${list.map(
+      ({ value, label, title }) =>
+        html`<button type="button" role="radio" data-value="${value}" aria-checked="${value === chosen}" ${title && html`title="${title}" aria-label="${title}"`}>${label}</button>`,
+    )}
+  </div>`;
+
+const KEYS: Record<string, number> = { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1, Home: -Infinity, End: Infinity };
+
+export interface Choices {
+  readonly value: string | undefined;
+  /** Marks another one as chosen; nobody is told. */
+  choose(value: string): void;
+}
+
+/**
+ * Makes a group answer of which one is chosen: radio rows, segments, chips, tabs. Taps and arrow keys choose. The elements
+ * carry their role and `data-value`; they may be drawn again later.
+ */
+export function choices(group: HTMLElement, onChoose: (value: string, element: HTMLElement) => void): Choices {
+  const all = () => $$('[role="radio"], [role="tab"]', group);
+  const isChosen = (element: HTMLElement) => (element.role === 'tab' ? element.ariaSelected : element.ariaChecked) === 'true';
+  const chosen = () => all().find(isChosen);
+
+  const placeMark = (slide: boolean) => {
+    const [mark, under] = [$('.slide-mark', group), chosen()];
+    if (!mark) return;
+    mark.hidden = !under;
+    mark.classList.toggle('slides', slide);
+    if (!under) return;
+    mark.style.width = `${under.offsetWidth}px`;
+    mark.style.transform = `translateX(${under.offsetLeft}px)`;
+  };
+  const mark = (element: HTMLElement | undefined, slide = false) => {
+    const list = all();
+    for (const other of list) {
+      const on = other === element;
+      if (other.role === 'tab') other.ariaSelected = String(on);
+      else other.ariaChecked = String(on);
+      other.classList.toggle('active', on);
+      // The group is one stop of the Tab key.
+      other.tabIndex = on || (!element && other === list[0]) ? 0 : -1;
+    }
+    placeMark(slide);
+  };
+  const choose = (element: HTMLElement) => {
+    if (isChosen(element)) return;
+    haptic(6);
+    mark(element, true);
+    element.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'smooth' });
+    onChoose(element.dataset.value ?? '', element);
+  };
+
+  group.addEventListener('click', ({ target }) => {
+    const element = all().find((other) => other.contains(target as Node));
+    if (element) choose(element);
+  });
+  group.addEventListener('keydown', (event) => {
+    const list = all();
+    const at = list.indexOf(document.activeElement as HTMLElement);
+    if (at < 0 || !(event.key in KEYS)) return;
+    event.preventDefault();
+    const step = KEYS[event.key];
+    const next = Number.isFinite(step) ? list.at((at + step) % list.length)! : list.at(step < 0 ? 0 : -1)!;
+    next.focus();
+    choose(next);
+  });
+  // Fonts that arrive, another label and a turned phone move what lies under the mark.
+  const sizes = new ResizeObserver(() => placeMark(false));
+  sizes.observe(group);
+  mark(chosen());
+
+  return {
+    get value() {
+      return chosen()?.dataset.value;
+    },
+    choose: (value) => mark(all().find((element) => element.dataset.value === value)),
+  };
+}

@@ -1,0 +1,112 @@
+import { ApiError } from '#core/api';
+import { busy } from './actions';
+import { $, $$, type Html, h, html } from './html';
+
+interface FieldOptions {
+  value?: string | number | null;
+  type?: 'text' | 'password' | 'email' | 'tel' | 'url' | 'number';
+  /** The most characters that fit. */
+  max?: number;
+  /** A box of several lines. */
+  lines?: boolean;
+  autocomplete?: string;
+  /** For names, codes and addresses: no capital letters, no spelling. */
+  plain?: boolean;
+  inputmode?: string;
+  /** What to know beforehand, beneath the field. */
+  hint?: string;
+}
+
+/** A field of a form. What is wrong with it will stand beneath it. */
+export function field(name: string, label: string, options: FieldOptions = {}): Html {
+  const { value, type = 'text', max, lines, autocomplete = 'off', plain, inputmode, hint } = options;
+  const common = html`name="${name}" placeholder=" " autocomplete="${autocomplete}" ${max && html`maxlength="${max}"`}
+    ${plain && html`autocapitalize="none" spellcheck="false"`} ${inputmode && html`inputmode="${inputmode}"`}`;
+  const input = lines ? html`<textarea ${common}>${value}</textarea>` : html`<input type="${type}" value="${value}" ${common}>`;
+  return html`<div class="field-box"><label class="field">${input}<span>${label}</span></label>${hint && html`<p class="hint">${hint}</p>`}</div>`;
+}
+
+/** A field whose value is one of a few. */
+export const selectField = (name: string, label: string, list: readonly [value: string, label: string][], chosen = ''): Html => html`
+  <div class="field-box">
+    <label class="field">
+      <select name="${name}">${list.map(([value, text]) => html`<option value="${value}" ${value === chosen && html`selected`}>${text}</option>`)}</select>
+      <span>${label}</span>
+    </label>
+  </div>`;
+
+let refusals = 0;
+
+/** Says beneath a field of the form what is wrong with it, until it changes; without a field, above the button. */
+export function refuse(form: HTMLFormElement, name: string | null, message: string): void {
+  const text = h(html`<p class="hint error" role="alert" id="refusal-${++refusals}">${message}</p>`);
+  const input = name ? (form.elements.namedItem(name) as HTMLInputElement | null) : null;
+  const place = input?.closest('.field') ?? input?.closest('.field-box');
+  if (!input || !place) {
+    const button = $('.btn.primary', form);
+    if (button) button.before(text);
+    else form.append(text);
+    return;
+  }
+  place.classList.add('error');
+  place.after(text);
+  input.setAttribute('aria-invalid', 'true');
+  input.setAttribute('aria-describedby', text.id);
+  input.addEventListener('input', () => accept(form, input), { once: true });
+}
+
+/** Takes the refusals of one field, or of all, away. */
+function accept(form: HTMLFormElement, input?: HTMLElement): void {
+  for (const field of input ? [input] : $$('[aria-invalid]', form)) {
+    field.closest('.error')?.classList.remove('error');
+    document.getElementById(field.getAttribute('aria-describedby') ?? '')?.remove();
+    for (const name of ['aria-invalid', 'aria-describedby']) field.removeAttribute(name);
+  }
+  if (!input) for (const text of $$('[id^="refusal-"]', form)) text.remove();
+}
+
+/** The values by the names of the fields, trimmed where they aren't secret. */
+export type Values = Record<string, string>;
+
+interface FormOptions {
+  /** What is wrong, by the name of the field. */
+  check?(values: Values): Record<string, string | false | null | undefined>;
+  /** Sends the form. What the service refuses stands in its words in the form, and what was typed is still there. */
+  submit(values: Values): Promise<unknown>;
+  /** The button, where it lies outside the form. */
+  button?: HTMLElement | null;
+}
+
+function valuesOf(form: HTMLFormElement): Values {
+  const values: Values = {};
+  for (const [name, value] of new FormData(form)) {
+    const secret = $(`input[type="password"][name="${name}"]`, form);
+    values[name] = secret ? String(value) : String(value).trim();
+  }
+  return values;
+}
+
+/** Makes a form answer: it checks, sends once, shows that it is busy and says beneath the fields what was refused. */
+export function bindForm(form: HTMLFormElement, { check, submit, button }: FormOptions): void {
+  form.noValidate = true;
+  const send = button ?? $('.btn.primary', form);
+  form.addEventListener('submit', (event) => {
+    event.preventDefault();
+    if (send?.classList.contains('busy')) return;
+    accept(form);
+    const values = valuesOf(form);
+    const wrong = Object.entries(check?.(values) ?? {}).filter(([, message]) => message) as [string, string][];
+    for (const [name, message] of wrong) refuse(form, name, message);
+    if (wrong.length) return (form.elements.namedItem(wrong[0][0]) as HTMLElement | null)?.focus();
+    void busy(send, async () => {
+      try {
+        await submit(values);
+      } catch (error) {
+        if (!(error instanceof ApiError)) throw error;
+        const only = form.querySelectorAll('.field').length === 1 && $('.field > [name]', form)?.getAttribute('name');
+        refuse(form, typeof error.data?.field === 'string' ? error.data.field : only || null, error.message);
+      }
+    });
+  });
+  if (button) button.addEventListener('click', () => form.requestSubmit());
+}

@@ -1,0 +1,69 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { $$, h, html } from './html';
+import { LongList } from './longlist';
+
+afterEach(() => document.body.replaceChildren());
+
+/** Rows of three heights, in a box of its own. */
+function tall(count: number): { list: LongList<number>; box: HTMLElement } {
+  const box = h(html`<div style="height:600px;overflow-y:auto"><h1>Участники</h1><div></div></div>`);
+  document.body.append(box);
+  const list = new LongList<number>(box.lastElementChild as HTMLElement, {
+    key: (n) => n,
+    row: (n) => html`<p style="margin:0;height:${40 + (n % 3) * 25}px">${n}</p>`,
+  });
+  list.show(Array.from({ length: count }, (_, i) => i));
+  return { list, box };
+}
+
+const seen = (box: HTMLElement) => {
+  const { left, top } = box.getBoundingClientRect();
+  return document.elementFromPoint(left + 20, top + 300)?.closest('p');
+};
+
+test('of 10,000 rows only those near the eye exist, and all can be reached', async () => {
+  const { box } = tall(10_000);
+  expect($$('p', box).length).toBeLessThan(100);
+  box.scrollTop = box.scrollHeight;
+  await vi.waitFor(() => {
+    box.scrollTop = box.scrollHeight;
+    expect(seen(box)?.parentElement?.lastElementChild?.textContent).toBe('9999');
+  });
+  expect($$('p', box).length).toBeLessThan(300);
+  box.scrollTop = 0;
+  await vi.waitFor(() => {
+    box.scrollTop = 0;
+    expect(seen(box)?.parentElement?.firstElementChild?.textContent).toBe('0');
+  });
+});
+
+test('what one reads stays where it is while rows come and go around it', async () => {
+  const { list, box } = tall(2000);
+  for (let n = 0; n < 40; n++) {
+    const before = seen(box);
+    const at = before?.getBoundingClientRect().top ?? 0;
+    box.scrollTop += 350;
+    await new Promise((done) => requestAnimationFrame(() => setTimeout(done, 5)));
+    if (before?.isConnected) expect(before.getBoundingClientRect().top).toBeCloseTo(at - 350, 0);
+  }
+  const row = seen(box)!;
+  const { top } = row.getBoundingClientRect();
+  list.show([-3, -2, -1, ...list.items], new Set([-3, -2, -1]));
+  expect(row.getBoundingClientRect().top).toBe(top);
+});
+
+test('a row that cannot be drawn leaves the others alone', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const root = h(html`<div></div>`);
+  const opened: string[] = [];
+  const list = new LongList<{ id: number; name?: string }>(root, {
+    key: ({ id }) => id,
+    row: ({ name }) => html`<button class="item">${name!.trim()}<i data-act="more">…</i></button>`,
+    acts: { open: ({ name }) => opened.push(`open ${name}`), more: ({ name }) => opened.push(`more ${name}`) },
+  });
+  list.show([{ id: 1, name: 'Анна' }, { id: 2 }, { id: 3, name: 'Вера' }]);
+  expect(root.textContent).toBe('Анна…Вера…');
+  $$('.item', root)[1].click();
+  $$('i[data-act]', root)[0].click();
+  expect(opened).toEqual(['open Вера', 'more Анна']);
+});

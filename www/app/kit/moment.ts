@@ -1,0 +1,69 @@
+import { askDate, type Day, inWords, two } from './datewheels';
+import { fill, h, html } from './html';
+import { icon } from './icons';
+
+interface MomentOptions {
+  title?: string;
+  /** All in milliseconds since the epoch, as the service counts. */
+  start?: number | null;
+  from?: number;
+  to?: number;
+  /** Whether the time of day matters; it does unless said otherwise. */
+  time?: boolean;
+}
+
+const dayOf = (moment: number): Required<Day> => {
+  const at = new Date(moment);
+  return { year: at.getFullYear(), month: at.getMonth() + 1, day: at.getDate(), hour: at.getHours(), minute: at.getMinutes() };
+};
+
+const momentOf = ({ year, month, day, hour = 0, minute = 0 }: Day): number => {
+  const at = new Date(2000, month - 1, 1, hour, minute);
+  // The years before 100 would count from 1900.
+  at.setFullYear(year, month - 1, day);
+  return at.getTime();
+};
+
+/** "5 марта 2027, 09:30", in the time of this device. */
+export function momentText(moment: number, time = true): string {
+  const day = dayOf(moment);
+  return inWords(day) + (time ? `, ${two(day.hour)}:${two(day.minute)}` : '');
+}
+
+/** Asks for a day and a time in any year, or between two moments; null when the sheet is closed without one. */
+export async function pickMoment({ title = 'Дата и время', start, from, to, time = true }: MomentOptions = {}): Promise<number | null> {
+  const moment = start ?? Math.max(Date.now(), from ?? 0);
+  const [first, last] = [from === undefined ? 1900 : dayOf(from).year, to === undefined ? 2100 : dayOf(to).year];
+  const begin = time || from === undefined ? from : momentOf({ ...dayOf(from), hour: 0, minute: 0 });
+  const accept = (day: Day) => momentOf(day) >= (begin ?? -Infinity) && momentOf(day) <= (to ?? Infinity);
+  const chosen = await askDate({
+    title,
+    start: dayOf(moment),
+    years: Array.from({ length: last - first + 1 }, (_, i) => first + i),
+    time,
+    note: (day) => (accept(day) ? new Date(momentOf(day)).toLocaleDateString('ru', { weekday: 'long' }) : 'Это время не подходит'),
+    accept,
+  });
+  return chosen && momentOf(time ? chosen : { ...chosen, hour: 0, minute: 0 });
+}
+
+export interface MomentField extends HTMLElement {
+  value: number | null;
+}
+
+/** A form field for a day and a time; whoever sends the form reads its `value`. */
+export function momentField(label: string, { start = null, ...options }: MomentOptions = {}): MomentField {
+  const field = h<MomentField>(html`<button type="button" class="field moment-field"></button>`);
+  const set = (value: number | null) => {
+    field.value = value;
+    const text = value === null ? 'Не указано' : momentText(value, options.time);
+    fill(field, html`<small>${label}</small><b class="${value === null && 'unset'}">${text}</b>${icon('calendar', 22)}`);
+  };
+  field.onclick = async () => {
+    const value = await pickMoment({ title: label, ...options, start: field.value });
+    if (value !== null) set(value);
+    field.focus();
+  };
+  set(start);
+  return field;
+}

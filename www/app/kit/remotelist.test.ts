@@ -1,0 +1,85 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { ApiError } from '#core/api';
+import { $, h, html } from './html';
+import { remoteList } from './remotelist';
+
+afterEach(() => document.body.replaceChildren());
+
+interface Person {
+  id: number;
+  name: string;
+}
+
+/** A service that answers when the test says so. */
+function setUp() {
+  const asked: { query: string; after?: number; answer(items: Person[], next?: number): void; refuse(): void }[] = [];
+  const box = h(html`<div style="height:500px;overflow-y:auto"></div>`);
+  document.body.append(box);
+  const list = remoteList<Person, number>(box, {
+    search: 'Поиск',
+    load: ({ query, after }) =>
+      new Promise((done, fail) => {
+        asked.push({
+          query,
+          after,
+          answer: (items, next) => done({ items, next }),
+          refuse: () => fail(new ApiError('Нет соединения с сервером')),
+        });
+      }),
+    row: ({ name }) => html`<div class="item" style="height:50px">${name}</div>`,
+    empty: (query) => html`<p>${query ? 'Никого не найдено' : 'Пусто'}</p>`,
+  });
+  const type = (text: string) => {
+    list.input!.value = text;
+    list.input!.dispatchEvent(new Event('input'));
+  };
+  const shows = (text: string) => vi.waitFor(() => expect(box.textContent).toContain(text));
+  return { asked, box, list, type, shows };
+}
+
+const person = (id: number, name = `Участник ${id}`): Person => ({ id, name });
+
+test('what fails can be tried again, and late answers change nothing', async () => {
+  const { asked, box, list, type, shows } = setUp();
+  expect($('.sk', box)).not.toBeNull();
+  asked[0].refuse();
+  await shows('Нет соединения с сервером');
+  $('[data-act="again"]', box)!.click();
+  expect($('.sk', box)).not.toBeNull();
+
+  type('анна');
+  await vi.waitFor(() => expect(asked[2]?.query).toBe('анна'));
+  asked[2].answer([person(2, 'Анна')]);
+  await shows('Анна');
+  asked[1].answer([person(1, 'Борис')]);
+  type('я');
+  await vi.waitFor(() => expect(asked[3]?.query).toBe('я'));
+  expect(box.textContent).toContain('Анна');
+  asked[3].answer([]);
+  await shows('Никого не найдено');
+
+  // With rows to show, a reload that fails leaves them there.
+  void list.reload();
+  asked[4].answer([person(3, 'Яна')]);
+  await shows('Яна');
+  void list.reload();
+  asked[5].refuse();
+  await vi.waitFor(() => expect($('.toast')?.textContent).toBe('Нет соединения с сервером'));
+  expect(box.textContent).toContain('Яна');
+});
+
+test('further pages come as the user nears the end, once each', async () => {
+  const { asked, box, list } = setUp();
+  const page = (from: number) => Array.from({ length: 50 }, (_, i) => person(from + i));
+  asked[0].answer(page(1), 50);
+  await vi.waitFor(() => expect(asked[1]?.after).toBe(50));
+  asked[1].refuse();
+  await vi.waitFor(() => expect($('.remote-end .btn', box)).not.toBeNull());
+  $('.remote-end .btn', box)!.click();
+  // Somebody has joined meanwhile and moved the others by one.
+  asked[2].answer(page(50), undefined);
+  await vi.waitFor(() => expect(list.items).toEqual([...page(1), ...page(51).slice(0, 49)]));
+  box.scrollTop = box.scrollHeight;
+  await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+  expect(asked).toHaveLength(3);
+});

@@ -1,0 +1,26 @@
+import { ApiError } from '#core/api';
+import { type Html, html } from './html';
+import { type IconName, icon } from './icons';
+
+const SKELETON = html`
+  <div class="item">
+    <span class="sk" style="width:54px;height:54px;border-radius:50%"></span>
+    <span class="grow" style="gap:8px">
+      <span class="sk" style="width:45%;height:14px"></span><span class="sk" style="width:75%;height:12px"></span>
+    </span>
+  </div>`;
+
+/** Grey rows in the place of a list that still loads. */
+export const skeletonList = (n = 6): Html => html`${Array(n).fill(SKELETON)}`;
+
+/** What stands in the place of a list without rows: what will be here, and the way to fill it. */
+export const emptyState = (name: IconName, title: string, text = '', button: Html | false = false): Html =>
+  html`<div class="empty">${icon(name, 48)}<h3>${title}</h3>${text && html`<p>${text}</p>`}${button}</div>`;
+
+/** Stands in the place of what didn't come. Whatever it is in answers `again`. */
+export function fault(error: unknown): Html {
+  if (!(error instanceof ApiError)) console.error(error);
+  const title = error instanceof ApiError ? error.message : 'Не удалось загрузить';
+  const again = html`<button type="button" class="btn" data-act="again">${icon('refresh', 20)}Повторить</button>`;
+  return emptyState('info', title, 'Проверьте сеть и попробуйте ещё раз', again);
+}

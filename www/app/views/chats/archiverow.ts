@@ -1,0 +1,44 @@
+import { perFrame } from '#core/async';
+import { bus } from '#core/bus';
+import { sortedChats } from '#core/chatorder';
+import { state } from '#core/state';
+import type { Chat } from '#core/types';
+import { fill, html, none } from '#kit/html';
+import { icon } from '#kit/icons';
+
+const row = (archived: Chat[]) => {
+  const unread = archived.reduce((sum, chat) => sum + (chat.unread ?? 0), 0);
+  const titles = archived.slice(0, 4).map((chat) => html`<bdi>${chat.title}</bdi>`);
+  return html`
+    <button class="chat-item" data-act="archive">
+      <span class="avatar g7" style="--sz:58px"><span class="av">${icon('archive', 26)}</span></span>
+      <span class="grow">
+        <span class="line"><span class="title"><span class="name">Архив</span></span></span>
+        <span class="line">
+          <span class="preview">${titles.map((title, i) => html`${i > 0 && ', '}${title}`)}</span>
+          ${unread > 0 && html`<span class="badge muted">${unread}</span>`}
+        </span>
+      </span>
+    </button>`;
+};
+
+/** The archive stands above the chats as one row. The function that comes back draws it again. */
+export function archiveRow(box: HTMLElement, hidden: () => boolean): () => void {
+  let shown = new Set<number>();
+  let markup = '';
+  const draw = () => {
+    const archived = hidden() ? [] : sortedChats(true);
+    shown = new Set(archived.map(({ id }) => id));
+    const drawing = archived.length ? row(archived) : none;
+    if (drawing.toString() === markup) return;
+    markup = drawing.toString();
+    fill(box, drawing);
+  };
+  const soon = perFrame(draw);
+  bus.on('chats', (id) => {
+    // Most changes are those of other chats.
+    if (id === undefined || shown.has(id) || state.chats.get(id)?.archived) soon();
+  });
+  draw();
+  return draw;
+}

@@ -1,0 +1,29 @@
+import { compareChats } from '#core/chatorder';
+import { state } from '#core/state';
+import type { Chat } from '#core/types';
+
+/** With more changes than this, sorting everything anew costs less. */
+const FEW = 50;
+
+/** The ids of the chats that show, in their order. `before` and `changed` spare sorting again what stands as it did. */
+export function orderChats(shows: (chat: Chat) => boolean, before: readonly number[] = [], changed?: ReadonlySet<number>): number[] {
+  if (!changed || changed.size > FEW) {
+    return [...state.chats.values()]
+      .filter(shows)
+      .sort(compareChats)
+      .map(({ id }) => id);
+  }
+  const ids = before.filter((id) => !changed.has(id) && state.chats.has(id));
+  for (const id of changed) {
+    const chat = state.chats.get(id);
+    if (!chat || !shows(chat)) continue;
+    let [low, high] = [0, ids.length];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (compareChats(state.chats.get(ids[middle])!, chat) < 0) low = middle + 1;
+      else high = middle;
+    }
+    ids.splice(low, 0, id);
+  }
+  return ids;
+}
