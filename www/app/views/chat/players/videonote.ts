@@ -1,8 +1,8 @@
 import { dur } from '#core/format';
 import type { Message } from '#core/types';
 import { $, $$ } from '#kit/html';
+import { pauseSound } from '#media/sound';
 import type { ChatView } from '../view';
-import { pauseVoice } from './voice';
 
 /** The length of the ring's line, in its own box of 100. */
 export const AROUND = 301.6;
@@ -22,7 +22,7 @@ export function toggleNote(view: ChatView, message: Message, note: HTMLElement):
   const video = $<HTMLVideoElement>('video', note)!;
   if (!video.paused) return rest(note);
   $$('.m-note.playing', view.list).forEach(rest);
-  pauseVoice();
+  pauseSound();
   const length = message.media?.duration ?? 0;
   video.ontimeupdate = () => {
     const whole = Number.isFinite(video.duration) && video.duration ? video.duration : length || 1;

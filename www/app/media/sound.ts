@@ -1,0 +1,92 @@
+import { mediaBlobUrl, mediaUrl } from '#core/address';
+
+interface SoundOptions {
+  /** Seconds, until the file itself tells. */
+  length?: number;
+  /** It plays, pauses, moves on or is at another place. */
+  onChange?(): void;
+  onEnd?(): void;
+  /** The file doesn't come, or the browser refuses to play. */
+  onFail?(refused: boolean): void;
+}
+
+/** The one that plays or played last: what speaks is heard alone. */
+let heard: Sound | null = null;
+
+/** Silences what plays, for a call or a video that begins. */
+export const pauseSound = (): void => heard?.pause();
+
+/** A file that can be heard. It remembers where it was paused. */
+export class Sound {
+  private readonly audio: HTMLAudioElement;
+
+  constructor(
+    file: string | null | undefined,
+    private readonly options: SoundOptions = {},
+  ) {
+    const source = mediaUrl(file);
+    const audio = new Audio(source);
+    this.audio = audio;
+    const changed = () => options.onChange?.();
+    for (const event of ['play', 'pause', 'timeupdate', 'seeked']) audio.addEventListener(event, changed);
+    audio.addEventListener('ended', () => {
+      audio.currentTime = 0;
+      changed();
+      options.onEnd?.();
+    });
+    const failed = () => options.onFail?.(false);
+    const useCopy = () => {
+      // Some addresses can be fetched where a player refuses them.
+      mediaBlobUrl(source).then((copy) => {
+        const wanted = heard === this && !audio.paused;
+        audio.addEventListener('error', failed, { once: true });
+        audio.src = copy;
+        if (wanted) this.play(audio.playbackRate);
+      }, failed);
+    };
+    audio.addEventListener('error', useCopy, { once: true });
+  }
+
+  get playing(): boolean {
+    return !this.audio.paused;
+  }
+
+  /** Seconds from the start. */
+  get time(): number {
+    return this.audio.currentTime;
+  }
+
+  get length(): number {
+    const own = this.audio.duration;
+    return Number.isFinite(own) && own > 0 ? own : (this.options.length ?? 0);
+  }
+
+  /** From 0 to 1. */
+  get progress(): number {
+    return Math.min(1, this.time / (this.length || 1));
+  }
+
+  /** Plays on from where it was paused; any other sound falls silent. */
+  play(rate = 1): void {
+    if (heard !== this) heard?.pause();
+    heard = this;
+    this.rate = rate;
+    this.audio.play().catch((error: DOMException) => {
+      // A pause while it loads is no failure, and a broken source reports itself.
+      if (error.name === 'NotAllowedError') this.options.onFail?.(true);
+    });
+  }
+
+  pause(): void {
+    this.audio.pause();
+  }
+
+  /** Goes to a part of the whole, from 0 to 1. */
+  seek(part: number): void {
+    if (this.length) this.audio.currentTime = Math.min(1, Math.max(0, part)) * this.length;
+  }
+
+  set rate(rate: number) {
+    this.audio.playbackRate = rate;
+  }
+}
