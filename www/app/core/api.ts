@@ -22,6 +22,10 @@ export class ApiError extends Error {
 
 export const offlineError = (error: unknown): boolean => error instanceof ApiError && error.status === 0 && !error.canceled;
 
+/** Whether nobody knows what became of a request: no answer, a gateway's word that the service is away, a session that ended. */
+export const isUnanswered = (error: unknown): boolean =>
+  !(error instanceof ApiError) || !error.status || [401, 502, 503, 504].includes(error.status);
+
 export interface CallOptions {
   signal?: AbortSignal;
   /** For what moves money: never sent a second time by itself, not even to another address. */

@@ -2,7 +2,8 @@ import './standin';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bus } from './bus';
 import { cclear, cget } from './cache';
-import { upsertChat } from './chats';
+import { loadCachedChats } from './chatcache';
+import { loadChats, removeChat, upsertChat } from './chats';
 import { loadAround, loadMessages, prefetchMessages } from './history';
 import { dropMessages } from './loaded';
 import { loadCachedMessages } from './messagecache';
@@ -51,6 +52,24 @@ test('the newest 80 messages are kept, in one write for a burst, without what st
   dropMessages(7);
   expect(await loadCachedMessages(7)).toBe(true);
   expect(ids(state.msgs.get(7))).toEqual([141, null, 81]);
+});
+
+test('the copy of the chats has what changed since the list came', async () => {
+  const loading = loadChats();
+  (await service.next('GET /api/chats')).answer(
+    [7, 8, 9].map((id) => ({ id, type: 'group', title: `${id}`, last_message: message(5, id) })),
+  );
+  await loading;
+  bus.emit('ws:message', message(6, 7));
+  removeChat(8);
+  await vi.advanceTimersByTimeAsync(1500);
+  state.chats.clear();
+  state.chatsLoaded = false;
+  expect(await loadCachedChats()).toBe(true);
+  expect([...state.chats.values()].map(({ id, last_message }) => [id, last_message?.id])).toEqual([
+    [7, 6],
+    [9, 5],
+  ]);
 });
 
 test('a page that goes away does not wait with the write', async () => {

@@ -1,9 +1,7 @@
-import { clear, createStore, del, entries, get } from 'idb-keyval';
+import { clear, del, entries, get } from 'idb-keyval';
+import { openStore } from './database';
 
-const kv = createStore('quorvex', 'kv');
-
-/** A browser that denies its storage throws at once, not through the promise. */
-const store: typeof kv = async (mode, work) => kv(mode, work);
+const store = openStore('quorvex');
 
 /** The local copy of chats and messages. A browser without such a store simply has no cache: nothing here ever fails. */
 export const cget = <T>(key: string): Promise<T | null> =>
@@ -12,6 +10,20 @@ export const cget = <T>(key: string): Promise<T | null> =>
     () => null,
   );
 
+const startingWith = (start: string): IDBKeyRange => IDBKeyRange.bound(start, `${start}\uffff`);
+
+/** The values whose keys begin like this, by the rest of the key. */
+export const cgetAll = <T>(start: string): Promise<Map<string, T>> =>
+  store('readonly', async (records) => {
+    const requests = [records.getAllKeys(startingWith(start)), records.getAll(startingWith(start))];
+    await new Promise((resolve, reject) => {
+      records.transaction.oncomplete = resolve;
+      records.transaction.onabort = reject;
+    });
+    const [keys, values] = requests.map(({ result }) => result);
+    return new Map(keys.map((key, at) => [String(key).slice(start.length), values[at] as T]));
+  }).catch(() => new Map());
+
 let ended = false;
 
 /** Nothing is written any more: the user of this page has gone, and the next one's copy may lie there already. */
@@ -19,14 +31,18 @@ export function cend(): void {
   ended = true;
 }
 
-export async function cset(key: string, value: unknown): Promise<void> {
+/** Writes values in one step. Those whose keys begin like `instead` make room for them. */
+export async function csetAll(values: [key: string, value: unknown][], instead?: string): Promise<void> {
   if (ended) return;
   store('readwrite', (records) => {
-    records.put(value, key);
+    if (instead) records.delete(startingWith(instead));
+    for (const [key, value] of values) records.put(value, key);
     // A page that ends takes what is not committed with it.
     records.transaction.commit();
   }).catch(() => {});
 }
+
+export const cset = (key: string, value: unknown): Promise<void> => csetAll([[key, value]]);
 
 /** Changes a value in one step, so that two changes at the same time don't undo each other. */
 export async function cedit<T>(key: string, edit: (value: T) => T): Promise<void> {
@@ -45,7 +61,7 @@ export const cdel = (key: string): Promise<void> => del(key, store).catch(() => 
 export const cdelMessages = (chatId: number): Promise<void> =>
   store('readwrite', (records) => {
     records.delete(`m_${chatId}`);
-    records.delete(IDBKeyRange.bound(`m_${chatId}_t`, `m_${chatId}_u`));
+    records.delete(startingWith(`m_${chatId}_t`));
   }).catch(() => {});
 
 export const cclear = (): Promise<void> => clear(store).catch(() => {});

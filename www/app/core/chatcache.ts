@@ -1,21 +1,46 @@
 import { debounce } from './async';
 import { bus } from './bus';
-import { cget, cset } from './cache';
+import { cget, cgetAll, csetAll } from './cache';
 import { onHide } from './platform';
+import { checkAll, checkChat } from './records';
 import { state } from './state';
-import type { Chat } from './types';
 import { updateUnread } from './unread';
 
-export const saveChats = (): void => void cset('chats', [...state.chats.values()]);
+/**
+ * The list as the service last sent it lies under one key, and each chat that changed since under its own: so a message
+ * has one chat written, however many there are.
+ */
+const LIST = 'chats';
+const CHANGED = 'chat_';
 
-export const saveChatsSoon = debounce(1500, saveChats);
-onHide(saveChatsSoon.now);
+const changed = new Set<number>();
+
+const saveChanged = debounce(1500, () => {
+  void csetAll([...changed].map((id) => [CHANGED + id, state.chats.get(id) ?? null]));
+  changed.clear();
+});
+onHide(saveChanged.now);
+
+export function saveChat(id: number): void {
+  changed.add(id);
+  saveChanged();
+}
+
+export function saveChats(): void {
+  changed.clear();
+  void csetAll([[LIST, [...state.chats.values()]]], CHANGED);
+}
 
 /** Shows the chats of the last visit until the service answers. */
 export async function loadCachedChats(): Promise<boolean> {
-  const list = await cget<Chat[]>('chats');
+  const [list, later] = await Promise.all([cget(LIST), cgetAll<unknown>(CHANGED)]);
   if (!list || state.chatsLoaded) return false;
-  state.chats = new Map(list.map((chat) => [chat.id, chat]));
+  state.chats = new Map(checkAll(checkChat, list).map((chat) => [chat.id, chat]));
+  for (const [id, record] of later) {
+    const chat = checkChat(record);
+    if (chat) state.chats.set(chat.id, chat);
+    else state.chats.delete(Number(id));
+  }
   state.chatsLoaded = true;
   updateUnread();
   bus.emit('chats');

@@ -1,52 +1,29 @@
-import { api } from './api';
+import { ApiError } from './api';
 import { bus } from './bus';
 import { cdelMessages } from './cache';
-import { saveChats } from './chatcache';
+import { saveChat, saveChats } from './chatcache';
+import { getRecords, type Journal, makeChange } from './journal';
 import { dropMessages } from './loaded';
 import { userStatus } from './presence';
+import { checkAll, checkChat, checkChatPart } from './records';
 import { socket } from './socket';
 import { state } from './state';
 import type { Chat } from './types';
-import { noteUnread, updateUnread } from './unread';
-
-/** A change to a chat. While records are on their way that may not know it, it is kept to be made again on them. */
-interface Change {
-  id: number;
-  apply: () => void;
-}
-const journals = new Set<Change[]>();
-
-function change(id: number, apply: () => void): void {
-  apply();
-  for (const journal of journals) journal.push({ id, apply });
-}
+import { noteCounted, updateUnread } from './unread';
+import { withMark } from './unsentmarks';
 
 /** Changes the record of a chat that the client has. */
 export const changeChat = (id: number, edit: (chat: Chat) => void): void =>
-  change(id, () => {
+  makeChange(id, () => {
     const chat = state.chats.get(id);
     if (chat) edit(chat);
   });
 
-/** Gets records, and what changed since they were asked for. `older` are the journals of records that were asked for before. */
-async function ask<T>(path: string, merge: (answer: T, since: Change[], older: Change[][]) => void): Promise<void> {
-  const since: Change[] = [];
-  const older = [...journals];
-  journals.add(since);
-  let answer: T;
-  try {
-    answer = await api.get<T>(path);
-  } finally {
-    journals.delete(since);
-  }
-  merge(answer, since, older);
-}
-
 /** A record that was asked for earlier and comes later gets what is known by now. */
-function outdo(older: Change[][], id: number): void {
+function overrule(older: Journal[], id: number): void {
   const now = state.chats.get(id);
   const known = now && { ...now };
-  for (const journal of older) journal.push({ id, apply: () => (known ? merge(known) : state.chats.delete(id)) });
+  for (const journal of older) journal.push({ id, apply: () => (known ? mergeChat(known) : state.chats.delete(id)) });
 }
 
 /** Which request for the list was the latest, which one's answer is shown, and over which connection it was asked for. */
@@ -57,18 +34,21 @@ let shownSession = -1;
 export async function loadChats(): Promise<void> {
   const mine = ++asked;
   const { session } = socket;
-  await ask<Chat[]>('/api/chats', (list, since, older) => {
+  await getRecords('/api/chats', (answer, since, older) => {
     if (mine < shown) return;
     shown = mine;
     shownSession = session;
     const old = state.chats;
-    list.forEach(noteUnread);
-    // The list comes without members, whose names the typing line needs.
-    state.chats = new Map(
-      list.map((chat) => [chat.id, { members: old.get(chat.id)?.members, ...chat, ...(chat.peer && { peer: userStatus(chat.peer) }) }]),
-    );
+    const list = checkAll(checkChat, answer);
+    state.chats = new Map();
+    for (const chat of list) {
+      noteCounted(chat);
+      // The list comes without members, whose names the typing line needs.
+      const whole = { members: old.get(chat.id)?.members, ...chat, ...(chat.peer && { peer: userStatus(chat.peer) }) };
+      state.chats.set(chat.id, withMark(whole));
+    }
     for (const { apply } of since) apply();
-    if (older.length) for (const id of state.chats.keys()) outdo(older, id);
+    if (older.length) for (const id of state.chats.keys()) overrule(older, id);
     state.chatsLoaded = true;
     state.offline = false;
     updateUnread();
@@ -88,40 +68,48 @@ export function newestMessage(chatId: number): number {
 
 type ChatPart = Partial<Chat> & { id: number };
 
-function merge(chat: ChatPart): void {
+function mergeChat(chat: ChatPart): void {
   const known = state.chats.get(chat.id);
   // What changed in a chat that isn't here makes no record of it. Its next message brings the whole one.
   if (!known && !chat.type) return;
-  noteUnread(chat);
-  state.chats.set(chat.id, { ...known, ...chat } as Chat);
+  noteCounted(chat);
+  state.chats.set(chat.id, withMark({ title: '', ...known, ...chat } as Chat));
+}
+
+/** After every change of a chat: its row, the unread total and the copy on the device follow. */
+export function chatChanged(id: number): void {
+  updateUnread(id);
+  saveChat(id);
+  bus.emit('chats', id);
 }
 
 /** Tells of a chat's merged record. There is none when the user has left the chat meanwhile. */
-function announce(given: ChatPart): Chat {
+function chatMerged(given: ChatPart): Chat {
   const { id } = given;
   const chat = state.chats.get(id);
   if (!chat) return given as Chat;
-  updateUnread();
-  bus.emit('chats', id);
+  chatChanged(id);
   bus.emit(`chat:${id}`, chat);
   return chat;
 }
 
 /** Merges a whole or partial record. Whoever holds the old record takes the answer, or the event's payload, in its place. */
 export function upsertChat(chat: ChatPart): Chat {
-  change(chat.id, () => merge(chat));
-  return announce(chat);
+  const part = checkChatPart(chat);
+  if (part) makeChange(part.id, () => mergeChat(part));
+  return chatMerged(chat);
 }
 
 export async function fetchChat(id: number): Promise<Chat> {
-  let record!: Chat;
-  await ask<Chat>(`/api/chats/${id}`, (answer, since, older) => {
-    record = answer;
-    merge(answer);
+  let record: Chat | undefined;
+  await getRecords(`/api/chats/${id}`, (answer, since, older) => {
+    record = checkChat(answer);
+    if (record?.id !== id) throw new ApiError('Чат не загрузился');
+    mergeChat(record);
     for (const later of since) if (later.id === id) later.apply();
-    outdo(older, id);
+    overrule(older, id);
   });
-  return announce(record);
+  return chatMerged(record as Chat);
 }
 
 const coming = new Map<number, Promise<Chat>>();
@@ -156,12 +144,11 @@ export function showChat(id: number | null): void {
 
 /** Forgets a chat that the user left or deleted. */
 export function removeChat(id: number): void {
-  change(id, () => state.chats.delete(id));
+  makeChange(id, () => state.chats.delete(id));
   dropMessages(id);
   membersSince.delete(id);
   void cdelMessages(id);
-  updateUnread();
-  bus.emit('chats', id);
+  chatChanged(id);
 }
 
 bus.on('ws:chat', upsertChat);

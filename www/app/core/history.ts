@@ -21,6 +21,7 @@ import { saveMessages } from './messagecache';
 import { onDelete } from './messages';
 import { openTopics } from './opentopics';
 import { adopt } from './pending';
+import { checkAll, checkMessage } from './records';
 import { orLater } from './resync';
 import { socket } from './socket';
 import { newestId, type Sent, state } from './state';
@@ -46,7 +47,7 @@ async function fetchPage(chatId: number, query: string, merge: (page: Sent[], fl
   flights.add(flight);
   try {
     const path = `/api/chats/${chatId}/messages?${query}${topic === undefined ? '' : `&topic=${topic}`}`;
-    const page = await api.get<Sent[]>(path);
+    const page = checkAll(checkMessage, await api.get(path)) as Sent[];
     if (!flight.stale && openTopics.get(chatId) === topic) merge(page, flight);
     for (const message of page) adopt(message);
     if (flight.session !== socket.session) {
@@ -61,14 +62,10 @@ async function fetchPage(chatId: number, query: string, merge: (page: Sent[], fl
 }
 
 /** The records of a page, and what came since it was asked for, with all that happened to them meanwhile. */
-function fresh(messages: Sent[], { edits, gone }: Flight): Sent[] {
-  const list = joinMessages(messages).filter(({ id }) => !gone.has(id));
-  for (const { id, apply } of edits) {
-    const at = indexOf(list, id);
-    if (at >= 0) list[at] = apply(list[at]);
-  }
-  return list;
-}
+const withChanges = (messages: Sent[], { edits, gone }: Flight): Sent[] =>
+  joinMessages(messages)
+    .filter(({ id }) => !gone.has(id))
+    .map((message) => edits.reduce((changed, edit) => edit(changed), message));
 
 function mergeNewest(chatId: number, page: Sent[], flight: Flight, stay?: () => boolean): void {
   const { to = 0, asked: before = 0 } = reaches.get(chatId) ?? {};
@@ -81,7 +78,7 @@ function mergeNewest(chatId: number, page: Sent[], flight: Flight, stay?: () => 
   if (full && !meets && loaded[0]?.id <= to && stay?.()) return endAt(chatId, loaded);
 
   const came = [...flight.came.values()].filter(({ id }) => id > first);
-  setMessages(chatId, joinMessages(fresh([...page, ...came], flight), meets ? loaded.filter(({ id }) => id < first) : []));
+  setMessages(chatId, joinMessages(withChanges([...page, ...came], flight), meets ? loaded.filter(({ id }) => id < first) : []));
   state.hasMore.set(chatId, full);
   follow(chatId, newestId(page), flight);
 }
@@ -112,7 +109,7 @@ export function loadMessages(chatId: number, before?: number, stay?: () => boole
     const loaded = sentOf(chatId);
     // The list may have been replaced meanwhile by one that this page doesn't touch.
     if (indexOf(loaded, before) < 0) return;
-    setMessages(chatId, joinMessages(fresh(page, flight), loaded));
+    setMessages(chatId, joinMessages(withChanges(page, flight), loaded));
     if (page.length < PAGE) state.hasMore.set(chatId, false);
     saveMessages(chatId);
   });
@@ -138,7 +135,7 @@ async function renewPage(chatId: number, before: number): Promise<number> {
   let first = 0;
   await fetchPage(chatId, `limit=${PAGE}&before=${before}`, (page, flight) => {
     if (page.length >= PAGE) first = page[0].id;
-    const records = new Map(fresh(page, flight).map((message) => [message.id, message]));
+    const records = new Map(withChanges(page, flight).map((message) => [message.id, message]));
     for (const old of sentOf(chatId).filter(({ id }) => id >= first && id < before)) {
       const message = records.get(old.id);
       if (!message) onDelete({ chat_id: chatId, id: old.id });
@@ -159,7 +156,7 @@ export async function loadAround(chatId: number, id: number): Promise<Message[]>
   const page = await fetchPage(chatId, `around=${id}`, (page, flight) => {
     if (!page.length || (reaches.get(chatId)?.asked ?? 0) > flight.asked) return;
     state.hasMore.set(chatId, true);
-    placePart(chatId, fresh(page, flight), flight, false);
+    placePart(chatId, withChanges(page, flight), flight, false);
   });
   // Nothing is left there.
   return page.length ? page : loadMessages(chatId);
@@ -171,7 +168,7 @@ export function loadNewer(chatId: number): Promise<Message[]> {
   return fetchPage(chatId, `around=${last}`, (page, flight) => {
     const loaded = sentOf(chatId);
     if (!state.partial.has(chatId) || newestId(loaded) !== last) return;
-    placePart(chatId, joinMessages(fresh(page, flight), loaded), flight, newestId(page) <= last);
+    placePart(chatId, joinMessages(withChanges(page, flight), loaded), flight, newestId(page) <= last);
   });
 }
 
@@ -179,7 +176,7 @@ export function loadNewer(chatId: number): Promise<Message[]> {
 function placePart(chatId: number, list: Sent[], flight: Flight, atEnd: boolean): void {
   const to = newestId(list);
   if (flight.session === socket.session && (atEnd || to >= flight.newest)) {
-    setMessages(chatId, joinMessages(list, fresh([...flight.came.values()], flight)));
+    setMessages(chatId, joinMessages(list, withChanges([...flight.came.values()], flight)));
     return follow(chatId, to, flight);
   }
   reaches.set(chatId, { to, session: NO_SESSION, asked: flight.asked });

@@ -29,7 +29,7 @@ export interface Flight {
   came: Map<number, Sent>;
   /** The newest message of `came` that the realtime channel brought. */
   heard: number;
-  edits: { id: number; apply: (message: Sent) => Sent }[];
+  edits: ((message: Sent) => Sent)[];
   gone: Set<number>;
   /** The list was dropped meanwhile, so the page belongs to nobody. */
   stale: boolean;
@@ -126,7 +126,7 @@ export function insertMessage(chatId: number, list: Message[], message: Sent): v
 
 /** Changes a loaded message, and the one that a page on its way may bring. */
 export function editMessage(chatId: number, id: number, apply: (message: Sent) => Sent): void {
-  tellFlights(chatId, (flight) => flight.edits.push({ id, apply }));
+  tellFlights(chatId, ({ edits }) => edits.push((message) => (message.id === id ? apply(message) : message)));
   const list = state.msgs.get(chatId);
   const at = list ? indexOf(list, id) : -1;
   if (list && at >= 0) list[at] = apply(list[at] as Sent);

@@ -3,7 +3,9 @@ import { cedit, cget, cset } from './cache';
 import { isLoaded, joinMessages, NO_SESSION, reaches, renewed, sentOf, setMessages } from './loaded';
 import { openTopics } from './opentopics';
 import { onHide } from './platform';
-import { newestId, type Sent, state } from './state';
+import { requote } from './quotes';
+import { checkAll, checkMessage } from './records';
+import { isSent, newestId, type Sent, state } from './state';
 import type { Message } from './types';
 
 const CACHED = 80;
@@ -17,8 +19,8 @@ const cacheKey = (chatId: number): string => {
 export async function loadCachedMessages(chatId: number): Promise<boolean> {
   if (isLoaded(chatId)) return false;
   const key = cacheKey(chatId);
-  const list = await cget<Sent[]>(key);
-  if (!list?.length || isLoaded(chatId) || key !== cacheKey(chatId)) return false;
+  const list = checkAll(checkMessage, await cget(key)) as Sent[];
+  if (!list.length || isLoaded(chatId) || key !== cacheKey(chatId)) return false;
   setMessages(chatId, joinMessages(list, sentOf(chatId)));
   reaches.set(chatId, { to: newestId(list), session: NO_SESSION, asked: 0 });
   renewed.delete(chatId);
@@ -35,9 +37,10 @@ export function saveMessages(chatId: number): void {
       writes.delete(chatId);
       const reach = reaches.get(chatId);
       if (!reach || !state.msgs.has(chatId) || state.partial.has(chatId)) return;
+      const list = state.msgs.get(chatId) ?? [];
       // A hole in the copy would be taken for the history.
-      const list = sentOf(chatId).filter(({ id }) => id <= reach.to);
-      void cset(cacheKey(chatId), list.slice(-CACHED));
+      const end = list.findLastIndex((message) => isSent(message) && message.id <= reach.to) + 1;
+      void cset(cacheKey(chatId), list.slice(Math.max(0, end - CACHED), end));
     });
     writes.set(chatId, write);
   }
@@ -48,5 +51,6 @@ onHide(() => {
   for (const write of writes.values()) write.now();
 });
 
+/** Takes a deleted message out of the copy, and its words out of those that quote it. */
 export const forgetCached = (chatId: number, id: number): Promise<void> =>
-  cedit<Message[]>(`m_${chatId}`, (cached) => cached.filter((message) => message.id !== id));
+  cedit<Message[]>(`m_${chatId}`, (cached) => cached.filter((message) => message.id !== id).map(requote(id, null)));

@@ -320,3 +320,44 @@ test('the pinned message follows its edits and goes with it', () => {
   bus.emit('ws:message_delete', { chat_id: chat, id: 7 });
   expect(pinned()).toBeUndefined();
 });
+
+test('what quotes a message follows its edits, and shows nothing of it once it is deleted', async () => {
+  const reply_to = { id: 170, sender_name: 'Лена', type: 'text' as const, text: 'код 1234', quote: '1234' };
+  const told: unknown[] = [];
+  const off = bus.on('msg:edit', ({ id, reply_to }) => told.push([id, reply_to?.text ?? reply_to?.deleted]));
+  await newest([...page(151, 198), message(199, { reply_to })]);
+  const waiting = addPending(chat, { type: 'text', text: 'да', reply_to });
+  bus.emit('ws:message_edit', message(170, { text: 'код позже' }));
+  expect(told).toEqual([
+    [170, undefined],
+    [199, 'код позже'],
+    [null, 'код позже'],
+  ]);
+  bus.emit('ws:message_delete', { chat_id: chat, id: 170 });
+  off();
+  expect(state.msgs.get(chat)?.find(({ id }) => id === 199)?.reply_to).toEqual({ id: 170, sender_name: 'Лена', deleted: true });
+  expect(JSON.stringify([state.msgs.get(chat), waiting])).not.toContain('код');
+
+  // A page that was asked for before it knows nothing of that.
+  const older = loadMessages(chat, 151);
+  const asked = await service.next('GET');
+  bus.emit('ws:message_delete', { chat_id: chat, id: 160 });
+  asked.answer([message(150, { reply_to: { id: 160, text: 'тайна' } })]);
+  await older;
+  expect(JSON.stringify(state.msgs.get(chat))).not.toContain('тайна');
+});
+
+test('an incoming message goes through no other chat, however many there are', async () => {
+  await load();
+  for (const walk of ['values', 'keys', 'entries', 'forEach', Symbol.iterator] as const) {
+    vi.spyOn(state.chats, walk).mockImplementation(() => {
+      throw new Error('all chats are gone through');
+    });
+  }
+  const failed = vi.spyOn(console, 'error');
+  arrive(201);
+  dispatchEvent(new Event('pagehide'));
+  expect(failed).not.toHaveBeenCalled();
+  expect(state.chats.get(chat)?.unread).toBe(1);
+  vi.restoreAllMocks();
+});

@@ -1,21 +1,23 @@
 import { bus } from './bus';
 import { cdelMessages } from './cache';
-import { saveChatsSoon } from './chatcache';
-import { bringChat, changeChat, upsertChat } from './chats';
+import { bringChat, changeChat, chatChanged, upsertChat } from './chats';
 import type { Events } from './events';
 import { dropMessages, editMessage, indexOf, insertMessage, isLoaded, putMessage, reaches, tellFlights } from './loaded';
 import { forgetCached, saveMessages } from './messagecache';
 import { openTopics } from './opentopics';
 import { adopt, answerPending } from './pending';
+import { followQuotes } from './quotes';
 import { recount } from './readmarks';
+import { checkMessage } from './records';
 import { socket } from './socket';
 import { isMe, isSent, type Sent, state } from './state';
 import type { Message } from './types';
 import { endTyping } from './typing';
-import { countUnread, updateUnread } from './unread';
+import { countUnread } from './unread';
 
 /** The service's answer to a send: its record takes the place of the pending copy. */
 export function resolvePending(temp: number, message: Message): void {
+  checkMessage(message);
   answerPending(temp, message);
   onMessage(message, true);
 }
@@ -48,10 +50,8 @@ export function onMessage(message: Message, ownSend = false): void {
     if (isNew && !ownSend) bus.emit('msg:new', message);
     return;
   }
-  if (unseen) updateUnread();
   if (message.sender) endTyping(chatId, message.sender.id);
-  bus.emit('chats', chatId);
-  saveChatsSoon();
+  chatChanged(chatId);
 
   if (otherTopic) bus.emit('topic:msg', message);
   else if (isNew) bus.emit('msg:new', message);
@@ -90,7 +90,7 @@ function changeLast(chatId: number, id: number | null, edit: (last: Message) => 
   changeChat(chatId, (chat) => {
     if (chat.last_message?.id === id) chat.last_message = edit(chat.last_message);
   });
-  if (shown) bus.emit('chats', chatId);
+  if (shown) chatChanged(chatId);
 }
 
 bus.on('ws:message_edit', (message) => {
@@ -100,6 +100,7 @@ bus.on('ws:message_edit', (message) => {
   changeLast(chatId, id, () => message);
   saveMessages(chatId);
   bus.emit('msg:edit', message);
+  followQuotes(chatId, id as number, message);
 });
 
 export function onDelete({ chat_id: chatId, id }: Events['ws:message_delete']): void {
@@ -120,6 +121,7 @@ export function onDelete({ chat_id: chatId, id }: Events['ws:message_delete']): 
   if (id > (chat?.last_read_id ?? 0)) recount(chatId);
   changePinned(chatId, id, null);
   bus.emit('msg:delete', { chat_id: chatId, id });
+  followQuotes(chatId, id, null);
 }
 
 bus.on('ws:message_delete', onDelete);

@@ -1,4 +1,4 @@
-import { ApiError, api } from './api';
+import { ApiError, api, isUnanswered } from './api';
 import { debounce } from './async';
 import { bus } from './bus';
 import { PAGE } from './history';
@@ -146,10 +146,6 @@ async function sendInOrder(chatId: number): Promise<void> {
   // A channel that stands opens no second time to start the next try.
   if (left().length && socket.connected) flushSoon();
 }
-
-/** Whether nothing is known of the text's fate: no answer, a gateway's word that the service is away, a session that ended. */
-const isUnanswered = (error: unknown): boolean =>
-  !(error instanceof ApiError) || !error.status || [401, 502, 503, 504].includes(error.status);
 
 /** Answers the service's message, or nothing when it arrived by another way meanwhile. */
 async function deliver(entry: Entry): Promise<Message | undefined> {

@@ -1,3 +1,4 @@
+import { own } from './own';
 import { plainText } from './plaintext';
 import { state } from './state';
 import type { Message, MessageMedia } from './types';
@@ -24,7 +25,7 @@ const LABELS: Record<string, (media: MessageMedia) => string> = {
   import_req: (m) => `📥 Перенос истории из ${m.source === 'telegram' ? 'Telegram' : 'WhatsApp'}`,
   checklist: (m) => `☑️ ${m.title ?? 'Чек-лист'}`,
   dice: (m) => `${m.emoji ?? '🎲'} ${m.value ?? ''}`,
-  game: (m) => `🎮 ${GAMES[m.game ?? ''] ?? m.title ?? 'Игра'}`,
+  game: (m) => `🎮 ${own(GAMES, m.game) ?? m.title ?? 'Игра'}`,
 };
 
 const CALLS: Record<string, [outgoing: string, incoming: string]> = {
@@ -38,7 +39,7 @@ type Previewed = Partial<Pick<Message, 'type' | 'text' | 'media' | 'deleted' | '
 
 /** How a call reads from the user's side. */
 export function callLabel(message: Previewed): string {
-  const [outgoing, incoming] = CALLS[message.media?.status ?? ''] ?? ['Исходящий звонок', 'Входящий звонок'];
+  const [outgoing, incoming] = own(CALLS, message.media?.status) ?? ['Исходящий звонок', 'Входящий звонок'];
   return message.sender?.id === state.me?.id ? outgoing : incoming;
 }
 
@@ -53,7 +54,7 @@ export function previewText(message: Previewed | null | undefined): string {
   if (message.type === 'giveaway_result') return `🏆 Итоги розыгрыша: ${media.title ?? ''}`;
   if ((message.price ?? 0) > 0 && media.locked) return `💎 Платная публикация${text && `: ${text}`}`;
   if (message.type === 'call') return `${media.video ? '📹' : '📞'} ${callLabel(message)}`;
-  const label = LABELS[message.type ?? '']?.(media);
+  const label = own(LABELS, message.type)?.(media);
   if (label === undefined) return text;
   return text && message.type !== 'checklist' ? `${label.split(' ')[0]} ${text}` : label;
 }

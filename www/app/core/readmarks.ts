@@ -1,11 +1,11 @@
-import { api } from './api';
+import { api, isUnanswered } from './api';
 import { bus } from './bus';
-import { changeChat, fetchChat, upsertChat } from './chats';
+import { changeChat, chatChanged, fetchChat, upsertChat } from './chats';
 import { reaches } from './loaded';
 import { orLater } from './resync';
 import { socket } from './socket';
 import { state } from './state';
-import { updateUnread } from './unread';
+import { addMark, dropMark, keepMark, type ReadMark, unsentMarks } from './unsentmarks';
 
 const recounts = new Set<number>();
 
@@ -25,9 +25,34 @@ export function markRead(id: number, messageId: number, covers = messageId): voi
     chat.last_read_id = Math.max(chat.last_read_id ?? 0, messageId);
     if (covers >= (chat.last_message?.id ?? 0)) chat.unread = 0;
   });
-  updateUnread();
-  bus.emit('chats', id);
+  chatChanged(id);
 }
+
+/** Tells the service of a mark. One that gets lost on its way is sent again, wherever the user is by then. */
+async function sendMark(mark: ReadMark): Promise<void> {
+  const { chatId, topicId, messageId } = mark;
+  addMark(mark);
+  const topic = topicId === undefined ? '' : `/topics/${topicId}`;
+  let unread: number | undefined;
+  try {
+    // Who reads the last message may close the page with it.
+    const options = { keepalive: true };
+    ({ unread } = await api.post<{ unread?: number }>(`/api/chats/${chatId}${topic}/read`, { message_id: messageId }, options));
+  } catch (error) {
+    if (isUnanswered(error)) {
+      keepMark(mark);
+      return orLater(error);
+    }
+  }
+  dropMark(mark);
+  if (topicId === undefined) return recount(chatId);
+  if (unread !== undefined) upsertChat({ id: chatId, unread });
+  bus.emit('forum:refresh', chatId);
+}
+
+bus.on('resync', () => {
+  for (const mark of unsentMarks()) void sendMark(mark);
+});
 
 /**
  * Marks a chat as read up to its newest loaded message, here at once and on the service. Never goes backwards, and leaves
@@ -44,20 +69,14 @@ export function readChat(chatId: number): void {
   if (reach.to <= read && !(chat.unread && covers >= last)) return;
   const point = Math.max(reach.to, read);
   markRead(chatId, point, covers);
-  void api.post(`/api/chats/${chatId}/read`, { message_id: point }).catch(orLater);
+  void sendMark({ chatId, messageId: point, covers });
 }
 
 /** Marks the open topic as read, unless that was done up to the same message. Answers up to where it is marked. */
 export function readTopic(chatId: number, topicId: number, marked: number): number {
   const newest = reaches.get(chatId)?.to ?? 0;
   if (!state.chats.get(chatId)?.member || state.partial.has(chatId) || newest <= marked) return marked;
-  api.post<{ unread: number }>(`/api/chats/${chatId}/topics/${topicId}/read`, { message_id: newest }).then(
-    ({ unread }) => {
-      upsertChat({ id: chatId, unread });
-      bus.emit('forum:refresh', chatId);
-    },
-    () => {},
-  );
+  void sendMark({ chatId, topicId, messageId: newest, covers: 0 });
   return newest;
 }
 

@@ -7,27 +7,37 @@ import { vault } from './vault';
 /** The session's bearer token, null when signed out. */
 export let token: string | null = null;
 
-let stored: Promise<void> = loadToken();
+/** The token that lies on this device. Another tab may have changed it. */
+export const storedToken = async (): Promise<string | null> => ls.get<string | null>('token') ?? vault.get<string>('token');
 
-async function loadToken(): Promise<void> {
-  const old = ls.get<string | null>('token');
-  if (old) {
-    // An earlier version kept it in plain sight.
-    await vault.set('token', old);
-    ls.del('token');
-  }
-  const kept = old ?? (await vault.get<string>('token'));
+const loading = storedToken().then((kept) => {
   token ??= kept;
+  // The last visit may have ended before it was sealed.
+  if (kept && ls.get('token')) void store(kept);
+});
+
+/** Resolves once the token of the last visit is known. */
+export const tokenReady = (): Promise<void> => loading;
+
+let storing: Promise<unknown> = loading;
+
+function store(value: string | null): Promise<unknown> {
+  storing = storing.then(async () => {
+    if (!value) return vault.del('token');
+    if (token === value && (await vault.set('token', value)) && ls.get('token') === value) ls.del('token');
+  });
+  return storing;
 }
 
-/** Resolves once the token of the last visit is known and every change of it is stored. */
-export const tokenReady = (): Promise<void> => stored;
-
-export function setToken(value: string | null): Promise<void> {
+/** Takes another token. The answer comes once it is stored. */
+export async function setToken(value: string | null): Promise<void> {
   token = value;
   syncNativeAuth();
-  stored = stored.then(() => (value ? vault.set('token', value) : vault.del('token')));
-  return stored;
+  // Sealing it takes the browser a moment, in which the page may be loaded anew. Until then it lies in plain sight, and so it
+  // does for good where there is nothing to keep it safe.
+  if (value) ls.set('token', value);
+  else ls.del('token');
+  await store(value);
 }
 
 /** Lets the native side receive messages and calls while the page sleeps. */

@@ -29,7 +29,7 @@ beforeEach(() => {
   Object.assign(service, { open: [], log: [] });
   events = [];
   stop = new AbortController();
-  for (const name of ['ws:open', 'ws:close', 'ws:typing', 'logout'] as const)
+  for (const name of ['ws:open', 'ws:close', 'ws:earn', 'logout'] as const)
     bus.on(name, (payload: Events[typeof name]) => events.push([name, ...(payload ? [JSON.stringify(payload)] : [])].join(' ')), stop);
 });
 
@@ -56,12 +56,12 @@ test('where WebSockets never open, the device polls, and remembers it', async ()
   await pass(6000 + 800 + 6000);
   expect(Line.all).toHaveLength(2);
   (await service.next('POST /rt/open')).answer({ sid: 'a' });
-  (await service.next('GET /rt/poll?sid=a')).answer([{ t: 'typing', d: 1 }, { t: 'pong' }, { t: 'typing', d: 2 }]);
+  (await service.next('GET /rt/poll?sid=a')).answer([{ t: 'earn', d: 1 }, { t: 'pong' }, { t: 'earn', d: 2 }]);
   // The service has restarted.
   (await service.next('GET /rt/poll?sid=a')).answer({}, 410);
   (await service.next('POST /rt/open')).answer({ sid: 'b' });
   await service.next('GET /rt/poll?sid=b');
-  expect(events).toEqual(['ws:open', 'ws:typing 1', 'ws:typing 2', 'ws:open']);
+  expect(events).toEqual(['ws:open', 'ws:earn 1', 'ws:earn 2', 'ws:open']);
   socket.close();
   await start();
   expect(socket.mode).toBe('poll');
@@ -113,12 +113,12 @@ test('a silent connection is given up; any frame keeps it', async () => {
   await start();
   Line.last.accept();
   await pass(25_000);
-  Line.last.say('typing', 1);
+  Line.last.say('earn', 1);
   await pass(10_000);
   expect(socket.connected).toBe(true);
   await pass(15_000);
   expect(socket.connected).toBe(false);
-  expect(events).toEqual(['ws:open', 'ws:typing 1', 'ws:close']);
+  expect(events).toEqual(['ws:open', 'ws:earn 1', 'ws:close']);
 });
 
 test('an abandoned connection has no say', async () => {
@@ -127,7 +127,7 @@ test('an abandoned connection has no say', async () => {
   socket.reconnectNow();
   expect(Line.all).toHaveLength(2);
   old.accept();
-  old.say('typing', 1);
+  old.say('earn', 1);
   await pass(1000);
   expect(Line.all).toHaveLength(2);
   expect(events).toEqual([]);

@@ -1,6 +1,8 @@
 import { bus } from './bus';
 import type { Events } from './events';
 import { ls } from './ls';
+import { own } from './own';
+import { type Check, frameChecks } from './records';
 import { findServer, SERVER, SERVERS, socketBase } from './servers';
 import { token } from './session';
 import type { Frame } from './types';
@@ -45,7 +47,9 @@ function dispatch({ t, d }: Frame): void {
   if (t === 'error' && d === 'unauthorized') return refused();
   lastSign = Date.now();
   if (t === 'pong') return;
-  bus.emit(`ws:${t}` as keyof Events, d as never);
+  const check = own(frameChecks, t) as Check<unknown> | undefined;
+  const payload = check ? check(d) : d;
+  if (!check || payload) bus.emit(`ws:${t}` as keyof Events, payload as never);
   bus.emit('ws:any');
 }
 

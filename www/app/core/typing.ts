@@ -1,15 +1,16 @@
 import { bus } from './bus';
 import { firstWord } from './format';
+import { own } from './own';
 import { state } from './state';
 import type { TypingKind } from './types';
 
-const VERBS: Partial<Record<TypingKind, string>> = { voice: 'записывает аудио', video: 'записывает видео', upload: 'отправляет файл' };
+const VERBS: { [K in TypingKind]?: string } = { voice: 'записывает аудио', video: 'записывает видео', upload: 'отправляет файл' };
 
 /** Who writes in a chat, in the words of its line in lists and heads. */
 export function typingText(chatId: number): string {
   const active = [...(state.typing.get(chatId) ?? [])].filter(([, entry]) => entry.until > Date.now());
   if (!active.length) return '';
-  const verb = VERBS[active[0][1].kind ?? 'text'] ?? 'печатает';
+  const verb = own(VERBS, active[0][1].kind) ?? 'печатает';
   const chat = state.chats.get(chatId);
   if (chat?.type === 'private') return verb;
   const names = active.map(([id]) => firstWord(chat?.members?.find((member) => member.id === id)?.name)).filter(Boolean);

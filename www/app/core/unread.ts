@@ -14,15 +14,34 @@ export function countUnread(chat: Chat, messageId: number): void {
   chat.unread = (chat.unread ?? 0) + 1;
 }
 
-/** A record from the service brings its count, made up to its last message. */
-export function noteUnread(chat: Partial<Chat>): void {
-  if (chat.id && chat.unread !== undefined && chat.last_message !== undefined) counted.set(chat.id, chat.last_message?.id ?? 0);
+/** A record from the service brings its own count, made up to its last message. */
+export function noteCounted(chat: Partial<Chat> & { id: number }): void {
+  if (chat.unread !== undefined && chat.last_message !== undefined) counted.set(chat.id, chat.last_message?.id ?? 0);
 }
 
-/** Counts anew what the tab's button and the application's icon show. */
-export function updateUnread(): void {
-  let count = 0;
-  for (const chat of state.chats.values()) if (chat.unread && !chat.muted && isListed(chat)) count += chat.unread;
-  bus.emit('nav:badge', { tab: 'chats', count });
-  native('setBadge', count);
+/** What each chat adds to the total. */
+const shares = new Map<number, number>();
+let total = 0;
+
+function addShare(id: number): void {
+  const chat = state.chats.get(id);
+  const share = chat?.unread && !chat.muted && isListed(chat) ? chat.unread : 0;
+  total += share - (shares.get(id) ?? 0);
+  if (share) shares.set(id, share);
+  else shares.delete(id);
+}
+
+/** Has the tab's button and the application's icon show the unread messages again, after a change of one chat or of the whole list. */
+export function updateUnread(id?: number): void {
+  const before = total;
+  if (id !== undefined) {
+    addShare(id);
+    if (total === before) return;
+  } else {
+    shares.clear();
+    total = 0;
+    for (const chat of state.chats.keys()) addShare(chat);
+  }
+  bus.emit('nav:badge', { tab: 'chats', count: total });
+  native('setBadge', total);
 }

@@ -1,4 +1,5 @@
-import { createStore, del, get, set, update } from 'idb-keyval';
+import { del, get, set, update } from 'idb-keyval';
+import { openStore } from './database';
 
 interface Sealed {
   iv: Uint8Array<ArrayBuffer>;
@@ -6,7 +7,7 @@ interface Sealed {
 }
 
 /** Credentials have a database of their own: emptying the cache leaves them alone. */
-const store = createStore('quorvex-vault', 'kv');
+const store = openStore('quorvex-vault');
 
 /** Seals values where the page is secure; the key can be used but never read. A plain-http page has no such key. */
 let sealing: Promise<CryptoKey | null> | undefined;
@@ -19,7 +20,18 @@ const makeKey = async (): Promise<CryptoKey | null> => {
   return (await get<CryptoKey>('key', store)) ?? null;
 };
 
-const theKey = (): Promise<CryptoKey | null> => (sealing ??= makeKey());
+const theKey = (): Promise<CryptoKey | null> => {
+  sealing ??= makeKey().catch((error) => {
+    sealing = undefined;
+    throw error;
+  });
+  return sealing;
+};
+
+async function seal(key: CryptoKey, plain: string): Promise<Sealed> {
+  const iv = crypto.getRandomValues(new Uint8Array(12));
+  return { iv, data: await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode(plain)) };
+}
 
 /** The protected storage of session tokens and other secrets. Where the browser has no storage at all, nothing is kept. */
 export const vault = {
@@ -37,15 +49,16 @@ export const vault = {
     }
   },
 
-  async set(name: string, value: unknown): Promise<void> {
+  /** Answers whether the value is kept. */
+  async set(name: string, value: unknown): Promise<boolean> {
     try {
       const plain = JSON.stringify(value);
       const key = await theKey();
-      if (!key) return await set(`v_${name}`, { plain }, store);
-      const iv = crypto.getRandomValues(new Uint8Array(12));
-      const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode(plain));
-      await set(`v_${name}`, { iv, data } satisfies Sealed, store);
-    } catch {}
+      await set(`v_${name}`, key ? await seal(key, plain) : { plain }, store);
+      return true;
+    } catch {
+      return false;
+    }
   },
 
   async del(name: string): Promise<void> {

@@ -3,10 +3,9 @@ import { postAuth } from '#core/auth';
 import { bus } from '#core/bus';
 import { cclear, cend } from '#core/cache';
 import { ls } from '#core/ls';
-import { setToken, token } from '#core/session';
+import { setToken, storedToken, token } from '#core/session';
 import { socket } from '#core/socket';
 import { cancelUpload, endUpload, uploadJobs } from '#core/uploadjobs';
-import { vault } from '#core/vault';
 
 let leaving = false;
 
@@ -24,10 +23,10 @@ async function signOut(): Promise<void> {
   }
   cend();
   // While this tab slept, another one may have signed somebody in: what lies here is theirs.
-  const kept = await Promise.race([vault.get<string>('token'), sleep(1000)]);
+  const kept = await Promise.race([storedToken(), sleep(1000)]);
   if (kept && token && kept !== token) return location.reload();
   ls.del('me');
-  for (const key of [...ls.keys('outbox_'), ...ls.keys('draft_')]) ls.del(key);
+  for (const key of ['outbox_', 'draft_', 'read_'].flatMap(ls.keys)) ls.del(key);
   // A storage that never answers must not keep the user here.
   await Promise.race([Promise.all([setToken(null), cclear()]), sleep(3000)]);
   location.reload();

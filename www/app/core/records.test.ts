@@ -1,0 +1,119 @@
+import './standin';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { cset } from './cache';
+import { loadCachedChats } from './chatcache';
+import { compareChats, sortedChats } from './chatorder';
+import { loadChats, upsertChat } from './chats';
+import './messages';
+import { peerOf } from './presence';
+import { previewText } from './preview';
+import { checkMessage } from './records';
+import { socket } from './socket';
+import { Line, service } from './standin';
+import { state } from './state';
+import type { Chat, Message } from './types';
+import { typingText } from './typing';
+
+/** What a faulty service, or a stranger's client, may put in the place of anything. */
+const ODD: unknown[] = [12345, 'constructor', '__proto__', true, {}, { toString: null, valueOf: null }, [], [null], [[]], 1e300, ''];
+
+const message = (id: number, fields: object = {}) => ({
+  id,
+  chat_id: id,
+  type: 'text',
+  created_at: id,
+  sender: { id: 2, name: 'Лена' },
+  ...fields,
+});
+const chat = (id: number, fields: object = {}) => ({
+  id,
+  type: 'group',
+  title: 'Дача',
+  member: true,
+  last_message: message(id),
+  ...fields,
+});
+
+const FIELDS = ['type', 'title', 'peer', 'members', 'last_message', 'unread', 'pinned', 'last_read_id', 'muted_topics'];
+const MEDIA = ['name', 'title', 'url', 'emoji', 'status', 'items', 'options', 'value', 'amount', 'price', 'game'];
+const TYPES = ['file', 'album', 'call', 'poll', 'dice', 'game', 'import_req', 'chat_sale', 'transfer'];
+
+/** One sound chat among others of which each has one odd field. */
+function oddChats(): object[] {
+  const fields = ODD.flatMap((odd) => [
+    ...FIELDS.map((name) => ({ [name]: odd })),
+    ...['type', 'text', 'media', 'sender', 'created_at', 'reply_to', 'price'].map((name) => ({
+      last_message: message(5, { [name]: odd }),
+    })),
+    ...MEDIA.flatMap((name) => TYPES.map((type) => ({ last_message: message(5, { type, media: { [name]: odd } }) }))),
+  ]);
+  return [chat(1), ...fields.map((odd, at) => chat(at + 2, odd)), ...(ODD as object[]), chat(9999)];
+}
+
+/** Goes through all that lists and heads ask the core for. */
+function readAll(): void {
+  expect([state.chats.get(1)?.title, state.chats.get(9999)?.title]).toEqual(['Дача', 'Дача']);
+  expect(sortedChats().length).toBeGreaterThan(ODD.length * 20);
+  for (const one of state.chats.values()) {
+    expect(typeof one.title).toBe('string');
+    expect(typeof previewText(one.last_message)).toBe('string');
+    expect(compareChats(one, state.chats.get(1)!)).not.toBeNaN();
+    expect([typingText(one.id), peerOf(one)?.name.length]).toBeDefined();
+  }
+}
+
+beforeEach(() => {
+  state.me = { id: 1, name: 'Я' };
+  state.chats.clear();
+});
+
+test('odd records in the list take nothing away from the others', async () => {
+  const loading = loadChats();
+  (await service.next('GET /api/chats')).answer(oddChats());
+  await loading;
+  readAll();
+});
+
+test('a start depends on nothing that the copy on the device holds', async () => {
+  for (const copy of [...ODD, oddChats()]) {
+    state.chatsLoaded = false;
+    await cset('chats', copy);
+    await loadCachedChats();
+  }
+  readAll();
+});
+
+test('odd frames are mended or ignored', () => {
+  const failed = vi.spyOn(console, 'error');
+  state.me = null;
+  socket.open();
+  Line.last.accept();
+  state.me = { id: 1, name: 'Я' };
+  upsertChat(chat(7, { members: [{ id: 2, name: 'Лена' }] }) as Chat);
+  const types = ['message', 'message_edit', 'message_delete', 'reactions', 'read', 'typing', 'presence', 'chat'];
+  for (const odd of ODD) {
+    for (const type of types) Line.last.say(type, odd);
+    Line.last.say('typing', { chat_id: 7, user_id: 2, kind: odd });
+    expect(typingText(7)).toBe('Лена печатает');
+    Line.last.say('read', { chat_id: 7, user_id: 3, message_id: odd });
+    Line.last.say('chat', { id: 7, title: odd, last_message: odd });
+    Line.last.say('message', message(7, { type: odd, sender: odd, media: odd }));
+    Line.last.say('message_edit', message(7, { reply_to: odd, reactions: odd }));
+  }
+  socket.close();
+  expect(failed).not.toHaveBeenCalled();
+  expect(state.chats.get(7)).toMatchObject({ title: expect.any(String), last_message: { id: 7 } });
+});
+
+test('a sound record passes as it is, with the fields that only newer parts know', () => {
+  const sound = {
+    ...message(5, { media: { url: '/a', stars: [1], items: [{ url: '/b', blur: 'x' }] }, reply_to: { id: 3, text: 'да' }, reactions: [] }),
+    ...{ newer: { deep: [1] }, edited_at: null },
+  };
+  expect(checkMessage(structuredClone(sound))).toEqual(sound);
+});
+
+test('nothing is left to read of a deleted message that is quoted', () => {
+  const answer = message(5, { reply_to: { id: 3, sender_name: 'Лена', text: 'тайна', quote: 'тайна', deleted: true } });
+  expect((checkMessage(answer) as Message).reply_to).toEqual({ id: 3, sender_name: 'Лена', deleted: true });
+});

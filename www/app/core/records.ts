@@ -1,0 +1,132 @@
+import type { Chat, ChatMember, Folder, Me, Message, Reaction, ReplyRef, ServerFrames, User } from './types';
+
+/**
+ * The gate for records on their way in, from the socket, from answers and from the cache. Behind it, the fields named here
+ * have the kind that their type promises: another kind is mended where it can be, or the field is as if it were missing.
+ * Fields that aren't named pass as they are. Only what nothing could be done with, as a message without its id, stays outside.
+ */
+export type Check<T> = (value: unknown) => T | undefined;
+
+const text: Check<string> = (value) => (typeof value === 'string' ? value : typeof value === 'number' ? String(value) : undefined);
+/** One of the words that a type names, or a newer one. Tables of them are asked through `own`. */
+const word = text as Check<never>;
+const number: Check<number> = (value) => (typeof value === 'number' ? value : undefined);
+const flag: Check<boolean> = (value) => (typeof value === 'boolean' ? value : undefined);
+/** Not every number is a date. */
+const time: Check<number> = (value) => (Math.abs(number(value) ?? Number.NaN) <= 8.64e15 ? (value as number) : undefined);
+
+const list =
+  <T>(check: Check<T>): Check<T[]> =>
+  (value) => {
+    if (!Array.isArray(value)) return undefined;
+    return value.every((entry) => check(entry) === entry) ? value : value.map(check).filter((entry) => entry !== undefined);
+  };
+
+type Fields<T> = { [K in keyof T]?: Check<NonNullable<T[K]>> };
+
+/** Mends a record in place. Without the fields it `needs` it stays outside; `otherwise` stands in for others that are missing. */
+function record<T extends object>(fields: Fields<T>, needs: (keyof T)[] = [], otherwise: Partial<T> = {}): Check<T> {
+  const checks = Object.entries(fields) as [keyof T, Check<T[keyof T]>][];
+  const defaults = Object.entries(otherwise) as [keyof T, T[keyof T]][];
+  return (value) => {
+    if (typeof value !== 'object' || !value || Array.isArray(value)) return undefined;
+    const given = value as T;
+    for (const [name, check] of checks) {
+      const field = given[name];
+      if (field === undefined || field === null) continue;
+      const sound = check(field);
+      if (sound === undefined) delete given[name];
+      else if (sound !== field) given[name] = sound;
+    }
+    for (const [name, instead] of defaults) given[name] ??= instead;
+    return needs.every((name) => given[name] !== undefined && given[name] !== null) ? given : undefined;
+  };
+}
+
+const PERSON: Fields<User> = {
+  id: number,
+  name: text,
+  username: text,
+  avatar: text,
+  color: number,
+  online: flag,
+  last_seen: time,
+  bio: text,
+};
+const user = record<User>(PERSON, ['id'], { name: '' });
+const member = record<ChatMember>({ ...PERSON, role: word, admin_title: text }, ['id'], { name: '' });
+
+/** A picture of an album, an entry of a list or of a poll. */
+const item = record<Record<string, unknown>>({
+  ...{ url: text, text, votes: number, voters: list(number), w: number, h: number, duration: number },
+});
+
+/** What several kinds of messages have in common. The rest is for the part that draws the kind. */
+const media = record<Record<string, unknown>>({
+  ...{
+    url: text,
+    name: text,
+    title: text,
+    emoji: text,
+    question: text,
+    performer: text,
+    mime: text,
+    status: text,
+    preview: text,
+    game: text,
+  },
+  ...{ size: number, w: number, h: number, duration: number, lat: number, lng: number, until: time },
+  ...{ value: number, amount: number, price: number },
+  ...{ items: list(item), options: list(item), waveform: list(number) },
+}) as Check<never>;
+
+const answered = record<ReplyRef>({ id: number, sender_name: text, quote: text, type: word, text, media }, ['id']);
+
+/** Of a deleted message, only that it was there is left to quote. */
+const reply: Check<ReplyRef> = (value) => {
+  const ref = answered(value);
+  return ref?.deleted ? { id: ref.id, sender_name: ref.sender_name, deleted: true } : ref;
+};
+
+const reactions = list(record<Reaction>({ emoji: text, users: list(number) }, ['emoji', 'users']));
+
+export const checkMessage = record<Message>(
+  {
+    ...{ id: number, chat_id: number, topic_id: number, type: word, text, media, sender: user, created_at: time, edited_at: time },
+    ...{ reactions, reply_to: reply, quote: text, price: number },
+    forward_from: record({ id: number, name: text }, ['name']),
+    via_bot: record({ id: number, username: text }, ['username']),
+  },
+  ['id', 'chat_id'],
+  { type: 'text', created_at: 0 },
+);
+
+const CHAT: Fields<Chat> = {
+  ...{ id: number, type: word, title: text, username: text, description: text, avatar: text, color: number },
+  ...{ peer: user, members: list(member), members_count: number, last_message: checkMessage, pinned_message: checkMessage },
+  ...{ unread: number, mentions: number, last_read_id: number, peer_read_id: number, muted_topics: list(number) },
+  pinned: (value) => flag(value) ?? number(value),
+};
+export const checkChat = record<Chat>(CHAT, ['id', 'type'], { title: '' });
+/** Only what changed in a chat, or all of it. */
+export const checkChatPart = record<Partial<Chat> & { id: number }>(CHAT, ['id']);
+
+const folders = list(
+  record<Folder>({ id: text, name: text, chats: list(number), types: list(word) }, ['id', 'chats', 'types'], { name: '' }),
+);
+export const checkMe = record<Me>({ ...PERSON, folders }, ['id'], { name: '' });
+
+/** The sound records of a list. What is no list has none. */
+export const checkAll = <T>(check: Check<T>, value: unknown): T[] => list(check)(value) ?? [];
+
+/** The frames that change what the client knows. */
+export const frameChecks: { [T in keyof ServerFrames]?: Check<ServerFrames[T]> } = {
+  message: checkMessage,
+  message_edit: checkMessage,
+  message_delete: record({ chat_id: number, id: number }, ['chat_id', 'id']),
+  reactions: record({ chat_id: number, id: number, reactions }, ['chat_id', 'id', 'reactions']),
+  read: record({ chat_id: number, user_id: number, message_id: number }, ['chat_id', 'user_id', 'message_id']),
+  typing: record({ chat_id: number, user_id: number, kind: word }, ['chat_id', 'user_id']),
+  presence: record({ user_id: number, online: flag, last_seen: time }, ['user_id']),
+  chat: checkChatPart,
+};
