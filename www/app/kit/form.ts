@@ -1,6 +1,7 @@
 import { ApiError } from '#core/api';
 import { busy } from './actions';
 import { $, $$, type Html, h, html } from './html';
+import { icon } from './icons';
 
 interface FieldOptions {
   value?: string | number | null;
@@ -31,7 +32,7 @@ export const selectField = (name: string, label: string, list: readonly [value: 
   <div class="field-box">
     <label class="field">
       <select name="${name}">${list.map(([value, text]) => html`<option value="${value}" ${value === chosen && html`selected`}>${text}</option>`)}</select>
-      <span>${label}</span>
+      <span>${label}</span>${icon('select')}
     </label>
   </div>`;
 

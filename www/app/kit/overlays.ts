@@ -1,27 +1,5 @@
-import { inApp } from '#core/platform';
+import { onBackGesture } from './backgesture';
 import { $, $$, discard, h, html } from './html';
-
-// In the application itself the native side asks `handleBack`.
-const phoneBrowser = /Android/.test(navigator.userAgent) && !inApp && 'CloseWatcher' in window;
-
-let stepping = false;
-
-/** Runs a step back when the phone's back gesture comes while the layer is open: it would leave the page otherwise. */
-export function onBackGesture(step: () => void, signal: AbortSignal): void {
-  if (!phoneBrowser || signal.aborted) return;
-  new CloseWatcher({ signal }).onclose = () => {
-    // The browser asks layers that opened without a touch in between all at once, topmost first.
-    if (!stepping) {
-      stepping = true;
-      setTimeout(() => {
-        stepping = false;
-      });
-      step();
-    }
-    // A watcher tells of one gesture only, and the layer may have stayed.
-    onBackGesture(step, signal);
-  };
-}
 
 /** Close functions of everything that stands above the pages, topmost last. Back handling calls the last one. */
 export const overlayStack: (() => void)[] = [];

@@ -1,8 +1,9 @@
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
+import { onBackGesture } from './backgesture';
 import { $, $$, discard, fill, Html, h, html } from './html';
 import { icon } from './icons';
-import { appRoot, closePanels, onBackGesture, overlayStack, reveal, sparePress } from './overlays';
+import { appRoot, closePanels, overlayStack, reveal, sparePress } from './overlays';
 import { pull } from './pull';
 import { scale } from './scale';
 import { closeSide } from './side';

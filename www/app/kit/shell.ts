@@ -1,9 +1,10 @@
 import { bus } from '#core/bus';
+import { onBackGesture } from './backgesture';
 import { connectionPill } from './connection';
 import { $, $$, h, html } from './html';
 import { logoSvg } from './logo';
 import { navIcon } from './navicons';
-import { liveRegion, onBackGesture } from './overlays';
+import { liveRegion } from './overlays';
 import { closeAllPages, closeSide, handleBack, isDesk, onLastBack } from './pages';
 import { sideResizer } from './resizer';
 import { haptic } from './touch';

@@ -1,0 +1,40 @@
+import { expect, openTalk, talk, test } from './local';
+
+const IPHONE = {
+  hasTouch: true,
+  isMobile: true,
+  userAgent:
+    'Mozilla/5.0 (iPhone; CPU iPhone OS 18_5 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/18.5 Mobile/15E148 Safari/604.1',
+};
+
+test('on an iPhone the browser goes back one step inside, and out of the list at once', async ({ signIn, service }) => {
+  const anya = await signIn('anya', IPHONE);
+  await anya.goto('about:blank');
+  await anya.goto(service.url);
+  const back = () => anya.evaluate(() => void setTimeout(() => history.back()));
+  const menu = anya.getByRole('dialog', { name: 'Создать' });
+  const ilya = talk(anya, 'Илья Кравцов');
+
+  await openTalk(anya, 'Илья Кравцов');
+  await ilya.getByText('У метро').first().click({ button: 'right' });
+  const actions = anya.getByRole('dialog', { name: 'Действия с сообщением' });
+  await expect(actions).toBeVisible();
+  await back();
+  await expect(actions).toBeHidden();
+  await expect(ilya).toBeVisible();
+  await back();
+  await expect(ilya).toBeHidden();
+
+  // What was closed by hand leaves no step behind, neither now nor after a reload.
+  await openTalk(anya, 'Илья Кравцов');
+  await ilya.getByRole('button', { name: 'Назад' }).click();
+  await expect(ilya).toBeHidden();
+  await anya.getByRole('button', { name: 'Новый чат' }).click();
+  await expect(menu).toBeVisible();
+  await anya.reload();
+  await openTalk(anya, 'Илья Кравцов');
+  await back();
+  await expect(ilya).toBeHidden();
+  await back();
+  await expect.poll(() => anya.url()).toBe('about:blank');
+});

@@ -1,0 +1,76 @@
+import { inApp } from '#core/platform';
+
+// In the application itself the native side asks `handleBack`.
+const byWatcher = /Android/.test(navigator.userAgent) && !inApp && 'CloseWatcher' in window;
+const byHistory = !inApp && !byWatcher && matchMedia('(pointer: coarse)').matches;
+
+/**
+ * Runs a step back when the phone's back gesture or button comes while the layer is open: it would leave the page otherwise.
+ */
+export function onBackGesture(step: () => void, signal: AbortSignal): void {
+  if (signal.aborted) return;
+  if (byWatcher) watch(step, signal);
+  if (byHistory) addEntry(step, signal);
+}
+
+let stepping = false;
+
+function watch(step: () => void, signal: AbortSignal): void {
+  new CloseWatcher({ signal }).onclose = () => {
+    // The browser asks layers that opened without a touch in between all at once, topmost first.
+    if (!stepping) {
+      stepping = true;
+      setTimeout(() => {
+        stepping = false;
+      });
+      step();
+    }
+    // A watcher tells of one gesture only, and the layer may have stayed.
+    if (!signal.aborted) watch(step, signal);
+  };
+}
+
+/*
+ * Where there are no watchers, every open layer has an entry in the browser's history, and going back from one closes the
+ * layer on top. A layer that closes in another way leaves its entry to the next one that opens: taking it back would take
+ * time, in which the next one may have opened. With no layer left, going back passes all those entries at once.
+ */
+
+const layers: (() => void)[] = [];
+
+/** How many entries lie between the page as it was loaded and the present one. They outlast a reload. */
+const depthOf = (state: unknown): number => Number((state as { layers?: number } | null)?.layers) || 0;
+let depth = depthOf(history.state);
+
+function fillHistory(): void {
+  while (depth < layers.length) history.pushState({ layers: ++depth }, '');
+}
+
+function addEntry(step: () => void, signal: AbortSignal): void {
+  layers.push(step);
+  signal.addEventListener('abort', () => layers.splice(layers.lastIndexOf(step), 1));
+  fillHistory();
+}
+
+/** The browser has moved the page aside already: moving it once more would show it twice. */
+function withoutMovement(run: () => void): void {
+  const { classList } = document.documentElement;
+  const still = classList.contains('no-anim');
+  classList.add('no-anim');
+  run();
+  if (!still) setTimeout(() => classList.remove('no-anim'), 100);
+}
+
+if (byHistory) {
+  addEventListener('popstate', (event) => {
+    const before = depth;
+    depth = depthOf(event.state);
+    if (depth >= before) return;
+    const top = layers.at(-1);
+    if (!top) return history.go(-depth - 1);
+    if (event.hasUAVisualTransition) withoutMovement(top);
+    else top();
+    // The layer may have stayed.
+    fillHistory();
+  });
+}
