@@ -58,8 +58,8 @@ test('guessing a password costs time, and never ends a session that is there', a
 
 test('an account with a second factor gets a code by mail and on its other devices', async () => {
   const person = await (await newcomer()).listen();
-  const { data } = service;
-  data.users.change(data.users.get(person.me.id)!, { twofa: true });
+  const { db } = service;
+  db.change('users', db.get('users', person.me.id)!, { twofa: true });
   const { body } = await signIn(person.me.username!);
   expect(body).toMatchObject({ need_2fa: true, online: true, email: 'p***@example.org' });
   expect(body.token).toBeUndefined();

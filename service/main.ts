@@ -1,27 +1,19 @@
-import { realpathSync } from 'node:fs';
-import { resolve } from 'node:path';
+import { mkdirSync, realpathSync } from 'node:fs';
+import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { auth } from './auth';
-import { bots } from './bots';
-import { channel } from './channel';
-import { chats } from './chats';
-import { Data } from './data';
-import { drafts } from './drafts';
-import { Routes } from './http';
-import { aloneIn, instance } from './instance';
-import { laterUntilEnd } from './later';
-import { messages } from './messages';
-import { people } from './people';
-import { Realtime } from './realtime';
-import { scheduled } from './scheduled';
-import { search } from './search';
-import { seed } from './seed';
-import { type Door, listener, takeDoor } from './server';
-import type { Service } from './service';
-import { uploads } from './uploads';
-
-/** Each area of the API is a file with a function that adds its requests. */
-const AREAS = [bots, auth, people, chats, messages, drafts, scheduled, search, uploads, channel];
+import { findAreas } from './areas';
+import { Database } from './base/database';
+import { aloneIn, instance } from './base/instance';
+import { findJournal } from './base/journal';
+import { Later } from './base/later';
+import { polling } from './base/poll';
+import { Realtime } from './base/realtime';
+import { Routes } from './base/routes';
+import { Seed } from './base/seed';
+import { type Door, listener, takeDoor } from './base/server';
+import { Events, type Service } from './base/service';
+import { takeSteps } from './base/steps';
+import { Timers } from './base/timers';
 
 export interface Settings {
   /** 0 takes a free one. */
@@ -34,11 +26,10 @@ export interface Settings {
   log?: (text: string) => void;
 }
 
-export interface Running {
+/** A service at work, with what its areas work with. */
+export interface Running extends Service {
   url: string;
   port: number;
-  /** What the service knows, for tests and tools. */
-  data: Data;
   close: () => Promise<void>;
 }
 
@@ -47,36 +38,56 @@ export async function startService(settings: Settings = {}): Promise<Running> {
   await aloneIn(folder);
   const door = await takeDoor(settings.port ?? 8080, settings.host ?? '127.0.0.1');
   try {
-    return await begin(door, folder, settings);
+    return begin(door, folder, settings);
   } catch (error) {
     await door.close();
     throw error;
   }
 }
 
-async function begin(door: Door, folder: string, { web = 'dist/web', log = console.log }: Settings): Promise<Running> {
-  const data = new Data(folder);
-  await data.store.open();
-  const { after, end } = laterUntilEnd(log);
-  const realtime = new Realtime(data, after, log);
-  const service: Service = { data, realtime, routes: new Routes(), log, folder, after, readers: [] };
-  const { note, forget } = instance(service);
-  const first = !data.chats.size;
-  for (const area of AREAS) await area(service);
-  if (first) await seed(service);
+/** Makes or opens the data. `filled` is false for a folder that has nothing yet. */
+function openData(folder: string, areas: ReturnType<typeof findAreas>): { db: Database; filled: boolean } {
+  mkdirSync(folder, { recursive: true });
+  const db = new Database(join(folder, 'vantiro.db'));
+  const isNew = !db.number`SELECT count(*) FROM sqlite_master`;
+  const journal = isNew ? findJournal(join(folder, 'journal')) : undefined;
+  takeSteps(db, areas, journal);
+  return { db, filled: !!db.number`SELECT 1 FROM chats LIMIT 1` };
+}
 
+function begin(door: Door, folder: string, { web = 'dist/web', log = console.log }: Settings): Running {
+  const areas = findAreas();
+  const { db, filled } = openData(folder, areas);
+  const later = new Later(log);
+  const events = new Events();
+  const routes = new Routes();
+  const timers = new Timers(db, log);
+  const realtime = new Realtime(db, events, later, log);
+  const service: Service = { db, realtime, routes, timers, events, areas, log, folder };
+  const { note, forget } = instance(service);
+  const endPolls = polling(routes, realtime);
+  db.transaction(() => {
+    for (const area of areas) area.start?.(service);
+    if (filled) return;
+    const seed = new Seed(service);
+    for (const area of areas) area.seed?.(seed);
+  });
+
+  timers.begin();
   realtime.listen(door.server);
   door.open(listener(service, resolve(web)));
   note(door.url);
   return {
+    ...service,
     url: door.url,
     port: door.port,
-    data,
     async close() {
+      endPolls();
       realtime.close();
-      end();
+      timers.end();
+      later.end();
       await door.close();
-      await data.store.close();
+      db.close();
       forget();
     },
   };
@@ -85,9 +96,11 @@ async function begin(door: Door, folder: string, { web = 'dist/web', log = conso
 /** Runs as a program of its own, with the settings of the environment. */
 async function run(): Promise<void> {
   const { PORT, HOST, DATA } = process.env;
-  const service = await startService({ port: PORT ? Number(PORT) : undefined, host: HOST || undefined, data: DATA || undefined });
-  console.log(`Vantiro: ${service.url}`);
-  const stop = () => void service.close().then(() => process.exit());
+  const running = await startService({ port: PORT ? Number(PORT) : undefined, host: HOST || undefined, data: DATA || undefined });
+  console.log(`Vantiro: ${running.url}`);
+  // Whatever somebody sends, the others go on talking. Half of a change can't stay: its transaction is undone.
+  process.on('uncaughtException', (error) => console.error(error));
+  const stop = () => void running.close().then(() => process.exit());
   process.once('SIGINT', stop).once('SIGTERM', stop);
 }
 

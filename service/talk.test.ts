@@ -15,7 +15,7 @@ test('two people talk: frames, unread counts, read marks, typing and presence', 
   await boris.listen();
   expect(await anna.hear('presence')).toMatchObject({ user_id: boris.me.id, online: true });
   boris.send('typing', { chat_id: id, kind: 'voice' });
-  expect(await anna.hear('typing')).toEqual({ chat_id: id, user_id: boris.me.id, kind: 'voice' });
+  expect(await anna.hear('typing')).toEqual({ chat_id: id, user_id: boris.me.id, name: boris.me.name, kind: 'voice' });
 
   const tablet = await new Person(boris.me, boris.token).listen();
   await boris.post(`/api/chats/${id}/read`, { message_id: first.id });
@@ -155,9 +155,8 @@ test('a text that was put off goes out at its time', async () => {
 });
 
 test('a first start has something of everything', async () => {
-  const anya = service.data.userByName('anya')!;
-  const types = new Set([...service.data.messages.values()].map((message) => message.type));
+  const types = service.db.values`SELECT DISTINCT type FROM messages`;
   const drawn = 'text image gif video album sticker voice videonote file audio call location contact system'.split(' ');
-  expect([...types].sort()).toEqual(drawn.sort());
-  expect(service.data.chatsOf(anya.id).size).toBeGreaterThan(9);
+  expect(types.sort()).toEqual(drawn.sort());
+  expect(service.db.number`SELECT count(*) FROM chats`).toBeGreaterThan(20);
 });

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Locator } from '@playwright/test';
 import { expect, openTalk, test, write } from './local';
 
-const sample = (name: string): string => join(import.meta.dirname, '../service/seed/files', name);
+const sample = (name: string): string => join(import.meta.dirname, '../service/messages/seed', name);
 
 /** Chooses files as the user does: they wait in the tray for the send button. */
 async function attach(chat: Locator, kind: 'Галерея' | 'Файл', ...names: string[]): Promise<void> {

@@ -57,7 +57,7 @@ test('a new group has its picture and members, a new channel is found by its nam
   await people.getByRole('button', { name: 'Далее (1)' }).click();
   const choosing = anya.waitForEvent('filechooser');
   await anya.getByRole('button', { name: 'Выбрать картинку' }).click();
-  await (await choosing).setFiles(join(import.meta.dirname, '../service/seed/files/coffee.jpg'));
+  await (await choosing).setFiles(join(import.meta.dirname, '../service/messages/seed/coffee.jpg'));
   await anya.getByLabel('Название группы').fill('Кофе & <b>бублики</b>');
   await anya.getByRole('button', { name: 'Создать группу' }).click();
   await write(talk(anya, 'Кофе & <b>бублики</b>'), 'Кому латте?');

@@ -108,14 +108,14 @@ test('nothing that was known of a chat before one left it counts when one is bac
   (await service.next('GET')).answer([message(10)]);
   await loading;
   void loadMembers(7);
-  (await service.next('GET /api/chats/7')).answer(record(10, 0));
+  (await service.next('GET /api/chats/7/members')).answer([]);
   await expect.poll(() => service.open.length).toBe(0);
   removeChat(7);
   upsertChat(record(13, 3));
   readChat(7);
   expect(state.chats.get(7)?.unread).toBe(3);
   void loadMembers(7);
-  (await service.next('GET /api/chats/7')).answer(record(13, 3));
+  (await service.next('GET /api/chats/7/members')).answer([]);
 });
 
 test('of two lists, the one that was asked for later stays', async () => {

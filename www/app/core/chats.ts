@@ -1,4 +1,4 @@
-import { ApiError } from './api';
+import { ApiError, api } from './api';
 import { bus } from './bus';
 import { cdelMessages } from './cache';
 import { saveChat, saveChats } from './chatcache';
@@ -8,7 +8,7 @@ import { userStatus } from './presence';
 import { checkAll, checkChat, checkChatPart } from './records';
 import { socket } from './socket';
 import { state } from './state';
-import type { Chat } from './types';
+import type { Chat, ChatMember } from './types';
 import { noteCounted, updateUnread } from './unread';
 import { withMark } from './unsentmarks';
 
@@ -127,11 +127,16 @@ export function bringChat(id: number): Promise<Chat> {
 /** The connection since which the presence of a group's members is known. */
 const membersSince = new Map<number, number>();
 
-/** Gets a group with its members, unless that was done over the present connection: it tells of all that changed since. */
+/**
+ * Gets the members of a group, of a large one the first page, unless that was done over the present connection: it tells
+ * of all that changed since.
+ */
 export async function loadMembers(id: number): Promise<void> {
   if (membersSince.get(id) === socket.session) return;
   membersSince.set(id, socket.session);
-  await fetchChat(id).catch(() => membersSince.delete(id));
+  const members = await api.get<ChatMember[]>(`/api/chats/${id}/members`).catch(() => null);
+  if (members) upsertChat({ id, members });
+  else membersSince.delete(id);
 }
 
 /** Names the chat whose conversation is on screen, if there is one. */

@@ -103,7 +103,14 @@ export const checkMessage = record<Message>(
 
 const CHAT: Fields<Chat> = {
   ...{ id: number, type: word, title: text, username: text, description: text, avatar: text, color: number },
-  ...{ peer: user, members: list(member), members_count: number, last_message: checkMessage, pinned_message: checkMessage },
+  ...{
+    peer: user,
+    members: list(member),
+    members_count: number,
+    online_count: number,
+    last_message: checkMessage,
+    pinned_message: checkMessage,
+  },
   ...{ unread: number, mentions: number, last_read_id: number, peer_read_id: number, muted_topics: list(number) },
   pinned: (value) => flag(value) ?? number(value),
 };
@@ -126,7 +133,7 @@ export const frameChecks: { [T in keyof ServerFrames]?: Check<ServerFrames[T]> }
   message_delete: record({ chat_id: number, id: number }, ['chat_id', 'id']),
   reactions: record({ chat_id: number, id: number, reactions }, ['chat_id', 'id', 'reactions']),
   read: record({ chat_id: number, user_id: number, message_id: number }, ['chat_id', 'user_id', 'message_id']),
-  typing: record({ chat_id: number, user_id: number, kind: word }, ['chat_id', 'user_id']),
+  typing: record({ chat_id: number, user_id: number, name: text, kind: word }, ['chat_id', 'user_id']),
   presence: record({ user_id: number, online: flag, last_seen: time }, ['user_id']),
   chat: checkChatPart,
 };

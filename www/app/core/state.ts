@@ -2,6 +2,7 @@ import type { Chat, Me, Message, TypingKind } from './types';
 
 export interface TypingEntry {
   until: number;
+  name?: string;
   kind?: TypingKind;
 }
 

@@ -107,8 +107,11 @@ export interface Chat extends Face {
   my_rights?: Record<string, boolean> | null;
   perms?: Record<string, boolean> | null;
   roles?: Role[];
+  /** The first ones, or all of a small group: the client gets them by themselves. */
   members?: ChatMember[];
   members_count?: number;
+  /** How many members were online when the record was made. */
+  online_count?: number;
   nicks?: Record<number, string>;
   my_nick?: string | null;
   is_public?: boolean;
@@ -464,7 +467,8 @@ export interface ServerFrames {
   message_delete: { chat_id: number; id: number };
   reactions: { chat_id: number; id: number; reactions: Reaction[] };
   read: { chat_id: number; user_id: number; message_id: number };
-  typing: { chat_id: number; user_id: number; kind?: TypingKind };
+  /** The name tells who it is where the client doesn't know all members. */
+  typing: { chat_id: number; user_id: number; name?: string; kind?: TypingKind };
   presence: { user_id: number; online: boolean; last_seen?: number | null };
   /** A whole record, or only what changed. */
   chat: Partial<Chat> & { id: number };

@@ -13,7 +13,8 @@ export function typingText(chatId: number): string {
   const verb = own(VERBS, active[0][1].kind) ?? 'печатает';
   const chat = state.chats.get(chatId);
   if (chat?.type === 'private') return verb;
-  const names = active.map(([id]) => firstWord(chat?.members?.find((member) => member.id === id)?.name)).filter(Boolean);
+  const nameOf = (id: number) => chat?.members?.find((member) => member.id === id)?.name;
+  const names = active.map(([id, entry]) => firstWord(nameOf(id) ?? entry.name)).filter(Boolean);
   return names.length ? `${names.slice(0, 2).join(', ')} ${verb}` : verb;
 }
 
@@ -22,10 +23,10 @@ export function endTyping(chatId: number, userId: number): void {
   if (state.typing.get(chatId)?.delete(userId)) bus.emit('typing', chatId);
 }
 
-bus.on('ws:typing', ({ chat_id, user_id, kind }) => {
+bus.on('ws:typing', ({ chat_id, user_id, name, kind }) => {
   let entries = state.typing.get(chat_id);
   if (!entries) state.typing.set(chat_id, (entries = new Map()));
-  entries.set(user_id, { until: Date.now() + 5500, kind });
+  entries.set(user_id, { until: Date.now() + 5500, name, kind });
   bus.emit('typing', chat_id);
   setTimeout(() => bus.emit('typing', chat_id), 5600);
 });

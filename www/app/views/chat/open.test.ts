@@ -40,6 +40,7 @@ beforeEach(() => {
       await new Promise<void>((go) => (arrive['user 5'] = go));
       return Response.json({ id: 5, name: 'Погода', is_bot: true, bot_commands: [{ command: 'now' }] });
     }
+    if (rest === '/members') return Response.json([]);
     if (rest === '/topics') return Response.json({ topics: [{ id: 3, title: 'Палатки' }] });
     if (rest?.endsWith('&topic=3')) return Response.json([{ ...message(Number(id)), id: 53, topic_id: 3 }]);
     if (rest?.startsWith('/messages')) return Response.json([message(Number(id))]);

@@ -89,7 +89,9 @@ export function statusText(chat: Chat): string {
   if (chat.type === 'secret') return `🔒 секретный чат · ${lastSeen(peerOf(chat))}`;
   const count = chat.members_count ?? 0;
   if (chat.type === 'channel') return plural(count, 'подписчик', 'подписчика', 'подписчиков');
-  const online = chat.members?.filter((member) => state.presence.get(member.id)?.online ?? member.online).length ?? 0;
+  const seen = chat.members?.filter((member) => state.presence.get(member.id)?.online ?? member.online).length ?? 0;
+  // Of a large group only the first members are here.
+  const online = chat.members && chat.members.length >= count ? seen : Math.max(seen, chat.online_count ?? 0);
   return plural(count, 'участник', 'участника', 'участников') + (online > 1 ? `, ${online} в сети` : '');
 }
 

@@ -1,0 +1,160 @@
+import { randomInt } from 'node:crypto';
+import { pwProblem } from '../../www/app/core/password';
+import type { EmailCode, SignInResult, TwoFactor } from '../../www/app/core/types';
+import { Attempts } from '../base/attempts';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body, Call } from '../base/routes';
+import type { Area, Service } from '../base/service';
+import type { Bot } from '../bots/index';
+import { privateChat } from '../chats/members';
+import { post } from '../messages/posting';
+import { freeName, userByEmail, userByName } from '../people/names';
+import { meOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { hashPassword, isPassword } from './passwords';
+import { hashToken, openSession, secret } from './sessions';
+import { type SessionRow, steps, type TicketRow } from './tables';
+
+const CODE_LIVES = 15 * 60_000;
+const MAIL = /^[^\s@]+@[^\s@]+\.[a-z]{2,}$/i;
+
+/** The account from which codes come to the devices that are signed in. */
+const SECURITY: Bot = {
+  name: 'Vantiro · Безопасность',
+  username: 'vantiro_security',
+  bio: 'Коды для входа и сообщения о безопасности',
+  verified: true,
+};
+
+const masked = (email: string): string => email.replace(/^(.)[^@]*/, '$1***');
+
+function start(service: Service): void {
+  const { db, routes, realtime, log } = service;
+  const attempts: Attempts = new Attempts();
+
+  const signIn = (user: UserRow, { device }: Body): SignInResult => ({
+    token: openSession(db, user.id, check.text(device, 'Устройство', 200)),
+    user: meOf(service, user),
+  });
+
+  const end = (session: SessionRow) => {
+    db.delete('sessions', session.id);
+    realtime.end(session);
+  };
+
+  const findUser = (login: string) => userByName(db, login) ?? userByEmail(db, login);
+
+  /** Begins something that a mailed code finishes. Each code may be guessed at a few times, so nobody gets many. */
+  const sendCode = (fields: Pick<TicketRow, 'kind' | 'email' | 'user_id' | 'account'>, { request }: Call): string => {
+    const asker = `${fields.kind} ${fields.email.toLowerCase()} ${request.socket.remoteAddress}`;
+    attempts.check(asker);
+    attempts.count(asker);
+    db.run`DELETE FROM tickets WHERE expires < ${Date.now()}`;
+    const ticket = secret();
+    const code = String(randomInt(1_000_000)).padStart(6, '0');
+    mail(db.add('tickets', { ...fields, id: hashToken(ticket), code, expires: Date.now() + CODE_LIVES }));
+    return ticket;
+  };
+
+  const mail = ({ kind, email, code, user_id }: TicketRow) => {
+    log(`Code for ${email}: ${code}`);
+    if (kind !== '2fa' || !user_id) return;
+    const sender_id = (userByName(db, SECURITY.username) as UserRow).id;
+    const text = `Код для входа: **${code}**\nНикому его не сообщайте, даже если вас просят от имени Vantiro.`;
+    post(service, { chat_id: privateChat(service, sender_id, user_id).id, sender_id, type: 'text', text });
+  };
+
+  const ticketOf = (body: Body, kind: TicketRow['kind']): TicketRow => {
+    const ticket = db.get('tickets', hashToken(check.text(body.ticket, 'Код', 100)));
+    if (!ticket || ticket.kind !== kind || ticket.expires < Date.now()) refuse(400, 'Код устарел. Начните ещё раз');
+    return ticket;
+  };
+
+  /** The ticket that a right code belongs to. It opens the door once. Wrong ones count for whoever holds the ticket. */
+  const redeem = ({ body, request }: Call, kind: TicketRow['kind']): TicketRow => {
+    const ticket = ticketOf(body, kind);
+    attempts.check(ticket.id);
+    if (String(body.code).trim() !== ticket.code) attempts.fail(ticket.id, 'Неверный код');
+    attempts.forget(ticket.id);
+    attempts.forget(`${kind} ${ticket.email.toLowerCase()} ${request.socket.remoteAddress}`);
+    db.delete('tickets', ticket.id);
+    return ticket;
+  };
+
+  const resend = (body: Body, kind: TicketRow['kind']) => mail(ticketOf(body, kind));
+
+  routes.openAsync('POST /api/auth/login', async (call): Promise<SignInResult | TwoFactor> => {
+    const login = check.text(call.body.username, 'Логин', 254);
+    const key = `${login.toLowerCase()} ${call.request.socket.remoteAddress}`;
+    attempts.check(key);
+    const user = findUser(login);
+    const right = await isPassword(check.password(call.body.password), user?.password);
+    if (!right || !user) attempts.fail(key, 'Неверный логин или пароль');
+    attempts.forget(key);
+    return db.transaction(() => {
+      if (!user.twofa) return signIn(user, call.body);
+      const email = user.email as string;
+      const ticket = sendCode({ kind: '2fa', email, user_id: user.id }, call);
+      const online = db.number`SELECT count(*) FROM sessions WHERE user_id = ${user.id}` > 0;
+      return { need_2fa: true, ticket, email: masked(email), online, totp: false };
+    });
+  });
+
+  routes.open('POST /api/auth/2fa', (call) => signIn(db.get('users', redeem(call, '2fa').user_id) as UserRow, call.body));
+  routes.open('POST /api/auth/2fa/resend', ({ body }) => resend(body, '2fa'));
+
+  const checkAccount = (username: unknown, email: string): string => {
+    if (!MAIL.test(email)) refuse(400, 'Введите корректную почту — на неё придёт код');
+    if (userByEmail(db, email)) refuse(409, 'Эта почта уже привязана к другому аккаунту');
+    return freeName(db, username, 'Логин');
+  };
+
+  routes.openAsync('POST /api/auth/register', async (call): Promise<EmailCode> => {
+    const email = check.text(call.body.email, 'Почта', 254);
+    const username = checkAccount(call.body.username, email);
+    const password = check.password(call.body.password);
+    const problem = pwProblem(password, username);
+    if (problem) refuse(400, problem);
+    const account = { username, password: await hashPassword(password) };
+    return { need_email_code: true, ticket: db.transaction(() => sendCode({ kind: 'register', email, account }, call)), email };
+  });
+
+  routes.open('POST /api/auth/register/confirm', (call) => {
+    const { email, account } = ticketOf(call.body, 'register');
+    if (!account) refuse(400, 'Код устарел. Начните ещё раз');
+    // Somebody may have taken the name since.
+    checkAccount(account.username, email);
+    redeem(call, 'register');
+    const user = db.add('users', { ...account, name: account.username, email, color: randomInt(8), last_seen: Date.now() });
+    privateChat(service, user.id, user.id);
+    return signIn(user, call.body);
+  });
+  routes.open('POST /api/auth/register/resend', ({ body }) => resend(body, 'register'));
+
+  routes.open('POST /api/auth/reset', (call) => {
+    const user = findUser(check.text(call.body.login, 'Логин', 254, 1));
+    if (!user?.email) refuse(404, 'Аккаунта с таким логином или почтой нет');
+    return { ticket: sendCode({ kind: 'reset', email: user.email, user_id: user.id }, call), email: masked(user.email) };
+  });
+
+  routes.openAsync('POST /api/auth/reset/confirm', async (call) => {
+    const asked = db.get('users', ticketOf(call.body, 'reset').user_id) as UserRow;
+    const given = check.password(call.body.password);
+    const problem = pwProblem(given, asked.username);
+    if (problem) refuse(400, problem);
+    const password = await hashPassword(given);
+    return db.transaction(() => {
+      const user = db.get('users', redeem(call, 'reset').user_id) as UserRow;
+      // Whoever knew the old password is out.
+      for (const session of db.all<SessionRow>`SELECT * FROM sessions WHERE user_id = ${user.id}`) end(session);
+      return signIn(db.change('users', user, { password }), call.body);
+    });
+  });
+
+  routes.open('POST /api/auth/logout', ({ session }) => {
+    if (session) end(session);
+  });
+}
+
+export default { needs: ['bots'], steps, start, bots: [SECURITY] } satisfies Area;

@@ -1,0 +1,26 @@
+import { randomBytes, scrypt, scryptSync, timingSafeEqual } from 'node:crypto';
+
+const SIZE = 32;
+
+const derive = (password: string, salt: Buffer): Promise<Buffer> =>
+  new Promise((resolve, reject) => scrypt(password, salt, SIZE, (error, key) => (error ? reject(error) : resolve(key))));
+
+const join = (salt: Buffer, key: Buffer): string => `${salt.toString('base64')} ${key.toString('base64')}`;
+
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16);
+  return join(salt, await derive(password, salt));
+}
+
+/** Holds everything up meanwhile: for the first start. */
+export function hashPasswordNow(password: string): string {
+  const salt = randomBytes(16);
+  return join(salt, scryptSync(password, salt, SIZE));
+}
+
+/** Takes as long for an account that doesn't exist, so that the time tells nothing. */
+export async function isPassword(password: string, stored = ' '): Promise<boolean> {
+  const [salt, key] = stored.split(' ').map((part) => Buffer.from(part, 'base64'));
+  const found = await derive(password, salt);
+  return key.length === found.length && timingSafeEqual(found, key);
+}

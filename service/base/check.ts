@@ -1,0 +1,56 @@
+import { refuse } from './refusal';
+import type { Body } from './routes';
+
+/** Rules for what arrives in a request. Each gives the value in its type or refuses with words for the person who sent it. */
+
+/** A text without surrounding blanks. A missing one counts as empty. */
+export function text(value: unknown, what: string, max: number, min = 0): string {
+  if (value != null && typeof value !== 'string') refuse(400, `${what}: нужен текст`);
+  const found = ((value as string) ?? '').trim();
+  if (found.length < min) refuse(400, min === 1 ? `${what}: заполните это поле` : `${what}: не короче ${min} символов`);
+  if (found.length > max) refuse(400, `${what}: не длиннее ${max} символов`);
+  return found;
+}
+
+/** A password, in which blanks count. */
+export function password(value: unknown): string {
+  if (typeof value !== 'string' || value.length > 1000) refuse(400, 'Введите пароль');
+  return value;
+}
+
+export function id(value: unknown, what: string): number {
+  if (!Number.isSafeInteger(value) || (value as number) < 0) refuse(400, `${what}: неверный номер`);
+  return value as number;
+}
+
+export function list(value: unknown, what: string, max: number): unknown[] {
+  if (!Array.isArray(value)) refuse(400, `${what}: нужен список`);
+  if (value.length > max) refuse(400, `${what}: не больше ${max}`);
+  return value;
+}
+
+export const ids = (value: unknown, what: string, max: number): number[] => [
+  ...new Set(list(value, what, max).map((one) => id(one, what))),
+];
+
+/** A record with fields of its own, which are yet to be checked. */
+export function fields(value: unknown, what: string): Body {
+  if (!value || typeof value !== 'object') refuse(400, `${what}: неверные данные`);
+  return value as Body;
+}
+
+export function flag(value: unknown, what: string): boolean {
+  if (typeof value !== 'boolean') refuse(400, `${what}: нужно да или нет`);
+  return value;
+}
+
+export function oneOf<T extends string>(value: unknown, choices: readonly T[], what: string): T {
+  if (!choices.includes(value as T)) refuse(400, `${what}: такого варианта нет`);
+  return value as T;
+}
+
+/** A number of a query, or the one that counts without it. */
+export function number(value: string | null, otherwise: number, max = Number.MAX_SAFE_INTEGER): number {
+  const found = value === null ? Number.NaN : Number(value);
+  return Number.isSafeInteger(found) && found >= 0 ? Math.min(found, max) : otherwise;
+}

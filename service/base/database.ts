@@ -1,0 +1,230 @@
+import Libsql from 'libsql';
+import { Sql, type Value } from './sql';
+
+/** The rows of every table by its name. An area declares its own: `interface Tables { drafts: DraftRow }`. */
+// biome-ignore lint/suspicious/noEmptyInterface: the areas fill it
+export interface Tables {}
+
+type Key = string | number | null | undefined;
+type New<Row> = Row extends { id: number } ? Omit<Row, 'id'> & { id?: number } : Row;
+type Read = (value: never) => unknown;
+
+interface Prepared {
+  statement: Libsql.Statement;
+  columns: string[];
+  /** How the values of a column become those of a row, where they differ. */
+  read: (Read | undefined)[];
+}
+
+/** What the columns of these types hold. A query's row has its values as they were written. */
+const READ: Record<string, Read> = {
+  JSON: (text: string) => JSON.parse(text),
+  BOOL: (value: number) => value !== 0,
+};
+
+/** The names of a row's fields, none of which can be anything but a name. */
+function namesOf(row: object): string[] {
+  const names = Object.keys(row);
+  for (const name of names) if (!/^\w+$/.test(name)) throw new Error(`No column can be called ${name}`);
+  return names;
+}
+
+/** As the driver wants it: anything but a text, a number or nothing would end the process. */
+function written(value: Value): string | number | null {
+  if (value === undefined || value === null) return null;
+  if (typeof value === 'number') return value;
+  if (typeof value === 'boolean') return value ? 1 : 0;
+  const text = typeof value === 'string' ? value : JSON.stringify(value);
+  // Reading ends at such a sign.
+  return text.includes('\0') ? text.replaceAll('\0', '') : text;
+}
+
+/**
+ * The service's data. Rows are plain objects without the fields that are empty. Everything is synchronous, so nothing
+ * comes between the steps of one transaction.
+ */
+export class Database {
+  private driver: Libsql.Database;
+  private prepared = new Map<string, Prepared>();
+  private keys = new Map<string, string[]>();
+  private depth = 0;
+  private waiting: (() => void)[] = [];
+
+  constructor(file: string) {
+    this.driver = new Libsql(file);
+    this.driver.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON; PRAGMA cache_size = -32000');
+  }
+
+  private prepare(text: string): Prepared {
+    let found = this.prepared.get(text);
+    if (!found) {
+      const statement = this.driver.prepare(text);
+      const columns = statement.columns();
+      if (columns.length) statement.raw(true);
+      found = {
+        statement,
+        columns: columns.map(({ name }) => name),
+        read: columns.map(({ type }) => READ[type?.toUpperCase() ?? '']),
+      };
+      this.prepared.set(text, found);
+    }
+    return found;
+  }
+
+  private rows<Row>(text: string, values: readonly Value[]): Row[] {
+    const { statement, columns, read } = this.prepare(text);
+    const found = statement.all(values.map(written)) as unknown[][];
+    return found.map((cells) => {
+      const row: Record<string, unknown> = {};
+      for (let at = 0; at < columns.length; at++) {
+        const value = cells[at];
+        const change = read[at];
+        if (value !== null) row[columns[at]] = change ? change(value as never) : value;
+      }
+      return row as Row;
+    });
+  }
+
+  /** The rows that a query finds: ``db.all<DraftRow>`SELECT * FROM drafts WHERE user_id = ${me.id}` ``. */
+  all<Row>(strings: TemplateStringsArray, ...values: Value[]): Row[] {
+    const query = new Sql(strings, values);
+    return this.rows(query.text, query.values);
+  }
+
+  one<Row>(strings: TemplateStringsArray, ...values: Value[]): Row | undefined {
+    const query = new Sql(strings, values);
+    return this.rows<Row>(query.text, query.values)[0];
+  }
+
+  /** The first column of what a query finds. */
+  values<T extends string | number>(strings: TemplateStringsArray, ...values: Value[]): T[] {
+    const query = new Sql(strings, values);
+    return (this.prepare(query.text).statement.all(query.values.map(written)) as [T][]).map(([value]) => value);
+  }
+
+  /** A single number, 0 when there is none. */
+  number(strings: TemplateStringsArray, ...values: Value[]): number {
+    const query = new Sql(strings, values);
+    return (this.prepare(query.text).statement.get(query.values.map(written)) as [number | null] | undefined)?.[0] ?? 0;
+  }
+
+  /** Changes rows and gives their number. */
+  run(strings: TemplateStringsArray, ...values: Value[]): number {
+    const query = new Sql(strings, values);
+    return this.prepare(query.text).statement.run(query.values.map(written)).changes;
+  }
+
+  /** The columns by which a table finds its rows. */
+  private keyOf(table: string): string[] {
+    let key = this.keys.get(table);
+    if (!key) this.keys.set(table, (key = this.values`SELECT name FROM pragma_table_info(${table}) WHERE pk ORDER BY pk`));
+    return key;
+  }
+
+  private where(table: string): string {
+    return this.keyOf(table)
+      .map((name) => `${name} = ?`)
+      .join(' AND ');
+  }
+
+  /** The row with a key. A table of pairs takes both: `db.get('members', chatId, userId)`. */
+  get<N extends keyof Tables>(table: N, ...key: Key[]): Tables[N] | undefined {
+    if (key.some((part) => part === undefined || part === null)) return undefined;
+    return this.rows<Tables[N]>(`SELECT * FROM ${table} WHERE ${this.where(table)}`, key)[0];
+  }
+
+  /** Puts in a new row, and gives it with its number. */
+  add<N extends keyof Tables>(table: N, row: New<Tables[N]>): Tables[N] {
+    return this.insert(table, row, '');
+  }
+
+  /** Puts in a row, or changes the one that has its key. */
+  put<N extends keyof Tables>(table: N, row: New<Tables[N]>): Tables[N] {
+    const key = this.keyOf(table);
+    const others = namesOf(row).filter((name) => !key.includes(name));
+    // Something must be changed for the row to be given back.
+    const changes = (others.length ? others : key).map((name) => `${name} = excluded.${name}`);
+    return this.insert(table, row, `ON CONFLICT (${key}) DO UPDATE SET ${changes}`);
+  }
+
+  private insert<N extends keyof Tables>(table: N, row: object, conflict: string): Tables[N] {
+    const fields = row as Record<string, Value>;
+    // A new row has the table's own values where it brings none.
+    const names = namesOf(row).filter((name) => conflict || fields[name] !== undefined);
+    const text = `INSERT INTO ${table} (${names}) VALUES (${names.map(() => '?')}) ${conflict} RETURNING *`;
+    return this.rows<Tables[N]>(
+      text,
+      names.map((name) => fields[name]),
+    )[0];
+  }
+
+  /** Changes some fields of a row and gives the changed copy. */
+  change<N extends keyof Tables>(table: N, row: Tables[N], changes: Partial<Tables[N]>): Tables[N] {
+    const names = namesOf(changes);
+    if (names.length) {
+      const text = `UPDATE ${table} SET ${names.map((name) => `${name} = ?`)} WHERE ${this.where(table)}`;
+      const key = this.keyOf(table).map((name) => (row as unknown as Record<string, Value>)[name]);
+      this.prepare(text).statement.run([...Object.values(changes), ...key].map((value) => written(value as Value)));
+    }
+    return { ...row, ...changes };
+  }
+
+  /** Takes a row out, and with it what the tables hang on it. False when there was none. */
+  delete<N extends keyof Tables>(table: N, ...key: Key[]): boolean {
+    return this.prepare(`DELETE FROM ${table} WHERE ${this.where(table)}`).statement.run(key.map(written)).changes > 0;
+  }
+
+  /**
+   * Everything that happens in here is kept, or nothing when it throws. Inside another transaction only this part is
+   * undone.
+   */
+  transaction<T>(run: () => T): T {
+    const outer = this.depth === 0;
+    const before = this.waiting.length;
+    this.driver.exec(outer ? 'BEGIN' : 'SAVEPOINT part');
+    this.depth++;
+    let result: T;
+    try {
+      result = run();
+      if (result instanceof Promise) throw new Error('Nothing can wait inside a transaction: await first, or use routes.async');
+      this.driver.exec(outer ? 'COMMIT' : 'RELEASE part');
+    } catch (error) {
+      this.waiting.length = before;
+      // A full disk has ended it already.
+      if (this.driver.inTransaction) this.driver.exec(outer ? 'ROLLBACK' : 'ROLLBACK TO part; RELEASE part');
+      throw error;
+    } finally {
+      this.depth--;
+    }
+    if (outer) for (const next of this.waiting.splice(0)) next();
+    return result;
+  }
+
+  /** Does something once the present transaction is kept; never when it is undone, at once when there is none. */
+  afterwards(run: () => void): void {
+    if (this.depth) this.waiting.push(run);
+    else run();
+  }
+
+  /** Runs statements that make or change tables. */
+  define(text: string): void {
+    this.driver.exec(text);
+    this.prepared.clear();
+    this.keys.clear();
+  }
+
+  /** Runs what makes tables anew: meanwhile nothing goes with the old ones that are taken away. */
+  rebuild(run: () => void): void {
+    this.driver.exec('PRAGMA foreign_keys = OFF');
+    try {
+      this.transaction(run);
+    } finally {
+      this.driver.exec('PRAGMA foreign_keys = ON');
+    }
+  }
+
+  close(): void {
+    this.prepared.clear();
+    this.driver.close();
+  }
+}

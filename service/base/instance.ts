@@ -1,0 +1,33 @@
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { secret } from '../auth/sessions';
+import type { Service } from './service';
+
+const HEADER = 'x-vantiro-instance';
+
+/** Refuses to start when another service works in the same folder: each would overwrite what the other saved. */
+export async function aloneIn(folder: string): Promise<void> {
+  let url: string;
+  let key: string;
+  try {
+    [url, key] = readFileSync(join(folder, 'running'), 'utf8').split(' ');
+  } catch {
+    return;
+  }
+  // A service that was killed leaves the note behind, and by now another program may have its port.
+  const answer = await fetch(`${url}/api/health`, { signal: AbortSignal.timeout(2000) }).catch(() => null);
+  if (answer?.headers.get(HEADER) === key) throw new Error(`The service is already running with these data: ${url}`);
+}
+
+/** Answers who asks whether the service is there, and leaves a note of where it is. */
+export function instance({ folder, routes }: Service): { note: (url: string) => void; forget: () => void } {
+  const key = secret();
+  routes.open('GET /api/health', ({ response }) => {
+    response.setHeader(HEADER, key);
+    return { ok: true, region: 'local', region_name: 'Этот компьютер', mirrors: [] };
+  });
+  return {
+    note: (url) => writeFileSync(join(folder, 'running'), `${url} ${key}`),
+    forget: () => rmSync(join(folder, 'running'), { force: true }),
+  };
+}

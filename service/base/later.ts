@@ -1,0 +1,25 @@
+/** Short waits that end with the service. What must survive a restart is a timer. */
+export class Later {
+  private timers = new Set<NodeJS.Timeout>();
+  private ended = false;
+
+  constructor(private log: (text: string) => void) {}
+
+  after(ms: number, run: () => void): void {
+    if (this.ended) return;
+    const timer = setTimeout(() => {
+      this.timers.delete(timer);
+      try {
+        run();
+      } catch (error) {
+        this.log(`Later: ${error instanceof Error ? error.stack : error}`);
+      }
+    }, ms);
+    this.timers.add(timer);
+  }
+
+  end(): void {
+    this.ended = true;
+    for (const timer of this.timers) clearTimeout(timer);
+  }
+}

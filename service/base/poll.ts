@@ -1,0 +1,97 @@
+import { randomBytes } from 'node:crypto';
+import type { ServerResponse } from 'node:http';
+import type { Frame } from '../../www/app/core/types';
+import type { SessionRow } from '../auth/tables';
+import type { Link, Realtime } from './realtime';
+import { refuse } from './refusal';
+import type { Routes } from './routes';
+
+const HOLD = 25_000;
+const FORGET = 60_000;
+
+/** A device that asks again and again: frames wait for its next question, and the question waits for frames. */
+class Poll implements Link {
+  seen = Date.now();
+  private frames: string[] = [];
+  private answer: (() => void) | null = null;
+  /** The latest question, and the frames that answered it. */
+  private asked: string | null = null;
+  private told: string[] = [];
+
+  constructor(
+    readonly session: SessionRow,
+    private closed: () => void,
+  ) {}
+
+  send(text: string): void {
+    this.frames.push(text);
+    this.answer?.();
+  }
+
+  /** The frames since the last question; none after a long wait. */
+  next(response: ServerResponse, question: string | null): Promise<Frame[]> {
+    // Two questions at once: the first one's answer would reach nobody.
+    this.answer?.();
+    // Browsers repeat a question by themselves when its connection breaks: the answer got lost with it.
+    if (question && question === this.asked) this.frames.unshift(...this.told);
+    this.asked = question;
+    this.told = [];
+    return new Promise((resolve) => {
+      const finish = () => {
+        clearTimeout(timer);
+        this.answer = null;
+        this.seen = Date.now();
+        this.told = this.frames.splice(0);
+        resolve(this.told.map((text) => JSON.parse(text) as Frame));
+      };
+      const timer = setTimeout(finish, HOLD);
+      response.once('close', () => {
+        if (this.answer === finish) finish();
+      });
+      this.answer = finish;
+      if (this.frames.length) finish();
+    });
+  }
+
+  close(): void {
+    this.answer?.();
+    this.closed();
+  }
+}
+
+/** The realtime channel for devices on whose networks WebSockets fail. Gives what ends it. */
+export function polling(routes: Routes, realtime: Realtime): () => void {
+  const polls = new Map<string, Poll>();
+  const beat = setInterval(() => {
+    for (const poll of polls.values()) if (Date.now() - poll.seen > FORGET) poll.close();
+  }, FORGET / 2);
+
+  const pollOf = (session: SessionRow, query: URLSearchParams): Poll => {
+    const poll = polls.get(query.get('sid') ?? '');
+    if (!poll || poll.session.user_id !== session.user_id) refuse(410, 'Соединение устарело');
+    poll.seen = Date.now();
+    return poll;
+  };
+
+  routes.on('POST /rt/open', ({ session }) => {
+    const sid = randomBytes(18).toString('base64url');
+    const poll = new Poll(session, () => {
+      polls.delete(sid);
+      realtime.leave(poll);
+    });
+    polls.set(sid, poll);
+    realtime.join(poll);
+    return { sid };
+  });
+  routes.async('GET /rt/poll', async ({ session, query, response }) => pollOf(session, query).next(response, query.get('t')));
+  routes.async('POST /rt/send', async ({ session, query, body }) => {
+    const poll = pollOf(session, query);
+    if (Array.isArray(body)) for (const frame of body) realtime.receive(poll, frame);
+  });
+  routes.on('POST /rt/close', ({ session, query }) => pollOf(session, query).close());
+
+  return () => {
+    clearInterval(beat);
+    for (const poll of [...polls.values()]) poll.close();
+  };
+}

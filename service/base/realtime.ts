@@ -1,0 +1,214 @@
+import type { Server } from 'node:http';
+import { type WebSocket, WebSocketServer } from 'ws';
+import type { Frame, ServerFrames } from '../../www/app/core/types';
+import { findSession } from '../auth/sessions';
+import type { SessionRow } from '../auth/tables';
+import type { UserRow } from '../people/tables';
+import type { Database } from './database';
+import type { Later } from './later';
+import { Refusal } from './refusal';
+import type { Body } from './routes';
+import type { Events } from './service';
+
+declare module './service' {
+  interface Happenings {
+    /** Somebody's first connection came, or their last one ended. */
+    presence: { user_id: number; online: boolean; at: number };
+  }
+}
+
+/** One way to a device: a WebSocket or a session of polls. */
+export interface Link {
+  session: SessionRow;
+  send(text: string): void;
+  close(): void;
+}
+
+/** A frame from a client. It gets no answer: one that isn't allowed just has no effect. */
+export interface FrameCall {
+  me: UserRow;
+  session: SessionRow;
+  body: Body;
+}
+
+const HEARTBEAT = 30_000;
+/** Long enough for the answer to a send to overtake the frame. */
+const LATE = 12;
+/** A page that reloads is back sooner than this. */
+const AWAY_AFTER = 1500;
+
+const parse = (text: string): unknown => {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+};
+
+/** The realtime channel: who is connected, what they are told, and what they tell. */
+export class Realtime {
+  private links = new Map<number, Set<Link>>();
+  private sockets = new WebSocketServer({ noServer: true, maxPayload: 1 << 16 });
+  private beat?: NodeJS.Timeout;
+  private queue: (() => void)[] = [];
+  private held = false;
+  private turn = false;
+  private ears = new Map<string, (call: FrameCall) => void>();
+
+  constructor(
+    private db: Database,
+    private events: Events,
+    private later: Later,
+    private log: (text: string) => void,
+  ) {}
+
+  /** What to do with a type of frame that clients send. Like a request it is one transaction. */
+  hear(t: string, run: (call: FrameCall) => void): void {
+    this.ears.set(t, run);
+  }
+
+  online = (userId: number): boolean => this.links.has(userId);
+
+  /** Everybody who has a device connected. */
+  connected = (): number[] => [...this.links.keys()];
+
+  /**
+   * Tells people something, on all their devices but the one that knows, as soon as what it rests on is kept. Where it
+   * differs from reader to reader, a function makes it for each.
+   */
+  send<T extends keyof ServerFrames>(
+    users: Iterable<number>,
+    t: T,
+    d: ServerFrames[T] | ((reader: number) => ServerFrames[T]),
+    except?: SessionRow,
+  ): void {
+    const letters: { link: Link; text: string }[] = [];
+    let last: unknown;
+    let text = '';
+    for (const user of users) {
+      const links = this.links.get(user);
+      if (!links) continue;
+      const record = typeof d === 'function' ? (d as (reader: number) => ServerFrames[T])(user) : d;
+      // Most of the time all get the same record.
+      if (!text || record !== last) text = JSON.stringify({ t, d: record });
+      last = record;
+      for (const link of links) if (link.session.id !== except?.id) letters.push({ link, text });
+    }
+    if (!letters.length) return;
+    // Every other message comes after the answer to the request that sent it: clients must cope with both orders.
+    // A chat's end always does, or the device that ended it would be surprised by it.
+    const late = t === 'chat_removed' || (t === 'message' && (this.turn = !this.turn));
+    this.db.afterwards(() => {
+      this.queue.push(() => {
+        for (const { link, text } of letters) link.send(text);
+      });
+      if (this.held) return;
+      if (!late) return this.drain();
+      this.held = true;
+      this.later.after(LATE, () => {
+        this.held = false;
+        this.drain();
+      });
+    });
+  }
+
+  private drain(): void {
+    for (const send of this.queue.splice(0)) send();
+  }
+
+  join(link: Link): void {
+    const user_id = link.session.user_id;
+    const links = this.links.get(user_id);
+    if (links) return void links.add(link);
+    this.links.set(user_id, new Set([link]));
+    this.tellPresence(user_id, true, Date.now());
+  }
+
+  leave(link: Link): void {
+    const user_id = link.session.user_id;
+    const links = this.links.get(user_id);
+    if (!links?.delete(link) || links.size) return;
+    this.links.delete(user_id);
+    const left = Date.now();
+    this.later.after(AWAY_AFTER, () => {
+      if (!this.online(user_id)) this.tellPresence(user_id, false, left);
+    });
+  }
+
+  private tellPresence(user_id: number, online: boolean, at: number): void {
+    try {
+      this.db.transaction(() => this.events.tell('presence', { user_id, online, at }));
+    } catch (error) {
+      this.log(`Presence: ${error instanceof Error ? error.stack : error}`);
+    }
+  }
+
+  /** Ends the connections of a session that is over. */
+  end(session: SessionRow): void {
+    this.db.afterwards(() => {
+      for (const link of [...(this.links.get(session.user_id) ?? [])]) {
+        if (link.session.id !== session.id) continue;
+        link.send(JSON.stringify({ t: 'error', d: 'unauthorized' }));
+        link.close();
+      }
+    });
+  }
+
+  receive(link: Link, frame: unknown): void {
+    const { t, d } = (frame ?? {}) as Partial<Frame>;
+    if (t === 'ping') return link.send('{"t":"pong","d":{}}');
+    const run = this.ears.get(String(t));
+    if (!run || !d || typeof d !== 'object') return;
+    try {
+      this.db.transaction(() => {
+        const me = this.db.get('users', link.session.user_id);
+        if (me) run({ me, session: link.session, body: d as Body });
+      });
+    } catch (error) {
+      if (!(error instanceof Refusal)) this.log(`Frame ${t}: ${error instanceof Error ? error.stack : error}`);
+    }
+  }
+
+  listen(server: Server): void {
+    server.on('upgrade', (request, socket, head) => {
+      const [path, query] = (request.url ?? '').split('?');
+      if (path !== '/ws') return socket.destroy();
+      this.sockets.handleUpgrade(request, socket, head, (ws) => this.connect(ws, new URLSearchParams(query).get('token')));
+    });
+    this.beat = setInterval(() => {
+      for (const ws of this.sockets.clients as Set<WebSocket & { silent?: boolean }>) {
+        if (ws.silent) ws.terminate();
+        ws.silent = true;
+        ws.ping();
+      }
+    }, HEARTBEAT);
+  }
+
+  private connect(ws: WebSocket & { silent?: boolean }, token: string | null): void {
+    ws.on('error', () => ws.terminate());
+    const session = findSession(this.db, token)?.session;
+    if (!session) {
+      ws.send(JSON.stringify({ t: 'error', d: 'unauthorized' }));
+      return ws.close();
+    }
+    const link: Link = { session, send: (text) => ws.send(text), close: () => ws.close() };
+    const alive = () => {
+      ws.silent = false;
+    };
+    ws.on('pong', alive);
+    ws.on('message', (bytes) => {
+      alive();
+      this.receive(link, parse(String(bytes)));
+    });
+    ws.on('close', () => this.leave(link));
+    this.join(link);
+  }
+
+  close(): void {
+    clearInterval(this.beat);
+    for (const user_id of this.connected()) this.tellPresence(user_id, false, Date.now());
+    this.links.clear();
+    for (const ws of this.sockets.clients) ws.terminate();
+    this.sockets.close();
+  }
+}

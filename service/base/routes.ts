@@ -1,0 +1,99 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { SessionRow } from '../auth/tables';
+import type { UserRow } from '../people/tables';
+import { refuse } from './refusal';
+
+/** The names of a path's parts: `/api/chats/:id/join` has `id`. */
+type Names<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
+  ? Name | Names<`/${Rest}`>
+  : Path extends `${string}:${infer Name}`
+    ? Name
+    : never;
+/** `:id` and whatever ends in `_id` is a number, every other part a text. */
+type Parts<Path extends string> = { [N in Names<Path>]: N extends 'id' | `${string}_id` ? number : string };
+
+export type Body = Record<string, unknown>;
+
+export interface Call {
+  request: IncomingMessage;
+  response: ServerResponse;
+  query: URLSearchParams;
+  /** As it came: `check` tells what its fields are. */
+  body: Body;
+  /** Who asks, as far as the token tells. */
+  session?: SessionRow;
+  me?: UserRow;
+}
+
+export interface OwnCall extends Call {
+  me: UserRow;
+  session: SessionRow;
+}
+
+interface Options {
+  /** Answers without a token too. */
+  open?: boolean;
+  /** Reads the body itself. */
+  stream?: boolean;
+}
+
+export interface Route extends Options {
+  method: string;
+  path: string;
+  pattern: RegExp;
+  /** Isn't done at once. */
+  waits?: boolean;
+  run: (call: never) => unknown;
+}
+
+/**
+ * The requests that the service answers. A handler gives back what becomes the answer's JSON; nothing gives `{ ok: true }`.
+ * It is one transaction: what it changes is kept before its answer and its frames go out, and a refusal undoes all of it.
+ */
+export class Routes {
+  readonly all: Route[] = [];
+
+  on<Path extends string>(path: Path, run: (call: OwnCall & Parts<Path>) => unknown): void {
+    this.add(path, run);
+  }
+
+  /** For people who aren't signed in as well. */
+  open<Path extends string>(path: Path, run: (call: Call & Parts<Path>) => unknown): void {
+    this.add(path, run, { open: true });
+  }
+
+  /** For what takes time: a file, a password, somebody else's answer. What it changes it changes in `db.transaction`. */
+  async<Path extends string>(path: Path, run: (call: OwnCall & Parts<Path>) => Promise<unknown>, options?: { stream?: boolean }): void {
+    this.add(path, run, { ...options, waits: true });
+  }
+
+  openAsync<Path extends string>(path: Path, run: (call: Call & Parts<Path>) => Promise<unknown>): void {
+    this.add(path, run, { open: true, waits: true });
+  }
+
+  private add(line: string, run: Route['run'], options?: Partial<Route>): void {
+    const [method, path] = line.split(' ');
+    const pattern = path.replace(/:(\w+)/g, (_, name) => `(?<${name}>${isNumber(name) ? '\\d{1,15}' : '[^/]+'})`);
+    this.all.push({ method, path, pattern: new RegExp(`^${pattern}$`), run, ...options });
+  }
+
+  find(method: string, path: string): { route: Route; parts: Record<string, string | number> } | null {
+    for (const route of this.all) {
+      const found = route.method === method && route.pattern.exec(path);
+      if (!found) continue;
+      const parts = Object.entries(found.groups ?? {}).map(([name, text]) => [name, isNumber(name) ? Number(text) : decode(text)]);
+      return { route, parts: Object.fromEntries(parts) };
+    }
+    return null;
+  }
+}
+
+const isNumber = (name: string): boolean => name === 'id' || name.endsWith('_id');
+
+const decode = (text: string): string => {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return refuse(400, 'Неверный адрес запроса');
+  }
+};

@@ -1,0 +1,42 @@
+import { copyFileSync, existsSync, statSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { userByName } from '../people/names';
+import type { UserRow } from '../people/tables';
+import { uploadFolder, uploadName } from '../uploads/files';
+import type { Service } from './service';
+
+/** The folder `service/` with its files, whether this runs from there or was built. */
+function sources(): string {
+  const here = fileURLToPath(new URL('.', import.meta.url));
+  return [join(here, '..'), join(here, '../../service')].find((folder) => existsSync(join(folder, 'base'))) as string;
+}
+
+/** What helps the areas to fill a new data folder. Nothing of it waits, so that the folder has all of it or nothing. */
+export class Seed {
+  readonly now = Date.now();
+  private uploads = new Map<string, string>();
+
+  constructor(readonly service: Service) {}
+
+  user(name: string): UserRow {
+    const found = userByName(this.service.db, name);
+    if (!found) throw new Error(`Nobody is called ${name}: does this area need the one that brings them?`);
+    return found;
+  }
+
+  /** Puts a file among the uploaded ones and gives its address: `seed.upload('music/seed/rain.mp3', 'audio/mpeg')`. */
+  upload(path: string, mime: string, name = basename(path)): string {
+    const key = `${path} ${name}`;
+    let address = this.uploads.get(key);
+    if (!address) {
+      const id = uploadName(name);
+      const source = join(sources(), path);
+      copyFileSync(source, join(uploadFolder(this.service), id));
+      this.service.db.add('uploads', { id, name, size: statSync(source).size, mime, user_id: 0 });
+      address = `/uploads/${id}`;
+      this.uploads.set(key, address);
+    }
+    return address;
+  }
+}

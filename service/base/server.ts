@@ -1,0 +1,72 @@
+import { createServer, type IncomingMessage, type RequestListener, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { findSession } from '../auth/sessions';
+import { CORS, readBody, sendJson } from './answers';
+import { Refusal, refuse } from './refusal';
+import type { Service } from './service';
+import { sendPage } from './web';
+
+async function answer(service: Service, web: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const { db, routes } = service;
+  const method = request.method ?? 'GET';
+  const address = `http://service${request.url}`;
+  if (!URL.canParse(address)) refuse(400, 'Неверный адрес');
+  const { pathname, searchParams: query } = new URL(address);
+  if (method === 'OPTIONS') return void response.writeHead(204, CORS).end();
+  if (!/^\/(?:api|rt)\//.test(pathname)) return sendPage(service, web, { request, response }, pathname);
+
+  const { route, parts } = routes.find(method, pathname) ?? refuse(404, 'Такой возможности здесь пока нет');
+  const who = () => {
+    const found = findSession(db, request.headers.authorization?.replace(/^Bearer /, ''));
+    return found ?? (route.open ? {} : refuse(401, 'Войдите в аккаунт'));
+  };
+  who();
+  const body = route.stream ? {} : await readBody(request);
+  // Asked again: while the body was on its way, the session may have ended or the account changed.
+  const run = () => route.run({ request, response, query, body, ...who(), ...parts } as never);
+  const result = await (route.waits ? run() : db.transaction(run));
+  // Some send a file.
+  if (!response.headersSent) sendJson(response, 200, result ?? { ok: true });
+}
+
+export const listener =
+  (service: Service, web: string): RequestListener =>
+  (request, response) => {
+    answer(service, web, request, response).catch((error) => {
+      // Whoever gave up waiting needs no answer.
+      if (response.headersSent || !request.socket || request.socket.destroyed) return response.destroy();
+      if (error instanceof Refusal) return sendJson(response, error.status, { error: error.message, ...error.more });
+      service.log(`${request.method} ${request.url}: ${error?.stack ?? error}`);
+      sendJson(response, 500, { error: 'Что-то сломалось. Попробуйте ещё раз' });
+    });
+  };
+
+export interface Door {
+  server: Server;
+  url: string;
+  port: number;
+  /** From now on requests are answered; those that came earlier have waited. */
+  open: (run: RequestListener) => void;
+  close: () => Promise<void>;
+}
+
+/** Takes the port before anything else happens: a start that fails for want of one leaves no data behind. */
+export async function takeDoor(port: number, host: string): Promise<Door> {
+  let open: Door['open'] = () => {};
+  const opened = new Promise<RequestListener>((done) => {
+    open = done;
+  });
+  // A film takes its time, and a browser may use an idle connection again just when it would end.
+  const server = createServer({ requestTimeout: 0, keepAliveTimeout: 75_000 }, (request, response) => {
+    void opened.then((run) => run(request, response));
+  });
+  await new Promise<void>((done, fail) => server.once('error', fail).listen(port, host, done));
+  const found = (server.address() as AddressInfo).port;
+  // Whoever listens everywhere is reached here too.
+  const name = host === '0.0.0.0' || host === '::' ? 'localhost' : host.includes(':') ? `[${host}]` : host;
+  const close = async () => {
+    server.closeAllConnections();
+    await new Promise((done) => server.close(done));
+  };
+  return { server, url: `http://${name}:${found}`, port: found, open, close };
+}

@@ -1,0 +1,47 @@
+import type { Database } from './database';
+import type { Journal } from './journal';
+
+/**
+ * One change to an area's tables: SQL, or a function where that isn't enough. The journal holds what a data folder of
+ * the first version brings along; the step that makes a table takes its rows over.
+ */
+export type Step = string | ((db: Database, journal?: Journal) => void);
+
+interface Stepped {
+  name: string;
+  steps?: Step[];
+}
+
+const BASE: Stepped = {
+  name: 'base',
+  steps: [
+    `CREATE TABLE timers (
+       id INTEGER PRIMARY KEY AUTOINCREMENT,
+       name TEXT NOT NULL,
+       key TEXT,
+       at INTEGER NOT NULL,
+       data JSON,
+       UNIQUE (name, key)
+     );
+     CREATE INDEX timers_by_time ON timers (at);`,
+  ],
+};
+
+/**
+ * Takes every step that this data folder hasn't seen, all of them or none. Steps of a newer version, and whatever they
+ * brought, stay as they are.
+ */
+export function takeSteps(db: Database, areas: Stepped[], journal?: Journal): void {
+  db.rebuild(() => {
+    db.define('CREATE TABLE IF NOT EXISTS steps (area TEXT PRIMARY KEY, done INTEGER NOT NULL) WITHOUT ROWID');
+    for (const { name, steps = [] } of [BASE, ...areas]) {
+      const done = db.number`SELECT done FROM steps WHERE area = ${name}`;
+      if (done >= steps.length) continue;
+      for (const step of steps.slice(done)) {
+        if (typeof step === 'string') db.define(step);
+        else step(db, journal);
+      }
+      db.run`INSERT OR REPLACE INTO steps VALUES (${name}, ${steps.length})`;
+    }
+  });
+}

@@ -1,0 +1,156 @@
+import { createReadStream } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
+import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:http';
+import { extname, join, sep } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { promisify } from 'node:util';
+import { brotliCompress, constants, gzip } from 'node:zlib';
+import { uploadFolder } from '../uploads/files';
+import { CORS } from './answers';
+import type { Service } from './service';
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.map': 'application/json; charset=utf-8',
+  '.wasm': 'application/wasm',
+  '.txt': 'text/plain; charset=utf-8',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.mp3': 'audio/mpeg',
+  '.wav': 'audio/wav',
+  '.webm': 'video/webm',
+  '.mp4': 'video/mp4',
+};
+
+const FOREVER = 'public, max-age=31536000, immutable';
+/** What a browser may open on the service's own address. Everything else, above all what it would run, is only for saving. */
+const SAFE = /^(?:image\/(?!svg)|audio\/|video\/|application\/pdf$|text\/plain$)/;
+
+/** What gets much smaller; pictures, sound and fonts are packed already. */
+const PACKABLE = /^(?:text\/|application\/(?:json|wasm)|image\/svg)/;
+
+const PACKERS = {
+  br: (bytes: Buffer) =>
+    promisify(brotliCompress)(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: 9, [constants.BROTLI_PARAM_SIZE_HINT]: bytes.length } }),
+  gzip: (bytes: Buffer) => promisify(gzip)(bytes, { level: 9 }),
+};
+
+/** The built files as they go over the line, made on first use. */
+const packed = new Map<string, { etag: string; bytes: Promise<Buffer> }>();
+
+function pack(path: string, etag: string, encoding: keyof typeof PACKERS): Promise<Buffer> {
+  const key = `${encoding} ${path}`;
+  let found = packed.get(key);
+  if (found?.etag !== etag) packed.set(key, (found = { etag, bytes: readFile(path).then(PACKERS[encoding]) }));
+  return found.bytes;
+}
+
+type Get = { request: IncomingMessage; response: ServerResponse };
+
+function sendText({ response }: Get, status: number, text: string, headers: OutgoingHttpHeaders = {}): void {
+  response.writeHead(status, { ...CORS, 'Content-Type': 'text/plain; charset=utf-8', ...headers }).end(text);
+}
+
+/** The part of a file that the request asks for, or all of it. */
+function rangeOf(header: string | undefined, size: number): { start: number; end: number; whole: boolean } | null {
+  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
+  if (!from && !to) return { start: 0, end: size - 1, whole: true };
+  const start = from ? Number(from) : Math.max(0, size - Number(to));
+  const end = from && to ? Math.min(Number(to), size - 1) : size - 1;
+  return start <= end ? { start, end, whole: false } : null;
+}
+
+/** Sends a file, or the part of it that is asked for; false when there is none. What `packs` goes compressed. */
+export async function sendFile({ request, response }: Get, path: string, headers: OutgoingHttpHeaders, packs = false): Promise<boolean> {
+  const found = await stat(path).catch(() => null);
+  if (!found?.isFile()) return false;
+  const { size } = found;
+  const accepted = String(request.headers['accept-encoding']);
+  const encoding = (['br', 'gzip'] as const).find((one) => packs && !request.headers.range && accepted.includes(one));
+  const etag = `"${size.toString(36)}-${found.mtimeMs.toString(36)}${encoding ? `-${encoding}` : ''}"`;
+  const all = {
+    ...CORS,
+    ...(packs && { Vary: 'Accept-Encoding' }),
+    'X-Content-Type-Options': 'nosniff',
+    'Accept-Ranges': 'bytes',
+    ETag: etag,
+    ...headers,
+  };
+  if (request.headers['if-none-match'] === etag) {
+    response.writeHead(304, all).end();
+    return true;
+  }
+  if (encoding) {
+    const bytes = await pack(path, etag, encoding);
+    response.writeHead(200, { ...all, 'Content-Encoding': encoding, 'Content-Length': bytes.length });
+    response.end(request.method === 'HEAD' ? undefined : bytes);
+    return true;
+  }
+  const range = rangeOf(request.headers.range, size);
+  if (!range) {
+    response.writeHead(416, { ...CORS, 'Content-Range': `bytes */${size}` }).end();
+    return true;
+  }
+  const { start, end, whole } = range;
+  response.writeHead(whole ? 200 : 206, {
+    ...all,
+    'Content-Length': end - start + 1,
+    ...(!whole && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
+  });
+  if (request.method === 'HEAD' || !size) response.end();
+  // Whoever leaves in the middle of a film ends the stream; that is no fault.
+  else await pipeline(createReadStream(path, { start, end }), response).catch(() => {});
+  return true;
+}
+
+const fileName = (name: string): string => encodeURIComponent(name).replace(/['()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`);
+
+async function sendUpload(service: Service, get: Get, id: string): Promise<void> {
+  const upload = service.db.get('uploads', id);
+  const safe = SAFE.test(upload?.mime ?? '');
+  const sent =
+    upload &&
+    (await sendFile(get, join(uploadFolder(service), id), {
+      'Content-Type': upload.mime === 'text/plain' ? TYPES['.txt'] : upload.mime,
+      'Content-Disposition': `${safe ? 'inline' : 'attachment'}; filename*=UTF-8''${fileName(upload.name)}`,
+      ...(!safe && { 'Content-Security-Policy': "default-src 'none'; sandbox" }),
+      'Cache-Control': FOREVER,
+    }));
+  if (!sent) sendText(get, 404, 'Файла нет');
+}
+
+/** Everything that isn't the API: uploaded files, emoji pictures, and the application itself. */
+export async function sendPage(service: Service, web: string, get: Get, address: string): Promise<void> {
+  const { method } = get.request;
+  if (method !== 'GET' && method !== 'HEAD') return sendText(get, 405, 'Сюда можно только смотреть', { Allow: 'GET, HEAD' });
+  let path: string;
+  try {
+    path = decodeURIComponent(address);
+  } catch {
+    return sendText(get, 400, 'Неверный адрес');
+  }
+  if (path === '/' || path === '/web') return sendText(get, 302, '', { Location: `/web/${/\?.*/.exec(get.request.url ?? '') ?? ''}` });
+  if (path.startsWith('/uploads/')) return sendUpload(service, get, path.slice(9));
+
+  const [root, name] = path.startsWith('/web/') ? [web, path.slice(5) || 'index.html'] : [join(service.folder, 'emoji'), path.slice(7)];
+  const file = join(root, name);
+  const known = /^\/(?:web|emoji)\//.test(path) && file.startsWith(root + sep) && !name.includes('\0');
+  const type = TYPES[extname(file)] ?? 'application/octet-stream';
+  const headers = {
+    'Content-Type': type,
+    // A built file carries a hash of its content in its name; every other one may change with the next release.
+    'Cache-Control': /^assets\/[^/]+-[\w-]{8}\.\w+$/.test(name) ? FOREVER : 'no-cache',
+  };
+  if (known && (await sendFile(get, file, headers, root === web && PACKABLE.test(type)))) return;
+  // An emoji without a picture keeps its glyph. That is nothing for the browser's console to complain of.
+  if (known && path.startsWith('/emoji/')) return sendText(get, 204, '', { 'Cache-Control': 'max-age=86400' });
+  sendText(get, 404, 'Здесь ничего нет');
+}

@@ -1,0 +1,55 @@
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import type { MessageRow } from '../messages/tables';
+import { isVisible } from '../messages/visible';
+import { isBlocked } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { isAdmin, peerOf } from './members';
+import type { ChatRow, MemberRow } from './tables';
+
+/** Who may see and do what. Every function gives the rows that the caller needs next, or refuses. */
+
+/** A chat that the person may look into: one of theirs, or a public one. */
+export function seenChat({ db }: Service, id: number, me: UserRow): { chat: ChatRow; member?: MemberRow } {
+  const chat = db.get('chats', id);
+  const member = db.get('members', id, me.id);
+  if (!chat || !(member || chat.is_public)) refuse(404, 'Чат не найден');
+  return { chat, member };
+}
+
+export function ownChat(service: Service, id: number, me: UserRow): { chat: ChatRow; member: MemberRow } {
+  const { chat, member } = seenChat(service, id, me);
+  return { chat, member: member ?? refuse(403, chat.type === 'channel' ? 'Сначала подпишитесь на канал' : 'Сначала вступите в группу') };
+}
+
+export function seenMessage(service: Service, id: number, me: UserRow): { message: MessageRow; chat: ChatRow; member?: MemberRow } {
+  const message = service.db.get('messages', id) ?? refuse(404, 'Сообщение не найдено');
+  const { chat, member } = seenChat(service, message.chat_id, me);
+  if (!isVisible(service, message, member)) refuse(404, 'Сообщение не найдено');
+  return { message, chat, member };
+}
+
+/** Refuses when one of two people in a private chat has blocked the other. */
+export function mayMeet(service: Service, chat: ChatRow, { user_id }: MemberRow): void {
+  const peer = peerOf(chat, user_id);
+  if (!peer) return;
+  if (isBlocked(service, user_id, peer)) refuse(403, 'Вы заблокировали этого пользователя');
+  if (isBlocked(service, peer, user_id)) refuse(403, 'Пользователь ограничил круг лиц, которые могут ему писать');
+}
+
+export function mayWrite(service: Service, chat: ChatRow, member: MemberRow): void {
+  if (chat.type === 'channel' && !isAdmin(member)) refuse(403, 'Публиковать в канале могут только администраторы');
+  mayMeet(service, chat, member);
+}
+
+export function mayPin(service: Service, chat: ChatRow, member: MemberRow): void {
+  if (chat.type !== 'private' && !isAdmin(member)) refuse(403, 'Закреплять сообщения могут только администраторы');
+  mayMeet(service, chat, member);
+}
+
+/** Whether somebody may delete a message for everybody. */
+export function mayErase(chat: ChatRow, member: MemberRow | undefined, message: MessageRow): boolean {
+  if (!member) return false;
+  if (chat.saved || isAdmin(member)) return true;
+  return chat.type !== 'channel' && message.sender_id === member.user_id;
+}

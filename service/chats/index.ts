@@ -1,0 +1,186 @@
+import type { Chat } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import { sql } from '../base/sql';
+import { anyWith } from '../base/words';
+import { note, verb } from '../messages/posting';
+import { freeName } from '../people/names';
+import { isBlocked } from '../people/records';
+import { uploaded } from '../uploads/files';
+import { mayPin, ownChat, seenChat, seenMessage } from './access';
+import { isAdmin, join, lastMessage, privateChat, tellChat } from './members';
+import { tellPinned } from './pinned';
+import { chatFor, countMembers, memberFor, mentionsOf } from './records';
+import { type ChatRow, type MemberRow, RANK, steps } from './tables';
+
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody has read a chat up to a message; before, it was up to `from`. */
+    read: { chat: ChatRow; member: MemberRow; from: number };
+    /** Somebody has come into a group or channel, or has left it. */
+    joined: { chat: ChatRow; member: MemberRow };
+    left: { chat: ChatRow; member: MemberRow };
+  }
+}
+
+function start(service: Service): void {
+  const { db, events, realtime, routes } = service;
+
+  /** Changes the person's own place in a chat; their other devices learn of it. */
+  const changePlace = (member: MemberRow, changes: Partial<MemberRow>): Chat => {
+    db.change('members', member, changes);
+    const record = chatFor(service, db.get('chats', member.chat_id) as ChatRow, member.user_id);
+    realtime.send([member.user_id], 'chat', record);
+    return record;
+  };
+
+  /** Tells how many there are. In channels only those who open it ask. */
+  const tellCount = (chat: ChatRow) => {
+    if (chat.type === 'group') tellChat(service, chat.id, 'chat', { id: chat.id, members_count: countMembers(service, chat) });
+  };
+
+  routes.on('GET /api/chats', ({ me }) => {
+    const own = db.all<ChatRow>`
+      SELECT chats.* FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${me.id} AND away IS NOT TRUE`;
+    return own.map((chat) => chatFor(service, chat, me.id));
+  });
+
+  routes.on('GET /api/chats/:id', ({ me, id }) => chatFor(service, seenChat(service, id, me).chat, me.id));
+
+  /** The members of a group, the owner and the administrators first: a page after somebody, or those whom words find. */
+  routes.on('GET /api/chats/:id/members', ({ me, id, query }) => {
+    const { chat, member } = ownChat(service, id, me);
+    if (chat.type === 'channel' && !isAdmin(member)) refuse(403, 'Подписчиков видят администраторы');
+    const q = query.get('q')?.trim();
+    const words = q ? anyWith(q) : null;
+    if (q && !words) return [];
+    const after = db.get('members', id, check.number(query.get('after'), 0));
+    const rows = db.all<MemberRow>`
+      SELECT * FROM members
+      WHERE chat_id = ${id}
+        ${after ? sql`AND (${RANK}, user_id) > (SELECT ${RANK}, user_id FROM members WHERE chat_id = ${id} AND user_id = ${after.user_id})` : sql``}
+        ${words ? sql`AND user_id IN (SELECT rowid FROM users_words WHERE users_words MATCH ${words})` : sql``}
+        ${query.has('bots') ? sql`AND user_id IN (SELECT id FROM users WHERE is_bot)` : sql``}
+      ORDER BY ${RANK}, user_id
+      LIMIT ${check.number(query.get('limit'), 100, 200)}`;
+    return rows.map((row) => memberFor(service, row, me.id));
+  });
+
+  routes.on('POST /api/chats/private', ({ me, body }) => {
+    const user = db.get('users', check.id(body.user_id, 'Пользователь')) ?? refuse(404, 'Пользователь не найден');
+    const chat = privateChat(service, me.id, user.id);
+    return changePlace(db.get('members', chat.id, me.id) as MemberRow, { away: false });
+  });
+
+  routes.on('POST /api/chats', ({ me, body }) => {
+    const type = check.oneOf(body.type, ['group', 'channel'], 'Тип чата');
+    const is_public = check.flag(body.is_public, 'Публичность');
+    const title = check.text(body.title, 'Название', 80, 1);
+    const description = check.text(body.description, 'Описание', 500);
+    const username = is_public ? freeName(db, body.username, 'Публичная ссылка') : null;
+    const avatar = body.avatar ? uploaded(service, body.avatar).url : null;
+    const members = check.ids(body.members ?? [], 'Участники', 1000).filter((id) => id !== me.id);
+    if (type === 'channel' && members.length) refuse(400, 'На канал подписываются сами');
+    if (members.some((id) => !db.get('users', id))) refuse(404, 'Пользователь не найден');
+
+    const fresh = db.add('chats', { type, title, description, username, avatar, is_public });
+    const chat = db.change('chats', fresh, { color: fresh.id % 8 });
+    join(service, chat.id, me.id, { role: 'owner' });
+    // Whoever blocked the creator stays out without a word: nobody learns of a block.
+    for (const id of members) if (!isBlocked(service, id, me.id)) join(service, chat.id, id);
+    tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));
+    note(service, chat.id, type === 'group' ? `${me.name} ${verb(me, 'создал')} группу «${chat.title}»` : 'Канал создан');
+    return chatFor(service, chat, me.id);
+  });
+
+  routes.on('POST /api/chats/:id/join', ({ me, id }) => {
+    const { chat, member } = seenChat(service, id, me);
+    if (!member) {
+      events.tell('joined', { chat, member: join(service, id, me.id) });
+      if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'вступил')} в группу`);
+      tellCount(chat);
+    }
+    const record = chatFor(service, chat, me.id);
+    realtime.send([me.id], 'chat', record);
+    return record;
+  });
+
+  routes.on('POST /api/chats/:id/settings', ({ me, id, body }) =>
+    changePlace(ownChat(service, id, me).member, { muted: check.flag(body.muted, 'Уведомления') }),
+  );
+
+  routes.on('POST /api/chats/:id/archive', ({ me, id, body }) =>
+    changePlace(ownChat(service, id, me).member, { archived: check.flag(body.archived, 'Архив') }),
+  );
+
+  routes.on('POST /api/chats/:id/pin-chat', ({ me, id, body }) => {
+    const highest = db.number`SELECT max(pinned) FROM members WHERE user_id = ${me.id}`;
+    return changePlace(ownChat(service, id, me).member, { pinned: check.flag(body.pinned, 'Закрепление') ? highest + 1 : 0 });
+  });
+
+  routes.on('POST /api/chats/:id/read', ({ me, id, body }) => {
+    const { chat, member } = ownChat(service, id, me);
+    const from = member.read;
+    const read = Math.min(check.id(body.message_id, 'Сообщение'), lastMessage(service, id));
+    if (read <= from) return;
+    events.tell('read', { chat, member: db.change('members', member, { read }), from });
+    const mark = { chat_id: id, user_id: me.id, message_id: read };
+    realtime.send([me.id], 'read', mark);
+    if (db.run`DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${id} AND message_id <= ${read}`)
+      realtime.send([me.id], 'chat', { id, mentions: mentionsOf(service, me.id, id) });
+    if (chat.type === 'channel') return;
+    // The mark matters to those whose messages were read just now.
+    const writers = db.values<number>`
+      SELECT DISTINCT sender_id FROM messages
+      WHERE chat_id = ${id} AND id > ${from} AND id <= ${read} AND sender_id <> ${me.id}`;
+    realtime.send(writers, 'read', mark);
+  });
+
+  routes.on('POST /api/mentions/seen', ({ me, body }) => {
+    const { chat } = ownChat(service, check.id(body.chat_id, 'Чат'), me);
+    if (db.run`DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${chat.id}`)
+      realtime.send([me.id], 'chat', { id: chat.id, mentions: 0 });
+    return { unseen: mentionsOf(service, me.id) };
+  });
+
+  routes.on('POST /api/chats/:id/pin', ({ me, id, body }) => {
+    const { chat, member } = ownChat(service, id, me);
+    mayPin(service, chat, member);
+    const message = body.message_id === null ? null : seenMessage(service, check.id(body.message_id, 'Сообщение'), me).message;
+    if (message && message.chat_id !== id) refuse(404, 'Сообщение не найдено');
+    db.change('chats', chat, { pinned_id: message?.id ?? null });
+    tellPinned(service, id, message);
+    if (message && chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'закрепил')} сообщение`);
+  });
+
+  routes.on('DELETE /api/chats/:id', ({ me, id }) => {
+    const { chat, member } = ownChat(service, id, me);
+    db.run`DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${id}`;
+    if (chat.type === 'private') leavePrivate(service, chat, member);
+    else if (member.role === 'owner') {
+      tellChat(service, id, 'chat_removed', { chat_id: id });
+      db.delete('chats', id);
+    } else {
+      realtime.send([me.id], 'chat_removed', { chat_id: id });
+      db.delete('members', id, me.id);
+      events.tell('left', { chat, member });
+      if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'покинул')} группу`);
+      tellCount(chat);
+    }
+  });
+}
+
+/** Empties a private chat for one side and takes it out of their list. */
+function leavePrivate(service: Service, chat: ChatRow, member: MemberRow): void {
+  const { db, events, realtime } = service;
+  const { user_id } = member;
+  const cleared = lastMessage(service, chat.id);
+  const emptied = db.change('members', member, { cleared, away: !chat.saved, read: cleared, pinned: 0, archived: false });
+  events.tell('left', { chat, member: emptied });
+  realtime.send([user_id], 'chat_removed', { chat_id: chat.id });
+  // The place for one's own notes stays, empty.
+  if (chat.saved) realtime.send([user_id], 'chat', chatFor(service, chat, user_id));
+}
+
+export default { needs: ['people'], steps, start } satisfies Area;

@@ -1,0 +1,91 @@
+import type { Chat, ChatMember } from '../../www/app/core/types';
+import type { Service } from '../base/service';
+import { messageFor } from '../messages/records';
+import type { MessageRow } from '../messages/tables';
+import { isVisible, visibleTo } from '../messages/visible';
+import { isBlocked, userFor } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { listeners, peerOf, readByOthers } from './members';
+import type { ChatRow, MemberRow } from './tables';
+
+declare module '../base/service' {
+  interface Happenings {
+    /** A chat's record is made for a reader: areas add their fields. */
+    'chat record': { record: Chat; chat: ChatRow; member?: MemberRow; reader: number };
+    'member record': { record: ChatMember; member: MemberRow; reader: number };
+  }
+}
+
+/** Nobody counts further than this. */
+const MOST_UNREAD = 9999;
+
+const unreadOf = ({ db }: Service, member: MemberRow): number =>
+  db.number`SELECT count(*) FROM (
+    SELECT 1 FROM messages
+    WHERE chat_id = ${member.chat_id} AND id > ${member.read} AND type <> 'system' AND sender_id IS NOT ${member.user_id}
+      AND ${visibleTo(member)}
+    LIMIT ${MOST_UNREAD})`;
+
+/** Mentions that somebody hasn't seen yet: in one chat, or in all. */
+export const mentionsOf = ({ db }: Service, userId: number, chatId?: number): number =>
+  chatId === undefined
+    ? db.number`SELECT count(*) FROM mentions WHERE user_id = ${userId}`
+    : db.number`SELECT count(*) FROM mentions WHERE user_id = ${userId} AND chat_id = ${chatId}`;
+
+/** What the chat list tells of new messages. */
+export function newsOf(
+  service: Service,
+  chatId: number,
+  reader: number,
+  member?: MemberRow,
+): Pick<Chat, 'last_message' | 'unread' | 'mentions'> {
+  const last = service.db.one<MessageRow>`
+    SELECT * FROM messages WHERE chat_id = ${chatId} AND ${visibleTo(member)} ORDER BY id DESC LIMIT 1`;
+  const last_message = last ? messageFor(service, last, reader) : null;
+  if (!member) return { last_message };
+  return { last_message, unread: unreadOf(service, member), mentions: mentionsOf(service, reader, chatId) };
+}
+
+/** A chat as one person sees it. */
+export function chatFor(service: Service, chat: ChatRow, reader: number): Chat {
+  const { db, events } = service;
+  const member = db.get('members', chat.id, reader);
+  const pinned = db.get('messages', chat.pinned_id);
+  const { id, type, title, username = null, description = null, avatar = null, color, is_public, saved, verified } = chat;
+  const record: Chat = {
+    ...{ id, type, title, username, description, avatar, color, is_public, saved, verified },
+    member: !!member,
+    role: member?.role ?? null,
+    ...newsOf(service, chat.id, reader, member),
+    pinned_message: pinned && isVisible(service, pinned, member) ? messageFor(service, pinned, reader) : null,
+    ttl: 0,
+  };
+  if (member) {
+    record.last_read_id = member.read;
+    record.peer_read_id = type === 'channel' ? 0 : readByOthers(service, id, reader);
+    record.pinned = member.pinned ?? 0;
+    record.archived = !!member.archived;
+    record.muted = !!member.muted;
+    if (type === 'group') record.online_count = listeners(service, id).length;
+  }
+  if (type !== 'private') record.members_count = countMembers(service, chat);
+  const peer = db.get('users', peerOf(chat, reader));
+  if (peer) {
+    record.title = peer.name;
+    record.peer = userFor(service, peer, reader);
+    record.i_blocked = isBlocked(service, reader, peer.id);
+    record.write_restricted = isBlocked(service, peer.id, reader);
+  }
+  events.tell('chat record', { record, chat, member, reader });
+  return record;
+}
+
+export const countMembers = ({ db }: Service, { id, audience = 0 }: ChatRow): number =>
+  audience + db.number`SELECT count(*) FROM members WHERE chat_id = ${id}`;
+
+export function memberFor(service: Service, member: MemberRow, reader: number): ChatMember {
+  const { bio: _, ...face } = userFor(service, service.db.get('users', member.user_id) as UserRow, reader);
+  const record = { ...face, role: member.role };
+  service.events.tell('member record', { record, member, reader });
+  return record;
+}

@@ -1,0 +1,154 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { cpSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Chat, FriendLists, Message, SignInResult } from '../www/app/core/types';
+import { findAreas } from './areas';
+import { Database } from './base/database';
+import { findJournal } from './base/journal';
+import { takeSteps } from './base/steps';
+import { startService } from './main';
+import { ask } from './testing';
+
+const folder = mkdtempSync(join(tmpdir(), 'vantiro-'));
+/** Inside the project, where the program finds its packages. */
+const program = join(import.meta.dirname, '../dist/data-test');
+
+beforeAll(async () => {
+  const { build } = await import('vite');
+  const entry = join(import.meta.dirname, 'main.ts');
+  await build({ configFile: false, logLevel: 'error', build: { ssr: entry, outDir: program, emptyOutDir: true } });
+});
+afterAll(() => {
+  for (const one of [folder, program]) rmSync(one, { recursive: true });
+});
+
+const newFolder = () => mkdtempSync(join(folder, 'data-'));
+
+async function start(data: string): Promise<{ url: string; output: string; child: ChildProcess }> {
+  const child = spawn(process.execPath, [join(program, 'main.js')], { env: { ...process.env, PORT: '0', DATA: data } });
+  let output = '';
+  child.stdout.on('data', (text) => {
+    output += text;
+  });
+  while (!output.includes('Vantiro: ')) await once(child.stdout, 'data');
+  return { url: /Vantiro: (\S+)/.exec(output)![1], output, child };
+}
+
+test('a kill in the middle of writing loses nothing that was answered', async () => {
+  const data = newFolder();
+  const first = await start(data);
+  const [, password] = /as anya with the password (\S+)/.exec(first.output)!;
+  const { token, user } = (await ask<SignInResult>('POST', '/api/auth/login', { username: 'anya', password }, '', first.url)).body;
+  const { id } = (await ask<Chat>('POST', '/api/chats/private', { user_id: user.id }, token, first.url)).body;
+  const path = `/api/chats/${id}/messages`;
+  await expect(startService({ port: 0, data })).rejects.toThrow(first.url);
+
+  const answered: Message[] = [];
+  const write = async (): Promise<void> => {
+    for (;;) {
+      const { body } = await ask<Message>('POST', path, { type: 'text', text: `№ ${answered.length}` }, token, first.url);
+      answered.push(body);
+      if (answered.length === 500) first.child.kill('SIGKILL');
+    }
+  };
+  await Promise.allSettled(Array.from({ length: 8 }, write));
+
+  const second = await startService({ port: 0, data });
+  for (const message of answered) expect(second.db.get('messages', message.id)?.text).toBe(message.text);
+
+  // No id comes twice, even that of a deleted message.
+  const { body: last } = await ask<Message>('POST', path, { type: 'text', text: 'Снова тут' }, token, second.url);
+  await ask('POST', '/api/messages/delete', { ids: [last.id], for_all: true }, token, second.url);
+  await second.close();
+  const third = await startService({ port: 0, data });
+  const { body: next } = await ask<Message>('POST', path, { type: 'text', text: 'И снова' }, token, third.url);
+  expect(next.id).toBe(last.id! + 1);
+  expect(third.db.get('messages', last.id)).toBeUndefined();
+  await third.close();
+});
+
+test('a folder of the first version opens with everything in it, also after a start that broke off', async () => {
+  const data = newFolder();
+  const old = join(import.meta.dirname, 'fixtures/journal');
+  cpSync(old, join(data, 'journal'));
+  const broken = new Database(join(data, 'vantiro.db'));
+  const fault = () => {
+    throw new Error('No space left');
+  };
+  expect(() => takeSteps(broken, [...findAreas(), { name: 'last', steps: [fault] }], findJournal(old))).toThrow('No space left');
+  broken.close();
+
+  const service = await startService({ port: 0, data });
+  // Whoever was signed in still is.
+  const token = '_Ax6LEke4U511sYjz3FkN6RZF2SoOTqIzoLlftx1FxM';
+  const get = async <T>(path: string) => (await ask<T>('GET', path, undefined, token, service.url)).body;
+  const chats = await get<Chat[]>('/api/chats');
+  const hike = chats.find((chat) => chat.title === 'Поход на Ладогу')!;
+  expect(hike).toMatchObject({ mentions: 2, pinned: 2, members_count: 8 });
+  expect(hike.last_message).toMatchObject({
+    text: 'Кто едет? @anya #ладога',
+    reactions: [{ emoji: '👍' }],
+    sender: { name: 'Илья Кравцов' },
+  });
+  expect(await get('/api/drafts')).toEqual([{ chat_id: hike.id, text: 'Я еду, но', reply_to: hike.last_message?.id }]);
+  expect((await get<FriendLists>('/api/friends')).friends).toHaveLength(6);
+  expect(await get('/api/me')).toMatchObject({ username: 'anya', folders: [{ id: 'work' }, { id: 'home' }, { id: 'fresh' }] });
+  expect(await get('/api/hashtags/top')).toContainEqual({ tag: 'ладога', count: 1 });
+  expect(await get('/api/search/messages?q=кто едет')).toContainEqual(expect.objectContaining({ id: hike.last_message?.id }));
+
+  // What was to be sent meanwhile goes out now. Its number follows the last one ever given.
+  const ilya = chats.find((chat) => chat.peer?.username === 'ilya')!;
+  await expect
+    .poll(() => get<Message[]>(`/api/chats/${ilya.id}/messages`))
+    .toContainEqual(expect.objectContaining({ id: 108, text: 'Напоминание из прошлого' }));
+  const blocked = service.db.number`SELECT user_id FROM blocks`;
+  expect(await get(`/api/users/${blocked}`)).toMatchObject({ username: 'timur' });
+  await service.close();
+  expect(readFileSync(join(data, 'journal'))).toEqual(readFileSync(old));
+});
+
+test('tables change by steps: an older folder takes the new ones, a newer one keeps what it has', () => {
+  const db = new Database(join(newFolder(), 'test.db'));
+  const made =
+    'CREATE TABLE stars (id INTEGER PRIMARY KEY, name TEXT); CREATE TABLE moons (star INTEGER REFERENCES stars ON DELETE CASCADE)';
+  const renewed = `CREATE TABLE fresh (id INTEGER PRIMARY KEY, name TEXT, size INTEGER DEFAULT 1);
+    INSERT INTO fresh (id, name) SELECT id, name FROM stars; DROP TABLE stars; ALTER TABLE fresh RENAME TO stars;`;
+  takeSteps(db, [{ name: 'sky', steps: [made] }]);
+  db.run`INSERT INTO stars VALUES (1, 'Вега')`;
+  db.run`INSERT INTO moons VALUES (1)`;
+  takeSteps(db, [{ name: 'sky', steps: [made, renewed] }]);
+  const rows = () => db.all`SELECT * FROM stars JOIN moons ON star = id`;
+  expect(rows()).toEqual([{ id: 1, name: 'Вега', size: 1, star: 1 }]);
+  takeSteps(db, [{ name: 'sky', steps: [made] }]);
+  expect(rows()).toHaveLength(1);
+  db.close();
+});
+
+test('a transaction is kept whole or not at all, with what was to follow it', () => {
+  const db = new Database(join(newFolder(), 'test.db'));
+  takeSteps(db, [{ name: 'notes', steps: ['CREATE TABLE notes (text TEXT)'] }]);
+  const told: string[] = [];
+  const note = (text: string) => {
+    db.run`INSERT INTO notes VALUES (${text})`;
+    db.afterwards(() => told.push(text));
+  };
+  const fail = (text: string) =>
+    db.transaction(() => {
+      note(text);
+      throw new Error(text);
+    });
+  expect(() => fail('alone')).toThrow('alone');
+  db.transaction(() => {
+    note('first');
+    expect(() => fail('within')).toThrow('within');
+    note('second');
+    expect(told).toEqual([]);
+  });
+  expect(() => db.transaction(async () => note('late'))).toThrow('Nothing can wait');
+  expect(db.values`SELECT text FROM notes`).toEqual(['first', 'second']);
+  expect(told).toEqual(['first', 'second']);
+  db.close();
+});

@@ -1,0 +1,54 @@
+import * as check from '../base/check';
+import type { Area, Service } from '../base/service';
+import type { Step } from '../base/steps';
+import { ownChat } from '../chats/access';
+
+/** What somebody began to write goes with them to their other devices. */
+
+interface DraftRow {
+  chat_id: number;
+  user_id: number;
+  text: string;
+  reply_to?: number | null;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    drafts: DraftRow;
+  }
+}
+
+const steps: Step[] = [
+  `CREATE TABLE drafts (
+     user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+     chat_id INTEGER NOT NULL REFERENCES chats ON DELETE CASCADE,
+     text TEXT NOT NULL,
+     reply_to INTEGER,
+     PRIMARY KEY (user_id, chat_id)
+   ) WITHOUT ROWID;
+   CREATE INDEX drafts_by_chat ON drafts (chat_id);`,
+  (db, journal) => {
+    for (const { chat_id, user_id, text, reply_to } of journal?.rows<DraftRow>('drafts') ?? [])
+      db.add('drafts', { chat_id, user_id, text, reply_to });
+  },
+];
+
+function start(service: Service): void {
+  const { db, events, realtime, routes } = service;
+
+  routes.on('GET /api/drafts', ({ me }) => db.all<DraftRow>`SELECT chat_id, text, reply_to FROM drafts WHERE user_id = ${me.id}`);
+
+  routes.on('PUT /api/drafts/:id', ({ me, id, body, session }) => {
+    ownChat(service, id, me);
+    const text = check.text(body.text, 'Черновик', 10_000);
+    const reply_to = body.reply_to ? check.id(body.reply_to, 'Сообщение') : null;
+    if ((db.get('drafts', me.id, id)?.text ?? '') === text) return;
+    if (text) db.put('drafts', { chat_id: id, user_id: me.id, text, reply_to });
+    else db.delete('drafts', me.id, id);
+    realtime.send([me.id], 'draft', { chat_id: id, text }, session);
+  });
+
+  events.on('left', ({ member }) => void db.delete('drafts', member.user_id, member.chat_id));
+}
+
+export default { needs: ['chats'], steps, start } satisfies Area;

@@ -1,0 +1,23 @@
+import * as check from '../base/check';
+import type { Service } from '../base/service';
+import { type Sql, sql } from '../base/sql';
+import type { MemberRow } from '../chats/tables';
+import type { MessageRow } from './tables';
+import { visibleTo } from './visible';
+
+const PAGE = 50;
+
+/** One page of what a person sees of a chat, in ascending order: the newest, those `before` one, or those `around` one. */
+export function pageOf({ db }: Service, chatId: number, member: MemberRow | undefined, query: URLSearchParams): MessageRow[] {
+  const limit = check.number(query.get('limit'), PAGE, 100);
+  const topic = check.number(query.get('topic'), 0) || null;
+  const shown = sql`chat_id = ${chatId} AND ${visibleTo(member)} ${query.has('topic') ? sql`AND topic_id IS ${topic}` : sql``}`;
+  const older = (than: Sql, count: number) =>
+    db.all<MessageRow>`SELECT * FROM messages WHERE ${shown} ${than} ORDER BY id DESC LIMIT ${count}`.reverse();
+
+  if (query.has('before')) return older(sql`AND id < ${check.number(query.get('before'), 0)}`, limit);
+  if (!query.has('around')) return older(sql``, limit);
+  const middle = check.number(query.get('around'), 0);
+  const newer = db.all<MessageRow>`SELECT * FROM messages WHERE ${shown} AND id >= ${middle} ORDER BY id LIMIT ${limit >> 1}`;
+  return [...older(sql`AND id < ${middle}`, limit - newer.length), ...newer];
+}

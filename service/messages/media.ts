@@ -1,0 +1,105 @@
+import type { AlbumItem, MessageMedia, MessageType } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import type { Service } from '../base/service';
+import { uploaded } from '../uploads/files';
+import type { Kind } from './kinds';
+
+/** Types of file that can do harm once opened. */
+const RISKY = /\.(?:apk|bat|cmd|com|exe|hta|jar|js|jse|lnk|msi|pif|ps1|reg|scr|sh|vbe|vbs|wsf)$/i;
+
+const number = (value: unknown, max: number): number | undefined =>
+  typeof value === 'number' && value >= 0 && value <= max ? value : undefined;
+const size = ({ w, h, duration, spoiler }: Body) => ({
+  w: number(w, 100_000),
+  h: number(h, 100_000),
+  duration: number(duration, 1e6),
+  spoiler: spoiler === true || undefined,
+});
+
+/** What the service knows of an uploaded file. */
+export function fileOf(service: Service, sent: Body): MessageMedia {
+  const { url, file } = uploaded(service, sent.url);
+  return { url, name: file.name, size: file.size, mime: file.mime };
+}
+
+function coordinate(value: unknown, max: number): number {
+  return typeof value === 'number' && Math.abs(value) <= max ? value : refuse(400, 'Не удалось определить место');
+}
+
+const picture: Kind = {
+  check: (service, sent) => ({ ...fileOf(service, sent), ...size(sent), once: sent.once === true || undefined }),
+};
+
+function checkAlbum(service: Service, { items, spoiler }: Body): MessageMedia {
+  if (!Array.isArray(items) || items.length < 2 || items.length > 10) refuse(400, 'В альбоме от 2 до 10 снимков');
+  const cells = items.map((item): AlbumItem => {
+    const sent = check.fields(item, 'Альбом');
+    return { type: sent.type === 'video' ? 'video' : 'image', url: uploaded(service, sent.url).url, ...size(sent) };
+  });
+  return { items: cells, spoiler: spoiler === true || undefined };
+}
+
+function checkSticker(service: Service, sent: Body): MessageMedia {
+  if (sent.builtin) {
+    const builtin = check.oneOf(sent.builtin, ['emoji', 'noto'], 'Стикер');
+    return { builtin, emoji: check.text(sent.emoji, 'Стикер', 40, 1) };
+  }
+  return {
+    ...fileOf(service, sent),
+    ...size(sent),
+    kind: check.text(sent.kind, 'Стикер', 20),
+    emoji: check.text(sent.emoji, 'Стикер', 40),
+  };
+}
+
+/** The kinds that a conversation can't do without. Others come with their own areas. */
+export const kinds: Partial<Record<MessageType, Kind>> = {
+  text: { check: () => undefined },
+  image: picture,
+  gif: picture,
+  video: picture,
+  videonote: picture,
+  voice: {
+    check: (service, sent) => ({
+      ...fileOf(service, sent),
+      duration: number(sent.duration, 1e6),
+      waveform: Array.isArray(sent.waveform) ? sent.waveform.slice(0, 200).map((level) => number(level, 1) ?? 0) : undefined,
+    }),
+  },
+  audio: {
+    check: (service, sent) => ({
+      ...fileOf(service, sent),
+      duration: number(sent.duration, 1e6),
+      title: check.text(sent.title, 'Название', 200) || undefined,
+      performer: check.text(sent.performer, 'Исполнитель', 200) || undefined,
+    }),
+  },
+  file: {
+    check: (service, sent) => {
+      const found = fileOf(service, sent);
+      const { virus } = uploaded(service, sent.url).file;
+      if (virus) return { ...found, virus };
+      return RISKY.test(found.name ?? '')
+        ? { ...found, warn: 'Это программа. Она может навредить вашему устройству' }
+        : { ...found, scan: 'clean' };
+    },
+  },
+  album: { check: checkAlbum },
+  sticker: { check: checkSticker },
+  location: {
+    check: (_, sent) => ({
+      lat: coordinate(sent.lat, 90),
+      lng: coordinate(sent.lng, 180),
+      title: check.text(sent.title, 'Место', 200) || undefined,
+    }),
+  },
+  contact: {
+    check: ({ db }, sent) => {
+      const user = sent.user_id ? db.get('users', check.id(sent.user_id, 'Пользователь')) : undefined;
+      if (user) return { user_id: user.id, name: user.name, username: user.username, avatar: user.avatar ?? undefined, color: user.color };
+      return { name: check.text(sent.name, 'Имя', 100, 1), phone: check.text(sent.phone, 'Телефон', 30, 1) };
+    },
+  },
+};

@@ -1,0 +1,64 @@
+import type { Service } from '../base/service';
+import { sql } from '../base/sql';
+import { tellChat } from '../chats/members';
+import { chatFor } from '../chats/records';
+import type { ChatRow } from '../chats/tables';
+import { userByName } from '../people/names';
+import type { UserRow } from '../people/tables';
+import { messageForEach } from './records';
+import type { MessageRow } from './tables';
+
+declare module '../base/service' {
+  interface Happenings {
+    /** A message was posted, whoever wrote it. */
+    posted: { chat: ChatRow; message: MessageRow };
+    /** The words of a message are new, or others than before. */
+    worded: MessageRow;
+  }
+}
+
+export type Draft = Omit<MessageRow, 'id' | 'created_at'>;
+
+/** Puts a message into a chat, whoever writes it, and tells everybody there. Whether they may is the caller's question. */
+export function post(service: Service, draft: Draft): MessageRow {
+  const { db, events, realtime } = service;
+  const chat = db.get('chats', draft.chat_id) as ChatRow;
+  const message = db.add('messages', { ...draft, created_at: Date.now() });
+  const changed = new Set([...bringBack(service, message), ...(chat.type === 'group' ? mention(service, message) : [])]);
+  // Ahead of the message: the list then has the chat that it belongs to.
+  for (const id of changed) if (realtime.online(id)) realtime.send([id], 'chat', chatFor(service, chat, id));
+  tellChat(service, chat.id, 'message', messageForEach(service, message));
+  events.tell('worded', message);
+  events.tell('posted', { chat, message });
+  return message;
+}
+
+/** A line that tells what happened in a chat. */
+export const note = (service: Service, chat_id: number, text: string): MessageRow => post(service, { chat_id, type: 'system', text });
+
+/** "создал", "создала", or both when it isn't known which fits. */
+export const verb = ({ gender }: UserRow, stem: string): string => stem + (gender === 'f' ? 'а' : gender === 'm' ? '' : '(а)');
+
+/** A new message brings a deleted chat back into the list, and an archived one out of the archive unless it is muted. */
+function bringBack({ db }: Service, { chat_id, sender_id, type }: MessageRow): number[] {
+  const stays = sql`(muted OR user_id IS ${sender_id} OR ${type === 'system'})`;
+  return db.values`
+    UPDATE members SET away = NULL, archived = CASE WHEN ${stays} THEN archived END
+    WHERE chat_id = ${chat_id} AND (away OR archived) AND (away OR ${stays} IS NOT TRUE)
+    RETURNING user_id`;
+}
+
+const NAME = /(?:^|[\s(])@([a-z][a-z0-9_]{3,31})/gi;
+const EVERYONE = /(?:^|[\s(])@(?:all|всех|все)(?![a-z0-9_а-яё])/i;
+
+/** Notes for the members whom a text calls by name that it did, and gives them. */
+function mention({ db }: Service, { id, chat_id, sender_id, text = '' }: MessageRow): number[] {
+  const everyone = EVERYONE.test(text);
+  const named = everyone ? [] : [...text.matchAll(NAME)].map(([, name]) => userByName(db, name)?.id ?? 0);
+  if (!everyone && !named.length) return [];
+  return db.values`
+    INSERT INTO mentions (user_id, chat_id, message_id)
+    SELECT user_id, chat_id, ${id} FROM members
+    WHERE chat_id = ${chat_id} AND user_id IS NOT ${sender_id} AND (${everyone} OR user_id IN (SELECT value FROM json_each(${named})))
+    RETURNING user_id`;
+}

@@ -1,0 +1,73 @@
+import type { Message, MessageMedia, ReplyRef } from '../../www/app/core/types';
+import type { Service } from '../base/service';
+import { readByOthers } from '../chats/members';
+import type { ChatRow } from '../chats/tables';
+import { faceOf } from '../people/records';
+import { kindOf } from './kinds';
+import type { MessageRow } from './tables';
+
+/** A message's record on its way to a reader. */
+export interface MessageView {
+  record: Message;
+  message: MessageRow;
+  reader: number;
+  /** Whoever adds something that another reader wouldn't see sets this. Otherwise all get the same record. */
+  personal: boolean;
+}
+
+declare module '../base/service' {
+  interface Happenings {
+    /** A message's record is made: areas add their fields. */
+    'message record': MessageView;
+  }
+}
+
+function mediaFor(service: Service, message: MessageRow, view: Pick<MessageView, 'reader' | 'personal'>): MessageMedia | undefined | null {
+  const show = kindOf(service, message.type)?.show;
+  if (show) view.personal = true;
+  const media = show ? show(service, message, view.reader) : message.media;
+  // The file of view-once media has no address that anybody could keep.
+  return media?.once ? { ...media, url: undefined } : media;
+}
+
+function replyFor(service: Service, reply: NonNullable<MessageRow['reply']>, view: MessageView): ReplyRef {
+  const { db } = service;
+  const { id, quote } = reply;
+  const answered = db.get('messages', id);
+  if (!answered) return { ...reply, deleted: true };
+  const { type, text, sender_id } = answered;
+  const sender_name = db.get('users', sender_id)?.name ?? reply.sender_name;
+  return { id, quote, sender_name, type, text, media: mediaFor(service, answered, view) };
+}
+
+function view(service: Service, message: MessageRow, reader: number): MessageView {
+  const { db } = service;
+  const { sender_id, reply, ...fields } = message;
+  const sender = db.get('users', sender_id);
+  const chat = db.get('chats', message.chat_id) as ChatRow;
+  const record: Message = { ...fields, reactions: message.reactions ?? [], sender: sender ? faceOf(service, sender) : null };
+  const made = { record, message, reader, personal: false };
+  record.media = mediaFor(service, message, made);
+  if (reply) record.reply_to = replyFor(service, reply, made);
+  if (chat.type === 'channel') record.views = viewsOf(service, message);
+  else record.read = readByOthers(service, chat.id, sender_id) >= message.id;
+  service.events.tell('message record', made);
+  return made;
+}
+
+const viewsOf = ({ db }: Service, { chat_id, id, views = 0 }: MessageRow): number =>
+  views + db.number`SELECT count(*) FROM members WHERE chat_id = ${chat_id} AND read >= ${id}`;
+
+/** A message as one person sees it. */
+export const messageFor = (service: Service, message: MessageRow, reader: number): Message => view(service, message, reader).record;
+
+/** A message for each of many people, made once when all see the same. */
+export function messageForEach(service: Service, message: MessageRow): (reader: number) => Message {
+  let common: Message | undefined;
+  return (reader) => {
+    if (common) return common;
+    const { record, personal } = view(service, message, reader);
+    if (!personal) common = record;
+    return record;
+  };
+}

@@ -1,0 +1,86 @@
+import type { Message, MessageType, Reaction } from '../../www/app/core/types';
+import type { Step } from '../base/steps';
+
+export interface MessageRow
+  extends Pick<Message, 'chat_id' | 'topic_id' | 'created_at' | 'edited_at' | 'media' | 'effect' | 'forward_from' | 'saved_folder'>,
+    Pick<Message, 'reply_markup'> {
+  id: number;
+  type: MessageType;
+  text?: string;
+  /** Absent on service lines. */
+  sender_id?: number;
+  reply?: { id: number; sender_name: string; quote?: string };
+  reactions?: Reaction[];
+  /** Views by people without an account here. */
+  views?: number;
+  /** Which send it came from. */
+  key?: string;
+}
+
+/** A message that somebody deleted for themselves. */
+export interface HiddenRow {
+  message_id: number;
+  user_id: number;
+}
+
+/** A message that calls somebody by name, until they have seen it. */
+export interface MentionRow {
+  user_id: number;
+  chat_id: number;
+  message_id: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    messages: MessageRow;
+    hidden: HiddenRow;
+    mentions: MentionRow;
+  }
+}
+
+export const steps: Step[] = [
+  `CREATE TABLE messages (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     chat_id INTEGER NOT NULL REFERENCES chats ON DELETE CASCADE,
+     topic_id INTEGER,
+     sender_id INTEGER,
+     type TEXT NOT NULL,
+     text TEXT NOT NULL DEFAULT '',
+     media JSON,
+     reply JSON,
+     forward_from JSON,
+     reactions JSON,
+     reply_markup JSON,
+     effect TEXT,
+     saved_folder INTEGER,
+     views INTEGER,
+     key TEXT,
+     created_at INTEGER NOT NULL,
+     edited_at INTEGER
+   );
+   CREATE INDEX messages_by_chat ON messages (chat_id, id, type, sender_id);
+   CREATE INDEX messages_by_topic ON messages (chat_id, topic_id, id) WHERE topic_id IS NOT NULL;
+   CREATE INDEX messages_by_key ON messages (sender_id, key) WHERE key IS NOT NULL;
+   CREATE TABLE hidden (
+     message_id INTEGER NOT NULL REFERENCES messages ON DELETE CASCADE,
+     user_id INTEGER NOT NULL,
+     PRIMARY KEY (message_id, user_id)
+   ) WITHOUT ROWID;
+   CREATE TABLE mentions (
+     user_id INTEGER NOT NULL,
+     chat_id INTEGER NOT NULL,
+     message_id INTEGER NOT NULL REFERENCES messages ON DELETE CASCADE,
+     PRIMARY KEY (user_id, chat_id, message_id)
+   ) WITHOUT ROWID;
+   CREATE INDEX mentions_by_message ON mentions (message_id);`,
+  (db, journal) => {
+    if (!journal) return;
+    for (const { hidden_for = [], ...row } of journal.rows<MessageRow & { hidden_for?: number[] }>('messages')) {
+      db.add('messages', row);
+      for (const user_id of hidden_for) db.add('hidden', { message_id: row.id, user_id });
+    }
+    for (const { chat_id, user_id, mentions = [] } of journal.rows<MentionRow & { mentions?: number[] }>('members'))
+      for (const message_id of mentions) if (db.get('messages', message_id)) db.add('mentions', { user_id, chat_id, message_id });
+    journal.keepCounting(db, 'messages');
+  },
+];

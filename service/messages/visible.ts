@@ -1,0 +1,14 @@
+import type { Service } from '../base/service';
+import { type Sql, sql } from '../base/sql';
+import type { MemberRow } from '../chats/tables';
+import type { MessageRow } from './tables';
+
+/** What somebody still sees of a chat, as a part of a query over `messages`. Strangers see all of a public one. */
+export const visibleTo = (member: MemberRow | undefined): Sql =>
+  member
+    ? sql`messages.id > ${member.cleared ?? 0}
+        AND NOT EXISTS (SELECT 1 FROM hidden WHERE message_id = messages.id AND user_id = ${member.user_id})`
+    : sql`TRUE`;
+
+export const isVisible = ({ db }: Service, message: MessageRow, member: MemberRow | undefined): boolean =>
+  !member || (message.id > (member.cleared ?? 0) && !db.get('hidden', message.id, member.user_id));

@@ -1,0 +1,28 @@
+import * as check from '../base/check';
+import type { Database } from '../base/database';
+import { refuse } from '../base/refusal';
+import type { ChatRow } from '../chats/tables';
+import type { UserRow } from './tables';
+
+const NAME = /^[a-z][a-z0-9_]{3,31}$/i;
+
+/** As it is kept: without the at sign. */
+export const bare = (name: string): string => name.replace(/^@/, '');
+
+/** Finds somebody by their public name, in any letter case. */
+export const userByName = (db: Database, name: string): UserRow | undefined =>
+  db.one<UserRow>`SELECT * FROM users WHERE username = ${bare(name)}`;
+
+export const userByEmail = (db: Database, email: string): UserRow | undefined =>
+  db.one<UserRow>`SELECT * FROM users WHERE email = ${email}`;
+
+export const chatByName = (db: Database, name: string): ChatRow | undefined =>
+  db.one<ChatRow>`SELECT * FROM chats WHERE username = ${bare(name)}`;
+
+/** A public name that is free, as typed but for the at sign. People, groups and channels share them. */
+export function freeName(db: Database, value: unknown, what: string): string {
+  const name = bare(check.text(value, what, 33, 1));
+  if (!NAME.test(name)) refuse(400, `${what}: латинские буквы, цифры и _, от 4 до 32 символов, первой — буква`);
+  if (userByName(db, name) || chatByName(db, name)) refuse(409, 'Это имя уже занято');
+  return name;
+}

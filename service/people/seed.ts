@@ -1,0 +1,52 @@
+import { randomInt } from 'node:crypto';
+import { hashPasswordNow } from '../auth/passwords';
+import type { Seed } from '../base/seed';
+import { privateChat } from '../chats/members';
+import type { UserRow } from './tables';
+
+/** A few people in the middle of their lives. */
+const PEOPLE: Record<string, Partial<UserRow> & { name: string }> = {
+  anya: { name: 'Аня Ветрова', gender: 'f', color: 1, bio: 'Делаю сайты, собираю камни с дырочками', birth_date: '1996-05-14' },
+  ilya: { name: 'Илья Кравцов', gender: 'm', color: 3, bio: 'Пишу про город и немного играю на гитаре', birth_date: '1994-11-02' },
+  marina: { name: 'Марина Соколова', gender: 'f', color: 6, bio: 'Всегда в дороге' },
+  gleb: { name: 'Глеб Новиков', gender: 'm', color: 4, bio: 'Знаю, где сухие дрова' },
+  lena: { name: 'Лена Орлова', gender: 'f', color: 1, bio: 'Врач. Да, посмотрю' },
+  sonya: { name: 'Соня Лисицына', gender: 'f', color: 2, bio: 'Рисую кнопки' },
+  timur: { name: 'Тимур Ахметов', gender: 'm', color: 0, bio: 'Ищу кружку' },
+  kostya: { name: 'Костя Мельник', gender: 'm', color: 5, bio: 'Фотограф, игротехник, компас' },
+  viktor: { name: 'Виктор Ветров', gender: 'm', color: 4, bio: 'Дача' },
+  oksana: { name: 'Оксана Рябова', gender: 'f', color: 7, bio: 'Хозяйка Борща' },
+  pavel: { name: 'Павел Сергеевич', gender: 'm', color: 3, bio: 'По делу' },
+  dina: { name: 'Дина Белова', gender: 'f', color: 6, bio: 'Дом 14, второй подъезд' },
+};
+
+/** The accounts whose passwords the first start prints. */
+const MAIN = ['anya', 'ilya'];
+
+const FRIENDS = 'anya marina, anya ilya, anya gleb, anya lena, anya sonya, anya timur, ilya gleb, ilya lena, ilya kostya';
+const ASKED = 'dina anya, oksana ilya';
+
+/** Random, and still something that a person can type. */
+function password(): string {
+  const signs = 'abcdefghjkmnpqrstuvwxyz23456789';
+  return Array.from({ length: 14 }, (_, at) => (at % 5 === 4 ? '-' : signs[randomInt(signs.length)])).join('');
+}
+
+export function seedPeople(seed: Seed): void {
+  const { service, now } = seed;
+  const { db, log } = service;
+  for (const [at, [username, person]] of Object.entries(PEOPLE).entries()) {
+    const user = db.add('users', { ...person, username, last_seen: now - (at * 37 + 4) * 60_000 });
+    privateChat(service, user.id, user.id);
+  }
+  for (const username of MAIN) {
+    const given = password();
+    db.change('users', seed.user(username), { email: `${username}@example.org`, password: hashPasswordNow(given) });
+    db.afterwards(() => log(`Sign in as ${username} with the password ${given}`));
+  }
+  for (const [pairs, accepted] of [[FRIENDS, true] as const, [ASKED, false] as const])
+    for (const two of pairs.split(', ')) {
+      const [asked_by, user_id] = two.split(' ').map((name) => seed.user(name).id);
+      db.add('friends', { asked_by, user_id, accepted });
+    }
+}

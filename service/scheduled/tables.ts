@@ -1,0 +1,42 @@
+import type { Step } from '../base/steps';
+import type { MessageRow } from '../messages/tables';
+
+export interface ScheduledRow extends Pick<MessageRow, 'chat_id' | 'text' | 'topic_id' | 'saved_folder'> {
+  id: number;
+  user_id: number;
+  send_at: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    scheduled: ScheduledRow;
+  }
+}
+
+declare module '../base/timers' {
+  interface Due {
+    'scheduled message': ScheduledRow['id'];
+  }
+}
+
+export const steps: Step[] = [
+  `CREATE TABLE scheduled (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+     chat_id INTEGER NOT NULL REFERENCES chats ON DELETE CASCADE,
+     text TEXT NOT NULL,
+     topic_id INTEGER,
+     saved_folder INTEGER,
+     send_at INTEGER NOT NULL
+   );
+   CREATE INDEX scheduled_by_user ON scheduled (user_id, chat_id);
+   CREATE INDEX scheduled_by_chat ON scheduled (chat_id);`,
+  (db, journal) => {
+    if (!journal) return;
+    for (const row of journal.rows<ScheduledRow>('scheduled')) {
+      db.add('scheduled', row);
+      db.add('timers', { name: 'scheduled message', key: String(row.id), at: row.send_at, data: row.id });
+    }
+    journal.keepCounting(db, 'scheduled');
+  },
+];

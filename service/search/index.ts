@@ -1,0 +1,138 @@
+import type { FoundMessage, TagCount } from '../../www/app/core/types';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import { sql } from '../base/sql';
+import type { Step } from '../base/steps';
+import { anyWith, wordIndex } from '../base/words';
+import { ownChat } from '../chats/access';
+import { chatFor } from '../chats/records';
+import type { ChatRow } from '../chats/tables';
+import { messageFor } from '../messages/records';
+import type { MessageRow } from '../messages/tables';
+import { bare, chatByName, userByName } from '../people/names';
+import { userFor } from '../people/records';
+import type { UserRow } from '../people/tables';
+
+const MOST = 50;
+const TAG = /(?:^|[\s(])#([\p{L}\p{N}_]{2,64})/gu;
+
+interface TagRow {
+  tag: string;
+  chat_id: number;
+  message_id: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    tags: TagRow;
+  }
+}
+
+/** The tags of a text, in lower case. One without a letter is just a number. */
+const tagsOf = (text = ''): Set<string> =>
+  new Set([...text.matchAll(TAG)].map(([, tag]) => tag.toLowerCase()).filter((tag) => /\p{L}/u.test(tag)));
+
+const steps: Step[] = [
+  `${wordIndex('messages', ['text', 'chat_id'])}
+   CREATE TABLE tags (
+     chat_id INTEGER NOT NULL,
+     tag TEXT NOT NULL,
+     message_id INTEGER NOT NULL REFERENCES messages ON DELETE CASCADE,
+     PRIMARY KEY (chat_id, tag, message_id)
+   ) WITHOUT ROWID;
+   CREATE INDEX tags_by_message ON tags (message_id);`,
+  (db) => {
+    for (const { id, chat_id, text } of db.all<MessageRow>`SELECT id, chat_id, text FROM messages WHERE text LIKE '%#%'`)
+      for (const tag of tagsOf(text)) db.add('tags', { chat_id, tag, message_id: id });
+  },
+];
+
+/** The part of a query over `messages` and `members` that leaves out what the member has deleted for themselves. */
+const stillSeen = sql`messages.id > coalesce(members.cleared, 0)
+  AND NOT EXISTS (SELECT 1 FROM hidden WHERE message_id = messages.id AND user_id = members.user_id)`;
+
+const asked = (query: URLSearchParams): string => (query.get('q') ?? '').trim();
+
+function start(service: Service): void {
+  const { db, events, routes } = service;
+
+  events.on('worded', ({ id, chat_id, text }) => {
+    db.run`DELETE FROM tags WHERE message_id = ${id}`;
+    for (const tag of tagsOf(text)) db.add('tags', { chat_id, tag, message_id: id });
+  });
+
+  routes.on('GET /api/users/search', ({ me, query }) => {
+    const q = bare(asked(query)).toLowerCase();
+    const words = anyWith(q);
+    if (!words) return [];
+    const found = db.all<UserRow>`
+      SELECT users.* FROM users_words JOIN users ON users.id = users_words.rowid
+      WHERE users_words MATCH ${words} AND users.id <> ${me.id}
+        AND NOT EXISTS (SELECT 1 FROM blocks WHERE blocked_by = users.id AND user_id = ${me.id})
+      LIMIT 500`;
+    const begins = ({ name, username }: UserRow) => name.toLowerCase().startsWith(q) || username.toLowerCase().startsWith(q);
+    const best = found.sort((a, b) => Number(begins(b)) - Number(begins(a)));
+    return best.slice(0, MOST).map((user) => userFor(service, user, me.id));
+  });
+
+  /** Public groups and channels, the largest first; without a word all of them. */
+  routes.on('GET /api/chats/search', ({ me, query }) => {
+    const q = asked(query);
+    const words = anyWith(q);
+    if (q && !words) return [];
+    const found = db.all<ChatRow>`
+      SELECT * FROM chats
+      WHERE is_public AND (${!words} OR id IN (SELECT rowid FROM chats_words WHERE chats_words MATCH ${words ?? '""'}))
+      ORDER BY coalesce(audience, 0) + (SELECT count(*) FROM members WHERE chat_id = chats.id) DESC
+      LIMIT ${MOST}`;
+    return found.map((chat) => chatFor(service, chat, me.id));
+  });
+
+  /** What somebody finds in some of their chats, the newest first. */
+  const find = (me: UserRow, q: string, chats: number[]): MessageRow[] => {
+    const words = anyWith(q, 'text');
+    if (!words || !chats.length) return [];
+    return db.all<MessageRow>`
+      SELECT messages.* FROM messages_words
+      JOIN messages ON messages.id = messages_words.rowid
+      JOIN members ON members.chat_id = messages.chat_id AND members.user_id = ${me.id}
+      WHERE messages_words MATCH ${`${words} AND chat_id : (${chats.map((id) => `"${id}"`).join(' OR ')})`}
+        AND messages.type <> 'system' AND ${stillSeen}
+      ORDER BY messages_words.rowid DESC
+      LIMIT ${MOST}`;
+  };
+
+  routes.on('GET /api/search/messages', ({ me, query }): FoundMessage[] => {
+    const q = asked(query);
+    if (q.length < 2) return [];
+    const chats = db.values<number>`SELECT chat_id FROM members WHERE user_id = ${me.id}`;
+    return find(me, q, chats).map((message) => {
+      const { id, type, title, saved, peer, avatar, color } = chatFor(service, db.get('chats', message.chat_id) as ChatRow, me.id);
+      return { ...messageFor(service, message, me.id), chat: { id, type, title, saved, peer, avatar, color } };
+    });
+  });
+
+  routes.on('GET /api/chats/:id/search', ({ me, id, query }) => {
+    ownChat(service, id, me);
+    return find(me, asked(query), [id]).map((message) => messageFor(service, message, me.id));
+  });
+
+  const tags = (me: UserRow, begin = ''): TagCount[] =>
+    db.all<TagCount>`
+      SELECT tag, count(*) AS count FROM members
+      JOIN tags ON tags.chat_id = members.chat_id AND tag >= ${begin} AND tag < ${`${begin}\u{10ffff}`}
+      JOIN messages ON messages.id = tags.message_id
+      WHERE members.user_id = ${me.id} AND ${stillSeen}
+      GROUP BY tag ORDER BY count(*) DESC, tag LIMIT 20`;
+  routes.on('GET /api/hashtags/top', ({ me }) => tags(me));
+  routes.on('GET /api/hashtags/suggest', ({ me, query }) => tags(me, asked(query).replace(/^#/, '').toLowerCase()));
+
+  routes.on('GET /api/resolve/:name', ({ me, name }) => {
+    const user = userByName(db, name);
+    if (user) return { kind: 'user', user: userFor(service, user, me.id) };
+    const chat = chatByName(db, name) ?? refuse(404, `Имени @${bare(name)} никто не занял`);
+    return { kind: 'chat', chat: chatFor(service, chat, me.id) };
+  });
+}
+
+export default { needs: ['messages'], steps, start } satisfies Area;

@@ -1,0 +1,31 @@
+import { extname, join } from 'node:path';
+import { secret } from '../auth/sessions';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+
+export interface UploadRow {
+  /** The random name under which the file lies. */
+  id: string;
+  name: string;
+  size: number;
+  mime: string;
+  user_id: number;
+  virus?: string;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    uploads: UploadRow;
+  }
+}
+
+export const uploadFolder = ({ folder }: Pick<Service, 'folder'>): string => join(folder, 'uploads');
+
+/** A name that nobody can guess, with an ending that tools understand. */
+export const uploadName = (name: string): string => secret(18) + (/^\.[a-z0-9]{1,8}$/.exec(extname(name).toLowerCase())?.[0] ?? '');
+
+/** A file that was uploaded here. Addresses elsewhere would tell a stranger who opened the message, and when. */
+export function uploaded({ db }: Service, url: unknown): { url: string; file: UploadRow } {
+  const file = typeof url === 'string' && url.startsWith('/uploads/') ? db.get('uploads', url.slice(9)) : undefined;
+  return { url: url as string, file: file ?? refuse(400, 'Файл не найден. Загрузите его ещё раз') };
+}
