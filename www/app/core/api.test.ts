@@ -64,6 +64,17 @@ test('a read on a connection that died without a word is asked again', async () 
   expect(await answer).toBe('here');
 });
 
+test('a write on such a connection gives its place to others, unless the service may take its time', async () => {
+  service.always = ({ path }) => (path === '/api/health' ? { ok: true } : undefined);
+  const [write, held] = [api.post('/api/x').catch((error) => error), api.post('/api/slow', {}, { held: true })];
+  const [, slow] = [await service.next('POST /api/x'), await service.next('POST /api/slow')];
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(await write).toMatchObject({ status: 0 });
+  await vi.advanceTimersByTimeAsync(300_000);
+  slow.answer('here');
+  expect(await held).toBe('here');
+});
+
 test.each([
   [500, '<html>', { message: 'Ошибка 500', data: null }],
   [403, '{"error":"Сначала докажите","bot_check":true}', { message: 'Сначала докажите', status: 403 }],

@@ -5,7 +5,11 @@ import { findServer, SERVER, SERVERS } from './servers';
 import { token } from './session';
 
 export const NO_CONNECTION = 'Нет соединения с сервером';
+
+/** A connection that died without a word would keep a request for minutes, and with it one of the few that a browser allows. */
 const ANSWER_WITHIN = 30_000;
+/** What begins to come may take its time, even on the slowest line. */
+const REST_WITHIN = 120_000;
 
 /** The error of every server call. Its message is for the user; status 0 means that no answer came. */
 export class ApiError extends Error {
@@ -32,21 +36,32 @@ export interface CallOptions {
   once?: boolean;
   /** Lets the request outlive the page. */
   keepalive?: boolean;
+  /** The service takes as long as it needs: there is no limit of time. */
+  held?: boolean;
 }
 
-async function call<T>(method: string, path: string, body?: object, { signal, once, keepalive }: CallOptions = {}): Promise<T> {
+async function call<T>(method: string, path: string, body?: object, { signal, once, keepalive, held }: CallOptions = {}): Promise<T> {
   const text = body && JSON.stringify(body);
   const used = token;
   let answered = false;
   const send = async () => {
     const headers: Record<string, string> = { 'Content-Type': 'application/json' };
     if (used) headers.Authorization = `Bearer ${used}`;
-    const init: RequestInit = { method, headers, body: text, signal, keepalive };
-    const answer = await (method === 'GET' ? fetchInTime(SERVER + path, init) : fetch(SERVER + path, init));
-    answered = true;
-    // A network that wants a sign-in of its own first puts a page in the place of the answer.
-    if (answer.ok && answer.headers.get('Content-Type')?.startsWith('text/html')) throw new TypeError('A page came, no answer');
-    return { answer, text: await answer.text() };
+    const limit = new AbortController();
+    const giveUp = () => limit.abort();
+    let timer = held ? undefined : setTimeout(giveUp, ANSWER_WITHIN);
+    try {
+      const either = signal ? AbortSignal.any([signal, limit.signal]) : limit.signal;
+      const answer = await fetch(SERVER + path, { method, headers, body: text, signal: either, keepalive });
+      answered = true;
+      clearTimeout(timer);
+      timer = setTimeout(giveUp, REST_WITHIN);
+      // A network that wants a sign-in of its own first puts a page in the place of the answer.
+      if (answer.ok && answer.headers.get('Content-Type')?.startsWith('text/html')) throw new TypeError('A page came, no answer');
+      return { answer, text: await answer.text() };
+    } finally {
+      clearTimeout(timer);
+    }
   };
 
   const before = SERVER;
@@ -71,17 +86,6 @@ async function call<T>(method: string, path: string, body?: object, { signal, on
   if (status === 401 && used && used === token && !path.startsWith('/api/auth')) bus.emit('logout');
   if (failure?.bot_check) bus.emit('botcheck');
   throw new ApiError(String(failure?.error ?? `Ошибка ${status}`), status, failure);
-}
-
-/** A connection that died without a word would keep a reader waiting for minutes. Once the answer begins, it may take its time. */
-async function fetchInTime(address: string, init: RequestInit): Promise<Response> {
-  const limit = new AbortController();
-  const timer = setTimeout(() => limit.abort(), ANSWER_WITHIN);
-  try {
-    return await fetch(address, { ...init, signal: init.signal ? AbortSignal.any([init.signal, limit.signal]) : limit.signal });
-  } finally {
-    clearTimeout(timer);
-  }
 }
 
 /** What a body says, or null when it isn't JSON. */

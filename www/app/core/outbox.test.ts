@@ -126,7 +126,8 @@ test('texts survive a restart, but not for another user', async () => {
   await sent;
   const [kept] = ls.keys('outbox_').map((place) => ls.get<{ key: string }>(place));
   bus.emit('ws:message', made(lost));
-  ls.set('outbox_earlier', { ...kept, key: 'earlier' });
+  // As an earlier version left it.
+  ls.set('outbox_earlier', { ...kept, key: 'earlier', tried: true });
 
   state.me = { id: 2, name: 'Другой' };
   restoreOutbox();
@@ -156,4 +157,30 @@ test('two tabs send a text once', async () => {
   await vi.waitFor(async () => expect((await navigator.locks.query()).held).toEqual([]));
   expect(posts()).toBe(2);
   expect(service.open).toEqual([]);
+});
+
+test('a text that never went out is still to be sent, whatever else says the same', async () => {
+  const waiting = [text('да'), text('да')];
+  const lost = await offline();
+  await Promise.all(waiting);
+  bus.emit('ws:message', made(lost));
+  bus.emit('ws:message', made(lost));
+  expect(rows()).toEqual(['да', 'да', '…да']);
+  flushOutbox();
+  const second = await post();
+  second.answer(made(second));
+  await vi.waitFor(() => expect(rows()).toEqual(['да', 'да', 'да']));
+});
+
+test('a long queue is not written anew with each text that leaves it', async () => {
+  const waiting = Array.from({ length: 30 }, (_, at) => text(`${at}`));
+  await offline();
+  await Promise.all(waiting);
+  const write = vi.spyOn(Storage.prototype, 'setItem');
+  service.always = (asked) => (asked.method === 'POST' ? made(asked) : []);
+  flushOutbox();
+  await vi.waitFor(() => expect(ls.keys('outbox_')).toEqual([]));
+  service.always = () => undefined;
+  expect(write.mock.calls.length).toBeLessThanOrEqual(30);
+  write.mockRestore();
 });

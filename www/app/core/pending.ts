@@ -45,6 +45,12 @@ export function addPending(chatId: number, fields: Partial<Message> & Pick<Messa
   return copy;
 }
 
+/** The copy goes out now: messages after this one may be its answer. */
+export function expectAnswer(temp: number, above: number): void {
+  const entry = waiting.get(temp);
+  if (entry) entry.above = above;
+}
+
 function takePending(temp: number): void {
   const chatId = waiting.get(temp)?.copy.chat_id;
   waiting.delete(temp);

@@ -151,7 +151,12 @@ function neverOpened(): void {
 }
 
 const rt = (path: string, init: RequestInit = {}): Promise<Response> =>
-  fetch(`${SERVER}/rt/${path}`, { cache: 'no-store', ...init, headers: { Authorization: `Bearer ${token}`, ...init.headers } });
+  fetch(`${SERVER}/rt/${path}`, {
+    cache: 'no-store',
+    signal: AbortSignal.timeout(PONG_WITHIN),
+    ...init,
+    headers: { Authorization: `Bearer ${token}`, ...init.headers },
+  });
 
 /** Some networks cut WebSockets. A device on which polling was seen to work there polls from then on. */
 async function startPolling(): Promise<void> {

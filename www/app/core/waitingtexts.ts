@@ -1,0 +1,85 @@
+import { ls } from './ls';
+import { state } from './state';
+import type { Message, SendBody } from './types';
+
+/**
+ * A text on its way. It is kept on the device from the moment it is written until the service has it, so that neither a
+ * reload nor a broken connection loses it.
+ */
+export interface WaitingText {
+  /** Tells the text apart in every tab and after a restart. In alphabetical order, the texts are in theirs. */
+  key: string;
+  userId: number;
+  chatId: number;
+  body: SendBody;
+  /** What its row shows while it waits. */
+  copy: Partial<Message> & Pick<Message, 'type'>;
+  /** The newest message when it was first sent: its own one can only be newer. Without it, the service can't have the text. */
+  above?: number;
+}
+
+const ALL = 'outbox_';
+
+/**
+ * Each text lies under a name of its own: tabs that write at the same moment would overwrite each other's list. The name tells
+ * whose it is and where it goes, so that a long queue is never read for the sake of one text.
+ */
+const nameOf = ({ userId, chatId, key }: Pick<WaitingText, 'userId' | 'chatId' | 'key'>): string => `${ALL}${userId}_${chatId}_${key}`;
+
+const own = (): string => `${ALL}${state.me?.id}_`;
+
+/** What local storage has no room for waits here at least. */
+const unsaved = new Map<string, WaitingText>();
+
+const namesFrom = (start: string): string[] => [...ls.keys(start), ...[...unsaved.keys()].filter((name) => name.startsWith(start))].sort();
+
+function read(name: string): WaitingText | null {
+  const text = unsaved.get(name) ?? ls.get<WaitingText | null>(name);
+  // What can't be read would stand before the others for ever.
+  if (!text) ls.del(name);
+  return text;
+}
+
+export function keepText(text: WaitingText): void {
+  const name = nameOf(text);
+  if (!unsaved.has(name)) ls.set(name, text);
+  if (unsaved.has(name) || !ls.get(name)) unsaved.set(name, text);
+}
+
+export function forgetText(text: Pick<WaitingText, 'userId' | 'chatId' | 'key'>): void {
+  ls.del(nameOf(text));
+  unsaved.delete(nameOf(text));
+}
+
+/** The keys of the texts that wait in a chat, the oldest first. */
+export const keysIn = (chatId: number): string[] => namesFrom(`${own()}${chatId}_`).map((name) => name.slice(`${own()}${chatId}_`.length));
+
+export function firstText(chatId: number): WaitingText | null {
+  for (const name of namesFrom(`${own()}${chatId}_`)) {
+    const text = read(name);
+    if (text) return text;
+  }
+  return null;
+}
+
+/** The chats in which texts wait. */
+export const chatsWithTexts = (): Set<number> => new Set(namesFrom(own()).map((name) => Number(name.slice(own().length).split('_')[0])));
+
+export function allTexts(): WaitingText[] {
+  // An earlier version named them by their key alone.
+  for (const name of ls.keys(ALL).filter((name) => !name.slice(ALL.length).includes('_'))) {
+    const old = ls.get<(WaitingText & { tried: boolean }) | null>(name);
+    ls.del(name);
+    if (old) keepText({ ...old, above: old.tried ? old.above : undefined });
+  }
+  return namesFrom(own())
+    .map(read)
+    .filter((text) => text !== null);
+}
+
+/** Tells of the texts with which another tab is done. */
+export function onForgotten(run: (text: WaitingText) => void): void {
+  addEventListener('storage', ({ key, oldValue, newValue }) => {
+    if (key?.includes(ALL) && oldValue && !newValue) run(JSON.parse(oldValue) as WaitingText);
+  });
+}
