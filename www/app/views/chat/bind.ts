@@ -17,7 +17,8 @@ import { fetchTopic } from './head/topic';
 import { onListActs } from './list/acts';
 import { appendMsg, confirmRow, nameDays, removeRow, renderAll, showProgress, updateRow } from './list/draw';
 import { attachGestures } from './list/gestures';
-import { loadList, markRead, moved, refreshList, renderToEnd, toEnd } from './list/load';
+import { loadList, moved, refreshList, renderToEnd, toEnd } from './list/load';
+import { leaveRead, markRead } from './list/reading';
 import { watchScroll } from './list/scroll';
 import { toggleSel } from './menu/select';
 import type { ChatView } from './view';
@@ -104,7 +105,8 @@ export function bind(view: ChatView): void {
   });
   on('ws:topics:changed', ({ chat_id }) => chat_id === id && view.topicId && void fetchTopic(view));
 
-  document.addEventListener('visibilitychange', () => document.hidden || markRead(view), { signal });
+  document.addEventListener('visibilitychange', () => (document.hidden ? leaveRead(view) : markRead(view)), { signal });
+  window.addEventListener('quorvex:pause', () => leaveRead(view), { signal });
   window.addEventListener('quorvex:resume', () => markRead(view), { signal });
   view.list.addEventListener('animationend', ({ target }) => (target as Element).classList.remove('fresh', 'flash'), { signal });
   watchScroll(view, () => moved(view));

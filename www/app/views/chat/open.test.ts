@@ -69,6 +69,18 @@ test('only the conversation on screen is marked as read; the one beneath when it
   expect(posted[1]).toBe('1/read {"message_id":10}');
 });
 
+test('who leaves at once has read what was there, and nothing of what comes later', async () => {
+  state.chats.set(1, record(1));
+  await openChat(1);
+  const view = openPages.get(1)!;
+  await until(() => view.loaded && view.readSoon);
+  view.entry.close();
+  bus.emit('ws:message', { ...record(1).last_message!, id: 11, sender: { id: 2, name: 'Лена' } });
+  await until(() => posted.length);
+  expect(posted).toEqual(['1/read {"message_id":10}']);
+  expect(state.chats.get(1)?.unread).toBe(1);
+});
+
 test('a conversation that is on screen is not opened again; the last one asked for wins', async () => {
   state.chats.set(1, record(1));
   await openChat(1);
@@ -117,9 +129,9 @@ test('a forum is a plain conversation to who has not joined, and otherwise one p
   await openChat(5, null, { topic: 3 });
   await until(() => titles()[0] === 'Палатки');
   expect(stack.length).toBe(1);
-  // A mark that was still to be sent for the topic before knows nothing of this one's messages.
-  await until(() => posted.length);
-  expect(posted).toEqual(['5/topics/3/read {"message_id":53}']);
+  // Each topic is read up to what was there when one left it.
+  await until(() => posted.length > 1);
+  expect(posted).toEqual(['5/topics/0/read {"message_id":50}', '5/topics/3/read {"message_id":53}']);
 });
 
 test("a bot's late record takes nothing back of what the chat has learned meanwhile", async () => {

@@ -17,6 +17,7 @@ import { gather } from './feature';
 import { applyTheme } from './head/theme';
 import { fetchTopic, topicOf } from './head/topic';
 import { jumpOrLoad, loadList, resumeList } from './list/load';
+import { leaveRead } from './list/reading';
 import { buildPage, deskInput } from './page';
 import { ChatView, openPages } from './view';
 
@@ -104,7 +105,10 @@ function complete(view: ChatView): void {
 /** Another page came over the conversation, or the last one over it closed. */
 function turn(view: ChatView, top: boolean): void {
   const { id } = view;
-  if (!top) return showChat(null);
+  if (!top) {
+    leaveRead(view);
+    return showChat(null);
+  }
   openPages.set(id, view);
   showChat(id);
   void resumeList(view);
@@ -112,6 +116,7 @@ function turn(view: ChatView, top: boolean): void {
 
 function close(view: ChatView): void {
   const { id, topicId } = view;
+  leaveRead(view);
   if (topicId !== undefined && openTopics.get(id) === topicId) {
     openTopics.delete(id);
     dropMessages(id);

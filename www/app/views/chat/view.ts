@@ -1,3 +1,4 @@
+import type { Debounced } from '#core/async';
 import { findMessage } from '#core/loaded';
 import { userStatus } from '#core/presence';
 import { state } from '#core/state';
@@ -42,7 +43,8 @@ export class ChatView {
   paging = false;
   /** The newest page is on its way to somebody who leaves the history. */
   returning: Promise<unknown> | null = null;
-  readTimer: ReturnType<typeof setTimeout> | undefined;
+  /** Waits to mark what is on screen as read. */
+  readSoon: Debounced | undefined;
   /** Up to which message the topic was last marked as read from here. */
   topicReadId = 0;
 

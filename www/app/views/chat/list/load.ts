@@ -3,9 +3,6 @@ import { after, afterFrame, latest } from '#core/async';
 import { loadAround, loadMessages, loadNewer, renewMessages } from '#core/history';
 import { findMessage } from '#core/loaded';
 import { loadCachedMessages } from '#core/messagecache';
-import { openTopics } from '#core/opentopics';
-import { inBackground } from '#core/platform';
-import { readChat, readTopic } from '#core/readmarks';
 import { state } from '#core/state';
 import { showError } from '#kit/actions';
 import { fill } from '#kit/html';
@@ -15,6 +12,7 @@ import { renderComposer } from '../composer/composer';
 import type { ChatView } from '../view';
 import { followEnd, NEAR, renderAll, renderSteps, trim } from './draw';
 import { notLoaded } from './empty';
+import { markRead } from './reading';
 import { enterFrom, scrollBottom, scrollToRow } from './scroll';
 
 /** Closer than this to either end of the loaded messages, the next page is fetched. */
@@ -191,18 +189,4 @@ export async function jumpOrLoad(view: ChatView, id: number): Promise<void> {
     enterFrom(view, older ? 'above' : 'below');
   }
   jumpTo(view, id);
-}
-
-/** Marks the conversation as read, a moment after the last call. */
-export function markRead(view: ChatView): void {
-  if (!view.onTop) return;
-  clearTimeout(view.readTimer);
-  view.readTimer = setTimeout(() => {
-    // Who closes a conversation within this moment has seen it.
-    if (inBackground() || !(view.onTop || view.signal.aborted)) return;
-    // The loaded messages may be those of another topic by now.
-    if (openTopics.get(view.id) !== view.topicId) return;
-    if (view.topicId === undefined) readChat(view.id);
-    else view.topicReadId = readTopic(view.id, view.topicId, view.topicReadId);
-  }, 250);
 }
