@@ -1,6 +1,9 @@
+/** The text without signs that turn the reading direction: with them, "fdp.exe" reads as "exe.pdf". */
+export const straight = (text: string): string => text.replace(/[\u202A-\u202E]/g, '');
+
 /** The text without its markers, for previews and notifications. */
 export function plainText(text: unknown): string {
-  return String(text ?? '')
+  return straight(String(text ?? ''))
     .replace(/[\u{E0020}-\u{E007F}]/gu, '')
     .replace(/```[\s\S]*?```/g, '[код]')
     .replace(/\|\|[^|\n]+\|\|/g, '▒▒▒▒')

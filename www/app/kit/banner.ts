@@ -7,7 +7,8 @@ let dismiss = (): void => {};
 /** Shows a notice at the top edge for four seconds, in place of the one that is there. The returned function takes it away earlier. */
 export function banner(content: Html, onClick?: () => void): () => void {
   dismiss();
-  const element = h(html`<div class="banner">${content}</div>`);
+  // One that leads somewhere can be reached with the keyboard.
+  const element = h(onClick ? html`<button type="button" class="banner">${content}</button>` : html`<div class="banner">${content}</div>`);
   const life = new AbortController();
   const { signal } = life;
   const hide = () => {
@@ -34,6 +35,15 @@ export function banner(content: Html, onClick?: () => void): () => void {
   element.addEventListener('touchmove', (event) => from - event.touches[0].clientY > 20 && hide(), { signal, passive: true });
   liveRegion().append(element);
   reveal([element], signal);
-  after(4000, hide, signal);
+  let stop = after(4000, hide, signal);
+  const stay = () => stop();
+  const go = () => {
+    stop();
+    stop = after(4000, hide, signal);
+  };
+  element.addEventListener('focus', stay, { signal });
+  element.addEventListener('blur', go, { signal });
+  element.addEventListener('pointerenter', stay, { signal });
+  element.addEventListener('pointerleave', go, { signal });
   return hide;
 }

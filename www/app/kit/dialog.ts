@@ -32,7 +32,7 @@ export function modal<T = string>({ title, text, html: content, buttons }: Dialo
     const el = h(html`
       <div class="modal">
         ${title && html`<h2>${title}</h2>`}${text && html`<p>${text}</p>`}${content}
-        <div class="modal-foot">${buttons.map(({ label, cls }, i) => html`<button class="btn ${cls}" data-i="${i}">${label}</button>`)}</div>
+        <div class="modal-foot${buttons.length > 2 && ' many'}">${buttons.map(({ label, cls }, i) => html`<button class="btn ${cls}" data-i="${i}">${label}</button>`)}</div>
       </div>`);
     el.ariaLabel = title || text || 'Вопрос';
     const { close } = openPanel(el, { over: true, leave: 300, onGone: () => resolve(answer) });

@@ -1,4 +1,5 @@
 import { bus } from '#core/bus';
+import { straight } from '#core/plaintext';
 import { inBackground, native } from '#core/platform';
 import { faceOf } from '#core/presence';
 import { previewText } from '#core/preview';
@@ -40,7 +41,7 @@ bus.on('msg:notify', ({ msg, otherTopic }) => {
   const notice = noticeOf(msg, chat, settings.preview);
   if (!chat || !notice) return;
   const { title, text, masked } = notice;
-  if (inBackground()) return native('notifyMessage', title, text, chat.hidden ? '0' : String(chat.id));
+  if (inBackground()) return native('notifyMessage', straight(title), straight(text), chat.hidden ? '0' : String(chat.id));
   if (state.openChat === chat.id && !otherTopic) return beep('in');
   beep('notify');
   haptic(20);

@@ -1,3 +1,4 @@
+import { straight } from '#core/plaintext';
 import { toast } from './toast';
 
 /** Whether the native side has taken the address over. */
@@ -36,6 +37,6 @@ export async function saveFile(address: string, name = ''): Promise<void> {
   }
   const link = document.createElement('a');
   link.href = source;
-  link.download = name || decodeURIComponent(pathname.split('/').pop() ?? '');
+  link.download = straight(name || decodeURIComponent(pathname.split('/').pop() ?? ''));
   link.click();
 }

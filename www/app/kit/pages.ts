@@ -67,6 +67,7 @@ for (const type of ['pointerdown', 'keydown', 'click']) document.addEventListene
 /** What lies beneath another layer takes no focus; beside a page, on wide windows, the list stays in use. */
 function arrange(): void {
   const covered = stack.length > 0;
+  appRoot().classList.toggle('has-page', covered);
   const top = stack.at(-1);
   for (const entry of stack) entry.el.inert = entry !== top;
   const beside = !covered || isDesk();

@@ -4,20 +4,18 @@ import { liveRegion, reveal } from './overlays';
 /** The toasts on screen, newest last. */
 let shown: HTMLElement[] = [];
 
-/** What a field of one line leaves free below the toasts. */
-const FREE = 76;
+/** The messages of the conversation in front. */
+const messages = (): HTMLElement | undefined => $$('.page:not([inert]) > .msgs').at(-1);
 
-/** The field of the page in front. */
-const field = (): HTMLElement | undefined => $$('.page > .composer').at(-1);
-const growth = new ResizeObserver(arrange);
-
-/** The newest toast stands lowest, the others on top of it. A field that has grown isn't covered. */
+/** The newest toast stands nearest to its edge of the window, the others behind it. */
 function arrange(): void {
-  const heights = shown.map((toast) => toast.offsetHeight + 8);
-  let lift = Math.max(0, (field()?.offsetHeight ?? 0) - FREE);
-  for (let i = shown.length - 1; i >= 0; i--) {
-    shown[i].style.setProperty('--lift', `${lift}px`);
-    lift += heights[i];
+  const top = messages()?.offsetTop;
+  let lift = 0;
+  for (const toast of shown.toReversed()) {
+    toast.classList.toggle('high', top !== undefined);
+    if (top !== undefined) toast.style.setProperty('--top', `${top + 8}px`);
+    toast.style.setProperty('--lift', `${top === undefined ? lift : -lift}px`);
+    lift += toast.offsetHeight + 8;
   }
 }
 
@@ -37,7 +35,6 @@ export function toast(text: string, ms = 2200): Toast {
     shown = shown.filter((other) => other !== line);
     line.classList.remove('show');
     arrange();
-    if (!shown.length) growth.disconnect();
     setTimeout(() => line.remove(), 400);
   };
   const timer = setTimeout(hide, ms);
@@ -46,8 +43,6 @@ export function toast(text: string, ms = 2200): Toast {
   shown = [...shown.filter((other) => other.isConnected), line];
   liveRegion().append(line);
   arrange();
-  const below = field();
-  if (below) growth.observe(below);
   reveal([line]);
   const say = (words: string) => {
     line.textContent = words;

@@ -2,7 +2,7 @@ import { perFrame } from '#core/async';
 import { bus } from '#core/bus';
 import { state } from '#core/state';
 import { cancelUpload, percent, type UploadJob, uploadJobs, uploadLabel } from '#core/uploadjobs';
-import { $, h, html } from './html';
+import { $, fill, h, html } from './html';
 import { icon } from './icons';
 import { appRoot } from './overlays';
 import { actionSheet } from './sheet';
@@ -23,7 +23,7 @@ let pill: HTMLElement | null = null;
 function build(): HTMLElement {
   const el = h(html`
     <div class="upload-pill">
-      <button class="grow" aria-label="Открыть чат">
+      <button class="grow" title="Открыть чат">
         <span class="upload-ring">
           <svg class="ring" width="36" height="36"><circle cx="18" cy="18" r="15"/><circle cx="18" cy="18" r="15" stroke-dasharray="${AROUND}"/></svg>
           ${icon('arrowUp', 16)}
@@ -61,13 +61,15 @@ const paint = perFrame(() => {
   if (!list.length) {
     pill?.remove();
     pill = null;
+    appRoot().classList.remove('has-uploads');
     return;
   }
   if (!pill) appRoot().append((pill = build()));
+  appRoot().classList.add('has-uploads');
   const done = fraction(list);
   const chat = state.chats.get(list[0].chatId);
-  $('b', pill)!.textContent = list.length === 1 ? `Отправка «${list[0].name}»` : `Отправка ${list.length} файлов`;
-  $('small', pill)!.textContent = (chat ? `${chat.title} · ` : '') + percent(done);
+  fill($('b', pill)!, html`${list.length === 1 ? `Отправка «${list[0].name}»` : `Отправка ${list.length} файлов`}`);
+  fill($('small', pill)!, html`${chat && html`<bdi>${chat.title}</bdi> · `}${percent(done)}`);
   $('circle + circle', pill)!.style.strokeDashoffset = String(AROUND * (1 - done));
 });
 

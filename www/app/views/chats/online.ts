@@ -6,7 +6,7 @@ import { peerOf } from '#core/presence';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { avatar } from '#kit/avatar';
-import { fill, html } from '#kit/html';
+import { each, fill, html } from '#kit/html';
 import { animate } from '#kit/motion';
 import { rollSideways } from '#kit/strip';
 import { openChat } from '#screens';
@@ -36,7 +36,8 @@ export function onlineStrip(root: HTMLElement): void {
     root.hidden = !online.length;
     fill(
       root,
-      html`${online.map(
+      html`${each(
+        online,
         ({ id, peer }) =>
           html`<button data-id="${id}">${avatar(peer, 54, { online: true })}<span class="name">${firstWord(peer.name)}</span></button>`,
       )}`,

@@ -1,4 +1,4 @@
-import { firstWord, shortTime } from '#core/format';
+import { firstWord, plural, shortTime } from '#core/format';
 import { ls } from '#core/ls';
 import { peerOf } from '#core/presence';
 import { previewText } from '#core/preview';
@@ -42,9 +42,21 @@ function ticks(chat: Chat): Html | false {
 
 function counters(chat: Chat): Html {
   const unread = chat.unread ?? 0;
+  const count = unread > 999 ? '999+' : unread;
   return html`
-    ${!!chat.mentions && html`<span class="badge" title="Вас упомянули">@</span>`}
-    ${unread ? html`<span class="badge${chat.muted && ' muted'}">${unread > 999 ? '999+' : unread}</span>` : !!chat.pinned && icon('pin', 17)}`;
+    ${!!chat.mentions && html`<span class="badge" title="Вас упомянули" aria-hidden="true">@</span>`}
+    ${unread ? html`<span class="badge${chat.muted && ' muted'}" aria-hidden="true">${count}</span>` : !!chat.pinned && icon('pin', 17)}`;
+}
+
+/** What the marks of a row say to those who don't see them. */
+function inWords({ unread, mentions, muted, pinned }: Chat): string {
+  const facts = [
+    !!unread && plural(unread, 'непрочитанное сообщение', 'непрочитанных сообщения', 'непрочитанных сообщений'),
+    !!mentions && 'вас упомянули',
+    !!muted && 'без звука',
+    !!pinned && 'закреплён',
+  ];
+  return facts.filter(Boolean).join(', ');
 }
 
 /** One chat of the list. The list listens for taps; the row holds none. */
@@ -62,5 +74,6 @@ export function chatRow(chat: Chat): Html {
         </span>
         <span class="line">${preview(chat)}${counters(chat)}</span>
       </span>
+      <span class="unseen">${inWords(chat)}</span>
     </button>`;
 }
