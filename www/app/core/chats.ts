@@ -104,7 +104,7 @@ export async function fetchChat(id: number): Promise<Chat> {
   let record: Chat | undefined;
   await getRecords(`/api/chats/${id}`, (answer, since, older) => {
     record = checkChat(answer);
-    if (record?.id !== id) throw new ApiError('Чат не загрузился');
+    if (record?.id !== id) throw new ApiError('Чат не загрузился', 200);
     mergeChat(record);
     for (const later of since) if (later.id === id) later.apply();
     overrule(older, id);

@@ -83,6 +83,32 @@ test('a start depends on nothing that the copy on the device holds', async () =>
   readAll();
 });
 
+test('nor on what lies in local storage', async () => {
+  const keys = [
+    'settings',
+    'mirrors',
+    'mirrors_srv',
+    'server_pin',
+    'server_ok',
+    'server_info',
+    'rt_mode',
+    'read_5',
+    'outbox_1_5_x',
+    'outbox_x',
+  ];
+  for (const [at, odd] of ODD.entries()) {
+    for (const key of keys) localStorage.setItem(`qx_${key}`, JSON.stringify(odd));
+    const modules = ['settings', 'servers', 'regions', 'unsentmarks', 'outbox'].map(
+      (name) => import(/* @vite-ignore */ `./${name}.ts?${at}`),
+    );
+    const [{ settings }, { SERVER }, , { unsentMarks }, { restoreOutbox }] = await Promise.all(modules);
+    expect([settings.fontSize, SERVER, unsentMarks()]).toEqual([16, location.origin, []]);
+    restoreOutbox();
+    expect(state.msgs.size).toBe(0);
+  }
+  for (const key of keys) localStorage.removeItem(`qx_${key}`);
+});
+
 test('odd frames are mended or ignored', () => {
   const failed = vi.spyOn(console, 'error');
   state.me = null;

@@ -10,7 +10,9 @@ const unique = (list: string[]): string[] => [...new Set(list)];
 const bare = (address: string): string => address.replace(/\/+$/, '');
 
 const mirrors = (): string[] =>
-  [...ls.get<string[]>('mirrors', []), ...ls.get<string[]>('mirrors_srv', [])].filter((entry) => /^https?:\/\/[\w.\-:[\]]+$/.test(entry));
+  [ls.get<unknown>('mirrors'), ls.get<unknown>('mirrors_srv')]
+    .flat()
+    .filter((entry) => typeof entry === 'string' && /^https?:\/\/[\w.\-:[\]]+$/.test(entry)) as string[];
 
 const configured = (window.QUORVEX_SERVERS ?? BUILT_IN).map(bare);
 const inBrowser = !inApp && /^https?:$/.test(location.protocol);

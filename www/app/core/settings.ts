@@ -78,8 +78,15 @@ const DEFAULTS: Settings = {
   saverUpload: false,
 };
 
+/** What lies on the device may be of another version. It counts where it has the kind of the default. */
+function stored(): Partial<Settings> {
+  const defaults = new Map<string, unknown>(Object.entries(DEFAULTS));
+  const entries = Object.entries(ls.get<object | null>('settings') ?? {});
+  return Object.fromEntries(entries.filter(([name, value]) => !defaults.has(name) || typeof value === typeof defaults.get(name)));
+}
+
 /** The preferences of this device. Change them through `saveSettings` alone. */
-export const settings: Settings = { ...DEFAULTS, ...ls.get<Partial<Settings> | null>('settings') };
+export const settings: Settings = { ...DEFAULTS, ...stored() };
 
 export function saveSettings(changes: Partial<Settings>): void {
   Object.assign(settings, changes);
@@ -90,7 +97,7 @@ export function saveSettings(changes: Partial<Settings>): void {
 // Every tab stores the whole record. One that didn't know what another has changed would undo it with its next change.
 addEventListener('storage', ({ key }) => {
   if (key !== 'qx_settings') return;
-  Object.assign(settings, ls.get<Partial<Settings> | null>('settings'));
+  Object.assign(settings, stored());
   bus.emit('settings');
 });
 

@@ -35,9 +35,10 @@ const namesFrom = (start: string): string[] => [...ls.keys(start), ...[...unsave
 
 function read(name: string): WaitingText | null {
   const text = unsaved.get(name) ?? ls.get<WaitingText | null>(name);
-  // What can't be read would stand before the others for ever.
-  if (!text) ls.del(name);
-  return text;
+  if (text && nameOf(text) === name) return text;
+  // What can't be sent would stand before the others for ever.
+  ls.del(name);
+  return null;
 }
 
 export function keepText(text: WaitingText): void {
