@@ -1,4 +1,5 @@
 import { ApiError } from '#core/api';
+import { after } from '#core/async';
 import { postAuth } from '#core/auth';
 import { pwProblem, pwStrength } from '#core/password';
 import { setToken } from '#core/session';
@@ -11,7 +12,10 @@ import { animate } from '#kit/motion';
 import { readyToType } from '#kit/overlays';
 import { isReady, openAuthQr } from '#screens';
 import { countdown } from './countdown';
-import { confirmEmail, profileStep, resetPassword, twoFactor } from './steps';
+import { shake } from './shake';
+
+/** What follows a password: codes, the profile. Most people sign in without it. */
+const loadSteps = () => import('./steps');
 
 type Mode = 'login' | 'register';
 
@@ -76,7 +80,7 @@ export class AuthScreen {
       void this.submit();
     };
     this.button('swap').onclick = () => this.setMode(this.mode === 'login' ? 'register' : 'login');
-    this.button('forgot').onclick = () => void resetPassword(this);
+    this.button('forgot').onclick = () => void loadSteps().then(({ resetPassword }) => resetPassword(this));
     const qr = $('[data-id="qr"]', this.el);
     if (qr) qr.onclick = () => openAuthQr(this);
     this.form.password.oninput = () => this.paintStrength();
@@ -172,9 +176,9 @@ export class AuthScreen {
         mode === 'login'
           ? await postAuth<Answer>('login', { username, password })
           : await postAuth<Answer>('register', { username, password, email, ref: this.ref });
-      if ('need_2fa' in answer) twoFactor(this, answer);
-      else if ('need_email_code' in answer) confirmEmail(this, answer);
-      else if (mode === 'register') profileStep(this, answer.token);
+      if ('need_2fa' in answer) (await loadSteps()).twoFactor(this, answer);
+      else if ('need_email_code' in answer) (await loadSteps()).confirmEmail(this, answer);
+      else if (mode === 'register') (await loadSteps()).profileStep(this, answer.token);
       else this.done(answer);
     } catch (error) {
       this.fail((error as Error).message);
@@ -247,12 +251,6 @@ export class AuthScreen {
   }
 }
 
-/** Shakes a form whose answer was wrong; again when it was shaking already. */
-export const shake = (form: HTMLElement): void => {
-  const x = (px: number) => ({ transform: `translateX(${px}px)` });
-  animate(form, [x(0), x(-8), x(7), x(-5), x(3), x(0)], { duration: 450, easing: 'ease-out' });
-};
-
 /** Opens the sign-in screen over the application. */
 export function showAuth(complete: (me: Me) => void, { closable = false, title = '' } = {}): void {
   const screen = new AuthScreen(complete, closable, title);
@@ -261,4 +259,5 @@ export function showAuth(complete: (me: Me) => void, { closable = false, title =
     screen.el.classList.add('show');
     readyToType(screen.form.username);
   });
+  after(2000, () => void loadSteps().catch(() => {}));
 }

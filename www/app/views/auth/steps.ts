@@ -4,12 +4,14 @@ import { pwProblem } from '#core/password';
 import { setToken } from '#core/session';
 import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
 import { busy, showError } from '#kit/actions';
+import { choices, segmented } from '#kit/choices';
 import { birthField } from '#kit/datepick';
 import { promptDlg } from '#kit/dialog';
 import { $, $$, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { toast } from '#kit/toast';
-import { type AuthScreen, shake } from './screen';
+import type { AuthScreen } from './screen';
+import { shake } from './shake';
 
 interface CodeStep<A> {
   icon?: IconName;
@@ -169,6 +171,11 @@ export async function resetPassword(screen: AuthScreen): Promise<void> {
   });
 }
 
+const GENDERS = [
+  { value: 'm', label: 'Мужской' },
+  { value: 'f', label: 'Женский' },
+];
+
 /** The last step of a sign-up. The account exists already: closing the page here leaves it signed in. */
 export function profileStep(screen: AuthScreen, token: string): void {
   if (screen.over) return;
@@ -178,13 +185,7 @@ export function profileStep(screen: AuthScreen, token: string): void {
       ${stepHead('user', 'Расскажите о себе', 'Так друзья смогут вас узнать. Фамилию и дату рождения можно не указывать.')}
       <label class="field"><input name="first" maxlength="40" autocomplete="given-name" placeholder=" "><span>Имя</span></label>
       <label class="field"><input name="last" maxlength="40" autocomplete="family-name" placeholder=" "><span>Фамилия (необязательно)</span></label>
-      <div class="auth-gender">
-        <span id="gender">Пол</span>
-        <div class="segmented" role="radiogroup" aria-labelledby="gender">
-          <button type="button" role="radio" aria-checked="false" value="m">Мужской</button>
-          <button type="button" role="radio" aria-checked="false" value="f">Женский</button>
-        </div>
-      </div>
+      <div class="auth-gender"><span aria-hidden="true">Пол</span>${segmented('Пол', GENDERS)}</div>
       <p class="hint error" role="alert"></p>
       <button class="btn primary wide">Подтвердить</button>
     </form>`);
@@ -192,28 +193,22 @@ export function profileStep(screen: AuthScreen, token: string): void {
   $('.auth-gender', step)!.before(birth);
   const button = $<HTMLButtonElement>('.primary', step)!;
   const error = $('.hint', step)!;
-  const choices = $$<HTMLButtonElement>('[role="radio"]', step);
-  let gender = '';
-  for (const choice of choices) {
-    choice.onclick = () => {
-      gender = choice.value;
-      for (const other of choices) {
-        other.classList.toggle('active', other === choice);
-        other.ariaChecked = String(other === choice);
-      }
-    };
-  }
+  const gender = choices($('.segmented', step)!, () => {});
 
   step.onsubmit = async (event) => {
     event.preventDefault();
     if (button.disabled) return;
     const text = (name: string): string => step[name].value.trim();
-    error.textContent = text('first') ? (gender ? '' : 'Выберите пол') : 'Введите имя';
+    error.textContent = text('first') ? (gender.value ? '' : 'Выберите пол') : 'Введите имя';
     if (error.textContent) return;
     button.disabled = true;
     button.classList.add('busy');
     try {
-      const profile = { name: `${text('first')} ${text('last')}`.trim(), gender, ...(birth.value && { birth_date: birth.value }) };
+      const profile = {
+        name: `${text('first')} ${text('last')}`.trim(),
+        gender: gender.value,
+        ...(birth.value && { birth_date: birth.value }),
+      };
       screen.done({ token, user: await api.patch<Me>('/api/me', profile) });
     } catch (problem) {
       error.textContent = (problem as Error).message;
