@@ -24,6 +24,8 @@ export interface Settings {
   /** The built client. */
   web?: string;
   log?: (text: string) => void;
+  /** Areas besides those of the folders, for tests. */
+  areas?: Parameters<typeof findAreas>[0];
 }
 
 /** A service at work, with what its areas work with. */
@@ -55,8 +57,8 @@ function openData(folder: string, areas: ReturnType<typeof findAreas>): { db: Da
   return { db, filled: !!db.number`SELECT 1 FROM chats LIMIT 1` };
 }
 
-function begin(door: Door, folder: string, { web = 'dist/web', log = console.log }: Settings): Running {
-  const areas = findAreas();
+function begin(door: Door, folder: string, { web = 'dist/web', log = console.log, areas: more }: Settings): Running {
+  const areas = findAreas(more);
   const { db, filled } = openData(folder, areas);
   const later = new Later(log);
   const events = new Events();

@@ -4,17 +4,17 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, onTestFinished } from 'vitest';
 import { WebSocket } from 'ws';
 import type { Chat, Frame, Me, Message } from '../www/app/core/types';
-import { type Running, startService } from './main';
+import { type Running, type Settings, startService } from './main';
 
 /** A service with a folder of its own for the tests of one file, and people who use it over the network. */
 
 export let service: Running;
 export const printed: string[] = [];
 
-export function useService(): void {
+export function useService(settings: Settings = {}): void {
   const folder = mkdtempSync(join(tmpdir(), 'vantiro-'));
   beforeAll(async () => {
-    service = await startService({ port: 0, data: folder, log: (line) => printed.push(line) });
+    service = await startService({ ...settings, port: 0, data: folder, log: (line) => printed.push(line) });
   });
   afterAll(async () => {
     await service.close();

@@ -75,7 +75,7 @@ function start(service: Service): void {
   const redeem = ({ body, request }: Call, kind: TicketRow['kind']): TicketRow => {
     const ticket = ticketOf(body, kind);
     attempts.check(ticket.id);
-    if (String(body.code).trim() !== ticket.code) attempts.fail(ticket.id, 'Неверный код');
+    if (check.text(body.code, 'Код', 20) !== ticket.code) attempts.fail(ticket.id, 'Неверный код');
     attempts.forget(ticket.id);
     attempts.forget(`${kind} ${ticket.email.toLowerCase()} ${request.socket.remoteAddress}`);
     db.delete('tickets', ticket.id);

@@ -157,7 +157,7 @@ export class Realtime {
   receive(link: Link, frame: unknown): void {
     const { t, d } = (frame ?? {}) as Partial<Frame>;
     if (t === 'ping') return link.send('{"t":"pong","d":{}}');
-    const run = this.ears.get(String(t));
+    const run = typeof t === 'string' && this.ears.get(t);
     if (!run || !d || typeof d !== 'object') return;
     try {
       this.db.transaction(() => {

@@ -7,6 +7,13 @@ import type { UserRow } from '../people/tables';
 import { isAdmin, peerOf } from './members';
 import type { ChatRow, MemberRow } from './tables';
 
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody wants to write in a chat: areas refuse where something of theirs is against it. */
+    writing: { chat: ChatRow; member: MemberRow };
+  }
+}
+
 /** Who may see and do what. Every function gives the rows that the caller needs next, or refuses. */
 
 /** A chat that the person may look into: one of theirs, or a public one. */
@@ -40,6 +47,7 @@ export function mayMeet(service: Service, chat: ChatRow, { user_id }: MemberRow)
 export function mayWrite(service: Service, chat: ChatRow, member: MemberRow): void {
   if (chat.type === 'channel' && !isAdmin(member)) refuse(403, 'Публиковать в канале могут только администраторы');
   mayMeet(service, chat, member);
+  service.events.tell('writing', { chat, member });
 }
 
 export function mayPin(service: Service, chat: ChatRow, member: MemberRow): void {

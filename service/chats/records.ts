@@ -1,4 +1,4 @@
-import type { Chat, ChatMember } from '../../www/app/core/types';
+import type { Chat, ChatMember, FoundMessage } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
@@ -22,8 +22,8 @@ const MOST_UNREAD = 9999;
 const unreadOf = ({ db }: Service, member: MemberRow): number =>
   db.number`SELECT count(*) FROM (
     SELECT 1 FROM messages
-    WHERE chat_id = ${member.chat_id} AND id > ${member.read} AND type <> 'system' AND sender_id IS NOT ${member.user_id}
-      AND ${visibleTo(member)}
+    WHERE chat_id = ${member.chat_id} AND ${visibleTo(member, member.read)}
+      AND type <> 'system' AND sender_id IS NOT ${member.user_id}
     LIMIT ${MOST_UNREAD})`;
 
 /** Mentions that somebody hasn't seen yet: in one chat, or in all. */
@@ -46,14 +46,23 @@ export function newsOf(
   return { last_message, unread: unreadOf(service, member), mentions: mentionsOf(service, reader, chatId) };
 }
 
+/** What search results show of a chat: of a private one, the other person. */
+export function chatFaceFor(service: Service, chat: ChatRow, reader: number): FoundMessage['chat'] {
+  const { id, type, title, avatar = null, color, saved } = chat;
+  const user = service.db.get('users', peerOf(chat, reader));
+  const peer = user && userFor(service, user, reader);
+  return { id, type, title: peer?.name ?? title, avatar, color, saved, peer };
+}
+
 /** A chat as one person sees it. */
 export function chatFor(service: Service, chat: ChatRow, reader: number): Chat {
   const { db, events } = service;
   const member = db.get('members', chat.id, reader);
   const pinned = db.get('messages', chat.pinned_id);
-  const { id, type, title, username = null, description = null, avatar = null, color, is_public, saved, verified } = chat;
+  const { id, type, username = null, description = null, is_public, verified } = chat;
+  const face = chatFaceFor(service, chat, reader);
   const record: Chat = {
-    ...{ id, type, title, username, description, avatar, color, is_public, saved, verified },
+    ...{ ...face, username, description, is_public, verified },
     member: !!member,
     role: member?.role ?? null,
     ...newsOf(service, chat.id, reader, member),
@@ -69,12 +78,9 @@ export function chatFor(service: Service, chat: ChatRow, reader: number): Chat {
     if (type === 'group') record.online_count = listeners(service, id).length;
   }
   if (type !== 'private') record.members_count = countMembers(service, chat);
-  const peer = db.get('users', peerOf(chat, reader));
-  if (peer) {
-    record.title = peer.name;
-    record.peer = userFor(service, peer, reader);
-    record.i_blocked = isBlocked(service, reader, peer.id);
-    record.write_restricted = isBlocked(service, peer.id, reader);
+  if (face.peer) {
+    record.i_blocked = isBlocked(service, reader, face.peer.id);
+    record.write_restricted = isBlocked(service, face.peer.id, reader);
   }
   events.tell('chat record', { record, chat, member, reader });
   return record;

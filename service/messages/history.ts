@@ -11,13 +11,17 @@ const PAGE = 50;
 export function pageOf({ db }: Service, chatId: number, member: MemberRow | undefined, query: URLSearchParams): MessageRow[] {
   const limit = check.number(query.get('limit'), PAGE, 100);
   const topic = check.number(query.get('topic'), 0) || null;
-  const shown = sql`chat_id = ${chatId} AND ${visibleTo(member)} ${query.has('topic') ? sql`AND topic_id IS ${topic}` : sql``}`;
+  const inTopic = query.has('topic') ? sql`AND topic_id IS ${topic}` : sql``;
   const older = (than: Sql, count: number) =>
-    db.all<MessageRow>`SELECT * FROM messages WHERE ${shown} ${than} ORDER BY id DESC LIMIT ${count}`.reverse();
+    db.all<MessageRow>`
+      SELECT * FROM messages WHERE chat_id = ${chatId} ${inTopic} AND ${visibleTo(member)} ${than}
+      ORDER BY id DESC LIMIT ${count}`.reverse();
 
   if (query.has('before')) return older(sql`AND id < ${check.number(query.get('before'), 0)}`, limit);
   if (!query.has('around')) return older(sql``, limit);
   const middle = check.number(query.get('around'), 0);
-  const newer = db.all<MessageRow>`SELECT * FROM messages WHERE ${shown} AND id >= ${middle} ORDER BY id LIMIT ${limit >> 1}`;
+  const newer = db.all<MessageRow>`
+    SELECT * FROM messages WHERE chat_id = ${chatId} ${inTopic} AND ${visibleTo(member, middle - 1)}
+    ORDER BY id LIMIT ${limit >> 1}`;
   return [...older(sql`AND id < ${middle}`, limit - newer.length), ...newer];
 }

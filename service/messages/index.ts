@@ -66,7 +66,7 @@ function start(service: Service): void {
     if (taken) return messageFor(service, taken, me.id);
     mayWrite(service, chat, member);
     if (body.price) refuse(400, 'Платные публикации здесь пока не работают');
-    const kind = kindOf(service, String(body.type)) ?? refuse(400, 'Такие сообщения здесь пока нельзя отправить');
+    const kind = kindOf(service, body.type) ?? refuse(400, 'Такие сообщения здесь пока нельзя отправить');
     const type = body.type as MessageType;
     const draft: Draft = {
       chat_id: id,

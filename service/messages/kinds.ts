@@ -18,7 +18,8 @@ declare module '../base/service' {
   }
 }
 
-export function kindOf({ areas }: Service, type: string): Kind | undefined {
+export function kindOf({ areas }: Service, type: unknown): Kind | undefined {
+  if (typeof type !== 'string') return undefined;
   for (const { kinds } of areas) if (kinds && Object.hasOwn(kinds, type)) return kinds[type as MessageType];
   return undefined;
 }

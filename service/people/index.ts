@@ -26,8 +26,8 @@ function folder(value: unknown): Folder {
 
 /** "YYYY-MM-DD" of a day that exists and is over. */
 function birthDate(value: unknown): string | null {
-  if (!value) return null;
-  const text = String(value);
+  const text = check.text(value, 'Дата рождения', 10);
+  if (!text) return null;
   const day = new Date(`${text}T00:00:00Z`);
   const real = /^\d{4}-\d\d-\d\d$/.test(text) && !Number.isNaN(+day) && day.toISOString().startsWith(text);
   return real && text > '1900' && +day < Date.now() ? text : refuse(400, 'Проверьте дату рождения');

@@ -5,7 +5,7 @@ import { sql } from '../base/sql';
 import type { Step } from '../base/steps';
 import { anyWith, wordIndex } from '../base/words';
 import { ownChat } from '../chats/access';
-import { chatFor } from '../chats/records';
+import { chatFaceFor, chatFor } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
 import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
@@ -106,10 +106,10 @@ function start(service: Service): void {
     const q = asked(query);
     if (q.length < 2) return [];
     const chats = db.values<number>`SELECT chat_id FROM members WHERE user_id = ${me.id}`;
-    return find(me, q, chats).map((message) => {
-      const { id, type, title, saved, peer, avatar, color } = chatFor(service, db.get('chats', message.chat_id) as ChatRow, me.id);
-      return { ...messageFor(service, message, me.id), chat: { id, type, title, saved, peer, avatar, color } };
-    });
+    return find(me, q, chats).map((message) => ({
+      ...messageFor(service, message, me.id),
+      chat: chatFaceFor(service, db.get('chats', message.chat_id) as ChatRow, me.id),
+    }));
   });
 
   routes.on('GET /api/chats/:id/search', ({ me, id, query }) => {

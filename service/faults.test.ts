@@ -1,0 +1,188 @@
+import { connect } from 'node:net';
+import { expect, test } from 'vitest';
+import { WebSocket } from 'ws';
+import type { Chat, EmailCode, SignInResult } from '../www/app/core/types';
+import type { Link } from './base/realtime';
+import { Refusal } from './base/refusal';
+import type { Route } from './base/routes';
+import { ask, mailed, newcomer, PASSWORD, printed, service, useService } from './testing';
+
+useService();
+
+const WRONG: unknown[] = [
+  null,
+  true,
+  -1,
+  1.5,
+  1e300,
+  7,
+  '',
+  ' ',
+  'слово',
+  '\0',
+  '\ud800',
+  [],
+  [null],
+  [[7]],
+  ['constructor'],
+  {},
+  { length: 3 },
+  { toString: 1 },
+];
+
+/** Requests as they should be. Each of their fields then comes as something else. */
+const RIGHT: Record<string, unknown>[] = [
+  { type: 'group', title: 'Дача', is_public: true, username: 'free_name', description: 'Огурцы', members: [5], avatar: null },
+  { type: 'text', text: 'Привет', reply_to: 7, quote: 'При', effect: 'fire', key: 'a', schedule_at: Date.now() + 1e6, topic_id: 3 },
+  { type: 'contact', media: { user_id: 5, name: 'Аня', phone: '+7' } },
+  { type: 'location', media: { lat: 1, lng: 2, title: 'Тут' } },
+  { type: 'sticker', media: { builtin: 'noto', emoji: '👍' } },
+  { type: 'album', media: { items: [{ type: 'image', url: '/uploads/a' }, { url: '/uploads/a' }] } },
+  { folders: [{ id: 'a', name: 'Дом', emoji: '🏠', chats: [1], types: ['unread'] }] },
+  {
+    ids: [7],
+    for_all: true,
+    message_id: 7,
+    chat_ids: [14],
+    chat_id: 14,
+    user_id: 5,
+    emoji: '👍',
+    muted: true,
+    archived: true,
+    pinned: true,
+  },
+  { name: 'Аня', gender: 'f', birth_date: '1990-01-01', device: 'Телефон', ticket: 'a', code: '1', login: 'anya' },
+  { username: 'new_person', password: PASSWORD, email: 'a@example.org', kind: 'text' },
+];
+
+/** Every copy of a request in which one field, however deep, is something wrong. */
+function* spoiled(body: unknown): Generator<unknown> {
+  if (!body || typeof body !== 'object') return;
+  for (const [name, value] of Object.entries(body)) {
+    for (const inner of [...WRONG, ...spoiled(value)]) {
+      const copy = structuredClone(body) as Record<string, unknown>;
+      copy[name] = inner;
+      yield copy;
+    }
+  }
+}
+
+test('whatever kind the fields of a request or frame have, it is answered or refused, and never fails', async () => {
+  const me = service.db.one`SELECT * FROM users WHERE username = 'anya'`;
+  const link = { session: { id: '', user_id: 4 }, send: () => {}, close: () => {} } as unknown as Link;
+  const undo = new Error('undone');
+  const failed = new Set<string>();
+  const call = async ({ method, path, run, waits }: Route, body: unknown) => {
+    const request = { headers: {}, socket: { remoteAddress: String(Math.random()) } };
+    const all = {
+      request,
+      response: { setHeader: () => {} },
+      query: new URLSearchParams(),
+      session: link.session,
+      me,
+      body,
+      id: 14,
+      user_id: 5,
+      name: 'anya',
+    };
+    try {
+      if (waits) await run(all as never);
+      else
+        service.db.transaction(() => {
+          run(all as never);
+          throw undo;
+        });
+    } catch (error) {
+      if (error !== undo && !(error instanceof Refusal)) failed.add(`${method} ${path}: ${error}`);
+    }
+  };
+
+  for (const right of RIGHT) {
+    for (const route of service.routes.all) {
+      if (route.stream || route.path.startsWith('/rt/')) continue;
+      const read = new Set<string>();
+      const noted = new Proxy(right, { get: (_, name) => read.add(String(name)) && right[String(name)] });
+      await call(route, noted);
+      // What it reads and no example has.
+      for (const name of read) if (!(name in right)) for (const value of WRONG) await call(route, { ...right, [name]: value });
+      const fields = Object.fromEntries(Object.entries(right).filter(([name]) => read.has(name)));
+      for (const body of spoiled(fields)) await call(route, body);
+    }
+    for (const d of spoiled({ ...right, chat_id: 14 })) service.realtime.receive(link, { t: 'typing', d });
+  }
+  expect([...failed]).toEqual([]);
+  expect(printed.filter((line) => line.startsWith('Frame'))).toEqual([]);
+});
+
+test('a frame about typing passes on only what the service knows', async () => {
+  const [anna, boris] = [await (await newcomer()).listen(), await (await newcomer()).listen()];
+  const { id } = await anna.chatWith(boris);
+  boris.send('typing', { chat_id: id, kind: { toString: 1 } });
+  boris.send('typing', { chat_id: id, kind: 'constructor' });
+  boris.send('typing', { chat_id: id, kind: 'video', more: 'Что-то ещё' });
+  expect(await anna.hear('typing')).toEqual({ chat_id: id, user_id: boris.me.id, name: boris.me.name, kind: 'video' });
+});
+
+test('nothing that arrives ends the service', async () => {
+  const anna = await newcomer();
+  const chunks = new ReadableStream({
+    start(stream) {
+      for (let at = 0; at < 40; at++) stream.enqueue(new Uint8Array(1 << 16));
+      stream.close();
+    },
+  });
+  const login = `${service.url}/api/auth/login`;
+  const large = await fetch(login, { method: 'POST', body: chunks, duplex: 'half' } as RequestInit);
+  expect([large.status, await large.json()]).toEqual([413, { error: 'Слишком большой запрос' }]);
+  expect((await fetch(login, { method: 'POST', body: 'x'.repeat(2 << 20) })).status).toBe(413);
+
+  const { port } = service;
+  const head = `Host: a\r\nAuthorization: Bearer ${anna.token}\r\n`;
+  const broken = [
+    'nonsense\r\n\r\n',
+    `GET // HTTP/1.1\r\n${head}\r\n`,
+    `GET http://[ HTTP/1.1\r\n${head}\r\n`,
+    `PUT /api/upload HTTP/1.1\r\n${head}Content-Length: 1000\r\n\r\nHalf of a`,
+    `POST /api/chats HTTP/1.1\r\n${head}Transfer-Encoding: chunked\r\n\r\nzz\r\n`,
+    `GET /ws HTTP/1.1\r\n${head}Upgrade: websocket\r\nConnection: Upgrade\r\n\r\n`,
+  ];
+  for (const text of broken) {
+    const socket = connect(port, '127.0.0.1').on('error', () => {});
+    await new Promise((done) => socket.write(text, done));
+    socket.resetAndDestroy();
+  }
+  const line = new WebSocket(`ws://127.0.0.1:${port}/ws?token=${anna.token}`);
+  await new Promise((open) => line.once('open', open));
+  for (const frame of ['{', 'null', '[]', '{"t":{"toString":1},"d":{}}', '{"t":"typing","d":[]}', 'x'.repeat(1 << 17)]) line.send(frame);
+  await new Promise((closed) => line.once('close', closed));
+  expect(await anna.get('/api/me')).toMatchObject({ id: anna.me.id });
+});
+
+test('wrong codes of a stranger leave the owner the way in', async () => {
+  const { me } = await newcomer();
+  const begin = async () => (await ask<EmailCode>('POST', '/api/auth/reset', { login: me.username })).body.ticket;
+  const confirm = (ticket: string, code: string) =>
+    ask<SignInResult>('POST', '/api/auth/reset/confirm', { ticket, code, password: 'Новая песня 8' });
+  const stranger = await begin();
+  for (let at = 0; at < 5; at++) await confirm(stranger, 'нет');
+  expect((await confirm(stranger, mailed(me.email!))).status).toBe(429);
+  const owner = await begin();
+  expect((await confirm(owner, mailed(me.email!))).body.user).toMatchObject({ id: me.id });
+});
+
+test('the members of a group come in pages, its owner first, and words find them', async () => {
+  const people = await Promise.all(Array.from({ length: 5 }, newcomer));
+  const [anna, ...others] = people.sort((a, b) => b.me.id - a.me.id);
+  await others[1].ask('PATCH', '/api/me', { name: 'Фёдор Ёлкин' });
+  const group = { type: 'group', title: 'Хор', is_public: false, members: others.map(({ me }) => me.id) };
+  const { id, members } = await anna.post<Chat>('/api/chats', group);
+  expect(members).toBeUndefined();
+  const page = async (query: string) => (await others[0].get<{ id: number }[]>(`/api/chats/${id}/members?${query}`)).map((one) => one.id);
+  const ids = [anna, ...others.reverse()].map(({ me }) => me.id);
+  expect(await page('')).toEqual(ids);
+  expect(await page('limit=2')).toEqual(ids.slice(0, 2));
+  expect(await page(`limit=2&after=${ids[1]}`)).toEqual(ids.slice(2, 4));
+  expect(await page(`after=${ids[4]}`)).toEqual([]);
+  expect(await page('q=елк')).toHaveLength(1);
+  expect((await (await newcomer()).ask('GET', `/api/chats/${id}/members`)).status).toBe(404);
+});

@@ -1,0 +1,29 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { service, useService } from './testing';
+
+const web = mkdtempSync(join(tmpdir(), 'vantiro-web-'));
+const script = 'console.log("Раз, два, три");'.repeat(200);
+mkdirSync(join(web, 'assets'));
+for (const [name, text] of Object.entries({ 'index.html': '<p>', 'assets/main-Ab3_-x9Z.js': script, 'assets/clip-Ab3_-x9Z.mp3': 'ID3' }))
+  writeFileSync(join(web, name), text);
+useService({ web });
+
+const LASTING = 'public, max-age=31536000, immutable';
+
+test.each([
+  ['', 'br, gzip', 'br', 'no-cache'],
+  ['assets/main-Ab3_-x9Z.js', 'gzip, deflate, br', 'br', LASTING],
+  ['assets/main-Ab3_-x9Z.js', 'gzip', 'gzip', LASTING],
+  ['assets/main-Ab3_-x9Z.js', 'identity', null, LASTING],
+  ['assets/clip-Ab3_-x9Z.mp3', 'gzip, br', null, LASTING],
+])('the built file "%s" for who accepts %s', async (name, accepted, encoding, cache) => {
+  const get = (headers: object) => fetch(`${service.url}/web/${name}`, { headers: { 'Accept-Encoding': accepted, ...headers } });
+  const answer = await get({});
+  expect([answer.headers.get('content-encoding'), answer.headers.get('cache-control')]).toEqual([encoding, cache]);
+  if (name.endsWith('.js')) expect(await answer.text()).toBe(script);
+  expect((await get({ 'If-None-Match': answer.headers.get('etag') })).status).toBe(304);
+  expect((await get({ Range: 'bytes=1-2' })).headers.get('content-range')).toMatch(/^bytes 1-2/);
+});
