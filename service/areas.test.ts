@@ -71,7 +71,7 @@ const riddles = {
     realtime.hear('riddle hint', ({ me, body }) => {
       realtime.send([check.id(body.to, 'Кому')], 'notify', { kind: 'hint', text: me.name });
     });
-    events.on('user', ({ record, user }) => {
+    events.on('user record', ({ record, user }) => {
       record.bio = `Разгадано: ${db.number`SELECT count(*) FROM test_riddles, json_each(solved_by) WHERE value = ${user.id}`}`;
     });
   },

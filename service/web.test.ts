@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { service, useService } from './testing';
 
 const web = mkdtempSync(join(tmpdir(), 'vantiro-web-'));
@@ -10,6 +10,7 @@ mkdirSync(join(web, 'assets'));
 for (const [name, text] of Object.entries({ 'index.html': '<p>', 'assets/main-Ab3_-x9Z.js': script, 'assets/clip-Ab3_-x9Z.mp3': 'ID3' }))
   writeFileSync(join(web, name), text);
 useService({ web });
+afterAll(() => rmSync(web, { recursive: true }));
 
 const LASTING = 'public, max-age=31536000, immutable';
 

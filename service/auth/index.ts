@@ -16,6 +16,12 @@ import { hashPassword, isPassword } from './passwords';
 import { hashToken, openSession, secret } from './sessions';
 import { type SessionRow, steps, type TicketRow } from './tables';
 
+declare module '../base/service' {
+  interface Happenings {
+    'signed up': { user: UserRow; body: Body };
+  }
+}
+
 const CODE_LIVES = 15 * 60_000;
 const MAIL = /^[^\s@]+@[^\s@]+\.[a-z]{2,}$/i;
 
@@ -30,7 +36,7 @@ const SECURITY: Bot = {
 const masked = (email: string): string => email.replace(/^(.)[^@]*/, '$1***');
 
 function start(service: Service): void {
-  const { db, routes, realtime, log } = service;
+  const { db, events, routes, realtime, log } = service;
   const attempts: Attempts = new Attempts();
 
   const signIn = (user: UserRow, { device }: Body): SignInResult => ({
@@ -128,6 +134,7 @@ function start(service: Service): void {
     redeem(call, 'register');
     const user = db.add('users', { ...account, name: account.username, email, color: randomInt(8), last_seen: Date.now() });
     privateChat(service, user.id, user.id);
+    events.tell('signed up', { user, body: call.body });
     return signIn(user, call.body);
   });
   routes.open('POST /api/auth/register/resend', ({ body }) => resend(body, 'register'));

@@ -39,6 +39,16 @@ function written(value: Value): string | number | null {
   return text.includes('\0') ? text.replaceAll('\0', '') : text;
 }
 
+function rowOf<Row>({ columns, read }: Prepared, cells: unknown[]): Row {
+  const row: Record<string, unknown> = {};
+  for (let at = 0; at < columns.length; at++) {
+    const value = cells[at];
+    const change = read[at];
+    if (value !== null) row[columns[at]] = change ? change(value as never) : value;
+  }
+  return row as Row;
+}
+
 /**
  * The service's data. Rows are plain objects without the fields that are empty. Everything is synchronous, so nothing
  * comes between the steps of one transaction.
@@ -71,29 +81,22 @@ export class Database {
     return found;
   }
 
-  private rows<Row>(text: string, values: readonly Value[]): Row[] {
-    const { statement, columns, read } = this.prepare(text);
-    const found = statement.all(values.map(written)) as unknown[][];
-    return found.map((cells) => {
-      const row: Record<string, unknown> = {};
-      for (let at = 0; at < columns.length; at++) {
-        const value = cells[at];
-        const change = read[at];
-        if (value !== null) row[columns[at]] = change ? change(value as never) : value;
-      }
-      return row as Row;
-    });
+  private row<Row>(text: string, values: readonly Value[]): Row | undefined {
+    const prepared = this.prepare(text);
+    const cells = prepared.statement.get(values.map(written)) as unknown[] | undefined;
+    return cells && rowOf(prepared, cells);
   }
 
   /** The rows that a query finds: ``db.all<DraftRow>`SELECT * FROM drafts WHERE user_id = ${me.id}` ``. */
   all<Row>(strings: TemplateStringsArray, ...values: Value[]): Row[] {
     const query = new Sql(strings, values);
-    return this.rows(query.text, query.values);
+    const prepared = this.prepare(query.text);
+    return (prepared.statement.all(query.values.map(written)) as unknown[][]).map((cells) => rowOf(prepared, cells));
   }
 
   one<Row>(strings: TemplateStringsArray, ...values: Value[]): Row | undefined {
     const query = new Sql(strings, values);
-    return this.rows<Row>(query.text, query.values)[0];
+    return this.row(query.text, query.values);
   }
 
   /** The first column of what a query finds. */
@@ -130,7 +133,7 @@ export class Database {
   /** The row with a key. A table of pairs takes both: `db.get('members', chatId, userId)`. */
   get<N extends keyof Tables>(table: N, ...key: Key[]): Tables[N] | undefined {
     if (key.some((part) => part === undefined || part === null)) return undefined;
-    return this.rows<Tables[N]>(`SELECT * FROM ${table} WHERE ${this.where(table)}`, key)[0];
+    return this.row(`SELECT * FROM ${table} WHERE ${this.where(table)}`, key);
   }
 
   /** Puts in a new row, and gives it with its number. */
@@ -152,10 +155,8 @@ export class Database {
     // A new row has the table's own values where it brings none.
     const names = namesOf(row).filter((name) => conflict || fields[name] !== undefined);
     const text = `INSERT INTO ${table} (${names}) VALUES (${names.map(() => '?')}) ${conflict} RETURNING *`;
-    return this.rows<Tables[N]>(
-      text,
-      names.map((name) => fields[name]),
-    )[0];
+    const values = names.map((name) => fields[name]);
+    return this.row<Tables[N]>(text, values) as Tables[N];
   }
 
   /** Changes some fields of a row and gives the changed copy. */

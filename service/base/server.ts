@@ -13,9 +13,10 @@ async function answer(service: Service, web: string, request: IncomingMessage, r
   if (!URL.canParse(address)) refuse(400, 'Неверный адрес');
   const { pathname, searchParams: query } = new URL(address);
   if (method === 'OPTIONS') return void response.writeHead(204, CORS).end();
-  if (!/^\/(?:api|rt)\//.test(pathname)) return sendPage(service, web, { request, response }, pathname);
+  const found = routes.find(method, pathname);
+  if (!found && !/^\/(?:api|rt)\//.test(pathname)) return sendPage(service, web, { request, response }, pathname);
 
-  const { route, parts } = routes.find(method, pathname) ?? refuse(404, 'Такой возможности здесь пока нет');
+  const { route, parts } = found ?? refuse(404, 'Такой возможности здесь пока нет');
   const who = () => {
     const found = findSession(db, request.headers.authorization?.replace(/^Bearer /, ''));
     return found ?? (route.open ? {} : refuse(401, 'Войдите в аккаунт'));
