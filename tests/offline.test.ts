@@ -52,7 +52,7 @@ test('starts without a network after one visit', async ({ service, signIn }) => 
 
 test('a page from before an update loads itself anew when a part of it is gone', async ({ signIn }) => {
   const page = await signIn('anya', { serviceWorkers: 'block' });
-  const part = /assets\/chat-.*\.js/;
+  const part = /assets\/open-.*\.js/;
   await page.route(part, (route) => route.fulfill({ status: 404 }));
   await page.route(/\/web\/$/, async (route) => {
     const start = await route.fetch();

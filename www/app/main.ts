@@ -1,5 +1,4 @@
 import { api } from '#core/api';
-import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { ls } from '#core/ls';
 import { token, tokenReady } from '#core/session';
@@ -11,8 +10,7 @@ import '#kit/notices';
 import '#kit/ripple';
 import { applySettings } from '#kit/theme';
 import '#kit/uploadpill';
-import '#views/chats';
-import { checkUpdate, showAuth } from '#screens';
+import { showAuth } from '#screens';
 import { boot, dropSplash, loadMe } from './start/boot';
 import { keepStartLink } from './start/deeplinks';
 import { installHandlers } from './start/handlers';
@@ -53,6 +51,9 @@ async function start(): Promise<void> {
   }
 }
 
+// The tabs, and whatever else a family does when the application starts.
+import.meta.glob('./views/*/start.ts', { eager: true });
+
 if (navigator.userAgent.includes('QuorvexApp/')) document.documentElement.classList.add('android-ime');
 applySettings();
 guardMedia();
@@ -60,4 +61,3 @@ keepStartLink();
 installHandlers();
 bus.on('ws:me:refresh', () => void loadMe().catch(() => {}));
 void start();
-after(1500, checkUpdate);

@@ -23,9 +23,6 @@ export const bus = {
     return off;
   },
 
-  /** Whether anybody listens. A control whose request nobody would answer stays hidden. */
-  heard: (event: keyof Events): boolean => !!handlers.get(event)?.size,
-
   emit<E extends keyof Events>(event: E, ...[payload]: Args<E>): void {
     for (const handler of handlers.get(event) ?? []) {
       try {

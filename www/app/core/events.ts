@@ -1,4 +1,4 @@
-import type { Chat, Message, Reaction, ServerFrames, User } from './types';
+import type { Chat, Message, Reaction, ServerFrames } from './types';
 import type { UploadJob } from './uploadjobs';
 
 /** A realtime frame arrives as `ws:` and its type. */
@@ -57,6 +57,14 @@ export interface Events extends FrameEvents {
   'upload:progress': UploadJob;
   'uploads:changed': undefined;
 
+  // A start, in this order
+  /** Somebody is signed in, and nothing of theirs is on the screen yet. */
+  'start:user': undefined;
+  /** The tabs stand, still empty. */
+  'start:shell': undefined;
+  /** The chats are loaded, each time that a start reaches the service. */
+  'start:online': undefined;
+
   // The shell
   'tab:show': string;
   'tab:reselect': string;
@@ -68,18 +76,11 @@ export interface Events extends FrameEvents {
   botcheck: undefined;
   'contacts:changed': undefined;
 
-  // Requests to the part that owns the screen or the deed
+  // What a lower floor asks the family to open that owns the screen. Families call each other through `#screens`.
   'open:chat': number;
   'open:user': number;
   'open:post': number;
   'open:friends': undefined;
-  'open:wallet': undefined;
-  'open:wallpaper': undefined;
-  'open:stickerpack': number;
-  'secret:start': User;
-  'private:reply': { user: User; text: string; from: string };
-  'channel:subscribe': Chat;
-  'channel:paid': Chat;
   'forum:refresh': number;
   'saved:refresh': undefined;
   'live:tick': undefined;

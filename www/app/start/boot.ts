@@ -7,7 +7,7 @@ import { refreshFriendRequests } from '#core/friends';
 import { prefetchMessages } from '#core/history';
 import { ls } from '#core/ls';
 import { restoreOutbox } from '#core/outbox';
-import { hasNative, native } from '#core/platform';
+import { native } from '#core/platform';
 import { startRegionPicker } from '#core/regions';
 import { syncNativeAuth } from '#core/session';
 import { socket } from '#core/socket';
@@ -17,7 +17,6 @@ import { showError } from '#kit/actions';
 import { $ } from '#kit/html';
 import { buildShell, hasTab, showOffline, switchTab } from '#kit/shell';
 import { registerWorker } from '#kit/worker';
-import { afterBoot, initA11y, initAppLock, initE2E, loadShop, maybeOfferInstall, resumeLive, startOverlay, syncDrafts } from '#screens';
 import { openStartLink } from './deeplinks';
 
 /** The service's answer to a change or load of the profile takes the place of the old one. */
@@ -43,9 +42,9 @@ export function dropSplash(): void {
 }
 
 async function build(): Promise<void> {
-  initAppLock();
+  bus.emit('start:user');
   buildShell($('#app')!);
-  initA11y();
+  bus.emit('start:shell');
   restoreOutbox();
   await loadCachedChats();
   switchTab(hasTab('feed') ? 'feed' : 'chats');
@@ -80,16 +79,10 @@ export async function boot(me?: Me, offline = false): Promise<void> {
 
   openStartLink();
   native('setGameDetect', false);
-  if (hasNative('overlay')) startOverlay();
   if (offline) return;
   void registerWorker();
-  maybeOfferInstall();
-  after(1500, resumeLive);
-  afterBoot();
   after(2500, () => void prefetchMessages());
-  syncDrafts();
-  initE2E(state.me!);
-  loadShop();
+  bus.emit('start:online');
 }
 
 /** Asks again and again until the service answers. */

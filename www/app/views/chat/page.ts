@@ -1,11 +1,10 @@
 import { api } from '#core/api';
-import { bus } from '#core/bus';
 import { busy, onActs } from '#kit/actions';
 import { h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { overlayStack } from '#kit/overlays';
 import { type PushOptions, push, stack } from '#kit/pages';
-import { joinGroupCall, openChatInfo, openUser, startCall } from '#screens';
+import { joinGroupCall, openChatInfo, openUser, startCall, subscribeToChannel } from '#screens';
 import { renderComposer } from './composer/composer';
 import { focusComposer } from './composer/field';
 import { addAttachments } from './composer/tray';
@@ -65,7 +64,7 @@ function pageActs(view: ChatView): void {
       unpin: (button) => void busy(button, () => api.post(`/api/chats/${id}/pin`, { message_id: null })),
       'to-end': (button) => void busy(button, () => toEnd(view)),
       wave: () => void sendSticker(view, { builtin: 'noto', emoji: '👋' }),
-      paywall: () => bus.emit('channel:subscribe', view.chat),
+      paywall: () => subscribeToChannel(view.chat),
       reload: (button) => void busy(button, () => loadList(view)),
     },
     { signal },

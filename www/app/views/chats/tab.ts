@@ -1,11 +1,8 @@
 import { opener } from '#core/async';
-import { bus } from '#core/bus';
 import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { searchField } from '#kit/remotelist';
-import { registerTab } from '#kit/shell';
 import { emptyState, skeletonList } from '#kit/states';
-import { openChat } from '#screens';
 import { archiveRow } from './archiverow';
 import { currentFolder, filterStrip } from './filters';
 import { inFolder } from './folders';
@@ -24,7 +21,7 @@ const emptyTab = () =>
     html`<button class="btn primary" data-act="new">${icon('plus', 20)}Новый чат</button>`,
   );
 
-registerTab('chats', (tab) => {
+export function drawTab(tab: HTMLElement): void {
   fill(
     tab,
     html`
@@ -63,6 +60,4 @@ registerTab('chats', (tab) => {
     if (act === 'new') withNew(({ newMenu }) => newMenu());
     if (act === 'archive') withArchive(({ openArchive }) => openArchive());
   });
-});
-
-bus.on('open:chat', (id) => void openChat(id));
+}

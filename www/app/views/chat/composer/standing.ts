@@ -1,5 +1,4 @@
 import { api } from '#core/api';
-import { bus } from '#core/bus';
 import { fetchChat, upsertChat } from '#core/chats';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
@@ -8,7 +7,7 @@ import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { isReady, toggleBlock } from '#screens';
+import { isReady, subscribeToChannel, toggleBlock } from '#screens';
 import { sendText } from '../sending/send';
 import type { ChatView } from '../view';
 
@@ -38,9 +37,7 @@ export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Htm
   secret: () => note('lock', 'Секретные чаты пока не открываются в этой версии'),
   paid: ({ chat }) => {
     const price = `${chat.sub_price} ₽ / мес`;
-    return bus.heard('channel:subscribe')
-      ? button('subscribe', 'star', `Подписаться · ${price}`)
-      : note('star', `Платный канал · ${price}`);
+    return isReady(subscribeToChannel) ? button('subscribe', 'star', `Подписаться · ${price}`) : note('star', `Платный канал · ${price}`);
   },
   join: ({ isChannel }) => first('join', isChannel ? 'Подписаться' : 'Вступить в группу'),
   blocked: () => (isReady(toggleBlock) ? button('unblock', 'unlock', 'Разблокировать') : note('lock', 'Вы заблокировали пользователя')),
@@ -56,7 +53,7 @@ export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Htm
 
 /** What the chat's new record changes here follows from its event. */
 export const standingActs = (view: ChatView) => ({
-  subscribe: () => bus.emit('channel:subscribe', view.chat),
+  subscribe: () => subscribeToChannel(view.chat),
   join: (pressed: HTMLElement) => void busy(pressed, () => join(view)),
   mute: (pressed: HTMLElement) => void busy(pressed, () => toggleMute(view)),
   unblock: (pressed: HTMLElement) => void busy(pressed, () => unblock(view)),

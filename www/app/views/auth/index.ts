@@ -1,1 +1,0 @@
-export { showAuth } from './screen';

@@ -1,0 +1,16 @@
+import { notYet } from '#core/notyet';
+import type { Chat, Message, Topic, User } from '#core/types';
+
+export interface OpenChat {
+  /** A forum topic, or its id (0 is the general one). */
+  topic?: Topic | number;
+  /** The message to open at. */
+  jumpTo?: number;
+}
+
+export const openChat = async (id: number, preview?: Chat | null, options?: OpenChat): Promise<void> =>
+  (await import('./open')).openChat(id, preview, options);
+
+export const pickQuote = notYet<[message: Message], Promise<string | null>>('pickQuote');
+
+export const privateReply = notYet<[request: { user: User; text: string; from: string }]>('privateReply');

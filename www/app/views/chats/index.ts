@@ -1,3 +1,0 @@
-import './tab';
-
-export { openPrivate } from './private';

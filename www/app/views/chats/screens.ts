@@ -1,0 +1,1 @@
+export const openPrivate = async (userId: number): Promise<void> => (await import('./private')).openPrivate(userId);

@@ -1,0 +1,10 @@
+import { bus } from '#core/bus';
+import { registerTab } from '#kit/shell';
+import { openChat } from '#screens';
+
+const load = () => import('./tab');
+
+registerTab('chats', async (tab) => (await load()).drawTab(tab));
+// It is wanted in a moment, or at the first search.
+bus.on('start:user', () => void load());
+bus.on('open:chat', (id) => void openChat(id));

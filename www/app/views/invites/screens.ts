@@ -1,0 +1,3 @@
+import { notYet } from '#core/notyet';
+
+export const openInvite = notYet<[code: string]>('openInvite');
