@@ -62,7 +62,7 @@ test('a new group has its picture and members, a new channel is found by its nam
   await anya.getByRole('button', { name: 'Создать группу' }).click();
   await write(talk(anya, 'Кофе & <b>бублики</b>'), 'Кому латте?');
 
-  const row = ilya.getByRole('button', { name: 'Кофе & <b>бублики</b>' });
+  const row = ilya.getByRole('button', { name: 'Кофе & <b>бублики</b>' }).first();
   await expect(row).toContainText('Аня: Кому латте?');
   await expect.poll(() => row.locator('img').evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(0);
   await write(await openTalk(ilya, 'Кофе & <b>бублики</b>'), 'Мне!');
