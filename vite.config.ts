@@ -1,11 +1,12 @@
 import { defineConfig } from 'vite';
 import { appShell } from './scripts/app-shell.ts';
+import { pdfFiles } from './scripts/pdf-files.ts';
 
 export default defineConfig({
   root: 'www',
   base: '/web/',
   publicDir: false,
-  plugins: [appShell()],
+  plugins: [appShell(), pdfFiles()],
   server: { fs: { allow: ['..'] } },
   build: {
     outDir: '../dist/web',

@@ -1,0 +1,2 @@
+export { openPdf, type PdfDocument, type PdfPage } from './renderer';
+export { imagesToPdf, type PagePicture } from './write';
