@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import members from './samples/members.zip?url';
+import { inflateRaw, readZip, writeZip } from './zip';
+
+const DAMAGED = 'Файл повреждён или это не документ Office';
+const sample = async () => new Uint8Array(await (await fetch(members)).arrayBuffer());
+
+test("another program's container: the later of two files with one name, packed and stored ones, names in Russian", async () => {
+  const files = readZip(await sample());
+  expect([...files.keys()]).toEqual(['word/document.xml', 'Папка/файл.txt', 'empty']);
+  const document = files.get('word/document.xml')!;
+  expect(await document.text()).toBe('Договор '.repeat(200));
+  expect(await document.bytes()).toBe(await document.bytes());
+  expect(await files.get('Папка/файл.txt')!.text()).toBe('stored');
+  expect(await files.get('empty')!.text()).toBe('');
+});
+
+test('what was written is read back, in its order, also when it is a part of a larger buffer', async () => {
+  const picture = crypto.getRandomValues(new Uint8Array(1000));
+  const long = 'Строка таблицы\n'.repeat(100_000);
+  const blob = await writeZip(
+    [
+      ['b.xml', '<ж/>'],
+      ['long.xml', long],
+      ['a/picture.png', picture],
+    ],
+    'application/x-test',
+  );
+  expect(blob.type).toBe('application/x-test');
+  expect(blob.size).toBeLessThan(100_000);
+
+  const within = new Uint8Array(await new Blob(['before', blob, 'after']).arrayBuffer()).subarray(6, 6 + blob.size);
+  const files = readZip(within);
+  expect([...files.keys()]).toEqual(['b.xml', 'long.xml', 'a/picture.png']);
+  expect(await files.get('b.xml')!.text()).toBe('<ж/>');
+  expect(await files.get('long.xml')!.text()).toBe(long);
+  expect(await files.get('a/picture.png')!.bytes()).toEqual(picture);
+});
+
+test('a comment of any length may follow, more may not', async () => {
+  const empty = [0x50, 0x4b, 5, 6, ...Array(18).fill(0)];
+  const followed = (length: number) => new Uint8Array([...empty, ...Array(length).fill(0)]);
+  expect(readZip(followed(65535)).size).toBe(0);
+  expect(() => readZip(followed(65536))).toThrow(DAMAGED);
+});
+
+test('damaged containers fail with words for the user', async () => {
+  expect(() => readZip(new ArrayBuffer(3))).toThrow(DAMAGED);
+  expect(() => readZip(new TextEncoder().encode('Это просто текст, а не документ'))).toThrow(DAMAGED);
+  const lost = await sample();
+  // Where the directory starts: beyond the end.
+  lost.fill(0x7f, lost.length - 28, lost.length - 24);
+  expect(() => readZip(lost)).toThrow(DAMAGED);
+});
+
+test('a stream that is broken or unpacks to too much fails', async () => {
+  const zeros = new Blob([new Uint8Array(5_000_000)]).stream().pipeThrough(new CompressionStream('deflate-raw'));
+  const packed = new Uint8Array(await new Response(zeros).arrayBuffer());
+  await expect(inflateRaw(packed, 1_000_000)).rejects.toThrow('Файл слишком большой');
+  await expect(inflateRaw(packed.subarray(0, 100))).rejects.toThrow();
+  expect((await inflateRaw(packed)).length).toBe(5_000_000);
+});
