@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import members from './samples/members.zip?url';
-import { inflateRaw, readZip, writeZip } from './zip';
+import { inflateRaw, readZip, writeZip } from '.';
+import members from './members.zip?url';
 
 const DAMAGED = 'Файл повреждён или это не документ Office';
 const sample = async () => new Uint8Array(await (await fetch(members)).arrayBuffer());

@@ -1,4 +1,4 @@
-import { type AsyncZippable, zip } from 'fflate';
+import { inflateRaw, MOST_BYTES } from './inflate';
 
 /** A file inside a container. Nothing is unpacked before it is asked for, and then only once. */
 export interface ZipEntry {
@@ -7,9 +7,6 @@ export interface ZipEntry {
 }
 
 const DAMAGED = 'Файл повреждён или это не документ Office';
-
-/** What the files of one container may unpack to. A few kilobytes can hold gigabytes of zeros. */
-const MOST_BYTES = 256 * 1024 * 1024;
 
 const END = { signature: 0x06054b50, length: 22, longestComment: 0xffff };
 const HEADER = { signature: 0x02014b50, length: 46 };
@@ -74,54 +71,4 @@ function unpacker(): typeof inflateRaw {
     room -= bytes.length;
     return bytes;
   };
-}
-
-/** Unpacks a bare DEFLATE stream (RFC 1951). Fails if it is broken or gives more bytes than allowed. */
-export async function inflateRaw(data: Uint8Array<ArrayBuffer>, most = MOST_BYTES): Promise<Uint8Array<ArrayBuffer>> {
-  const reader = inSlices(data).pipeThrough(new DecompressionStream('deflate-raw')).getReader();
-  const parts: Uint8Array[] = [];
-  let length = 0;
-  for (let part = await reader.read(); !part.done; part = await reader.read()) {
-    parts.push(part.value);
-    length += part.value.length;
-    if (length > most) {
-      await reader.cancel();
-      throw new Error('Файл слишком большой');
-    }
-  }
-  return joined(parts, length);
-}
-
-/** A slice at a time, so that a small file that unpacks to gigabytes is noticed early. */
-function inSlices(data: Uint8Array<ArrayBuffer>): ReadableStream<Uint8Array<ArrayBuffer>> {
-  const size = 16 * 1024;
-  let at = 0;
-  return new ReadableStream({
-    pull(controller) {
-      if (at < data.length) controller.enqueue(data.subarray(at, (at += size)));
-      else controller.close();
-    },
-  });
-}
-
-function joined(parts: Uint8Array[], length: number): Uint8Array<ArrayBuffer> {
-  const whole = new Uint8Array(length);
-  let at = 0;
-  for (const part of parts) {
-    whole.set(part, at);
-    at += part.length;
-  }
-  return whole;
-}
-
-/** Packs texts and bytes under their paths, in the given order. */
-export function writeZip(entries: [path: string, content: string | Uint8Array][], mime: string): Promise<Blob> {
-  const files: AsyncZippable = {};
-  for (const [path, content] of entries) {
-    // What isn't text are pictures, which are packed already.
-    files[path] = typeof content === 'string' ? new TextEncoder().encode(content) : [content, { level: 0 }];
-  }
-  return new Promise((done, fail) => {
-    zip(files, { level: 6 }, (error, bytes) => (error ? fail(error) : done(new Blob([bytes], { type: mime }))));
-  });
 }

@@ -1,0 +1,3 @@
+export { inflateRaw } from './inflate';
+export { readZip, type ZipEntry } from './read';
+export { writeZip } from './write';

@@ -1,0 +1,44 @@
+import { collected, streamed } from './streams';
+
+type Content = string | Uint8Array<ArrayBuffer>;
+
+const VERSION = 20;
+const UTF8_NAMES = 0x0800;
+const DEFLATE = 8;
+/** The first day that the format knows. */
+const DATE = 0x0021;
+
+/** Packs texts and bytes under their paths, in the given order. */
+export async function writeZip(entries: [path: string, content: Content][], mime: string): Promise<Blob> {
+  const files: BlobPart[] = [];
+  const directory: BlobPart[] = [];
+  let offset = 0;
+  for (const [path, content] of entries) {
+    const name = new TextEncoder().encode(path);
+    const { data, crc, size } = await deflate(content);
+    const shared = [u16(VERSION, UTF8_NAMES, DEFLATE, 0, DATE), u32(crc, data.length, size), u16(name.length, 0)];
+    files.push(u32(0x04034b50), ...shared, name, data);
+    directory.push(u32(0x02014b50), u16(VERSION), ...shared, u16(0, 0, 0), u32(0, offset), name);
+    offset += 30 + name.length + data.length;
+  }
+  const list = new Blob(directory);
+  const end = [u32(0x06054b50), u16(0, 0, entries.length, entries.length), u32(list.size, offset), u16(0)];
+  return new Blob([...files, list, ...end], { type: mime });
+}
+
+/** The browser packs into gzip: ten bytes, the packed data, and the checksum and length that a container wants too. */
+async function deflate(content: Content): Promise<{ data: Uint8Array<ArrayBuffer>; crc: number; size: number }> {
+  const bytes = typeof content === 'string' ? streamed(content).pipeThrough(new TextEncoderStream()) : streamed(content);
+  const gzip = await collected(bytes.pipeThrough(new CompressionStream('gzip')));
+  const tail = new DataView(gzip.buffer, gzip.length - 8);
+  return { data: gzip.subarray(10, -8), crc: tail.getUint32(0, true), size: tail.getUint32(4, true) };
+}
+
+const u16 = (...numbers: number[]): BlobPart => littleEndian(numbers, 2);
+const u32 = (...numbers: number[]): BlobPart => littleEndian(numbers, 4);
+
+function littleEndian(numbers: number[], width: 2 | 4): Uint8Array<ArrayBuffer> {
+  const bytes = new Uint8Array(numbers.length * width);
+  for (const [i, number] of numbers.entries()) for (let byte = 0; byte < width; byte++) bytes[i * width + byte] = number >>> (8 * byte);
+  return bytes;
+}
