@@ -1,0 +1,14 @@
+import { damaged } from './damaged';
+
+/** The tree of a small part of a file. Fails if it isn't proper XML. */
+export function parseXml(text: string): Document {
+  // Declared entities could grow without end, and these files have no use for them.
+  if (text.includes('<!DOCTYPE')) throw damaged();
+  const tree = new DOMParser().parseFromString(text, 'application/xml');
+  if (tree.querySelector('parsererror')) throw damaged();
+  return tree;
+}
+
+/** The elements of a name at any depth, whatever their namespace: there are two for the same format. */
+export const elements = (root: Document | Element | undefined, name: string): Element[] =>
+  root ? [...root.getElementsByTagNameNS('*', name)] : [];

@@ -1,0 +1,49 @@
+import { type Book, newBook } from '../book';
+import { keepsDigits, readNumber } from './numbers';
+
+/** Reads the text of a CSV file, whatever separates its fields. */
+export function readCsv(text: string): Book {
+  const book = newBook();
+  const { cells } = book.sheets[0];
+  const separator = separatorOf(text);
+  const stop = new RegExp(`[${separator}"\r\n]`, 'g');
+  let [c, r, at, field] = [0, 0, 0, ''];
+  for (;;) {
+    stop.lastIndex = at;
+    const end = stop.test(text) ? stop.lastIndex - 1 : text.length;
+    field += text.slice(at, end);
+    at = end + 1;
+    if (text[end] === '"') {
+      const close = closingQuote(text, at);
+      field += text.slice(at, close).replaceAll('""', '"');
+      at = close + 1;
+      continue;
+    }
+    if (field) cells.put(c, r, { v: fieldValue(field) });
+    if (end === text.length) return book;
+    field = '';
+    if (text[end] === separator) c++;
+    else [c, r] = [0, r + 1];
+    if (text[end] === '\r' && text[at] === '\n') at++;
+  }
+}
+
+function separatorOf(text: string): string {
+  const [line] = /^[^\n]*/.exec(text)!;
+  if (line.split(';').length > line.split(',').length) return ';';
+  return text.includes('\t') && !text.includes(',') ? '\t' : ',';
+}
+
+/** Where a quoted passage ends. Two quotes in a row stand for one that belongs to it. */
+function closingQuote(text: string, from: number): number {
+  let at = text.indexOf('"', from);
+  while (at >= 0 && text[at + 1] === '"') at = text.indexOf('"', at + 2);
+  return at < 0 ? text.length : at;
+}
+
+/** A number if nothing gets lost by it: "007" and the twenty digits of an account stay texts. */
+function fieldValue(field: string): number | string {
+  const text = field.trim().replace(',', '.');
+  const number = /^0\d/.test(text) ? undefined : readNumber(text);
+  return number !== undefined && keepsDigits(text, number) ? number : field;
+}

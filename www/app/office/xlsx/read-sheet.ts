@@ -1,0 +1,87 @@
+import { type BookSheet, type Cell, excelDate, parseAddr } from '../book';
+import { damaged } from './damaged';
+import { readNumber } from './numbers';
+import { XmlScanner } from './scanner';
+import { SharedFormulas } from './shared-formulas';
+import type { Style } from './styles';
+
+interface Tables {
+  strings: string[];
+  styles: Style[];
+}
+
+interface Place {
+  c: number;
+  r: number;
+}
+
+const MOST_COLUMNS = 16384;
+const MOST_ROWS = 1048576;
+/** Some programs give a width to every column that there could be. */
+const MOST_WIDTHS = 200;
+
+/** Fills a sheet from its part of the file. */
+export function* readSheet(text: string, sheet: BookSheet, tables: Tables): Generator<void, void> {
+  const xml = new XmlScanner(text);
+  const shared = new SharedFormulas();
+  let place: Place = { c: -1, r: -1 };
+  while (xml.next()) {
+    if (xml.closes) continue;
+    if (xml.name === 'col') readWidth(xml, sheet.colW);
+    else if (xml.name === 'mergeCell') sheet.merges.push(xml.attribute('ref') ?? '');
+    else if (xml.name === 'row') {
+      place = { c: -1, r: Number(xml.attribute('r') ?? place.r + 2) - 1 };
+      yield;
+    } else if (xml.name === 'c') {
+      place = placeOf(xml.attribute('r'), place);
+      sheet.cells.put(place.c, place.r, readCell(xml, place, shared, tables));
+    }
+  }
+}
+
+function readWidth(xml: XmlScanner, widths: Map<number, number>): void {
+  const width = Number(xml.attribute('width'));
+  if (!width) return;
+  const last = Math.min(Number(xml.attribute('max')), MOST_WIDTHS);
+  for (let column = Number(xml.attribute('min')); column <= last; column++) widths.set(column - 1, Math.round(width * 7.2 + 10));
+}
+
+/** Where a cell stands: where it says, or right of the one before. */
+function placeOf(address: string | undefined, before: Place): Place {
+  const place = address ? parseAddr(address) : { c: before.c + 1, r: before.r };
+  if (!place || !(place.r >= 0) || place.r >= MOST_ROWS || place.c >= MOST_COLUMNS) throw damaged();
+  return place;
+}
+
+function readCell(xml: XmlScanner, place: Place, shared: SharedFormulas, { strings, styles }: Tables): Cell {
+  const type = xml.attribute('t');
+  const style = styles[Number(xml.attribute('s') ?? 0)];
+  let raw: string | undefined;
+  let inline = '';
+  let formula = '';
+  while (xml.next() && !(xml.closes && xml.name === 'c')) {
+    if (xml.closes) continue;
+    if (xml.name === 'v') raw ??= xml.content();
+    else if (xml.name === 't') inline += xml.content();
+    else if (xml.name === 'f') formula ||= readFormula(xml, place, shared);
+  }
+  const v = type === 'inlineStr' ? inline : type === 's' ? strings[Number(raw)] : cellValue(type, raw, style?.date);
+  return { v, f: formula || undefined, b: style?.b, bg: style?.bg };
+}
+
+function readFormula(xml: XmlScanner, place: Place, shared: SharedFormulas): string {
+  const id = xml.attribute('t') === 'shared' ? xml.attribute('si') : undefined;
+  const formula = xml.content();
+  if (id === undefined) return formula;
+  if (!formula) return shared.at(id, place);
+  shared.keep(id, formula, place);
+  return formula;
+}
+
+function cellValue(type: string | undefined, raw: string | undefined, date = false): number | string | undefined {
+  if (raw === undefined) return undefined;
+  if (type === 'b') return raw === '1' ? 'TRUE' : 'FALSE';
+  const number = type === 'str' || type === 'e' ? undefined : readNumber(raw.trim());
+  if (number === undefined) return raw;
+  return (date ? excelDate(number) : null) ?? number;
+}

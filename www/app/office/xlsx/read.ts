@@ -1,0 +1,53 @@
+import { type Book, newBook, newSheet } from '../book';
+import { readZip, type ZipEntry } from '../zip';
+import { damaged } from './damaged';
+import { elements, parseXml } from './parse';
+import { readSheet } from './read-sheet';
+import { readStrings } from './strings';
+import { readStyles } from './styles';
+import { inTurns } from './turns';
+
+/** Reads an Excel workbook. Fails with words for the user when the file is none or is damaged. */
+export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Promise<Book> {
+  const files = readZip(bytes);
+  const workbook = readWorkbook(await partOf(files, 'xl/workbook.xml'));
+  const targets = readTargets(await partOf(files, 'xl/_rels/workbook.xml.rels'));
+  const strings = await inTurns(readStrings(await partOf(files, 'xl/sharedStrings.xml')));
+  const styles = readStyles(await partOf(files, 'xl/styles.xml'));
+
+  const book: Book = { sheets: [] };
+  for (const [index, element] of elements(workbook, 'sheet').entries()) {
+    const sheet = newSheet(element.getAttribute('name') || `Лист${index + 1}`);
+    book.sheets.push(sheet);
+    const text = await partOf(files, pathOf(targets.get(relationOf(element))));
+    await inTurns(readSheet(text, sheet, { strings, styles }));
+  }
+  return book.sheets.length ? book : newBook();
+}
+
+/** The text of a part of the file; an empty element when it is missing, as most may be. */
+async function partOf(files: Map<string, ZipEntry>, path: string): Promise<string> {
+  try {
+    return (await files.get(path)?.text()) ?? '<none/>';
+  } catch (error) {
+    // The browser's own words about a stream that it can't unpack.
+    throw error instanceof TypeError ? damaged() : error;
+  }
+}
+
+function readWorkbook(text: string): Document {
+  try {
+    const tree = parseXml(text);
+    if (tree.documentElement.localName === 'workbook') return tree;
+  } catch {}
+  throw new Error('Это не таблица Excel (.xlsx)');
+}
+
+const readTargets = (text: string): Map<string | null, string> =>
+  new Map(elements(parseXml(text), 'Relationship').map((relation) => [relation.getAttribute('Id'), relation.getAttribute('Target') ?? '']));
+
+/** The id that leads to a sheet's file: the attribute `id` of another namespace, which goes by two addresses. */
+const relationOf = (sheet: Element): string | null =>
+  [...sheet.attributes].find(({ localName, namespaceURI }) => localName === 'id' && namespaceURI)?.value ?? null;
+
+const pathOf = (target = ''): string => (target.startsWith('/') ? target.slice(1) : `xl/${target.replace(/^\.\//, '')}`);
