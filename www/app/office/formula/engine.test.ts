@@ -1,0 +1,205 @@
+import { expect, test } from 'vitest';
+import { type Cell, newSheet } from '../book';
+import { makeEngine, type Scalar } from '.';
+
+/** A sheet from values and formulas by address: "=…" is a formula. */
+function sheetOf(cells: Record<string, number | string>) {
+  const sheet = newSheet();
+  const put = (address: string, value: number | string) => {
+    const cell: Cell = typeof value === 'string' && value.startsWith('=') ? { f: value.slice(1) } : { v: value };
+    sheet.cells.set(address, cell);
+  };
+  for (const [address, value] of Object.entries(cells)) put(address, value);
+  return { sheet, put, engine: makeEngine(sheet) };
+}
+
+/** Computes each formula in Z99 beside the same cells. */
+function check(cells: Record<string, number | string>, cases: [formula: string, value: Scalar][]) {
+  const { put, engine } = sheetOf(cells);
+  for (const [formula, value] of cases) {
+    put('Z99', formula);
+    expect(engine.value('Z99'), formula).toBe(value);
+  }
+}
+
+test('numbers, operators and their precedence', () => {
+  check({ A1: 2, B1: 3 }, [
+    ['= 1 + 2 ', 3],
+    ['=a1+$b$1', 5],
+    ['=1,5+1', 2.5],
+    ['=1e3+1.5E-1', 1000.15],
+    ['=-2^2', 4],
+    ['=2^3^2', 64],
+    ['=--5', 5],
+    ['=-5%', -0.05],
+    ['=(1+2)%', 0.03],
+    ['=2+3*4-6/2', 11],
+    ['=1+2=3', true],
+    ['=1+1&2*3', '26'],
+    ['==1', 1],
+    ['=0.1+0.2', 0.3],
+    ['=(0.1+0.2)&""', '0.30000000000000004'],
+    ['=244925722.6+0.05', 244925722.65],
+    ['=1e300*10', 1e301],
+    ['=1/1e11', 0],
+    ['=2+4/1e11', 2],
+  ]);
+});
+
+test('values of other kinds are converted', () => {
+  check({ A1: '', B1: '5', C1: 'да', D1: '=1=1', E1: '1,5' }, [
+    ['=A1', ''],
+    ['=A1=0', false],
+    ['=A1=""', true],
+    ['=A1+1', 1],
+    ['=B1+1', 6],
+    ['=C1+1', '#ЗНАЧ!'],
+    ['=E1+1', '#ЗНАЧ!'],
+    ['="0x10"+1', '#ЗНАЧ!'],
+    ['=D1+1', 2],
+    ['=5="5"', true],
+    ['=10<"9"', true],
+    ['="ABC"="abc"', true],
+    ['=ИСТИНА&""', 'true'],
+    ['=B1:C1', '5'],
+    ['=B1:C1&"!"', '5,да!'],
+    ['=B1:C1=5', false],
+    ['=C1&"-"&B1', 'да-5'],
+    ['="a""b"', 'a"b'],
+    ['=1e21&""', '1e+21'],
+  ]);
+});
+
+test('faults have their own texts', () => {
+  check({ A1: 1 }, [
+    ['=1/0', '#ДЕЛ/0!'],
+    ['=A1/B1', '#ДЕЛ/0!'],
+    ['="a"/0', '#ДЕЛ/0!'],
+    ['="a"/(1/0)', '#ДЕЛ/0!'],
+    ['="a"^(1/0)', '#ЗНАЧ!'],
+    ['=FOO(1)', '#ИМЯ?'],
+    ['=CONSTRUCTOR(1)', '#ИМЯ?'],
+    ['=A', '#ИМЯ?'],
+    ['=Лист2!A1', '#ИМЯ?'],
+    ['=А1', '#ИМЯ?'],
+    ['=.5', '#ИМЯ?'],
+    ['="abc', '#ИМЯ?'],
+    ['=1+ ?', '#ИМЯ?'],
+    ['=(1', '#ОШИБКА!'],
+    ['=1 2', '#ОШИБКА!'],
+    ['=1+', '#ОШИБКА!'],
+    ['=50%%', '#ОШИБКА!'],
+    ['=SUM(1;;2)', '#ОШИБКА!'],
+    ['=SUM(1;2', '#ОШИБКА!'],
+    ['=LOG10(5)', '#ОШИБКА!'],
+    ['=IF()', '#ОШИБКА!'],
+    ['=AVERAGE(B1:B3)', '#DIV/0!'],
+    [`=${'('.repeat(50_000)}1${')'.repeat(50_000)}`, '#ОШИБКА!'],
+  ]);
+});
+
+test('functions, by Russian and Latin names', () => {
+  check({ A1: 1, A2: '2', A3: 'x', A5: '=1/0', B1: 10, B2: 20, B3: 30, C1: 'ЛОЖЬ', C2: 'false', D1: 2.345, D2: 2 }, [
+    ['=СУММ(1,5)', 1.5],
+    ['=SUM(1, 5)', 6],
+    ['=сумм(1;5)', 6],
+    ['=SUM(A1:A5)', 3],
+    ['=SUM(TRUE;1)', 1],
+    ['=СЧЁТ(A1:A5)+СЧЕТ(A1:A5)', 4],
+    ['=COUNTA(A1:A5)', 4],
+    ['=AVERAGE(B1:B3;40)', 25],
+    ['=MIN(B3:A1)', 1],
+    ['=MAX(A3:A4)', 0],
+    ['=ROUND(2.5;0)', 3],
+    ['=ROUND(-2.5;0)', -2],
+    ['=ROUND(1234;-2)', 1200],
+    ['=ROUND(1.005;2)', 1.01],
+    ['=ROUND(1.1*1.15;2)', 1.27],
+    ['=ROUND(D1:D2)', 2.35],
+    ['=ROUND(1;999)', 1],
+    ['=ЦЕЛОЕ(-1.5)', -2],
+    ['=MOD(-7;3)', -1],
+    ['=MOD(7;0)', Number.NaN],
+    ['=СТЕПЕНЬ(2;10)', 1024],
+    ['=IF(C1;1;2)', 1],
+    ['=IF(C2;1;2)', 2],
+    ['=IF(1>2;1)', false],
+    ['=IF(1<2;1/0;A1)', '#ДЕЛ/0!'],
+    ['=IF(1>2;1/0;7)', 7],
+    ['=IF(TRUE;1;)', 1],
+    ['=AND()', true],
+    ['=OR()', false],
+    ['=И(B1:B3;ИЛИ(0;B1))', true],
+    ['=AND(A1:A4)', false],
+    ['=NOT(0)', true],
+    ['=CONCAT(1;TRUE;A3:B3)', '1truex30'],
+    ['=СЦЕП("(";A1;";")")', '#ИМЯ?'],
+    ['=СЦЕП("(";A1;")")', '(1)'],
+    ['=LEN("  абв ")', 6],
+    ['=TRIM("  а  б\u00a0\n")', 'а  б'],
+    ['=UPPER("ёж")&LOWER("ЁЖ")', 'ЁЖёж'],
+  ]);
+});
+
+test('sums, counts and averages by a criterion', () => {
+  const cells = { A1: 5, A2: 'abc', A3: 3, A5: 'ABC', B1: 1, B2: 2, B3: 4, B4: 8, B5: 16, C3: 2, C4: 4, D1: '=1=1', D2: 'a*', D3: '5' };
+  check(cells, [
+    ['=COUNTIF(A1:A5;">2")', 2],
+    ['=COUNTIF(A1:A5;"abc")', 2],
+    ['=COUNTIF(D1:D3;"a*")', 1],
+    ['=COUNTIF(D1:D3;A1)', 1],
+    ['=COUNTIF(D1:D3;TRUE)', 1],
+    ['=COUNTIF(A1:A5;"")', 1],
+    ['=COUNTIF(A1:A5;"<>")', 4],
+    ['=COUNTIF(A1:A1048576;"<2")', 1048572],
+    ['=COUNTIF(A1:A5;"<>5")', 4],
+    ['=SUMIF(A1:A5;">2";B1:B5)', 5],
+    ['=SUMIF(A1:A5;">2")', 8],
+    ['=SUMIF(A1:A5;"";B1:B5)', 8],
+    ['=SUMIF(A1:A5;"ABC";B1:B5)', 18],
+    ['=SUMIF(A1:A5;"<4";B1:B9)', 12],
+    ['=AVERAGEIF(C1:C4;"<5")', 1.5],
+    ['=AVERAGEIF(C1:C4;">5")', '#DIV/0!'],
+  ]);
+});
+
+test('circles end in the cell that closes them, and only if they are real', () => {
+  const { engine, put } = sheetOf({ A1: '=B1+1', B1: '=A1', C1: '=SUM(C1:C3)', D1: '=IF(TRUE;1;E1)', E1: '=D1+1', F1: '=F1' });
+  expect(['A1', 'B1', 'C1', 'E1', 'D1', 'F1'].map(engine.value, engine)).toEqual(['#ЗНАЧ!', '#ЦИКЛ!', '#ЦИКЛ!', 2, 1, '#ЦИКЛ!']);
+  put('B1', 4);
+  expect(engine.value('A1')).toBe(5);
+});
+
+test('a change reaches everything that hangs on it', () => {
+  const { engine, put, sheet } = sheetOf({ A1: 1, A2: 2, A3: '=A1*10', B1: '=SUM(A1:A9)', B2: '=B1&"!"', C1: '=IF(A1>5;D1;0)', D1: '=A9' });
+  const values = () => ['A3', 'B1', 'B2', 'C1'].map(engine.value, engine);
+  expect(values()).toEqual([10, 13, '13!', 0]);
+  put('A2', 5);
+  expect(values()).toEqual([10, 16, '16!', 0]);
+  put('A1', 6);
+  put('A9', '=A2+1');
+  expect(values()).toEqual([60, 77, '77!', 6]);
+  put('A2', 0);
+  expect(values()).toEqual([60, 67, '67!', 1]);
+  // The formulas keep their text: "=A1*10" now stands in A2 and reads what was in A2.
+  sheet.cells.deleteRow(0);
+  put('A1', 7);
+  expect(engine.value('A2')).toBe(70);
+});
+
+test('long chains and running totals', () => {
+  const rows = 50_000;
+  const { engine, put, sheet } = sheetOf({ A1: 1, B1: 1 });
+  for (let r = 1; r < rows; r++) {
+    sheet.cells.put(0, r, { f: `A${r}+1` });
+    sheet.cells.put(1, r, { v: 1 });
+    sheet.cells.put(2, r, { f: `SUM(B$1:B${r + 1})` });
+    sheet.cells.put(3, r, { f: `SUM(D${r + 2}:D${r + 3})+1` });
+  }
+  expect(engine.value(`A${rows}`)).toBe(rows);
+  expect(engine.value('D49990')).toBe(232);
+  put('A1', 2);
+  put('B1', 2);
+  expect(engine.value(`A${rows}`)).toBe(rows + 1);
+  expect([engine.value('C2'), engine.value('C3'), engine.value(`C${rows}`)]).toEqual([3, 4, rows + 1]);
+});

@@ -1,0 +1,208 @@
+import { type BookSheet, type Cell, type Cells, parseAddr } from '../book';
+import { ERRORS, Failure, fail } from './errors';
+import { evaluate, type Inputs } from './evaluate';
+import type { Formula } from './formula';
+import type { Place } from './lexer';
+import { first } from './lists';
+import { type Node, parse } from './parser';
+import { PerCell } from './percell';
+import { Range, type RangeSource } from './range';
+import { RangeIndex } from './rangeindex';
+import { type Scalar, tidy } from './values';
+
+/** Computes the values of one sheet. It sees every change of the sheet's cells and recomputes only what hangs on them. */
+export interface SheetEngine {
+  /** The value at an address such as "B2". */
+  value(address: string): Scalar;
+  /** The value by column and row, both from 0. */
+  at(c: number, r: number): Scalar;
+  /** Forgets everything computed so far. */
+  reset(): void;
+}
+
+export const makeEngine = (sheet: BookSheet): SheetEngine => new Engine(sheet.cells);
+
+/** Thrown to interrupt a formula that needs the results of others first. */
+const WAIT = { reason: 'The formulas in `wanted` come first' };
+
+/** A formula waits for so many others at a time. */
+const MAX_WANTED = 64;
+
+/** When a change touches more than this, forgetting all results is quicker than finding those to forget. */
+const MAX_TOUCHED = 20_000;
+
+class Engine implements SheetEngine, Inputs, RangeSource {
+  private formulas = new PerCell<Formula>();
+  /** The formulas that name a cell. Those that name a range are with the range. */
+  private users = new PerCell<Formula[]>();
+  private ranges = new Map<string, Range>();
+  private index = new RangeIndex();
+  /** The formulas whose results change by themselves. */
+  private timely = new Set<Formula>();
+  private wanted: Formula[] = [];
+  private seen: number;
+
+  constructor(readonly cells: Cells) {
+    this.seen = cells.version;
+  }
+
+  value(address: string): Scalar {
+    const place = parseAddr(address);
+    return place ? this.at(place.c, place.r) : '';
+  }
+
+  at(c: number, r: number): Scalar {
+    if (this.seen !== this.cells.version) this.catchUp();
+    const cell = this.cells.at(c, r);
+    if (!cell?.f) return cell?.v ?? '';
+    const formula = this.formulaAt(c, r, cell.f);
+    return formula.result ?? this.compute(formula);
+  }
+
+  reset(): void {
+    this.formulas = new PerCell();
+    this.users = new PerCell();
+    this.ranges.clear();
+    this.index = new RangeIndex();
+    this.timely.clear();
+  }
+
+  private formulaAt(c: number, r: number, text: string): Formula {
+    let formula = this.formulas.get(c, r);
+    if (formula?.text !== text) {
+      formula = { c, r, text, tree: null, result: undefined, running: false };
+      this.formulas.set(c, r, formula);
+    }
+    return formula;
+  }
+
+  /** Formulas that wait for others stand in a list of their own: a chain of any length needs no deep stack. */
+  private compute(asked: Formula): Scalar {
+    const waiting = [asked];
+    while (waiting.length) {
+      const formula = waiting[waiting.length - 1];
+      if (formula.result === undefined) {
+        formula.running = true;
+        formula.result = this.attempt(formula);
+        if (formula.result === undefined) {
+          while (this.wanted.length) waiting.push(this.wanted.pop()!);
+          continue;
+        }
+        formula.running = false;
+      }
+      waiting.pop();
+    }
+    return asked.result!;
+  }
+
+  /** The result of a formula, or undefined when it has to wait for those in `wanted`. */
+  private attempt(formula: Formula): Scalar | undefined {
+    this.wanted = [];
+    try {
+      formula.tree ??= this.read(formula);
+      const value = evaluate(formula.tree, this);
+      return typeof value === 'number' ? tidy(value) : first(value);
+    } catch (reason) {
+      if (reason === WAIT) return undefined;
+      return reason instanceof Failure ? reason.text : ERRORS.syntax;
+    }
+  }
+
+  private read(formula: Formula): Node {
+    const { tree, cells, ranges, timely } = parse(formula.text, (a, b) => this.rangeBetween(a, b));
+    for (const { c, r } of cells) {
+      const users = this.users.get(c, r);
+      if (users) users.push(formula);
+      else this.users.set(c, r, [formula]);
+    }
+    for (const range of ranges) range.users.push(formula);
+    if (timely) this.timely.add(formula);
+    return tree;
+  }
+
+  // What formulas ask for while they are evaluated
+
+  cell(c: number, r: number): Scalar {
+    const cell = this.cells.at(c, r);
+    if (!cell?.f) return cell?.v ?? '';
+    const formula = this.formulaAt(c, r, cell.f);
+    if (formula.result !== undefined) return formula.result;
+    if (formula.running) return fail('cycle');
+    this.wanted = [formula];
+    throw WAIT;
+  }
+
+  prepare(range: Range): void {
+    if (!range.used) range.use();
+    if (range.readyTo > range.to.r) return;
+    range.findCell((cell, c, r) => {
+      const formula = cell.f ? this.formulaAt(c, r, cell.f) : null;
+      if (!formula || formula.result !== undefined) return false;
+      if (formula.running) fail('cycle');
+      range.readyTo = r;
+      return this.wanted.push(formula) === MAX_WANTED;
+    }, range.readyTo);
+    if (this.wanted.length) throw WAIT;
+    range.readyTo = range.to.r + 1;
+  }
+
+  valueOf(cell: Cell | undefined, c: number, r: number): Scalar {
+    return cell?.f ? this.formulaAt(c, r, cell.f).result! : (cell?.v ?? '');
+  }
+
+  knownRange(from: Place, to: Place): Range | undefined {
+    return this.ranges.get(`${from.c},${from.r},${to.c},${to.r}`);
+  }
+
+  private rangeBetween(a: Place, b: Place): Range {
+    const from = { c: Math.min(a.c, b.c), r: Math.min(a.r, b.r) };
+    const to = { c: Math.max(a.c, b.c), r: Math.max(a.r, b.r) };
+    const known = this.knownRange(from, to);
+    if (known) return known;
+    const range = new Range(from, to, this);
+    this.ranges.set(`${from.c},${from.r},${to.c},${to.r}`, range);
+    this.index.add(range);
+    return range;
+  }
+
+  // What happens after the sheet has changed
+
+  private catchUp(): void {
+    const changed = this.cells.changedSince(this.seen);
+    this.seen = this.cells.version;
+    if (!changed) return this.reset();
+    const touched = [...changed];
+    for (const formula of this.timely) this.outdate(formula, touched);
+    this.spread(touched);
+  }
+
+  /** Forgets the results that hang on the cells in `touched` (column, row, column, row …). */
+  private spread(touched: number[]): void {
+    let steps = 0;
+    for (let i = 0; i < touched.length; i += 2) {
+      const [c, r] = [touched[i], touched[i + 1]];
+      for (const formula of this.users.get(c, r) ?? []) this.outdate(formula, touched);
+      const ranges = this.index.covering(c, r);
+      for (const range of ranges) {
+        if (!range.used) continue;
+        range.forget();
+        for (const formula of range.users) this.outdate(formula, touched);
+      }
+      steps += ranges.length + 1;
+      if (Math.max(steps, touched.length) > MAX_TOUCHED) return this.forgetResults();
+    }
+  }
+
+  private outdate(formula: Formula, touched: number[]): void {
+    if (formula.result === undefined) return;
+    formula.result = undefined;
+    touched.push(formula.c, formula.r);
+  }
+
+  private forgetResults(): void {
+    this.formulas.forEach((formula) => {
+      formula.result = undefined;
+    });
+    for (const range of this.ranges.values()) range.forget();
+  }
+}

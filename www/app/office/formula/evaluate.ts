@@ -1,0 +1,81 @@
+import { compare } from './criteria';
+import { Failure, fail } from './errors';
+import { FN } from './functions';
+import { first, textOf, type Value } from './lists';
+import type { Node } from './parser';
+import { Range } from './range';
+import { join, type Scalar, toNumber, truthy } from './values';
+
+/** Where a formula gets the values of cells from. */
+export interface Inputs {
+  cell(c: number, r: number): Scalar;
+  /** Called before the values of a range are used. */
+  prepare(range: Range): void;
+}
+
+export function evaluate(node: Node, inputs: Inputs): Value {
+  switch (node.kind) {
+    case 'value':
+      return node.value;
+    case 'cell':
+      return inputs.cell(node.c, node.r);
+    case 'range':
+      inputs.prepare(node.range);
+      return node.range;
+    case 'binary':
+      return binary(node.sign, node.left, node.right, inputs);
+    case 'unary': {
+      const value = numberOf(evaluate(node.of, inputs));
+      return node.sign === '%' ? value / 100 : node.sign === '-' ? -value : value;
+    }
+    case 'if':
+      return choose(node.args, inputs);
+    case 'call':
+      return FN[node.name](node.args.map((arg) => evaluate(arg, inputs)));
+    case 'fail':
+      if (node.after) evaluate(node.after, inputs);
+      throw new Failure(node.error);
+  }
+}
+
+function choose([condition, yes, no]: Node[], inputs: Inputs): Value {
+  if (!condition) return fail('syntax');
+  const value = evaluate(condition, inputs);
+  const met = !(value instanceof Range) && truthy(value);
+  const chosen = met ? yes : no;
+  return chosen ? evaluate(chosen, inputs) : met;
+}
+
+function binary(sign: string, leftNode: Node, rightNode: Node, inputs: Inputs): Value {
+  const left = evaluate(leftNode, inputs);
+  if (sign === '^') return numberOf(left) ** numberOf(evaluate(rightNode, inputs));
+  const right = evaluate(rightNode, inputs);
+  switch (sign) {
+    case '+':
+      return numberOf(left) + numberOf(right);
+    case '-':
+      return numberOf(left) - numberOf(right);
+    case '*':
+      return numberOf(left) * numberOf(right);
+    case '/': {
+      const divisor = numberOf(right);
+      return divisor === 0 ? fail('divide') : numberOf(left) / divisor;
+    }
+    case '&':
+      return join([textOf(left), textOf(right)]);
+    default:
+      if (typeof left === 'string' || typeof right === 'string') {
+        return compare(textOf(left).toLowerCase(), sign, textOf(right).toLowerCase());
+      }
+      return compare(comparable(left), sign, comparable(right));
+  }
+}
+
+/** A range gives its first value. */
+const numberOf = (value: Value): number => (typeof value === 'number' ? value : (toNumber(first(value)) ?? fail('value')));
+
+/** A range of several cells compares with nothing. */
+const comparable = (value: Value): number => {
+  if (value instanceof Range && value.size > 1) return Number.NaN;
+  return toNumber(first(value)) ?? Number.NaN;
+};

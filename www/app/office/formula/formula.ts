@@ -1,0 +1,14 @@
+import type { Node } from './parser';
+import type { Scalar } from './values';
+
+/** A formula in its cell. */
+export interface Formula {
+  c: number;
+  r: number;
+  text: string;
+  /** Read when the formula is first computed. */
+  tree: Node | null;
+  result: Scalar | undefined;
+  /** Whether its evaluation has begun and not yet ended. */
+  running: boolean;
+}

@@ -1,0 +1,2 @@
+export { makeEngine, type SheetEngine } from './engine';
+export type { Scalar } from './values';

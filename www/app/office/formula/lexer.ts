@@ -1,0 +1,51 @@
+import { colIndex } from '../book';
+import { fail } from './errors';
+
+/** Rows beyond this number exist in no file; reading them all as this one keeps sums of row numbers exact. */
+const LAST_ROW = 2 ** 30;
+
+export interface Place {
+  c: number;
+  r: number;
+}
+
+export type Token =
+  | { kind: 'value'; value: number | string | boolean }
+  | { kind: 'reference'; from: Place; to: Place | null }
+  | { kind: 'name'; name: string }
+  | { kind: 'operator'; sign: string };
+
+/** The first form that fits is taken, so the order counts: "LOG10(" is the cell LOG10 and a bracket. */
+const FORMS = [
+  String.raw`(\d+(?:[.,]\d+)?(?:e[+-]?\d+)?)`,
+  '"([^"]*(?:""[^"]*)*)"',
+  String.raw`\$?([a-z]{1,3})\$?(\d+)(?::\$?([a-z]{1,3})\$?(\d+))?`,
+  String.raw`([a-zа-яё][a-zа-яё\d.]*)(?=\s*\()`,
+  '(true|истина)',
+  '(false|ложь)',
+  '(<=|>=|<>|[-+*/^&=<>(),;:%])',
+];
+const TOKEN = new RegExp(String.raw`\s*(?:${FORMS.join('|')})`, 'iy');
+
+/** Reads a whole formula; a word or character that has no meaning fails with "#ИМЯ?". */
+export function readTokens(formula: string): Token[] {
+  const text = formula.trimEnd();
+  const tokens: Token[] = [];
+  for (let at = 0; at < text.length; at = TOKEN.lastIndex) {
+    TOKEN.lastIndex = at;
+    const match = TOKEN.exec(text);
+    if (!match) return fail('name');
+    tokens.push(toToken(match));
+  }
+  return tokens;
+}
+
+function toToken([, number, text, col, row, col2, row2, name, , no, sign]: RegExpExecArray): Token {
+  if (col !== undefined) return { kind: 'reference', from: place(col, row), to: col2 === undefined ? null : place(col2, row2) };
+  if (number !== undefined) return { kind: 'value', value: Number(number.replace(',', '.')) };
+  if (text !== undefined) return { kind: 'value', value: text.replaceAll('""', '"') };
+  if (name !== undefined) return { kind: 'name', name };
+  return sign !== undefined ? { kind: 'operator', sign } : { kind: 'value', value: no === undefined };
+}
+
+const place = (letters: string, digits: string): Place => ({ c: colIndex(letters), r: Math.min(Number(digits), LAST_ROW) - 1 });

@@ -1,0 +1,36 @@
+/** The Russian names of functions. */
+export const RU = new Map([
+  ['СУММ', 'SUM'],
+  ['СРЗНАЧ', 'AVERAGE'],
+  ['МИН', 'MIN'],
+  ['МАКС', 'MAX'],
+  ['СЧЁТ', 'COUNT'],
+  ['СЧЕТ', 'COUNT'],
+  ['СЧЁТЗ', 'COUNTA'],
+  ['СЧЕТЗ', 'COUNTA'],
+  ['ОКРУГЛ', 'ROUND'],
+  ['ЕСЛИ', 'IF'],
+  ['И', 'AND'],
+  ['ИЛИ', 'OR'],
+  ['НЕ', 'NOT'],
+  ['ДЛСТР', 'LEN'],
+  ['ПРОПИСН', 'UPPER'],
+  ['СТРОЧН', 'LOWER'],
+  ['СЖПРОБЕЛЫ', 'TRIM'],
+  ['СЕГОДНЯ', 'TODAY'],
+  ['ТДАТА', 'NOW'],
+  ['СУММЕСЛИ', 'SUMIF'],
+  ['СЧЁТЕСЛИ', 'COUNTIF'],
+  ['СЧЕТЕСЛИ', 'COUNTIF'],
+  ['СРЗНАЧЕСЛИ', 'AVERAGEIF'],
+  ['ABS', 'ABS'],
+  ['ЦЕЛОЕ', 'INT'],
+  ['КОРЕНЬ', 'SQRT'],
+  ['СТЕПЕНЬ', 'POWER'],
+  ['ОСТАТ', 'MOD'],
+  ['СЦЕП', 'CONCAT'],
+  ['СЦЕПИТЬ', 'CONCATENATE'],
+]);
+
+/** "сумм" and "sum" → "SUM" */
+export const functionName = (typed: string): string => RU.get(typed.toUpperCase()) ?? typed.toUpperCase();

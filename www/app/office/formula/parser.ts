@@ -1,0 +1,154 @@
+import { ERRORS } from './errors';
+import { FN } from './functions';
+import { type Place, readTokens, type Token } from './lexer';
+import { functionName } from './names';
+import type { Range } from './range';
+import type { Scalar } from './values';
+
+/** A formula as a tree, evaluated from left to right. */
+export type Node =
+  | { kind: 'value'; value: Scalar }
+  | { kind: 'cell'; c: number; r: number }
+  | { kind: 'range'; range: Range }
+  | { kind: 'binary'; sign: string; left: Node; right: Node }
+  | { kind: 'unary'; sign: '+' | '-' | '%'; of: Node }
+  | { kind: 'if'; args: Node[] }
+  | { kind: 'call'; name: string; args: Node[] }
+  /** Fails where the evaluation gets to it, after `after`: a fault in a branch that IF doesn't take does no harm. */
+  | { kind: 'fail'; error: string; after?: Node };
+
+export interface Parsed {
+  tree: Node;
+  /** The single cells that the formula names. */
+  cells: Place[];
+  ranges: Range[];
+  /** The result changes by itself as time goes by. */
+  timely: boolean;
+  /** A bracket or an operand is missing, or something is left over. */
+  broken: boolean;
+}
+
+/** How tightly the operators hold their operands. Signs and "%" hold tighter still. */
+const LEVELS: Record<string, number> = {
+  '=': 1,
+  '<>': 1,
+  '<': 1,
+  '>': 1,
+  '<=': 1,
+  '>=': 1,
+  '&': 2,
+  '+': 3,
+  '-': 3,
+  '*': 4,
+  '/': 4,
+  '^': 5,
+};
+
+/** More than people nest and less than the stack holds. */
+const MAX_DEPTH = 200;
+
+/** `toRange` makes the range between two corners. */
+export const parse = (formula: string, toRange: (a: Place, b: Place) => Range): Parsed =>
+  new Parser(readTokens(formula.replace(/^=/, '')), toRange).parse();
+
+class Parser {
+  private at = 0;
+  private depth = 0;
+  private result: Omit<Parsed, 'tree'> = { cells: [], ranges: [], timely: false, broken: false };
+
+  constructor(
+    private tokens: Token[],
+    private toRange: (a: Place, b: Place) => Range,
+  ) {}
+
+  parse(): Parsed {
+    const tree = this.expression(1);
+    return { tree: this.at < this.tokens.length ? this.broken(tree) : tree, ...this.result };
+  }
+
+  private expression(level: number): Node {
+    let left = this.signed();
+    for (let sign = this.sign(); LEVELS[sign] >= level; sign = this.sign()) {
+      this.at++;
+      left = { kind: 'binary', sign, left, right: this.expression(LEVELS[sign] + 1) };
+    }
+    return left;
+  }
+
+  /** A sign belongs to the value after it: -2^2 is 4. */
+  private signed(): Node {
+    const signs: ('+' | '-')[] = [];
+    for (let sign = this.sign(); sign === '-' || sign === '+'; sign = this.sign()) {
+      signs.push(sign);
+      this.at++;
+    }
+    let node = this.primary();
+    if (this.take('%')) node = { kind: 'unary', sign: '%', of: node };
+    while (signs.length) node = { kind: 'unary', sign: signs.pop()!, of: node };
+    return node;
+  }
+
+  private primary(): Node {
+    const token = this.tokens[this.at];
+    if (!token || (token.kind === 'operator' && token.sign !== '(')) return this.broken();
+    this.at++;
+    if (token.kind === 'value') return token;
+    if (token.kind === 'reference') return this.reference(token.from, token.to);
+    if (this.depth >= MAX_DEPTH) return this.broken();
+    this.depth++;
+    const node = token.kind === 'name' ? this.call(functionName(token.name)) : this.brackets();
+    this.depth--;
+    return node;
+  }
+
+  private reference(from: Place, to: Place | null): Node {
+    if (!to) {
+      this.result.cells.push(from);
+      return { kind: 'cell', c: from.c, r: from.r };
+    }
+    const range = this.toRange(from, to);
+    this.result.ranges.push(range);
+    return { kind: 'range', range };
+  }
+
+  private brackets(): Node {
+    const inner = this.expression(1);
+    return this.take(')') ? inner : this.broken(inner);
+  }
+
+  private call(name: string): Node {
+    this.at++; // a name is one only before a bracket
+    const args: Node[] = [];
+    if (!this.take(')')) {
+      do args.push(this.argument());
+      while (this.take(',') || this.take(';'));
+      if (!this.take(')')) return this.broken();
+    }
+    if (name === 'IF') return { kind: 'if', args };
+    if (name === 'TODAY' || name === 'NOW') this.result.timely = true;
+    return Object.hasOwn(FN, name) ? { kind: 'call', name, args } : { kind: 'fail', error: ERRORS.name };
+  }
+
+  /** An argument may be left empty as long as nothing asks for its value. */
+  private argument(): Node {
+    const sign = this.sign();
+    return sign === ',' || sign === ';' || sign === ')' ? { kind: 'fail', error: ERRORS.syntax } : this.expression(1);
+  }
+
+  private broken(after?: Node): Node {
+    this.result.broken = true;
+    return { kind: 'fail', error: ERRORS.syntax, after };
+  }
+
+  /** The operator at the current place, or nothing. */
+  private sign(): string {
+    const token = this.tokens[this.at];
+    return token?.kind === 'operator' ? token.sign : '';
+  }
+
+  private take(sign: string): boolean {
+    if (this.sign() !== sign) return false;
+    this.at++;
+    return true;
+  }
+}
