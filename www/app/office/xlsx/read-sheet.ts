@@ -1,4 +1,5 @@
 import { type BookSheet, type Cell, excelDate, parseAddr } from '../book';
+import { fromFileFormula } from '../formula';
 import { damaged } from './damaged';
 import { readNumber } from './numbers';
 import { XmlScanner } from './scanner';
@@ -58,24 +59,25 @@ function readCell(xml: XmlScanner, place: Place, shared: SharedFormulas, { strin
   const style = styles[Number(xml.attribute('s') ?? 0)];
   let raw: string | undefined;
   let inline = '';
-  let formula = '';
+  let formula: Pick<Cell, 'f' | 'fileF' | 'fileArray'> | undefined;
   while (xml.next() && !(xml.closes && xml.name === 'c')) {
     if (xml.closes) continue;
     if (xml.name === 'v') raw ??= xml.content();
     else if (xml.name === 't') inline += xml.content();
-    else if (xml.name === 'f') formula ||= readFormula(xml, place, shared);
+    else if (xml.name === 'f') formula ??= readFormula(xml, place, shared);
   }
   const v = type === 'inlineStr' ? inline : type === 's' ? strings[Number(raw)] : cellValue(type, raw, style?.date);
-  return { v, f: formula || undefined, b: style?.b, bg: style?.bg };
+  return { v, b: style?.b, bg: style?.bg, ...formula };
 }
 
-function readFormula(xml: XmlScanner, place: Place, shared: SharedFormulas): string {
-  const id = xml.attribute('t') === 'shared' ? xml.attribute('si') : undefined;
-  const formula = xml.content();
-  if (id === undefined) return formula;
-  if (!formula) return shared.at(id, place);
-  shared.keep(id, formula, place);
-  return formula;
+function readFormula(xml: XmlScanner, place: Place, shared: SharedFormulas): Pick<Cell, 'f' | 'fileF' | 'fileArray'> | undefined {
+  const type = xml.attribute('t');
+  const id = (type === 'shared' && xml.attribute('si')) || '';
+  const array = type === 'array' ? xml.attribute('ref') : undefined;
+  const own = xml.content();
+  if (id && own) shared.keep(id, own, place);
+  const formula = own || shared.at(id, place);
+  return formula ? { f: fromFileFormula(formula), fileF: formula, fileArray: array } : undefined;
 }
 
 function cellValue(type: string | undefined, raw: string | undefined, date = false): number | string | undefined {

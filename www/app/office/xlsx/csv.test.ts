@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { newSheet } from '../book';
+import { readCsv, writeCsv } from '.';
+import { cellsOf } from './samples/workbook';
+
+const read = (text: string) => cellsOf(readCsv(text).sheets[0]);
+
+test('fields, rows and quotes', () => {
+  expect(read('Счёт;Сумма\r\n40702810938000012345;1,5\r\n\r\n"a;""b""\n";x"y;z"\r\n')).toEqual({
+    ...{ A1: 'Счёт', B1: 'Сумма', A2: '40702810938000012345', B2: 1.5 },
+    ...{ A4: 'a;"b"\n', B4: 'xy;z' },
+  });
+  expect(read('a,b;c,d\r1,2')).toEqual({ A1: 'a', B1: 'b;c', C1: 'd', A2: 1, B2: 2 });
+  expect(read('a\tb\n1\t2')).toEqual({ A1: 'a', B1: 'b', A2: 1, B2: 2 });
+  expect(read('a\tb\n1,2')).toEqual({ A1: 'a\tb', A2: 1, B2: 2 });
+  expect(read('"не закрыта')).toEqual({ A1: 'не закрыта' });
+  expect(read('')).toEqual({});
+});
+
+test('a field is a number only if nothing gets lost', () => {
+  const numbers = { '0': 0, '0.5': 0.5, '.5': 0.5, '+5': 5, '-05': -5, ' 42 ': 42, '1,5': 1.5, '1e3': 1000, '9007199254740992': 2 ** 53 };
+  for (const [field, number] of Object.entries(numbers)) expect(read(`${field};;`).A1, field).toBe(number);
+  for (const field of ['007', '1 234', '1,234.5', '9007199254740993', '1e999', '0x10', 'Infinity', ' ', '2023-03-15']) {
+    expect(read(`${field};;;`).A1, field).toBe(field);
+  }
+});
+
+test('values are written for Russian programs and read back', async () => {
+  const sheet = newSheet();
+  const values = { A1: 'a;b', C1: 'Цена "опт"', B3: 1234.5, C3: 'две\nстроки', A4: 'одна\rдве' };
+  for (const [address, v] of Object.entries(values)) sheet.cells.set(address, { v });
+  sheet.cells.set('A3', { f: 'B3>1' });
+  sheet.cells.set('C2', { b: 1 });
+  const file = writeCsv(sheet);
+  expect(file.type).toBe('text/csv;charset=utf-8');
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  expect([...bytes.slice(0, 3)]).toEqual([0xef, 0xbb, 0xbf]);
+  const text = new TextDecoder().decode(bytes);
+  expect(text).toBe('"a;b";;"Цена ""опт"""\r\n;;\r\ntrue;1234.5;"две\nстроки"\r\n"одна\rдве";;');
+  expect(read(text)).toEqual({ ...values, A3: 'true' });
+});
+
+test('one cell at the far end makes no file of gigabytes', async () => {
+  const sheet = newSheet();
+  sheet.cells.set('B1', { v: 1 });
+  sheet.cells.set('XFD1048576', { bg: '#ffffff' });
+  expect(writeCsv(sheet).size).toBeLessThan(3_000_000);
+  expect((await writeCsv(sheet).text()).slice(0, 6)).toBe(';1\r\n\r\n');
+  expect(await writeCsv(newSheet()).arrayBuffer()).toHaveProperty('byteLength', 3);
+});
