@@ -25,27 +25,26 @@ export function compare<T extends number | string>(left: T, sign: string, right:
   return sign === '<=' ? left <= right : left >= right;
 }
 
-function passes(value: Scalar, { sign, operand }: Criterion): boolean {
-  if (typeof operand === 'string') return compare(toText(value).toLowerCase(), sign, operand);
-  const number = toNumber(value);
-  return number === null ? sign === '<>' : compare(number, sign, operand);
-}
-
 /** The test that a criterion such as ">5" stands for. */
 export function critTest(text: string): (value: Scalar) => boolean {
-  const criterion = readCriterion(text);
-  return (value) => passes(value, criterion);
+  const { sign, operand } = readCriterion(text);
+  if (typeof operand === 'string') return (value) => compare(toText(value).toLowerCase(), sign, operand);
+  return (value) => {
+    const number = toNumber(value);
+    return number === null ? sign === '<>' : compare(number, sign, operand);
+  };
 }
 
 /** The places of the filled values that pass a criterion, in order, and whether empty ones pass too. */
 export function find(list: Value, text: string): { places: readonly number[]; empty: boolean } {
-  const criterion = readCriterion(text);
-  const empty = passes('', criterion);
+  const { sign, operand } = readCriterion(text);
+  const test = critTest(text);
+  const empty = test('');
   // Equality is what long columns of formulas ask for, each with another value.
-  if (list instanceof Range && criterion.sign === '=') return { places: list.placesOf(criterion.operand), empty };
+  if (list instanceof Range && sign === '=') return { places: list.placesOf(operand), empty };
   const places: number[] = [];
   eachFilled(list, (value, place) => {
-    if (passes(value, criterion)) places.push(place);
+    if (test(value)) places.push(place);
   });
   return { places, empty };
 }

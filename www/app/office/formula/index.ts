@@ -1,2 +1,4 @@
 export { makeEngine, type SheetEngine } from './engine';
+export { fromFileFormula, toFileFormula } from './fileform';
 export type { Scalar } from './values';
+export { isWellFormed } from './wellformed';

@@ -24,8 +24,6 @@ export interface Parsed {
   ranges: Range[];
   /** The result changes by itself as time goes by. */
   timely: boolean;
-  /** A bracket or an operand is missing, or something is left over. */
-  broken: boolean;
 }
 
 /** How tightly the operators hold their operands. Signs and "%" hold tighter still. */
@@ -51,10 +49,13 @@ const MAX_DEPTH = 200;
 export const parse = (formula: string, toRange: (a: Place, b: Place) => Range): Parsed =>
   new Parser(readTokens(formula.replace(/^=/, '')), toRange).parse();
 
+/** Something is missing here or left over. */
+const broken = (after?: Node): Node => ({ kind: 'fail', error: ERRORS.syntax, after });
+
 class Parser {
   private at = 0;
   private depth = 0;
-  private result: Omit<Parsed, 'tree'> = { cells: [], ranges: [], timely: false, broken: false };
+  private result: Omit<Parsed, 'tree'> = { cells: [], ranges: [], timely: false };
 
   constructor(
     private tokens: Token[],
@@ -63,7 +64,7 @@ class Parser {
 
   parse(): Parsed {
     const tree = this.expression(1);
-    return { tree: this.at < this.tokens.length ? this.broken(tree) : tree, ...this.result };
+    return { tree: this.at < this.tokens.length ? broken(tree) : tree, ...this.result };
   }
 
   private expression(level: number): Node {
@@ -90,11 +91,11 @@ class Parser {
 
   private primary(): Node {
     const token = this.tokens[this.at];
-    if (!token || (token.kind === 'operator' && token.sign !== '(')) return this.broken();
+    if (!token || (token.kind === 'operator' && token.sign !== '(')) return broken();
     this.at++;
     if (token.kind === 'value') return token;
     if (token.kind === 'reference') return this.reference(token.from, token.to);
-    if (this.depth >= MAX_DEPTH) return this.broken();
+    if (this.depth >= MAX_DEPTH) return broken();
     this.depth++;
     const node = token.kind === 'name' ? this.call(functionName(token.name)) : this.brackets();
     this.depth--;
@@ -113,7 +114,7 @@ class Parser {
 
   private brackets(): Node {
     const inner = this.expression(1);
-    return this.take(')') ? inner : this.broken(inner);
+    return this.take(')') ? inner : broken(inner);
   }
 
   private call(name: string): Node {
@@ -122,7 +123,7 @@ class Parser {
     if (!this.take(')')) {
       do args.push(this.argument());
       while (this.take(',') || this.take(';'));
-      if (!this.take(')')) return this.broken();
+      if (!this.take(')')) return broken();
     }
     if (name === 'IF') return { kind: 'if', args };
     if (name === 'TODAY' || name === 'NOW') this.result.timely = true;
@@ -132,12 +133,7 @@ class Parser {
   /** An argument may be left empty as long as nothing asks for its value. */
   private argument(): Node {
     const sign = this.sign();
-    return sign === ',' || sign === ';' || sign === ')' ? { kind: 'fail', error: ERRORS.syntax } : this.expression(1);
-  }
-
-  private broken(after?: Node): Node {
-    this.result.broken = true;
-    return { kind: 'fail', error: ERRORS.syntax, after };
+    return sign === ',' || sign === ';' || sign === ')' ? broken() : this.expression(1);
   }
 
   /** The operator at the current place, or nothing. */
