@@ -29,7 +29,7 @@ export function* readSheet(text: string, sheet: BookSheet, tables: Tables): Gene
   while (xml.next()) {
     if (xml.closes) continue;
     if (xml.name === 'col') readWidth(xml, sheet.colW);
-    else if (xml.name === 'mergeCell') sheet.merges.push(xml.attribute('ref') ?? '');
+    else if (xml.name === 'mergeCell') sheet.merges.push(xml.attribute('ref') ?? 'A1');
     else if (xml.name === 'row') {
       place = { c: -1, r: Number(xml.attribute('r') ?? place.r + 2) - 1 };
       yield;

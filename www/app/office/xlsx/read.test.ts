@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { readXlsx } from '.';
-import { cellsOf, load, workbook } from './samples/workbook';
 import price from './samples/price.xlsx?url';
+import { cellsOf, load, workbook } from './samples/workbook';
 
 test('a price list made by another program', async () => {
   const { sheets } = await readXlsx(await load(price));
@@ -22,7 +22,7 @@ test('a price list made by another program', async () => {
     A4: 'Кофе "Арабика"\n250 г',
     B4: '2026-04-01 09:30',
     C4: -640,
-    D5: '=SUM(D3:D4,1)',
+    D5: '=SUM(D3:D4, 1)',
     E5: '=IF(D5>0,ROUND(SUM(E3:E4),1),0)',
     B6: '=Склад!B2',
   });
@@ -73,7 +73,11 @@ test('cells that share a formula have it each with its own references', async ()
       </sheetData></worksheet>`,
   });
   const [{ cells }] = (await readXlsx(file)).sheets;
-  expect(cells.get('D4')).toMatchObject({ v: 2, fileF: `B4*$B$1+LOG10(B$1)+SUM(B:B,1,2)&"A2"&'A2'!C4`, f: `B4*$B$1+LOG10(B$1)+SUM(B:B,1, 2)&"A2"&'A2'!C4` });
+  expect(cells.get('D4')).toMatchObject({
+    v: 2,
+    fileF: `B4*$B$1+LOG10(B$1)+SUM(B:B,1,2)&"A2"&'A2'!C4`,
+    f: `B4*$B$1+LOG10(B$1)+SUM(B:B,1, 2)&"A2"&'A2'!C4`,
+  });
   expect(cells.get('E4')).toMatchObject({ f: 'A4:A5*2', fileArray: 'E4:E5' });
 });
 
@@ -81,7 +85,8 @@ test('sheets are found in any namespace and wherever their relation leads', asyn
   const file = await workbook({
     'xl/workbook.xml': `<x:workbook xmlns:x="http://purl.oclc.org/ooxml/spreadsheetml/main" xmlns:o="http://purl.oclc.org/ooxml/officeDocument/relationships">
       <x:sheets><x:sheet name="Первый" o:id="a"/><x:sheet name="" o:id="b"/></x:sheets></x:workbook>`,
-    'xl/_rels/workbook.xml.rels': '<Relationships><Relationship Id="a" Target="/data/one.xml"/><Relationship Id="b" Target="gone.xml"/></Relationships>',
+    'xl/_rels/workbook.xml.rels':
+      '<Relationships><Relationship Id="a" Target="/data/one.xml"/><Relationship Id="b" Target="gone.xml"/></Relationships>',
     'data/one.xml': `<x:worksheet xmlns:x="y"><x:sheetData><x:row r='1'><x:c r='A1'><x:v>5</x:v></x:c></x:row></x:sheetData></x:worksheet>`,
   });
   const { sheets } = await readXlsx(file);

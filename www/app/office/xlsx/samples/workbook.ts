@@ -23,6 +23,8 @@ export async function partsOf(file: Blob): Promise<Record<string, string>> {
 
 /** What the cells of a sheet hold: formulas begin with "=". */
 export function cellsOf({ cells }: BookSheet): Record<string, number | string | undefined> {
-  const list = cells.rows().flatMap((row) => row.cells.map((cell, i) => [addr(row.cols[i], row.r), cell.f ? `=${cell.f}` : cell.v] as const));
+  const list = cells
+    .rows()
+    .flatMap((row) => row.cells.map((cell, i) => [addr(row.cols[i], row.r), cell.f ? `=${cell.f}` : cell.v] as const));
   return Object.fromEntries(list);
 }
