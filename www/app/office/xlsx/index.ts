@@ -1,4 +1,4 @@
 export { readXlsx } from './read';
-export { readCsv } from './read-csv';
+export { readCsv } from './read/csv';
 export { writeXlsx } from './write';
-export { writeCsv } from './write-csv';
+export { writeCsv } from './write/csv';

@@ -1,19 +1,14 @@
-import { type BookSheet, type Cell, excelDate, parseAddr } from '../book';
-import { fromFileFormula } from '../formula';
-import { damaged } from './damaged';
+import { type BookSheet, type Cell, excelDate, parseAddr } from '../../book';
+import { fromFileFormula } from '../../formula';
+import { damaged } from './failures';
 import { readNumber } from './numbers';
 import { XmlScanner } from './scanner';
-import { SharedFormulas } from './shared-formulas';
+import { type Place, SharedFormulas } from './shared-formulas';
 import type { Style } from './styles';
 
 interface Tables {
   strings: string[];
   styles: Style[];
-}
-
-interface Place {
-  c: number;
-  r: number;
 }
 
 const MOST_COLUMNS = 16384;
@@ -29,7 +24,7 @@ export function* readSheet(text: string, sheet: BookSheet, tables: Tables): Gene
   while (xml.next()) {
     if (xml.closes) continue;
     if (xml.name === 'col') readWidth(xml, sheet.colW);
-    else if (xml.name === 'mergeCell') sheet.merges.push(xml.attribute('ref') ?? 'A1');
+    else if (xml.name === 'mergeCell') readMerge(xml, sheet.merges);
     else if (xml.name === 'row') {
       place = { c: -1, r: Number(xml.attribute('r') ?? place.r + 2) - 1 };
       yield;
@@ -40,11 +35,17 @@ export function* readSheet(text: string, sheet: BookSheet, tables: Tables): Gene
   }
 }
 
+function readMerge(xml: XmlScanner, merges: string[]): void {
+  const range = xml.attribute('ref');
+  if (range) merges.push(range);
+}
+
 function readWidth(xml: XmlScanner, widths: Map<number, number>): void {
   const width = Number(xml.attribute('width'));
   if (!width) return;
   const last = Math.min(Number(xml.attribute('max')), MOST_WIDTHS);
-  for (let column = Number(xml.attribute('min')); column <= last; column++) widths.set(column - 1, Math.round(width * 7.2 + 10));
+  for (let column = Math.max(Number(xml.attribute('min')), 1); column <= last; column++)
+    widths.set(column - 1, Math.round(width * 7.2 + 10));
 }
 
 /** Where a cell stands: where it says, or right of the one before. */

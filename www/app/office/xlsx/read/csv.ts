@@ -1,4 +1,4 @@
-import { type Book, newBook } from '../book';
+import { type Book, newBook } from '../../book';
 import { keepsDigits, readNumber } from './numbers';
 
 /** Reads the text of a CSV file, whatever separates its fields. */

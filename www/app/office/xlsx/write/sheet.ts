@@ -1,8 +1,8 @@
-import { addr, type BookSheet, type Cell } from '../book';
-import { makeEngine, type Scalar } from '../formula';
-import { xmlEsc } from '../xml';
-import { fileFormula } from './write-formula';
-import type { StyleTable } from './write-styles';
+import { addr, type BookSheet, type Cell } from '../../book';
+import { makeEngine, type Scalar } from '../../formula';
+import { xmlEsc } from '../../xml';
+import { fileFormula } from './formula';
+import type { StyleTable } from './styles';
 
 const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
 const RELATIONS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';

@@ -1,5 +1,5 @@
-import type { Cell } from '../book';
-import { elements, parseXml } from './parse';
+import type { Cell } from '../../book';
+import { elements, parseXml } from './xml';
 
 /** What a cell's number of a format says about it. */
 export interface Style extends Pick<Cell, 'b' | 'bg'> {

@@ -1,5 +1,5 @@
-import type { Cell } from '../book';
-import { isWellFormed, toFileFormula } from '../formula';
+import type { Cell } from '../../book';
+import { isWellFormed, toFileFormula } from '../../formula';
 
 /**
  * A cell's formula as it stands in a file. Null when other programs would call the whole file damaged because of it:
@@ -10,7 +10,7 @@ export function fileFormula({ f = '', fileF }: Cell, sheets: readonly string[]):
   return isWellFormed(f, sheets) ? toFileFormula(f) : null;
 }
 
-const SHEET = /(?<!#)(?:'((?:[^']|'')+)'|([\w.\u0400-\u04ff]+(?::[\w.\u0400-\u04ff]+)?))!/g;
+const SHEET = /(?<!#)(?:'((?:[^']|'')+)'|([\p{L}\d_.]+(?::[\p{L}\d_.]+)?))!/gu;
 
 /** Whether all that a file's own formula refers to is still there: sheets may have gone, tables and other files aren't carried over. */
 function isWhole(formula: string, sheets: readonly string[]): boolean {

@@ -1,10 +1,10 @@
-import type { Book } from '../book';
-import { xmlEsc } from '../xml';
-import { writeZip } from '../zip';
-import { fileNames } from './sheet-names';
-import { inTurns } from './turns';
-import { writeSheet } from './write-sheet';
-import { StyleTable } from './write-styles';
+import type { Book } from '../../book';
+import { xmlEsc } from '../../xml';
+import { writeZip } from '../../zip';
+import { inTurns } from '../turns';
+import { fileNames } from './names';
+import { writeSheet } from './sheet';
+import { StyleTable } from './styles';
 
 const MIME = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
 const DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';

@@ -1,7 +1,11 @@
-import { damaged } from './damaged';
+import { damaged, tooLarge } from './failures';
+
+/** These parts have some thousands of characters, seldom a million. More than this would freeze the page. */
+const MOST_LENGTH = 16 * 1024 * 1024;
 
 /** The tree of a small part of a file. Fails if it isn't proper XML. */
 export function parseXml(text: string): Document {
+  if (text.length > MOST_LENGTH) throw tooLarge();
   // Declared entities could grow without end, and these files have no use for them.
   if (text.includes('<!DOCTYPE')) throw damaged();
   const tree = new DOMParser().parseFromString(text, 'application/xml');

@@ -1,6 +1,8 @@
-import { colIndex, colName } from '../book';
+import { colIndex, colName } from '../../book';
+import { tooLarge } from './failures';
 
-interface Place {
+/** Column and row, both from 0. */
+export interface Place {
   c: number;
   r: number;
 }
@@ -23,25 +25,26 @@ export class SharedFormulas {
     if (!first) return '';
     const formula = moved(first.formula, c - first.c, r - first.r);
     this.length += formula.length;
-    if (this.length > MOST_LENGTH) throw new Error('Файл слишком большой');
+    if (this.length > MOST_LENGTH) throw tooLarge();
     return formula;
   }
 }
 
 /** Quoted texts, names of sheets and columns in quotes or brackets, and words; of these, functions and sheets go up to their "(" or "!". */
-const WORDS = /"[^"]*"|'[^']*'|\[[^\]]*\]|[\w.$\u0400-\u04ff]+(?:\s*\(|!)?/g;
-const REFERENCE = /^(\$?)([a-z]{0,3})(\$?)(\d*)$/i;
+const WORDS = /"[^"]*"|'[^']*'|\[[^\]]*\]|[\p{L}\d_.$]+(?:\s*\(|!)?/gu;
+const REFERENCE = /^(?:(\$?)([a-z]{1,3}))?(?:(\$?)(\d+))?$/i;
 
 function moved(formula: string, columns: number, rows: number): string {
   return formula.replace(WORDS, (word, offset: number) => {
-    const [, before, letters, between, digits] = REFERENCE.exec(word) ?? [];
+    const reference = REFERENCE.exec(word);
+    if (!reference) return word;
+    const [, fixedColumn = '', letters = '', fixedRow = '', digits = ''] = reference;
     // "A" and "1" are references only in "A:C" and "1:3".
-    const whole = !letters || !digits;
-    if (before === undefined || (whole && formula[offset - 1] !== ':' && formula[offset + word.length] !== ':')) return word;
-    const column = letters && !before ? colIndex(letters) + columns : 0;
-    const fixedRow = letters ? between : before || between;
+    const between = formula[offset - 1] === ':' || formula[offset + word.length] === ':';
+    if ((!letters || !digits) && !between) return word;
+    const column = letters && !fixedColumn ? colIndex(letters) + columns : 0;
     const row = digits && !fixedRow ? Number(digits) + rows : 1;
     if (column < 0 || row < 1) return '#REF!';
-    return before + (letters && !before ? colName(column) : letters) + between + (digits && !fixedRow ? row : digits);
+    return fixedColumn + (letters && !fixedColumn ? colName(column) : letters) + fixedRow + (digits && !fixedRow ? row : digits);
   });
 }

@@ -1,11 +1,11 @@
-import { type Book, newBook, newSheet } from '../book';
-import { readZip, type ZipEntry } from '../zip';
-import { damaged } from './damaged';
-import { elements, parseXml } from './parse';
-import { readSheet } from './read-sheet';
+import { type Book, newBook, newSheet } from '../../book';
+import { readZip, type ZipEntry } from '../../zip';
+import { inTurns } from '../turns';
+import { damaged } from './failures';
+import { readSheet } from './sheet';
 import { readStrings } from './strings';
 import { readStyles } from './styles';
-import { inTurns } from './turns';
+import { elements, parseXml } from './xml';
 
 /** Reads an Excel workbook. Fails with words for the user when the file is none or is damaged. */
 export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Promise<Book> {

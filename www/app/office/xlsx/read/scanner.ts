@@ -1,4 +1,4 @@
-import { damaged } from './damaged';
+import { damaged } from './failures';
 
 const [SPACE, EXCLAMATION, QUOTE, APOSTROPHE, SLASH, EQUALS, GREATER, QUESTION] = [32, 33, 34, 39, 47, 61, 62, 63];
 
@@ -58,7 +58,7 @@ export class XmlScanner {
       if (end < 0) throw damaged();
       content += plain(this.text.slice(this.at, end));
       this.at = end;
-      if (!isRemark(this.text, end)) return content;
+      if (!isRemark(this.text, end)) return alone(content);
       content += this.skipRemark(end);
     }
   }
@@ -146,6 +146,9 @@ function localName(text: string, start: number, end: number): string {
   const name = text.slice(start, end);
   return name.slice(name.indexOf(':') + 1);
 }
+
+/** A piece cut out of a long text keeps all of that in memory, unless it is short or joined to something and cut again. */
+const alone = (piece: string): string => (piece.length > 12 ? ` ${piece}`.slice(1) : piece);
 
 const ENTITIES = new Map([
   ['amp', '&'],

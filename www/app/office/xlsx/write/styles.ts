@@ -1,4 +1,4 @@
-import type { Cell } from '../book';
+import type { Cell } from '../../book';
 
 const NAMESPACE = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
 const PLAIN = '<xf numFmtId="0" fontId="0" fillId="0" borderId="0"';

@@ -1,5 +1,5 @@
-import type { BookSheet } from '../book';
-import { makeEngine } from '../formula';
+import type { BookSheet } from '../../book';
+import { makeEngine } from '../../formula';
 
 /** In a larger area the rows end with their last value: a single cell in the last row and column would make 17 gigabytes of semicolons. */
 const MOST_FIELDS = 10_000_000;
