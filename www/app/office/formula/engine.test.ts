@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Cell, newSheet } from '../book';
+import { addr, type Cell, newSheet } from '../book';
 import { makeEngine, type Scalar } from '.';
 
 /** A sheet from values and formulas by address: "=…" is a formula. */
@@ -38,6 +38,8 @@ test('numbers, operators and their precedence', () => {
     ['=1+1&2*3', '26'],
     ['==1', 1],
     ['=0.1+0.2', 0.3],
+    ['=0.1+0.2=0.3', true],
+    ['=0.1+0.2>0.3', false],
     ['=(0.1+0.2)&""', '0.30000000000000004'],
     ['=244925722.6+0.05', 244925722.65],
     ['=1e300*10', 1e301],
@@ -118,6 +120,7 @@ test('functions, by Russian and Latin names', () => {
     ['=ROUND(D1:D2)', 2.35],
     ['=ROUND(1;999)', 1],
     ['=ЦЕЛОЕ(-1.5)', -2],
+    ['=INT(4.1*100)', 410],
     ['=MOD(-7;3)', -1],
     ['=MOD(7;0)', Number.NaN],
     ['=СТЕПЕНЬ(2;10)', 1024],
@@ -185,6 +188,34 @@ test('a change reaches everything that hangs on it', () => {
   sheet.cells.deleteRow(0);
   put('A1', 7);
   expect(engine.value('A2')).toBe(70);
+});
+
+test('after any changes the values are those that a new engine finds', () => {
+  const { sheet, engine } = sheetOf({});
+  let seed = 1;
+  const random = (below: number) => (seed = (seed * 48271) % 2147483647) % below;
+  /** A cell above row `r`, so that there are no circles. */
+  const above = (r: number) => addr(random(4), random(r));
+  const formulas = [
+    (r: number) => `SUM(${above(r)}:${above(r)})`,
+    (r: number) => `${above(r)}+${above(r)}`,
+    (r: number) => `IF(${above(r)}>5;${above(r)};COUNTIF(A1:D${r};${above(r)}))`,
+    (r: number) => `SUM(A$1:B${r})-MAX(${above(r)}:${above(r)})`,
+    (r: number) => `SUMIF(A1:A${r};">3";${above(r)}:${above(r)})`,
+  ];
+  for (let round = 0; round < 400; round++) {
+    for (let i = random(4); i >= 0; i--) {
+      const [c, r, kind] = [random(4), random(30), random(9)];
+      const typed = r && formulas[kind] ? { f: formulas[kind](r) } : { v: random(10) };
+      sheet.cells.put(c, r, kind === 8 ? undefined : typed);
+    }
+    const fresh = makeEngine(sheet);
+    // Not all cells are asked for each time, as not all are in view.
+    for (let i = 0; i < 40; i++) {
+      const [c, r] = [random(4), random(30)];
+      expect(engine.at(c, r), `${round}: ${addr(c, r)}`).toBe(fresh.at(c, r));
+    }
+  }
 });
 
 test('long chains and running totals', () => {

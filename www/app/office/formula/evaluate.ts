@@ -67,8 +67,14 @@ function binary(sign: string, leftNode: Node, rightNode: Node, inputs: Inputs): 
       if (typeof left === 'string' || typeof right === 'string') {
         return compare(textOf(left).toLowerCase(), sign, textOf(right).toLowerCase());
       }
-      return compare(comparable(left), sign, comparable(right));
+      return compareNumbers(comparable(left), sign, comparable(right));
   }
+}
+
+/** Numbers that differ only by what arithmetic has added in their last digits are equal: 0.1 + 0.2 is 0.3. */
+function compareNumbers(left: number, sign: string, right: number): boolean {
+  const equal = Math.abs(left - right) < Math.abs(left) * 2 ** -48;
+  return compare(left, sign, equal ? left : right);
 }
 
 /** A range gives its first value. */

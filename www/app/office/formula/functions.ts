@@ -3,7 +3,7 @@ import { fail } from './errors';
 import { eachFilled, entry, first, sizeOf, type Value } from './lists';
 import { Range } from './range';
 import { Totals } from './totals';
-import { join, round, type Scalar, toNumber, toText, truthy } from './values';
+import { join, round, type Scalar, sure, toNumber, toText, truthy } from './values';
 
 /** The functions that formulas can call. IF is part of the language itself, because it leaves arguments out. */
 export const FN: Record<string, (args: Value[]) => Scalar> = {
@@ -25,7 +25,7 @@ export const FN: Record<string, (args: Value[]) => Scalar> = {
 
   ROUND: (args) => round(number(args, 0), number(args, 1)),
   ABS: (args) => Math.abs(number(args, 0)),
-  INT: (args) => Math.floor(number(args, 0)),
+  INT: (args) => Math.floor(sure(number(args, 0))),
   SQRT: (args) => Math.sqrt(number(args, 0)),
   POWER: (args) => strictNumber(args, 0) ** strictNumber(args, 1),
   MOD: (args) => strictNumber(args, 0) % strictNumber(args, 1),

@@ -47,7 +47,7 @@ const MAX_DEPTH = 200;
 
 /** `toRange` makes the range between two corners. */
 export const parse = (formula: string, toRange: (a: Place, b: Place) => Range): Parsed =>
-  new Parser(readTokens(formula.replace(/^=/, '')), toRange).parse();
+  new Parser(readTokens(formula.startsWith('=') ? formula.slice(1) : formula), toRange).parse();
 
 /** Something is missing here or left over. */
 const broken = (after?: Node): Node => ({ kind: 'fail', error: ERRORS.syntax, after });

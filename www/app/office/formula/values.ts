@@ -40,15 +40,14 @@ export function tidy(value: number): number {
   return rounded + 0;
 }
 
-/**
- * Rounds to a number of decimal places, halves upwards. Works on the decimal digits, 15 of which a number holds for sure:
- * 1.005 has no exact binary form and would otherwise become 1.
- */
+/** The number without what arithmetic has added beyond the 15 digits that are sure: 4.1 * 100 is 410 and not 409.99999999999994. */
+export const sure = (value: number): number => (Number.isInteger(value) ? value : Number(value.toPrecision(15)));
+
+/** Rounds to a number of decimal places, halves upwards. Works on the decimal digits: 1.005 has no exact binary form and would become 1. */
 export function round(value: number, places: number): number {
   const digits = Math.trunc(places);
   if (!Number.isFinite(value) || (digits >= 0 && Number.isInteger(value))) return value;
-  const whole = Math.round(shift(Number(value.toPrecision(15)), digits));
-  const rounded = shift(whole, -digits);
+  const rounded = shift(Math.round(shift(sure(value), digits)), -digits);
   return Number.isFinite(rounded) ? rounded + 0 : value;
 }
 
