@@ -171,6 +171,9 @@ test('circles end in the cell that closes them, and only if they are real', () =
   expect(['A1', 'B1', 'C1', 'E1', 'D1', 'F1'].map(engine.value, engine)).toEqual(['#ЗНАЧ!', '#ЦИКЛ!', '#ЦИКЛ!', 2, 1, '#ЦИКЛ!']);
   put('B1', 4);
   expect(engine.value('A1')).toBe(5);
+  // The sum outside the circle asks for the same range first.
+  const shared = sheetOf({ A1: '=SUM(B1:B3)', B1: '=SUM(B1:B3)', B2: '=1+1', B3: 1 });
+  expect([shared.engine.value('A1'), shared.engine.value('B1')]).toEqual([3, '#ЦИКЛ!']);
 });
 
 test('a change reaches everything that hangs on it', () => {

@@ -139,7 +139,7 @@ class Engine implements SheetEngine, Inputs, RangeSource {
       const formula = cell.f ? this.formulaAt(c, r, cell.f) : null;
       if (!formula || formula.result !== undefined) return false;
       if (formula.running) fail('cycle');
-      range.readyTo = r;
+      if (!this.wanted.length) range.readyTo = r;
       return this.wanted.push(formula) === MAX_WANTED;
     }, range.readyTo);
     if (this.wanted.length) throw WAIT;
