@@ -28,14 +28,15 @@ const NOT_EMPTY = /^(?:SUM|AVERAGE|MIN|MAX|COUNT|COUNTA|AND|OR|_xlfn\.CONCAT|CON
 
 const WORD = String.raw`[a-zа-яё_$\\][\wа-яё$.?\\]*`;
 
-/** What stands for a value: a text, a list in braces, an error, a sheet's name before its cell, a cell or name, a number. Functions, too. */
+/** What stands for a value: a text, a list in braces, an error, a sheet's name before its cell, a cell or name, a number. Functions, blanks and what belongs nowhere, too. */
 const VALUES = new RegExp(
-  String.raw`"[^"]*(?:""[^"]*)*"|\{[^{}]*\}|#(?:N\/A|[A-Z]+(?:\/0)?[!?])|(?:'((?:[^']|'')+)'|(${WORD}))!|(${WORD})(?=\s*\()|${WORD}|(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?|\s+`,
+  String.raw`"[^"]*(?:""[^"]*)*"|\{[^{}]*\}|#(?:N\/A|[A-Z]+(?:\/0)?[!?])|(?:'((?:[^']|'')+)'|(${WORD}))!|(${WORD})(?=\s*\()|${WORD}|(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?|\s+|([^-+*/^&=<>:,%()])`,
   'gi',
 );
 /** Values, each written as a blank, with operators between them. */
 const EXPRESSION = /^[-+]* %*(?:(?:<=|>=|<>|[-+*/^&=<>:])[-+]* %*)*$/;
-const INNERMOST_BRACKETS = /([^-+*/^&=<>:,%? ()]*)\(([^()]*)\)/g;
+const PAIR = /\([^()]*\)/;
+const NAMED_PAIR = /([^-+*/^&=<>:,%? ()]*)\(([^()]*)\)/g;
 
 /**
  * Whether a typed formula can stand in a file as one. Other programs refuse to open a file if a formula in it lacks a bracket or an operand,
@@ -45,14 +46,14 @@ export function isWellFormed(typed: string, sheets: readonly string[]): boolean 
   const formula = toFileFormula(typed);
   if (formula.length > MAX_LENGTH) return false;
   const known = new Set(sheets.map((name) => name.toLowerCase()));
-  let rest = formula.replace(VALUES, (piece, quotedSheet?: string, plainSheet?: string, name?: string) => {
+  let rest = formula.replace(VALUES, (piece, quotedSheet?: string, plainSheet?: string, name?: string, stray?: string) => {
     const sheet = plainSheet ?? quotedSheet?.replaceAll("''", "'");
     if (sheet !== undefined) return known.has(sheet.toLowerCase()) ? '' : '?';
-    return name ?? (piece.trim() && ' ');
+    return stray ? '?' : (name ?? (piece.trim() && ' '));
   });
   // From the inside out, every pair of brackets becomes a value.
-  for (let depth = 0; depth < MAX_DEPTH && rest.includes('('); depth++) {
-    rest = rest.replace(INNERMOST_BRACKETS, (_, name: string, inside: string) =>
+  for (let depth = 0; depth < MAX_DEPTH && PAIR.test(rest); depth++) {
+    rest = rest.replace(NAMED_PAIR, (_, name: string, inside: string) =>
       (name ? isCall(name, inside) : EXPRESSION.test(inside)) ? ' ' : '?',
     );
   }
