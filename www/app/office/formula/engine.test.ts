@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { addr, type Cell, newSheet } from '../book';
 import { makeEngine, type Scalar } from '.';
 
@@ -191,6 +191,16 @@ test('a change reaches everything that hangs on it', () => {
   sheet.cells.deleteRow(0);
   put('A1', 7);
   expect(engine.value('A2')).toBe(70);
+});
+
+test('the date is that of the last change', () => {
+  vi.useFakeTimers({ now: Date.UTC(2024, 1, 29, 23, 59, 58) });
+  onTestFinished(() => void vi.useRealTimers());
+  const { engine, put } = sheetOf({ A1: '=СЕГОДНЯ()', A2: '=A1&" "&LEN(ТДАТА())' });
+  expect(engine.value('A2')).toBe('2024-02-29 16');
+  vi.advanceTimersByTime(5000);
+  put('B1', 1);
+  expect(engine.value('A2')).toBe('2024-03-01 16');
 });
 
 test('after any changes the values are those that a new engine finds', () => {

@@ -35,6 +35,7 @@ test('only well-formed formulas may go into a file', () => {
     'SUM(A1:INDEX(A:A;LOG10(5)))',
     '_xlfn.STDEV.S({1;2})',
     'цена * 2',
+    '__proto__(1)',
     '#REF!+СЕГОДНЯ()',
   ];
   const bad = [
@@ -55,7 +56,7 @@ test('only well-formed formulas may go into a file', () => {
     'Лист9!A1',
     'Лист9!SUM(1)',
   ];
-  bad.push('[1]Лист2!A1', 'Таблица[Цена]', `${'('.repeat(65)}1${')'.repeat(65)}`, `"${'a'.repeat(9000)}"`);
+  bad.push('[1]Лист2!A1', 'Таблица[Цена]', '"a"#', `${'('.repeat(65)}1${')'.repeat(65)}`, `"${'a'.repeat(9000)}"`);
   for (const formula of good) expect(isWellFormed(formula, ['Лист2', "Мой 'лист'"]), formula).toBe(true);
   for (const formula of bad) expect(isWellFormed(formula, ['Лист2']), formula).toBe(false);
 });

@@ -4,35 +4,36 @@ import { toFileFormula } from './fileform';
 const MAX_LENGTH = 8192;
 const MAX_DEPTH = 64;
 
-/** How many arguments functions take at least and at most, where it isn't one or more. */
-const ARGUMENTS: Record<string, [number, number]> = {
-  ROUND: [2, 2],
-  ABS: [1, 1],
-  INT: [1, 1],
-  SQRT: [1, 1],
-  POWER: [2, 2],
-  MOD: [2, 2],
-  IF: [2, 3],
-  NOT: [1, 1],
-  LEN: [1, 1],
-  UPPER: [1, 1],
-  LOWER: [1, 1],
-  TRIM: [1, 1],
-  TODAY: [0, 0],
-  NOW: [0, 0],
-  SUMIF: [2, 3],
-  COUNTIF: [2, 2],
-  AVERAGEIF: [2, 3],
+/** How many arguments functions take at least and at most. */
+const ARGUMENTS = new Map<string, [number, number]>();
+const addArguments = (least: number, most: number, names: string) => {
+  for (const name of names.split(' ')) ARGUMENTS.set(name, [least, most]);
 };
-const NOT_EMPTY = /^(?:SUM|AVERAGE|MIN|MAX|COUNT|COUNTA|AND|OR|_xlfn\.CONCAT|CONCATENATE)$/;
+addArguments(0, 0, 'TODAY NOW');
+addArguments(1, 1, 'ABS INT SQRT NOT LEN UPPER LOWER TRIM');
+addArguments(2, 2, 'ROUND POWER MOD COUNTIF');
+addArguments(2, 3, 'IF SUMIF AVERAGEIF');
+addArguments(1, 255, 'SUM AVERAGE MIN MAX COUNT COUNTA AND OR CONCATENATE _xlfn.CONCAT');
 
 const WORD = String.raw`[a-zа-яё_$\\][\wа-яё$.?\\]*`;
 
-/** What stands for a value: a text, a list in braces, an error, a sheet's name before its cell, a cell or name, a number. Functions, blanks and what belongs nowhere, too. */
-const VALUES = new RegExp(
-  String.raw`"[^"]*(?:""[^"]*)*"|\{[^{}]*\}|#(?:N\/A|[A-Z]+(?:\/0)?[!?])|(?:'((?:[^']|'')+)'|(${WORD}))!|(${WORD})(?=\s*\()|${WORD}|(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?|\s+|([^-+*/^&=<>:,%()])`,
-  'gi',
-);
+/** All that a formula consists of apart from operators, brackets and commas. */
+const PIECES = [
+  '"[^"]*(?:""[^"]*)*"',
+  String.raw`\{[^{}]*\}`,
+  String.raw`#(?:N\/A|[A-Z]+(?:\/0)?[!?])`,
+  // a sheet's name
+  `(?:'((?:[^']|'')+)'|(${WORD}))!`,
+  // a function
+  String.raw`(${WORD})(?=\s*\()`,
+  // a cell or another name
+  WORD,
+  String.raw`(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?`,
+  String.raw`\s+`,
+  // what belongs nowhere
+  '([^-+*/^&=<>:,%()])',
+];
+const PIECE = new RegExp(PIECES.join('|'), 'gi');
 /** Values, each written as a blank, with operators between them. */
 const EXPRESSION = /^[-+]* %*(?:(?:<=|>=|<>|[-+*/^&=<>:])[-+]* %*)*$/;
 const PAIR = /\([^()]*\)/;
@@ -46,7 +47,7 @@ export function isWellFormed(typed: string, sheets: readonly string[]): boolean 
   const formula = toFileFormula(typed);
   if (formula.length > MAX_LENGTH) return false;
   const known = new Set(sheets.map((name) => name.toLowerCase()));
-  let rest = formula.replace(VALUES, (piece, quotedSheet?: string, plainSheet?: string, name?: string, stray?: string) => {
+  let rest = formula.replace(PIECE, (piece, quotedSheet?: string, plainSheet?: string, name?: string, stray?: string) => {
     const sheet = plainSheet ?? quotedSheet?.replaceAll("''", "'");
     if (sheet !== undefined) return known.has(sheet.toLowerCase()) ? '' : '?';
     return stray ? '?' : (name ?? (piece.trim() && ' '));
@@ -62,6 +63,6 @@ export function isWellFormed(typed: string, sheets: readonly string[]): boolean 
 
 function isCall(name: string, inside: string): boolean {
   const args = inside ? inside.split(',') : [];
-  const [least, most] = ARGUMENTS[name] ?? [NOT_EMPTY.test(name) ? 1 : 0, 255];
+  const [least, most] = ARGUMENTS.get(name) ?? [0, 255];
   return args.length >= least && args.length <= most && args.every((arg) => !arg || EXPRESSION.test(arg));
 }
