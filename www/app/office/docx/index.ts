@@ -1,0 +1,1 @@
+export { docxToHtml } from './read';

@@ -1,0 +1,66 @@
+import { type ListEntry, readParagraph } from './paragraphs';
+import type { Source } from './source';
+import { attribute, child, contents, hexColour, property, styleAttribute, textBoxes } from './xml';
+
+/** The paragraphs, lists and tables of the text, of a cell or of anything else that holds blocks. */
+export function blocksHtml(parent: Element, source: Source): string {
+  const lists = new Lists();
+  let html = '';
+  for (const element of contents(parent)) {
+    if (element.localName === 'p') {
+      const paragraph = readParagraph(element, source);
+      html += (paragraph.entry ? lists.moveTo(paragraph.entry) : lists.close()) + paragraph.html;
+      for (const box of textBoxes(element)) html += blocksHtml(box, source);
+    } else if (element.localName === 'tbl') html += lists.close() + tableHtml(element, source);
+  }
+  return html + lists.close();
+}
+
+/** The lists that are open, from the outermost to the innermost, each with an open entry. */
+class Lists {
+  private open: ListEntry[] = [];
+
+  /** Ends what doesn't go on at this entry and starts what it needs. */
+  moveTo(entry: ListEntry): string {
+    let html = this.close(entry.level + 1);
+    const last = this.open.at(-1);
+    if (last?.level === entry.level) {
+      if (last.list === entry.list && (last.list === 'ul' || last.number + 1 === entry.number)) {
+        last.number = entry.number;
+        return `${html}</li>`;
+      }
+      html += this.close(entry.level);
+    }
+    this.open.push({ ...entry });
+    const start = entry.list === 'ol' && entry.number !== 1 ? ` start="${entry.number}"` : '';
+    return `${html}<${entry.list}${start}>`;
+  }
+
+  /** Ends all lists of this level and deeper. */
+  close(level = 0): string {
+    let html = '';
+    while (this.open.length && this.open.at(-1)!.level >= level) html += `</li></${this.open.pop()!.list}>`;
+    return html;
+  }
+}
+
+function tableHtml(table: Element, source: Source): string {
+  let html = '';
+  for (const row of contents(table)) {
+    if (row.localName !== 'tr' || child(child(row, 'trPr'), 'del')) continue;
+    html += '<tr>';
+    for (const cell of contents(row)) if (cell.localName === 'tc') html += cellHtml(cell, source);
+    html += '</tr>';
+  }
+  return `<table><tbody>${html}</tbody></table>`;
+}
+
+function cellHtml(cell: Element, source: Source): string {
+  const format = child(cell, 'tcPr');
+  const columns = Number(property(format, 'gridSpan'));
+  const span = Number.isInteger(columns) && columns > 1 ? ` colspan="${columns}"` : '';
+  const merge = child(format, 'vMerge');
+  if (merge && attribute(merge, 'val') !== 'restart') return `<td${span} class="vm"></td>`;
+  const fill = hexColour(attribute(child(format, 'shd'), 'fill'));
+  return `<td${span}${styleAttribute([fill && `background:${fill}`])}>${blocksHtml(cell, source)}</td>`;
+}

@@ -1,0 +1,71 @@
+import { inlineHtml, PAGE_BREAK, wrap } from './runs';
+import type { Source } from './source';
+import { attribute, child, property, styleAttribute } from './xml';
+
+export interface ListEntry {
+  list: 'ul' | 'ol';
+  level: number;
+  number: number;
+}
+
+/** A paragraph as markup. That of a list entry is left open, as deeper entries belong into it. */
+export interface Paragraph {
+  html: string;
+  entry?: ListEntry;
+}
+
+const ALIGNMENTS: Record<string, string> = { both: 'justify', center: 'center', right: 'right', end: 'right' };
+const TWIPS_PER_PIXEL = 15;
+const RULE = '<hr class="pb">';
+
+export function readParagraph(paragraph: Element, source: Source): Paragraph {
+  const format = child(paragraph, 'pPr');
+  const text = inlineHtml(paragraph, source);
+  if (!text && isDeleted(format)) return { html: '' };
+
+  const styleId = property(format, 'pStyle') ?? '';
+  const style = source.styles.get(styleId) ?? { name: styleId.toLowerCase() };
+  const heading = headingOf(style.name);
+  const entry = listEntry(child(format, 'numPr') ?? style.numbering, source);
+  const look = styleAttribute([alignment(format), !entry && indent(format)]);
+  if (entry && !heading) return { entry, html: `<li${look}>${(text || '<br>').replaceAll(PAGE_BREAK, RULE)}` };
+
+  const isQuotation = /quot|цитат/.test(style.name);
+  const tag = heading && !isQuotation ? `h${heading}` : 'p';
+  const [start, end] = isQuotation ? ['<blockquote>', '</blockquote>'] : ['', ''];
+  return { html: wrap(text || '<br>', `${start}<${tag}${look}>`, `</${tag}>${end}`).replaceAll(PAGE_BREAK, RULE) };
+}
+
+/** The level of a heading by the name of its style, which differs between programs and languages. */
+function headingOf(name: string): number | undefined {
+  if (name === 'title' || name.endsWith('заголовок') || name.startsWith('название')) return 1;
+  const level = Number(/(?:heading|заголовок)\s*(\d)/.exec(name)?.[1] ?? 0);
+  return level ? Math.min(level, 6) : undefined;
+}
+
+/** Headings are counted too: they may begin the numbers of the entries below them anew. */
+function listEntry(numbering: Element | undefined, source: Source): ListEntry | undefined {
+  if (!numbering) return undefined;
+  const id = property(numbering, 'numId') ?? '';
+  const list = source.numbering.list(id);
+  if (!list) return undefined;
+  const level = Number(property(numbering, 'ilvl')) || 0;
+  return { list, level, number: source.numbering.next(id, level) };
+}
+
+const alignment = (format: Element | undefined): string | undefined => {
+  const value = property(format, 'jc');
+  return value && `text-align:${ALIGNMENTS[value] ?? 'left'}`;
+};
+
+function indent(format: Element | undefined): string | undefined {
+  const indentation = child(format, 'ind');
+  const pixels = Math.round(Number(attribute(indentation, 'left') ?? attribute(indentation, 'start')) / TWIPS_PER_PIXEL);
+  return pixels ? `margin-left:${pixels}px` : undefined;
+}
+
+/** A paragraph that was deleted or moved away while changes were tracked still stands in the file. */
+function isDeleted(format: Element | undefined): boolean {
+  const mark = child(format, 'rPr');
+  return !!(child(mark, 'del') ?? child(mark, 'moveFrom'));
+}

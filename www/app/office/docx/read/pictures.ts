@@ -1,0 +1,55 @@
+import type { ZipEntry } from '../../zip';
+import { boxAround, descendants, isShown, relationId } from './xml';
+
+const TYPES: Record<string, string> = {
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  gif: 'image/gif',
+  bmp: 'image/bmp',
+  webp: 'image/webp',
+  svg: 'image/svg+xml',
+};
+
+const EMU_PER_PIXEL = 9525;
+const WIDEST = 700;
+
+/** Reads each picture that the text shows once, however often it does. */
+export async function readPictures(
+  body: Element,
+  targets: Map<string, string>,
+  files: Map<string, ZipEntry>,
+): Promise<Map<string, string>> {
+  const pictures = new Map<string, string>();
+  for (const shown of pictureElements(body).filter(isShown)) {
+    const id = pictureId(shown);
+    const target = id && targets.get(id);
+    if (!target || pictures.has(id)) continue;
+    const file = files.get(`word/${target.replace(/^\/?word\//, '').replace(/^\.\//, '')}`);
+    const type = TYPES[target.split('.').pop()!.toLowerCase()];
+    if (file && type) pictures.set(id, await dataAddress(await file.bytes(), type));
+  }
+  return pictures;
+}
+
+/** A drawing or an old-style picture as markup; nothing when it has no picture that a browser can show. */
+export function pictureHtml(drawing: Element, pictures: Map<string, string>): string {
+  const shown = pictureElements(drawing).find((element) => boxAround(element) === boxAround(drawing));
+  const address = pictures.get(pictureId(shown) ?? '');
+  if (!address) return '';
+  const width = Math.round(Number(descendants(drawing, 'extent')[0]?.getAttribute('cx')) / EMU_PER_PIXEL);
+  return `<img src="${address}"${width > 0 ? ` style="width:${Math.min(width, WIDEST)}px"` : ''}>`;
+}
+
+const pictureElements = (root: Element): Element[] => [...descendants(root, 'blip'), ...descendants(root, 'imagedata')];
+
+const pictureId = (shown: Element | undefined): string | undefined => relationId(shown, shown?.localName === 'blip' ? 'embed' : 'id');
+
+function dataAddress(bytes: Uint8Array<ArrayBuffer>, type: string): Promise<string> {
+  const reader = new FileReader();
+  return new Promise((done, fail) => {
+    reader.onload = () => done(reader.result as string);
+    reader.onerror = () => fail(reader.error);
+    reader.readAsDataURL(new Blob([bytes], { type }));
+  });
+}

@@ -1,0 +1,107 @@
+import { isSafeLink } from '../links';
+import { pictureHtml } from './pictures';
+import type { Source } from './source';
+import { attribute, child, contents, escapeHtml, hexColour, property, relationId, styleAttribute, toggle } from './xml';
+
+/** Stands for a page break until the paragraph around it is known. No XML text can contain this character. */
+export const PAGE_BREAK = '\f';
+
+const TAB = '\u2003';
+
+const HIGHLIGHTS: Record<string, string> = {
+  yellow: '#fff59d',
+  green: '#a5d6a7',
+  cyan: '#80deea',
+  magenta: '#f48fb1',
+  blue: '#90caf9',
+  red: '#ef9a9a',
+  darkBlue: '#5c6bc0',
+  darkCyan: '#4db6ac',
+  darkGreen: '#66bb6a',
+  darkMagenta: '#ab47bc',
+  darkRed: '#e57373',
+  darkYellow: '#fbc02d',
+  lightGray: '#e0e0e0',
+  darkGray: '#9e9e9e',
+  black: '#000',
+};
+
+/** The text of a paragraph or a link, with its formatting. */
+export function inlineHtml(parent: Element, source: Source): string {
+  let html = '';
+  for (const element of contents(parent)) {
+    if (element.localName === 'r') html += runHtml(element, source);
+    else if (element.localName === 'hyperlink') html += linkHtml(element, source);
+  }
+  return html;
+}
+
+function linkHtml(link: Element, source: Source): string {
+  const address = source.targets.get(relationId(link, 'id') ?? '') ?? `#${attribute(link, 'anchor') ?? ''}`;
+  const href = escapeHtml(isSafeLink(address) ? address : '#');
+  return wrap(inlineHtml(link, source), `<a href="${href}">`, '</a>');
+}
+
+/** Puts an element around a text, but not around the page breaks in it. */
+export const wrap = (html: string, start: string, end: string): string => html.replace(/[^\f]+/g, (part) => start + part + end);
+
+function runHtml(run: Element, source: Source): string {
+  let html = '';
+  for (const element of contents(run)) html += pieceHtml(element, source);
+  const format = child(run, 'rPr');
+  if (!html || !format) return html;
+
+  const style = styleAttribute(runStyles(format));
+  if (style) html = wrap(html, `<span${style}>`, '</span>');
+  for (const tag of runTags(format)) html = wrap(html, `<${tag}>`, `</${tag}>`);
+  return html;
+}
+
+function pieceHtml(piece: Element, source: Source): string {
+  switch (piece.localName) {
+    case 't':
+      return escapeHtml(piece.textContent ?? '');
+    case 'tab':
+      return TAB;
+    case 'br':
+      return attribute(piece, 'type') === 'page' ? PAGE_BREAK : '<br>';
+    case 'cr':
+      return '<br>';
+    case 'noBreakHyphen':
+      return '\u2011';
+    case 'softHyphen':
+      return '\u00ad';
+    case 'drawing':
+    case 'pict':
+      return pictureHtml(piece, source.pictures);
+    default:
+      return '';
+  }
+}
+
+function runStyles(format: Element): (string | false | undefined)[] {
+  const colour = hexColour(property(format, 'color'));
+  const size = Number(property(format, 'sz')) / 2;
+  const highlight = property(format, 'highlight');
+  const background = highlight === undefined ? hexColour(attribute(child(format, 'shd'), 'fill')) : HIGHLIGHTS[highlight];
+  const fonts = child(format, 'rFonts');
+  // What could end the quoted name would let the file add styles of its own, such as pictures from the network.
+  const font = (attribute(fonts, 'ascii') ?? attribute(fonts, 'hAnsi'))?.replace(/['\\\p{Cc}]/gu, '');
+  return [
+    colour && `color:${colour}`,
+    size > 0 && `font-size:${size}pt`,
+    background && `background:${background}`,
+    font && `font-family:'${escapeHtml(font)}'`,
+  ];
+}
+
+/** From the innermost to the outermost. */
+function* runTags(format: Element): Generator<string> {
+  if (toggle(format, 'b')) yield 'b';
+  if (toggle(format, 'i')) yield 'i';
+  if (child(format, 'u') && property(format, 'u') !== 'none') yield 'u';
+  if (toggle(format, 'strike') || toggle(format, 'dstrike')) yield 's';
+  const position = property(format, 'vertAlign');
+  if (position === 'superscript') yield 'sup';
+  if (position === 'subscript') yield 'sub';
+}

@@ -1,0 +1,55 @@
+import { readZip, type ZipEntry } from '../../zip';
+import { type Numbering, readNumbering } from './numbering';
+import { readPictures } from './pictures';
+import { attribute, child, descendants, parseXml, property } from './xml';
+
+/** What the conversion looks up while it goes through the text. */
+export interface Source {
+  body: Element;
+  /** Targets of links and pictures by relationship id. */
+  targets: Map<string, string>;
+  /** Styles of paragraphs by id. */
+  styles: Map<string, Style>;
+  numbering: Numbering;
+  /** Addresses of the pictures, with the data in them, by relationship id. */
+  pictures: Map<string, string>;
+}
+
+export interface Style {
+  /** In lower case. */
+  name: string;
+  /** Some styles make their paragraphs entries of a list. */
+  numbering?: Element;
+}
+
+export async function readSource(file: Uint8Array<ArrayBuffer> | ArrayBuffer): Promise<Source> {
+  const files = readZip(file);
+  const main = files.get('word/document.xml');
+  if (!main) throw new Error('Это не документ Word (.docx)');
+  const document = parseXml(await main.text());
+  const body = descendants(document, 'body')[0];
+  if (!body || descendants(document, 'parsererror').length) throw new Error('Файл повреждён или это не документ Office');
+
+  const targets = readTargets(await optional(files.get('word/_rels/document.xml.rels')));
+  return {
+    body,
+    targets,
+    styles: readStyles(await optional(files.get('word/styles.xml'))),
+    numbering: readNumbering(await optional(files.get('word/numbering.xml'))),
+    pictures: await readPictures(body, targets, files),
+  };
+}
+
+const optional = async (file: ZipEntry | undefined): Promise<Document> => parseXml(file ? await file.text() : '<none/>');
+
+const readTargets = (relations: Document): Map<string, string> =>
+  new Map(descendants(relations, 'Relationship').map((one) => [one.getAttribute('Id') ?? '', one.getAttribute('Target') ?? '']));
+
+function readStyles(styles: Document): Map<string, Style> {
+  return new Map(
+    descendants(styles, 'style').map((style) => {
+      const id = attribute(style, 'styleId') ?? '';
+      return [id, { name: (property(style, 'name') ?? id).toLowerCase(), numbering: child(child(style, 'pPr'), 'numPr') }];
+    }),
+  );
+}

@@ -1,0 +1,60 @@
+/** The document of an XML text; one without any of the expected elements when it doesn't parse. */
+export const parseXml = (text: string): Document => new DOMParser().parseFromString(text, 'application/xml');
+
+export const descendants = (root: Document | Element, name: string): Element[] => [...root.getElementsByTagNameNS('*', name)];
+
+export function child(parent: Element | undefined, name: string): Element | undefined {
+  for (let at = parent?.firstElementChild; at; at = at.nextElementSibling) if (at.localName === name) return at;
+}
+
+/** An attribute of the format itself, which stands in the namespace of its element. */
+export const attribute = (element: Element | undefined, name: string): string | undefined =>
+  element?.getAttributeNS(element.namespaceURI, name) ?? element?.getAttribute(`w:${name}`) ?? undefined;
+
+/** `<name w:val="…"/>` is how the format writes most properties. */
+export const property = (parent: Element | undefined, name: string): string | undefined => attribute(child(parent, name), 'val');
+
+/** A property that is on or off; one without a value is on. */
+export function toggle(parent: Element | undefined, name: string): boolean {
+  const element = child(parent, name);
+  return !!element && !['0', 'false', 'off'].includes(attribute(element, 'val') ?? '');
+}
+
+/** The id of a relationship: the standard has two namespaces for these. */
+export const relationId = (element: Element | undefined, name: string): string | undefined =>
+  [...(element?.attributes ?? [])].find(
+    (at) => at.name === `r:${name}` || (at.localName === name && at.namespaceURI?.endsWith('/relationships')),
+  )?.value;
+
+/**
+ * What only marks its content: insertions and texts moved here, content controls, tags and fields, and
+ * the newer of two ways to write the same thing.
+ */
+const WRAPPERS = new Set('ins moveTo sdt sdtContent customXml smartTag fldSimple dir bdo AlternateContent Choice'.split(' '));
+
+/** The children that matter, with those of the wrappers in their places. Deletions and texts moved away are for the caller to pass over. */
+export function* contents(parent: Element): Generator<Element> {
+  for (let at = parent.firstElementChild; at; at = at.nextElementSibling) {
+    if (WRAPPERS.has(at.localName)) yield* contents(at);
+    else yield at;
+  }
+}
+
+/** The text boxes that belong to a paragraph: a box holds paragraphs, which may have boxes of their own. */
+export const textBoxes = (paragraph: Element): Element[] =>
+  descendants(paragraph, 'txbxContent').filter((box) => isShown(box) && boxAround(box.parentElement!) === boxAround(paragraph));
+
+export const boxAround = (element: Element): Element | null => element.closest('txbxContent');
+
+/** Old programs get the same thing in another way, which is not for us. */
+export const isShown = (element: Element): boolean => !element.closest('Fallback');
+
+export const hexColour = (value: string | undefined): string | undefined => (/^[\da-f]{6}$/i.test(value ?? '') ? `#${value}` : undefined);
+
+const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
+export const escapeHtml = (text: string): string => text.replace(/[&<>"]/g, (sign) => ENTITIES[sign]!);
+
+export const styleAttribute = (styles: (string | false | undefined)[]): string => {
+  const kept = styles.filter(Boolean);
+  return kept.length ? ` style="${kept.join(';')}"` : '';
+};
