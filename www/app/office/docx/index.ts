@@ -1,1 +1,3 @@
 export { docxToHtml } from './read';
+export { htmlToDocx } from './write';
+export { colorHex } from './write/format';

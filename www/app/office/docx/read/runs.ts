@@ -48,19 +48,20 @@ export const wrap = (html: string, start: string, end: string): string => html.r
 function runHtml(run: Element, source: Source): string {
   let html = '';
   for (const element of contents(run)) html += pieceHtml(element, source);
+  if (!html) return '';
   const format = child(run, 'rPr');
-  if (!html || !format) return html;
-
-  const style = styleAttribute(runStyles(format));
+  // People align signatures with blanks, which the browser would make one.
+  const blanks = /\u00a0| {2}/.test(run.textContent!) && 'white-space:pre-wrap';
+  const style = styleAttribute([...(format ? runStyles(format) : []), blanks]);
   if (style) html = wrap(html, `<span${style}>`, '</span>');
-  for (const tag of runTags(format)) html = wrap(html, `<${tag}>`, `</${tag}>`);
+  for (const tag of format ? runTags(format) : []) html = wrap(html, `<${tag}>`, `</${tag}>`);
   return html;
 }
 
 function pieceHtml(piece: Element, source: Source): string {
   switch (piece.localName) {
     case 't':
-      return escapeHtml(piece.textContent ?? '');
+      return escapeHtml(piece.textContent!.replace(/\s*\n\s*/g, ' '));
     case 'tab':
       return TAB;
     case 'br':

@@ -1,0 +1,154 @@
+import { type Format, formatInside, MONOSPACED } from './format';
+import { textIndent } from './numbering';
+import type { Package } from './package';
+import { lineXml, textXml } from './runs';
+import { tableXml } from './tables';
+
+/** What the blocks around a text give it. */
+export interface Context {
+  style?: string;
+  format: Format;
+  alignment?: string;
+  /** In twips. */
+  indent?: number;
+  item?: Item;
+}
+
+/** The entry of a list that the text is in. */
+interface Item {
+  numbered: boolean;
+  numbering: number;
+  level: number;
+  /** Whether its first paragraph, which has the bullet or the number, is written. */
+  labelled: boolean;
+  /** Whether a list inside it goes on with its numbering, on the next level. */
+  continued?: boolean;
+}
+
+const BLOCKS =
+  'address,article,aside,blockquote,caption,center,dd,details,dialog,div,dl,dt,fieldset,figcaption,figure,footer,form,' +
+  'h1,h2,h3,h4,h5,h6,header,hr,li,main,nav,ol,p,pre,section,summary,table,tbody,td,tfoot,th,thead,tr,ul';
+
+const HEADINGS: Record<string, string> = { H1: 'Heading1', H2: 'Heading2', H3: 'Heading3', H4: 'Heading3', H5: 'Heading3', H6: 'Heading3' };
+const ALIGNMENTS: Record<string, string> = { center: 'center', right: 'right', end: 'right', justify: 'both' };
+/** Blocks that are a line of their own even when they are empty. */
+const LINES = /^(P|DIV|LI|H\d)$/;
+const HIDDEN = new Set(['STYLE', 'SCRIPT', 'TEMPLATE', 'TITLE']);
+const DEEPEST_LEVEL = 8;
+const TWIPS_PER_PIXEL = 15;
+
+const PAGE_BREAK = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
+const RULE = '<w:p><w:pPr><w:pBdr><w:bottom w:val="single" w:sz="6" w:space="1" w:color="A6A6A6"/></w:pBdr></w:pPr></w:p>';
+const EMPTY = '<w:p/>';
+
+/** The content of the body or of a cell. It must end in a paragraph, and only a paragraph keeps two tables apart. */
+export function contentXml(parent: Element, context: Context, file: Package): string {
+  let xml = '';
+  let open = true;
+  for (const block of blocksXml(parent, context, file)) {
+    const isTable = block.startsWith('<w:tbl>');
+    if (xml && open && isTable) xml += EMPTY;
+    xml += block;
+    open = isTable;
+  }
+  return open ? xml + EMPTY : xml;
+}
+
+function* blocksXml(parent: Element, context: Context, file: Package): Generator<string> {
+  let line: Node[] = [];
+  for (const node of parent.childNodes) {
+    if (isBlock(node)) {
+      if (line.length) yield paragraphXml(lineXml(line, context.format, file), context);
+      line = [];
+      yield* blockXml(node, context, file);
+    } else if (line.length || !isBlank(node)) line.push(node);
+  }
+  if (line.length) yield paragraphXml(lineXml(line, context.format, file), context);
+}
+
+const isBlock = (node: Node): node is HTMLElement =>
+  node.nodeType === Node.ELEMENT_NODE && ((node as Element).matches(BLOCKS) || !!(node as Element).querySelector(BLOCKS));
+
+const isBlank = (node: Node): boolean =>
+  node.nodeType === Node.ELEMENT_NODE
+    ? HIDDEN.has((node as Element).tagName)
+    : node.nodeType !== Node.TEXT_NODE || !node.textContent!.trim();
+
+function* blockXml(block: HTMLElement, around: Context, file: Package): Generator<string> {
+  const context = contextInside(block, around);
+  switch (block.tagName) {
+    case 'TABLE':
+      return yield* tableBlocks(block as HTMLTableElement, context, file);
+    case 'HR':
+      return yield block.classList.contains('pb') ? PAGE_BREAK : RULE;
+    case 'PRE':
+      for (const line of linesOf(block)) yield paragraphXml(textXml(line, { font: MONOSPACED }), { ...context, style: 'Code' });
+      return;
+    case 'UL':
+    case 'OL':
+      return yield* blocksXml(block, { ...context, item: listItem(block, around.item, file) }, file);
+  }
+  let empty = true;
+  for (const xml of blocksXml(block, context, file)) {
+    empty = false;
+    yield xml;
+  }
+  if (empty && LINES.test(block.tagName)) yield paragraphXml('', context);
+}
+
+function* tableBlocks(table: HTMLTableElement, context: Context, file: Package): Generator<string> {
+  if (table.caption) yield* blocksXml(table.caption, context, file);
+  const xml = tableXml(table, (cell) => contentXml(cell, contextInside(cell, context), file));
+  if (xml) yield xml;
+}
+
+function contextInside(block: HTMLElement, around: Context): Context {
+  const { tagName, style } = block;
+  const entry = tagName === 'LI' && around.item;
+  return {
+    style: HEADINGS[tagName] ?? (tagName === 'BLOCKQUOTE' ? 'Quote' : entry ? 'ListParagraph' : around.style),
+    // The background of a block isn't one of its text.
+    format: { ...formatInside(block, around.format), background: around.format.background },
+    alignment: style.textAlign ? (style.textAlign === 'start' ? undefined : (ALIGNMENTS[style.textAlign] ?? 'left')) : around.alignment,
+    indent:
+      LINES.test(tagName) && !entry
+        ? Number.parseInt(style.marginLeft || style.paddingLeft, 10) * TWIPS_PER_PIXEL || around.indent
+        : undefined,
+    item: entry ? { ...entry, labelled: false, continued: false } : tagName === 'TABLE' ? undefined : around.item,
+  };
+}
+
+/** A list inside an entry goes on with its numbering, which begins anew below each entry; any other numbered list has its own. */
+function listItem(list: HTMLElement, outer: Item | undefined, file: Package): Item {
+  const level = Math.min((outer?.level ?? -1) + 1, DEEPEST_LEVEL);
+  const item = { numbered: list.tagName === 'OL', level, labelled: true };
+  if (!item.numbered) return { ...item, numbering: file.bullets };
+  const start = Number.parseInt(list.getAttribute('start') ?? '1', 10) || 1;
+  if (outer?.numbered && outer.labelled && !outer.continued && outer.level < level && start === 1) {
+    outer.continued = true;
+    return { ...item, numbering: outer.numbering };
+  }
+  return { ...item, numbering: file.addNumbering(level, start) };
+}
+
+function linesOf(block: HTMLElement): string[] {
+  for (const lineBreak of block.querySelectorAll('br')) lineBreak.replaceWith('\n');
+  return block.textContent!.split('\n');
+}
+
+function paragraphXml(line: string, context: Context): string {
+  const { style, alignment, item } = context;
+  let { indent = 0 } = context;
+  let numbering = '';
+  if (item?.labelled) indent += textIndent(item.level);
+  else if (item) {
+    item.labelled = true;
+    numbering = `<w:numPr><w:ilvl w:val="${item.level}"/><w:numId w:val="${item.numbering}"/></w:numPr>`;
+  }
+  const properties =
+    (style ? `<w:pStyle w:val="${style}"/>` : '') +
+    numbering +
+    (indent > 0 && !numbering ? `<w:ind w:left="${indent}"/>` : '') +
+    (alignment ? `<w:jc w:val="${alignment}"/>` : '');
+  return `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${line}</w:p>`;
+}

@@ -1,0 +1,59 @@
+import { xmlEsc } from '../../xml';
+import { writeZip } from '../../zip';
+import { RELATIONS } from './names';
+import { numberingXml } from './numbering';
+import { CONTENT_TYPES, corePropertiesXml, DOCUMENT_RELATIONS, documentXml, PACKAGE_RELATIONS, relationsXml } from './parts';
+import type { Picture } from './pictures';
+import { STYLES_XML } from './styles';
+
+const MIME = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
+
+/** The file while it is written: what its text refers to. */
+export class Package {
+  readonly bullets = 1;
+  private relations = '';
+  private lastId = 10;
+  private media: [path: string, bytes: Uint8Array<ArrayBuffer>][] = [];
+  private numberings: { level: number; start: number }[] = [];
+
+  /** The pictures by their elements; those that could not be had are missing. */
+  constructor(readonly pictures: Map<Element, Picture>) {}
+
+  addLink(address: string): string {
+    return this.relate('hyperlink', address, ' TargetMode="External"');
+  }
+
+  addPicture({ bytes, extension }: Picture): { id: string; number: number; name: string } {
+    const number = this.media.length + 1;
+    const name = `image${number}.${extension}`;
+    this.media.push([`word/media/${name}`, bytes]);
+    return { id: this.relate('image', `media/${name}`), number, name };
+  }
+
+  /** A numbered list that counts for itself. */
+  addNumbering(level: number, start: number): number {
+    return this.bullets + this.numberings.push({ level, start });
+  }
+
+  private relate(type: string, target: string, more = ''): string {
+    const id = `rId${++this.lastId}`;
+    this.relations += `<Relationship Id="${id}" Type="${RELATIONS}/${type}" Target="${xmlEsc(target)}"${more}/>`;
+    return id;
+  }
+
+  save(content: string, title: string): Promise<Blob> {
+    return writeZip(
+      [
+        ['[Content_Types].xml', CONTENT_TYPES],
+        ['_rels/.rels', PACKAGE_RELATIONS],
+        ['docProps/core.xml', corePropertiesXml(xmlEsc(title))],
+        ['word/document.xml', documentXml(content)],
+        ['word/styles.xml', STYLES_XML],
+        ['word/numbering.xml', numberingXml(this.numberings)],
+        ['word/_rels/document.xml.rels', relationsXml(DOCUMENT_RELATIONS + this.relations)],
+        ...this.media,
+      ],
+      MIME,
+    );
+  }
+}

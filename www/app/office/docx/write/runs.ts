@@ -1,0 +1,66 @@
+import { xmlEsc } from '../../xml';
+import { isSafeLink } from '../links';
+import { pictureXml } from './drawing';
+import { type Format, formatInside } from './format';
+import type { Package } from './package';
+
+const LINE_BREAK = '<w:r><w:br/></w:r>';
+const LINK_COLOUR = '0563C1';
+
+/** One line of text with its formatting, links and pictures. */
+export function lineXml(nodes: Iterable<Node>, format: Format, file: Package): string {
+  const xml = inlineXml(nodes, format, file);
+  // The last break of a line only holds an empty line open in the browser.
+  return xml.endsWith(LINE_BREAK) ? xml.slice(0, -LINE_BREAK.length) : xml;
+}
+
+function inlineXml(nodes: Iterable<Node>, format: Format, file: Package): string {
+  let xml = '';
+  for (const node of nodes) {
+    if (node.nodeType === Node.TEXT_NODE) xml += textXml(tidy(node.textContent!, !!format.keepsBlanks), format);
+    else if (node.nodeType === Node.ELEMENT_NODE) xml += elementXml(node as HTMLElement, format, file);
+  }
+  return xml;
+}
+
+function elementXml(element: HTMLElement, around: Format, file: Package): string {
+  if (element.tagName === 'BR') return LINE_BREAK;
+  if (element.tagName === 'IMG') return pictureXml(element, file);
+  const format = formatInside(element, around);
+  const address = element.tagName === 'A' ? (element.getAttribute('href') ?? '').trim() : '';
+  if (!address || address.startsWith('#') || !isSafeLink(address)) return inlineXml(element.childNodes, format, file);
+  const id = file.addLink(address);
+  const text = inlineXml(element.childNodes, { ...format, underline: true, colour: format.colour ?? LINK_COLOUR }, file);
+  return `<w:hyperlink r:id="${id}">${text}</w:hyperlink>`;
+}
+
+/** Blanks as the browser shows them: line breaks of the markup and blanks in a row are one blank, tabs stay. */
+function tidy(text: string, keepsBlanks: boolean): string {
+  const line = text.replace(/[ \t\r]*\n[ \t\r\n]*/g, ' ').replaceAll('\u2003', '\t');
+  return keepsBlanks ? line : line.replace(/\s+/g, (blanks) => (blanks.includes('\t') ? blanks : ' '));
+}
+
+export function textXml(text: string, format: Format): string {
+  const properties = formatXml(format);
+  return text
+    .split('\t')
+    .map((part) => part && `<w:r>${properties}<w:t xml:space="preserve">${xmlEsc(part)}</w:t></w:r>`)
+    .join('<w:r><w:tab/></w:r>');
+}
+
+function formatXml(format: Format): string {
+  const font = format.font && xmlEsc(format.font);
+  const properties = [
+    font && `<w:rFonts w:ascii="${font}" w:hAnsi="${font}" w:cs="${font}"/>`,
+    format.bold && '<w:b/><w:bCs/>',
+    format.italic && '<w:i/><w:iCs/>',
+    format.strike && '<w:strike/>',
+    format.colour && `<w:color w:val="${format.colour}"/>`,
+    format.size && `<w:sz w:val="${format.size}"/><w:szCs w:val="${format.size}"/>`,
+    format.background && `<w:shd w:val="clear" w:color="auto" w:fill="${format.background}"/>`,
+    format.underline && '<w:u w:val="single"/>',
+    format.position && `<w:vertAlign w:val="${format.position}"/>`,
+  ];
+  const xml = properties.filter(Boolean).join('');
+  return xml && `<w:rPr>${xml}</w:rPr>`;
+}
