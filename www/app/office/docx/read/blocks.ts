@@ -1,4 +1,5 @@
-import { type ListEntry, readParagraph } from './paragraphs';
+import type { ListEntry } from './numbering';
+import { readParagraph } from './paragraphs';
 import type { Source } from './source';
 import { attribute, child, contents, hexColour, property, styleAttribute, textBoxes } from './xml';
 
@@ -32,8 +33,8 @@ class Lists {
       html += this.close(entry.level);
     }
     this.open.push({ ...entry });
-    const start = entry.list === 'ol' && entry.number !== 1 ? ` start="${entry.number}"` : '';
-    return `${html}<${entry.list}${start}>`;
+    if (entry.list === 'ul') return `${html}<ul>`;
+    return `${html}<ol${entry.number === 1 ? '' : ` start="${entry.number}"`}${entry.multilevel ? ' class="multilevel"' : ''}>`;
   }
 
   /** Ends all lists of this level and deeper. */

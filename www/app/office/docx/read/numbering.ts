@@ -1,46 +1,61 @@
 import { attribute, child, descendants, property } from './xml';
 
-export interface Numbering {
-  /** The kind of a paragraph's list; none when its numbering shows nothing. */
-  list(id: string): 'ul' | 'ol' | undefined;
-  /** The number of the next paragraph, counted as the format does: on across other text, anew below each higher level. */
-  next(id: string, level: number): number;
+/** The place of a paragraph in a list. */
+export interface ListEntry {
+  list: 'ul' | 'ol';
+  level: number;
+  number: number;
+  /** Whether deeper entries show the numbers above them too, as in 2.1. */
+  multilevel: boolean;
 }
 
 interface Definition {
   format: string;
+  multilevel: boolean;
   starts: Map<number, number>;
   /** The last number given at each level. */
   counts: number[];
 }
 
 interface Instance {
-  definition: Definition | undefined;
+  definition?: Definition;
   /** Levels that begin anew with this instance; each does so once. */
   restarts: Map<number, number>;
 }
 
-export function readNumbering(numbering: Document): Numbering {
-  const definitions = new Map(descendants(numbering, 'abstractNum').map((one) => [attribute(one, 'abstractNumId'), readDefinition(one)]));
-  const instances = new Map(
-    descendants(numbering, 'num').map((one) => [
-      attribute(one, 'numId'),
-      { definition: definitions.get(property(one, 'abstractNumId')), restarts: readLevels(one, 'lvlOverride', 'startOverride') },
-    ]),
-  );
-  return {
-    list(id) {
-      const format = instances.get(id)?.definition?.format ?? 'bullet';
-      if (id === '0' || format === 'none') return undefined;
-      return format === 'bullet' ? 'ul' : 'ol';
-    },
-    next: (id, level) => nextNumber(instances.get(id), level),
-  };
+const DEEPEST_LEVEL = 8;
+
+export class Numbering {
+  private instances: Map<string, Instance>;
+
+  constructor(numbering: Document) {
+    const definitions = new Map(descendants(numbering, 'abstractNum').map((one) => [attribute(one, 'abstractNumId'), readDefinition(one)]));
+    this.instances = new Map(
+      descendants(numbering, 'num').map((one) => [
+        attribute(one, 'numId') ?? '',
+        { definition: definitions.get(property(one, 'abstractNumId')), restarts: readLevels(one, 'lvlOverride', 'startOverride') },
+      ]),
+    );
+  }
+
+  /** The entry that the next paragraph with this numbering is; none if the numbering shows nothing. */
+  next(numbering: Element): ListEntry | undefined {
+    const id = property(numbering, 'numId') ?? '';
+    const level = Math.min(Math.max(Math.trunc(Number(property(numbering, 'ilvl'))) || 0, 0), DEEPEST_LEVEL);
+    const instance = this.instances.get(id);
+    const { format = 'bullet', multilevel = false } = instance?.definition ?? {};
+    if (id === '0' || format === 'none') return undefined;
+    return { list: format === 'bullet' ? 'ul' : 'ol', level, number: nextNumber(instance, level), multilevel };
+  }
 }
 
 function readDefinition(definition: Element): Definition {
-  const format = property(child(definition, 'lvl'), 'numFmt') ?? 'bullet';
-  return { format, starts: readLevels(definition, 'lvl', 'start'), counts: [] };
+  return {
+    format: property(child(definition, 'lvl'), 'numFmt') ?? 'bullet',
+    multilevel: descendants(definition, 'lvlText').some((text) => /%\d.*%\d/.test(attribute(text, 'val') ?? '')),
+    starts: readLevels(definition, 'lvl', 'start'),
+    counts: [],
+  };
 }
 
 function readLevels(parent: Element, name: string, value: string): Map<number, number> {
@@ -51,6 +66,7 @@ function readLevels(parent: Element, name: string, value: string): Map<number, n
   return new Map(levels.filter(([, start]) => Number.isInteger(start)));
 }
 
+/** Numbers go on across other text, and begin anew below each entry of a higher level. */
 function nextNumber(instance: Instance | undefined, level: number): number {
   if (!instance?.definition) return 1;
   const { counts, starts } = instance.definition;

@@ -1,12 +1,7 @@
+import type { ListEntry } from './numbering';
 import { inlineHtml, PAGE_BREAK, wrap } from './runs';
 import type { Source } from './source';
 import { attribute, child, property, styleAttribute } from './xml';
-
-export interface ListEntry {
-  list: 'ul' | 'ol';
-  level: number;
-  number: number;
-}
 
 /** A paragraph as markup. That of a list entry is left open, as deeper entries belong into it. */
 export interface Paragraph {
@@ -26,7 +21,9 @@ export function readParagraph(paragraph: Element, source: Source): Paragraph {
   const styleId = property(format, 'pStyle') ?? '';
   const style = source.styles.get(styleId) ?? { name: styleId.toLowerCase() };
   const heading = headingOf(style.name);
-  const entry = listEntry(child(format, 'numPr') ?? style.numbering, source);
+  const numbering = child(format, 'numPr') ?? style.numbering;
+  // Headings are counted too: the numbers of the entries below them may begin anew.
+  const entry = numbering && source.numbering.next(numbering);
   const look = styleAttribute([alignment(format), !entry && indent(format)]);
   if (entry && !heading) return { entry, html: `<li${look}>${(text || '<br>').replaceAll(PAGE_BREAK, RULE)}` };
 
@@ -41,16 +38,6 @@ function headingOf(name: string): number | undefined {
   if (name === 'title' || name.endsWith('заголовок') || name.startsWith('название')) return 1;
   const level = Number(/(?:heading|заголовок)\s*(\d)/.exec(name)?.[1] ?? 0);
   return level ? Math.min(level, 6) : undefined;
-}
-
-/** Headings are counted too: they may begin the numbers of the entries below them anew. */
-function listEntry(numbering: Element | undefined, source: Source): ListEntry | undefined {
-  if (!numbering) return undefined;
-  const id = property(numbering, 'numId') ?? '';
-  const list = source.numbering.list(id);
-  if (!list) return undefined;
-  const level = Number(property(numbering, 'ilvl')) || 0;
-  return { list, level, number: source.numbering.next(id, level) };
 }
 
 const alignment = (format: Element | undefined): string | undefined => {

@@ -1,5 +1,5 @@
 import { readZip, type ZipEntry } from '../../zip';
-import { type Numbering, readNumbering } from './numbering';
+import { Numbering } from './numbering';
 import { readPictures } from './pictures';
 import { attribute, child, descendants, parseXml, property } from './xml';
 
@@ -35,7 +35,7 @@ export async function readSource(file: Uint8Array<ArrayBuffer> | ArrayBuffer): P
     body,
     targets,
     styles: readStyles(await optional(files.get('word/styles.xml'))),
-    numbering: readNumbering(await optional(files.get('word/numbering.xml'))),
+    numbering: new Numbering(await optional(files.get('word/numbering.xml'))),
     pictures: await readPictures(body, targets, files),
   };
 }

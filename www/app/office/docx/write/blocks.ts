@@ -128,7 +128,7 @@ function listItem(list: HTMLElement, outer: Item | undefined, file: Package): It
     outer.continued = true;
     return { ...item, numbering: outer.numbering };
   }
-  return { ...item, numbering: file.addNumbering(level, start) };
+  return { ...item, numbering: file.addList({ level, start, multilevel: !!list.closest('ol.multilevel') }) };
 }
 
 function linesOf(block: HTMLElement): string[] {

@@ -14,14 +14,30 @@ function listDefinition(id: number, format: string, label: (level: number) => st
   return `<w:abstractNum w:abstractNumId="${id}"><w:multiLevelType w:val="hybridMultilevel"/>${levels.join('')}</w:abstractNum>`;
 }
 
-/** The list of bullets and the numbered lists, each of which begins at a number of its own. */
-export function numberingXml(numbered: { level: number; start: number }[]): string {
-  const lists = numbered.length ? numbered : [{ level: 0, start: 1 }];
+/** A numbered list, which begins at a number of its own. */
+export interface NumberedList {
+  level: number;
+  start: number;
+  /** Whether deeper entries show the numbers above them too, as in 2.1. */
+  multilevel: boolean;
+}
+
+const bulletLabel = (level: number): string => BULLETS[level % BULLETS.length]!;
+const numberLabel = (level: number): string => `%${level + 1}.`;
+const multilevelLabel = (level: number): string =>
+  LEVELS.slice(0, level + 1)
+    .map(numberLabel)
+    .join('');
+
+/** Bullets are list 1, the numbered lists follow. */
+export function numberingXml(numbered: NumberedList[]): string {
+  const lists = numbered.length ? numbered : [{ level: 0, start: 1, multilevel: false }];
+  const definitions = [listDefinition(0, 'bullet', bulletLabel), listDefinition(1, 'decimal', numberLabel)];
+  if (lists.some((list) => list.multilevel)) definitions.push(listDefinition(2, 'decimal', multilevelLabel));
   const instances = lists.map(
-    ({ level, start }, i) => `<w:num w:numId="${i + 2}"><w:abstractNumId w:val="1"/>\
+    ({ level, start, multilevel }, i) => `<w:num w:numId="${i + 2}"><w:abstractNumId w:val="${multilevel ? 2 : 1}"/>\
 <w:lvlOverride w:ilvl="${level}"><w:startOverride w:val="${start}"/></w:lvlOverride></w:num>`,
   );
-  return `${DECLARATION}<w:numbering xmlns:w="${WORD}">\
-${listDefinition(0, 'bullet', (level) => BULLETS[level % 3]!)}${listDefinition(1, 'decimal', (level) => `%${level + 1}.`)}\
+  return `${DECLARATION}<w:numbering xmlns:w="${WORD}">${definitions.join('')}\
 <w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>${instances.join('')}</w:numbering>`;
 }

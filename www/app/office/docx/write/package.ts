@@ -1,7 +1,7 @@
 import { xmlEsc } from '../../xml';
 import { writeZip } from '../../zip';
 import { RELATIONS } from './names';
-import { numberingXml } from './numbering';
+import { type NumberedList, numberingXml } from './numbering';
 import { CONTENT_TYPES, corePropertiesXml, DOCUMENT_RELATIONS, documentXml, PACKAGE_RELATIONS, relationsXml } from './parts';
 import type { Picture } from './pictures';
 import { STYLES_XML } from './styles';
@@ -14,7 +14,7 @@ export class Package {
   private relations = '';
   private lastId = 10;
   private media: [path: string, bytes: Uint8Array<ArrayBuffer>][] = [];
-  private numberings: { level: number; start: number }[] = [];
+  private lists: NumberedList[] = [];
 
   /** The pictures by their elements; those that could not be had are missing. */
   constructor(readonly pictures: Map<Element, Picture>) {}
@@ -30,9 +30,8 @@ export class Package {
     return { id: this.relate('image', `media/${name}`), number, name };
   }
 
-  /** A numbered list that counts for itself. */
-  addNumbering(level: number, start: number): number {
-    return this.bullets + this.numberings.push({ level, start });
+  addList(list: NumberedList): number {
+    return this.bullets + this.lists.push(list);
   }
 
   private relate(type: string, target: string, more = ''): string {
@@ -49,7 +48,7 @@ export class Package {
         ['docProps/core.xml', corePropertiesXml(xmlEsc(title))],
         ['word/document.xml', documentXml(content)],
         ['word/styles.xml', STYLES_XML],
-        ['word/numbering.xml', numberingXml(this.numberings)],
+        ['word/numbering.xml', numberingXml(this.lists)],
         ['word/_rels/document.xml.rels', relationsXml(DOCUMENT_RELATIONS + this.relations)],
         ...this.media,
       ],
