@@ -9,7 +9,7 @@ export function blocksHtml(parent: Element, source: Source): string {
   let html = '';
   for (const element of contents(parent)) {
     if (element.localName === 'p') {
-      const paragraph = readParagraph(element, source);
+      const paragraph = readParagraph(element, source, (entry) => lists.fits(entry));
       html += (paragraph.entry ? lists.moveTo(paragraph.entry) : lists.close()) + paragraph.html;
       for (const box of textBoxes(element)) html += blocksHtml(box, source);
     } else if (element.localName === 'tbl') html += lists.close() + tableHtml(element, source);
@@ -20,6 +20,14 @@ export function blocksHtml(parent: Element, source: Source): string {
 /** The lists that are open, from the outermost to the innermost, each with an open entry. */
 class Lists {
   private open: ListEntry[] = [];
+
+  /** Whether the entry's number can be that of a list: 2.1 must stand right below 2, and 2.2 after it. */
+  fits({ level, number, definition }: ListEntry): boolean {
+    if (!definition?.multilevel || level === 0) return true;
+    const above = this.open.findLast((list) => list.level < level);
+    const before = this.open.find((list) => list.level === level && list.definition === definition);
+    return above?.level === level - 1 && above.definition === definition && number === (before?.number ?? 0) + 1;
+  }
 
   /** Ends what doesn't go on at this entry and starts what it needs. */
   moveTo(entry: ListEntry): string {
@@ -34,7 +42,7 @@ class Lists {
     }
     this.open.push({ ...entry });
     if (entry.list === 'ul') return `${html}<ul>`;
-    return `${html}<ol${entry.number === 1 ? '' : ` start="${entry.number}"`}${entry.multilevel ? ' class="multilevel"' : ''}>`;
+    return `${html}<ol${entry.number === 1 ? '' : ` start="${entry.number}"`}${entry.definition?.multilevel ? ' class="multilevel"' : ''}>`;
   }
 
   /** Ends all lists of this level and deeper. */

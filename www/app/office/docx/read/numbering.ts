@@ -1,79 +1,93 @@
-import { attribute, child, descendants, property } from './xml';
+import { labelOf } from './labels';
+import { attribute, descendants, property } from './xml';
 
 /** The place of a paragraph in a list. */
 export interface ListEntry {
   list: 'ul' | 'ol';
   level: number;
   number: number;
-  /** Whether deeper entries show the numbers above them too, as in 2.1. */
-  multilevel: boolean;
+  definition?: Definition;
+  /** What stands before the text, such as 2.1. */
+  label?: string;
 }
 
 interface Definition {
-  format: string;
+  levels: Level[];
+  /** Whether numbers show those of the levels above. */
   multilevel: boolean;
-  starts: Map<number, number>;
   /** The last number given at each level. */
   counts: number[];
 }
 
+interface Level {
+  format: string;
+  /** With `%1` for the number of the first level and so on. */
+  label: string;
+  start: number;
+}
+
 interface Instance {
   definition?: Definition;
-  /** Levels that begin anew with this instance; each does so once. */
+  /** Numbers from which levels begin anew with this instance; each does so once. */
   restarts: Map<number, number>;
 }
 
 const DEEPEST_LEVEL = 8;
 
 export class Numbering {
-  private instances: Map<string, Instance>;
+  private instances = new Map<string, Instance>();
 
   constructor(numbering: Document) {
     const definitions = new Map(descendants(numbering, 'abstractNum').map((one) => [attribute(one, 'abstractNumId'), readDefinition(one)]));
-    this.instances = new Map(
-      descendants(numbering, 'num').map((one) => [
-        attribute(one, 'numId') ?? '',
-        { definition: definitions.get(property(one, 'abstractNumId')), restarts: readLevels(one, 'lvlOverride', 'startOverride') },
-      ]),
-    );
+    for (const one of descendants(numbering, 'num')) {
+      const restarts = descendants(one, 'lvlOverride').map((level): [number, number] => [levelOf(level), wholeOf(level, 'startOverride')]);
+      this.instances.set(attribute(one, 'numId') ?? '', {
+        definition: definitions.get(property(one, 'abstractNumId')),
+        restarts: new Map(restarts.filter(([, start]) => !Number.isNaN(start))),
+      });
+    }
   }
 
-  /** The entry that the next paragraph with this numbering is; none if the numbering shows nothing. */
-  next(numbering: Element): ListEntry | undefined {
-    const id = property(numbering, 'numId') ?? '';
-    const level = Math.min(Math.max(Math.trunc(Number(property(numbering, 'ilvl'))) || 0, 0), DEEPEST_LEVEL);
+  /** The entry that the next paragraph with these properties is; none if they show nothing. */
+  next(properties: Element): ListEntry | undefined {
+    const id = property(properties, 'numId') ?? '';
     const instance = this.instances.get(id);
-    const { format = 'bullet', multilevel = false } = instance?.definition ?? {};
+    const format = instance?.definition?.levels[0]?.format ?? 'bullet';
     if (id === '0' || format === 'none') return undefined;
-    return { list: format === 'bullet' ? 'ul' : 'ol', level, number: nextNumber(instance, level), multilevel };
+    const level = levelFrom(property(properties, 'ilvl'));
+    const entry: ListEntry = { list: format === 'bullet' ? 'ul' : 'ol', level, number: 1 };
+    return instance?.definition ? { ...entry, ...count(instance, instance.definition, level) } : entry;
   }
 }
 
 function readDefinition(definition: Element): Definition {
-  return {
-    format: property(child(definition, 'lvl'), 'numFmt') ?? 'bullet',
-    multilevel: descendants(definition, 'lvlText').some((text) => /%\d.*%\d/.test(attribute(text, 'val') ?? '')),
-    starts: readLevels(definition, 'lvl', 'start'),
-    counts: [],
-  };
+  const levels: Level[] = [];
+  for (const level of descendants(definition, 'lvl')) {
+    levels[levelOf(level)] = {
+      format: property(level, 'numFmt') ?? 'bullet',
+      label: property(level, 'lvlText') ?? '',
+      start: wholeOf(level, 'start'),
+    };
+  }
+  return { levels, multilevel: levels.some(({ label }) => /%\d.*%\d/.test(label)), counts: [] };
 }
 
-function readLevels(parent: Element, name: string, value: string): Map<number, number> {
-  const levels = descendants(parent, name).map((level): [number, number] => [
-    Number(attribute(level, 'ilvl')),
-    Number(property(level, value)),
-  ]);
-  return new Map(levels.filter(([, start]) => Number.isInteger(start)));
-}
+const wholeOf = (parent: Element, name: string): number => Number.parseInt(property(parent, name) ?? '', 10);
+const levelOf = (element: Element): number => levelFrom(attribute(element, 'ilvl'));
+const levelFrom = (value: string | undefined): number => Math.min(Math.max(Number.parseInt(value ?? '', 10) || 0, 0), DEEPEST_LEVEL);
 
 /** Numbers go on across other text, and begin anew below each entry of a higher level. */
-function nextNumber(instance: Instance | undefined, level: number): number {
-  if (!instance?.definition) return 1;
-  const { counts, starts } = instance.definition;
-  const restart = instance.restarts.get(level);
-  instance.restarts.delete(level);
-  const next = restart ?? (counts[level] === undefined ? (starts.get(level) ?? 1) : counts[level] + 1);
+function count({ restarts }: Instance, definition: Definition, level: number): Partial<ListEntry> {
+  const { counts, levels } = definition;
+  const first = (at: number) => levels[at]?.start || 1;
+  const last = counts[level];
+  const number = restarts.get(level) ?? (last === undefined ? first(level) : last + 1);
+  restarts.delete(level);
   counts.length = level;
-  counts[level] = next;
-  return next;
+  counts[level] = number;
+  const label = levels[level]?.label.replace(/%(\d)/g, (_, digit) => {
+    const at = Number(digit) - 1;
+    return labelOf(counts[at] ?? first(at), levels[at]?.format ?? 'decimal');
+  });
+  return { number, definition, label };
 }

@@ -1,7 +1,7 @@
 import type { ListEntry } from './numbering';
-import { inlineHtml, PAGE_BREAK, wrap } from './runs';
+import { inlineHtml, PAGE_BREAK, TAB, wrap } from './runs';
 import type { Source } from './source';
-import { attribute, child, property, styleAttribute } from './xml';
+import { attribute, child, escapeHtml, property, styleAttribute } from './xml';
 
 /** A paragraph as markup. That of a list entry is left open, as deeper entries belong into it. */
 export interface Paragraph {
@@ -13,7 +13,7 @@ const ALIGNMENTS: Record<string, string> = { both: 'justify', center: 'center', 
 const TWIPS_PER_PIXEL = 15;
 const RULE = '<hr class="pb">';
 
-export function readParagraph(paragraph: Element, source: Source): Paragraph {
+export function readParagraph(paragraph: Element, source: Source, fits: (entry: ListEntry) => boolean): Paragraph {
   const format = child(paragraph, 'pPr');
   const text = inlineHtml(paragraph, source);
   if (!text && isDeleted(format)) return { html: '' };
@@ -22,16 +22,19 @@ export function readParagraph(paragraph: Element, source: Source): Paragraph {
   const style = source.styles.get(styleId) ?? { name: styleId.toLowerCase() };
   const heading = headingOf(style.name);
   const numbering = child(format, 'numPr') ?? style.numbering;
-  // Headings are counted too: the numbers of the entries below them may begin anew.
   const entry = numbering && source.numbering.next(numbering);
   const look = styleAttribute([alignment(format), !entry && indent(format)]);
-  if (entry && !heading) return { entry, html: `<li${look}>${(text || '<br>').replaceAll(PAGE_BREAK, RULE)}` };
+  if (entry && !heading && fits(entry)) return { entry, html: `<li${look}>${(text || '<br>').replaceAll(PAGE_BREAK, RULE)}` };
 
   const isQuotation = /quot|цитат/.test(style.name);
   const tag = heading && !isQuotation ? `h${heading}` : 'p';
   const [start, end] = isQuotation ? ['<blockquote>', '</blockquote>'] : ['', ''];
-  return { html: wrap(text || '<br>', `${start}<${tag}${look}>`, `</${tag}>${end}`).replaceAll(PAGE_BREAK, RULE) };
+  const line = entry?.list === 'ol' && entry.label ? labelled(text, entry.label) : text;
+  return { html: wrap(line || '<br>', `${start}<${tag}${look}>`, `</${tag}>${end}`).replaceAll(PAGE_BREAK, RULE) };
 }
+
+/** Puts the number of a clause before its text where no list can show it: others refer to the clause by it. */
+const labelled = (text: string, label: string): string => text.replace(/^\f*/, (breaks) => breaks + escapeHtml(label) + TAB);
 
 /** The level of a heading by the name of its style, which differs between programs and languages. */
 function headingOf(name: string): number | undefined {

@@ -6,7 +6,7 @@ import { attribute, child, contents, escapeHtml, hexColour, property, relationId
 /** Stands for a page break until the paragraph around it is known. No XML text can contain this character. */
 export const PAGE_BREAK = '\f';
 
-const TAB = '\u2003';
+export const TAB = '\u2003';
 
 const HIGHLIGHTS: Record<string, string> = {
   yellow: '#fff59d',
