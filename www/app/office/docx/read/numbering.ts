@@ -37,7 +37,7 @@ const DEEPEST_LEVEL = 8;
 export class Numbering {
   private instances = new Map<string, Instance>();
 
-  constructor(numbering: Document) {
+  constructor(numbering: Document | undefined) {
     const definitions = new Map(descendants(numbering, 'abstractNum').map((one) => [attribute(one, 'abstractNumId'), readDefinition(one)]));
     for (const one of descendants(numbering, 'num')) {
       const restarts = descendants(one, 'lvlOverride').map((level): [number, number] => [levelOf(level), wholeOf(level, 'startOverride')]);

@@ -26,9 +26,8 @@ export async function readSource(file: Uint8Array<ArrayBuffer> | ArrayBuffer): P
   const files = readZip(file);
   const main = files.get('word/document.xml');
   if (!main) throw new Error('Это не документ Word (.docx)');
-  const document = parseXml(await main.text());
-  const body = descendants(document, 'body')[0];
-  if (!body || descendants(document, 'parsererror').length) throw new Error('Файл повреждён или это не документ Office');
+  const body = descendants(parseXml(await main.text()), 'body')[0];
+  if (!body) throw new Error('Файл повреждён или это не документ Office');
 
   const targets = readTargets(await optional(files.get('word/_rels/document.xml.rels')));
   return {
@@ -40,12 +39,12 @@ export async function readSource(file: Uint8Array<ArrayBuffer> | ArrayBuffer): P
   };
 }
 
-const optional = async (file: ZipEntry | undefined): Promise<Document> => parseXml(file ? await file.text() : '<none/>');
+const optional = async (file: ZipEntry | undefined): Promise<Document | undefined> => file && parseXml(await file.text());
 
-const readTargets = (relations: Document): Map<string, string> =>
+const readTargets = (relations: Document | undefined): Map<string, string> =>
   new Map(descendants(relations, 'Relationship').map((one) => [one.getAttribute('Id') ?? '', one.getAttribute('Target') ?? '']));
 
-function readStyles(styles: Document): Map<string, Style> {
+function readStyles(styles: Document | undefined): Map<string, Style> {
   return new Map(
     descendants(styles, 'style').map((style) => {
       const id = attribute(style, 'styleId') ?? '';

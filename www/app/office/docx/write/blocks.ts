@@ -33,7 +33,6 @@ const HEADINGS: Record<string, string> = { H1: 'Heading1', H2: 'Heading2', H3: '
 const ALIGNMENTS: Record<string, string> = { center: 'center', right: 'right', end: 'right', justify: 'both' };
 /** Blocks that are a line of their own even when they are empty. */
 const LINES = /^(P|DIV|LI|H\d)$/;
-const HIDDEN = new Set(['STYLE', 'SCRIPT', 'TEMPLATE', 'TITLE']);
 const DEEPEST_LEVEL = 8;
 const TWIPS_PER_PIXEL = 15;
 
@@ -54,6 +53,7 @@ export function contentXml(parent: Element, context: Context, file: Package): st
   return open ? xml + EMPTY : xml;
 }
 
+/** Goes through the blocks in a block; what stands between them is a paragraph too. */
 function* blocksXml(parent: Element, context: Context, file: Package): Generator<string> {
   let line: Node[] = [];
   for (const node of parent.childNodes) {
@@ -70,9 +70,7 @@ const isBlock = (node: Node): node is HTMLElement =>
   node.nodeType === Node.ELEMENT_NODE && ((node as Element).matches(BLOCKS) || !!(node as Element).querySelector(BLOCKS));
 
 const isBlank = (node: Node): boolean =>
-  node.nodeType === Node.ELEMENT_NODE
-    ? HIDDEN.has((node as Element).tagName)
-    : node.nodeType !== Node.TEXT_NODE || !node.textContent!.trim();
+  node.nodeType !== Node.ELEMENT_NODE && !(node.nodeType === Node.TEXT_NODE && node.textContent!.trim());
 
 function* blockXml(block: HTMLElement, around: Context, file: Package): Generator<string> {
   const context = contextInside(block, around);

@@ -7,6 +7,7 @@ export async function htmlToDocx(root: HTMLElement, { title = 'Документ'
   const shown = [...root.querySelectorAll('img')].map((image) => ({ address: image.src, width: shownWidth(image, root) }));
   // In a document of its own the copy loads nothing.
   const copy = document.implementation.createHTMLDocument().importNode(root, true);
+  for (const unseen of copy.querySelectorAll('style, script, template, title')) unseen.remove();
 
   const pictures = new Map<Element, Picture>();
   const loaded = await Promise.all(shown.map(({ address, width }) => loadPicture(address, width)));

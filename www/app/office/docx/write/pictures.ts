@@ -21,6 +21,7 @@ export function shownWidth(image: HTMLImageElement, surface: HTMLElement): numbe
 
 /** Gets a picture ready for the file; nothing when it can't be had or shown, as the text matters more. */
 export async function loadPicture(address: string, shown: number): Promise<Picture | undefined> {
+  if (!address) return undefined;
   try {
     const answer = await fetch(address, { signal: AbortSignal.timeout(SLOWEST_MS) });
     if (!answer.ok) return undefined;
