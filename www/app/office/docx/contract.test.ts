@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { docxToHtml, htmlToDocx } from '.';
+import contract from './contract.docx?url';
+import markup from './contract.txt?raw';
+
+const expected = markup.trim().split('\n');
+
+/** One block a line, without the usual alignment and the bytes of the picture. */
+const inLines = (html: string): string[] =>
+  html
+    .replace(/ style="text-align:left"|text-align:left;/g, '')
+    .replace(/base64,[^"]+/, '')
+    .replace(/#[\dA-F]{6}/g, (colour) => colour.toLowerCase())
+    .replace(/(?=<(?:p|h\d|li|td|hr)\b)/g, '\n')
+    .trim()
+    .split('\n');
+
+test("another program's contract comes in whole, and a second time after saving", async () => {
+  const html = await docxToHtml(await (await fetch(contract)).arrayBuffer());
+  expect(inLines(html)).toEqual(expected);
+
+  const surface = document.createElement('div');
+  surface.innerHTML = html;
+  const saved = await docxToHtml(await (await htmlToDocx(surface)).arrayBuffer());
+  // Links now have the look that they had only by their style.
+  const links = /<u><span style="color:#0563C1">(.*?)<\/span><\/u>/g;
+  expect(inLines(saved.replace(links, '$1'))).toEqual(expected);
+});
