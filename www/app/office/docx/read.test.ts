@@ -69,6 +69,7 @@ test.each([
   ['nothing is one blank line', '<w:sectPr/>', '<p><br></p>'],
   ['text is escaped', paragraph(run('&lt;img onerror="x"&gt; &amp;')), '<p>&lt;img onerror=&quot;x&quot;&gt; &amp;</p>'],
   ['headings', styled('H2', 'а') + styled('H7', 'б') + styled('Sub', 'в'), '<h2>а</h2><h6>б</h6><h1>в</h1>'],
+  ['a line across the page', paragraph('', '<w:pBdr><w:bottom/></w:pBdr>'), '<hr>'],
   ['a quotation', styled('Law', 'а'), '<blockquote><p>а</p></blockquote>'],
   [
     'alignment and indent',

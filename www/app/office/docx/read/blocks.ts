@@ -1,7 +1,9 @@
+import { textBoxes } from './boxes';
+import { hexColour, styleAttribute } from './markup';
 import type { ListEntry } from './numbering';
 import { readParagraph } from './paragraphs';
 import type { Source } from './source';
-import { attribute, child, contents, hexColour, property, styleAttribute, textBoxes } from './xml';
+import { attribute, child, contents, property } from './xml';
 
 /** The paragraphs, lists and tables of the text, of a cell or of anything else that holds blocks. */
 export function blocksHtml(parent: Element, source: Source): string {

@@ -1,7 +1,8 @@
+import { escapeHtml, PAGE_BREAK, styleAttribute, TAB, wrap } from './markup';
 import type { ListEntry } from './numbering';
-import { inlineHtml, PAGE_BREAK, TAB, wrap } from './runs';
+import { inlineHtml } from './runs';
 import type { Source } from './source';
-import { attribute, child, escapeHtml, property, styleAttribute } from './xml';
+import { attribute, child, property } from './xml';
 
 /** A paragraph as markup. That of a list entry is left open, as deeper entries belong into it. */
 export interface Paragraph {
@@ -17,6 +18,7 @@ export function readParagraph(paragraph: Element, source: Source, fits: (entry: 
   const format = child(paragraph, 'pPr');
   const text = inlineHtml(paragraph, source);
   if (!text && isDeleted(format)) return { html: '' };
+  if (!text && child(child(format, 'pBdr'), 'bottom')) return { html: '<hr>' };
 
   const styleId = property(format, 'pStyle') ?? '';
   const style = source.styles.get(styleId) ?? { name: styleId.toLowerCase() };

@@ -1,5 +1,6 @@
 import type { ZipEntry } from '../../zip';
-import { boxAround, descendants, isShown, relationId } from './xml';
+import { boxAround, isShown } from './boxes';
+import { descendants, relationId } from './xml';
 
 const TYPES: Record<string, string> = {
   png: 'image/png',

@@ -1,12 +1,8 @@
 import { isSafeLink } from '../links';
+import { escapeHtml, hexColour, PAGE_BREAK, styleAttribute, TAB, wrap } from './markup';
 import { pictureHtml } from './pictures';
 import type { Source } from './source';
-import { attribute, child, contents, escapeHtml, hexColour, property, relationId, styleAttribute, toggle } from './xml';
-
-/** Stands for a page break until the paragraph around it is known. No XML text can contain this character. */
-export const PAGE_BREAK = '\f';
-
-export const TAB = '\u2003';
+import { attribute, child, contents, property, relationId, toggle } from './xml';
 
 const HIGHLIGHTS: Record<string, string> = {
   yellow: '#fff59d',
@@ -42,9 +38,6 @@ function linkHtml(link: Element, source: Source): string {
   return wrap(inlineHtml(link, source), `<a href="${href}">`, '</a>');
 }
 
-/** Puts an element around a text, but not around the page breaks in it. */
-export const wrap = (html: string, start: string, end: string): string => html.replace(/[^\f]+/g, (part) => start + part + end);
-
 function runHtml(run: Element, source: Source): string {
   let html = '';
   for (const element of contents(run)) html += pieceHtml(element, source);
@@ -61,7 +54,7 @@ function runHtml(run: Element, source: Source): string {
 function pieceHtml(piece: Element, source: Source): string {
   switch (piece.localName) {
     case 't':
-      return escapeHtml(piece.textContent!.replace(/\s*\n\s*/g, ' '));
+      return escapeHtml(piece.textContent!.replaceAll('\n', ' '));
     case 'tab':
       return TAB;
     case 'br':

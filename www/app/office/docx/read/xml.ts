@@ -3,7 +3,7 @@
  * the browser a fifth of the time that it needs for a whole document.
  */
 export function parseXml(text: string): Document | undefined {
-  const [start = '', name] = /<([\w:]+)(?:\s[^>]*)?>/.exec(text) ?? [];
+  const [start = '', name] = /<([\w:]+)(?:\s[^<>]*)?>/.exec(text) ?? [];
   const end = text.lastIndexOf(`</${name}>`);
   if (end < 0) return parseWhole(text);
   const document = parseWhole(`${start}</${name}>`);
@@ -62,22 +62,3 @@ export function* contents(parent: Element): Generator<Element> {
     else yield at;
   }
 }
-
-/** The text boxes that belong to a paragraph: a box holds paragraphs, which may have boxes of their own. */
-export const textBoxes = (paragraph: Element): Element[] =>
-  descendants(paragraph, 'txbxContent').filter((box) => isShown(box) && boxAround(box.parentElement!) === boxAround(paragraph));
-
-export const boxAround = (element: Element): Element | null => element.closest('txbxContent');
-
-/** Old programs get the same thing in another way, which is not for us. */
-export const isShown = (element: Element): boolean => !element.closest('Fallback');
-
-export const hexColour = (value: string | undefined): string | undefined => (/^[\da-f]{6}$/i.test(value ?? '') ? `#${value}` : undefined);
-
-const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
-export const escapeHtml = (text: string): string => text.replace(/[&<>"]/g, (sign) => ENTITIES[sign]!);
-
-export const styleAttribute = (styles: (string | false | undefined)[]): string => {
-  const kept = styles.filter(Boolean);
-  return kept.length ? ` style="${kept.join(';')}"` : '';
-};

@@ -43,15 +43,15 @@ const EMPTY = '<w:p/>';
 /** The content of the body or of a cell. It must end in a paragraph, and only a paragraph keeps two tables apart. */
 export function contentXml(parent: Element, context: Context, file: Package): string {
   let xml = '';
-  let open = true;
+  let last = '';
   for (const block of blocksXml(parent, context, file)) {
-    const isTable = block.startsWith('<w:tbl>');
-    if (xml && open && isTable) xml += EMPTY;
-    xml += block;
-    open = isTable;
+    if (isTable(last) && isTable(block)) xml += EMPTY;
+    xml += last = block;
   }
-  return open ? xml + EMPTY : xml;
+  return !last || isTable(last) ? xml + EMPTY : xml;
 }
+
+const isTable = (block: string): boolean => block.startsWith('<w:tbl>');
 
 /** Goes through the blocks in a block; what stands between them is a paragraph too. */
 function* blocksXml(parent: Element, context: Context, file: Package): Generator<string> {
@@ -101,20 +101,24 @@ function* tableBlocks(table: HTMLTableElement, context: Context, file: Package):
 }
 
 function contextInside(block: HTMLElement, around: Context): Context {
-  const { tagName, style } = block;
-  const entry = tagName === 'LI' && around.item;
-  return {
-    style: HEADINGS[tagName] ?? (tagName === 'BLOCKQUOTE' ? 'Quote' : entry ? 'ListParagraph' : around.style),
+  const { tagName } = block;
+  const context = {
+    ...around,
+    style: HEADINGS[tagName] ?? (tagName === 'BLOCKQUOTE' ? 'Quote' : around.style),
     // The background of a block isn't one of its text.
     format: { ...formatInside(block, around.format), background: around.format.background },
-    alignment: style.textAlign ? (style.textAlign === 'start' ? undefined : (ALIGNMENTS[style.textAlign] ?? 'left')) : around.alignment,
-    indent:
-      LINES.test(tagName) && !entry
-        ? Number.parseInt(style.marginLeft || style.paddingLeft, 10) * TWIPS_PER_PIXEL || around.indent
-        : undefined,
-    item: entry ? { ...entry, labelled: false, continued: false } : tagName === 'TABLE' ? undefined : around.item,
+    alignment: alignmentOf(block.style.textAlign) ?? around.alignment,
+    indent: LINES.test(tagName) ? indentOf(block.style) || around.indent : undefined,
   };
+  if (tagName === 'TABLE') context.item = undefined;
+  if (tagName !== 'LI' || !around.item) return context;
+  return { ...context, style: 'ListParagraph', indent: undefined, item: { ...around.item, labelled: false, continued: false } };
 }
+
+/** Nothing for a text that begins where its language does. */
+const alignmentOf = (align: string): string | undefined => (align && align !== 'start' ? (ALIGNMENTS[align] ?? 'left') : undefined);
+
+const indentOf = (style: CSSStyleDeclaration): number => Number.parseInt(style.marginLeft || style.paddingLeft, 10) * TWIPS_PER_PIXEL;
 
 /** A list inside an entry goes on with its numbering, which begins anew below each entry; any other numbered list has its own. */
 function listItem(list: HTMLElement, outer: Item | undefined, file: Package): Item {

@@ -35,10 +35,12 @@ function elementXml(element: HTMLElement, around: Format, file: Package): string
 }
 
 /** Blanks as the browser shows them: line breaks of the markup and blanks in a row are one blank, tabs stay. */
-function tidy(text: string, keepsBlanks: boolean): string {
-  const line = text.replace(/[ \t\r]*\n[ \t\r\n]*/g, ' ').replaceAll('\u2003', '\t');
-  return keepsBlanks ? line : line.replace(/\s+/g, (blanks) => (blanks.includes('\t') ? blanks : ' '));
-}
+const tidy = (text: string, keepsBlanks: boolean): string =>
+  text.replace(/\s+/g, (blanks) => {
+    const line = blanks.includes('\n') ? blanks.replace(/[ \t\r\n]+/g, ' ') : blanks;
+    const tabbed = line.replaceAll('\u2003', '\t');
+    return keepsBlanks || tabbed.includes('\t') ? tabbed : ' ';
+  });
 
 export function textXml(text: string, format: Format): string {
   const properties = formatXml(format);

@@ -1,0 +1,10 @@
+import { descendants } from './xml';
+
+/** The text boxes that belong to a paragraph: a box holds paragraphs, which may have boxes of their own. */
+export const textBoxes = (paragraph: Element): Element[] =>
+  descendants(paragraph, 'txbxContent').filter((box) => isShown(box) && boxAround(box.parentElement!) === boxAround(paragraph));
+
+export const boxAround = (element: Element): Element | null => element.closest('txbxContent');
+
+/** Old programs get the same thing in another way, which is not for us. */
+export const isShown = (element: Element): boolean => !element.closest('Fallback');

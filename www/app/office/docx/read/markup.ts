@@ -1,0 +1,18 @@
+/** Stands for a page break until the paragraph around it is known. No XML text can contain this character. */
+export const PAGE_BREAK = '\f';
+
+export const TAB = '\u2003';
+
+const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
+
+export const escapeHtml = (text: string): string => text.replace(/[&<>"]/g, (sign) => ENTITIES[sign]!);
+
+/** Puts an element around a text, but not around the page breaks in it. */
+export const wrap = (html: string, start: string, end: string): string => html.replace(/[^\f]+/g, (part) => start + part + end);
+
+export const styleAttribute = (styles: (string | false | undefined)[]): string => {
+  const kept = styles.filter(Boolean);
+  return kept.length ? ` style="${kept.join(';')}"` : '';
+};
+
+export const hexColour = (value: string | undefined): string | undefined => (/^[\da-f]{6}$/i.test(value ?? '') ? `#${value}` : undefined);
