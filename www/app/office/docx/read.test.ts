@@ -87,6 +87,11 @@ test.each([
     paragraph('<w:r><w:rPr><w:b/></w:rPr><w:t>а</w:t><w:br w:type="page"/><w:t>б</w:t></w:r>', '<w:jc w:val="center"/>'),
     '<p style="text-align:center"><b>а</b></p><hr class="pb"><p style="text-align:center"><b>б</b></p>',
   ],
+  [
+    'paragraphs that begin a page',
+    paragraph(run('а'), '<w:pageBreakBefore/>') + paragraph(run('б'), '<w:pageBreakBefore/>'),
+    '<p>а</p><hr class="pb"><p>б</p>',
+  ],
   ['a page break at the start', '<w:p><w:r><w:br w:type="page"/></w:r></w:p><w:p/>', '<hr class="pb"><p><br></p>'],
 ])('%s', async (_, body, html) => expect(await read(body)).toBe(html));
 

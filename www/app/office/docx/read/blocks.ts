@@ -1,9 +1,9 @@
 import { textBoxes } from './boxes';
-import { hexColour, styleAttribute } from './markup';
+import { hexColour, PAGE_RULE, styleAttribute } from './markup';
 import type { ListEntry } from './numbering';
 import { readParagraph } from './paragraphs';
 import type { Source } from './source';
-import { attribute, child, contents, property } from './xml';
+import { attribute, child, contents, property, toggle } from './xml';
 
 /** The paragraphs, lists and tables of the text, of a cell or of anything else that holds blocks. */
 export function blocksHtml(parent: Element, source: Source): string {
@@ -11,6 +11,7 @@ export function blocksHtml(parent: Element, source: Source): string {
   let html = '';
   for (const element of contents(parent)) {
     if (element.localName === 'p') {
+      if (html && toggle(child(element, 'pPr'), 'pageBreakBefore')) html += lists.close() + PAGE_RULE;
       const paragraph = readParagraph(element, source, (entry) => lists.fits(entry));
       html += (paragraph.entry ? lists.moveTo(paragraph.entry) : lists.close()) + paragraph.html;
       for (const box of textBoxes(element)) html += blocksHtml(box, source);

@@ -1,6 +1,8 @@
 /** Stands for a page break until the paragraph around it is known. No XML text can contain this character. */
 export const PAGE_BREAK = '\f';
 
+export const PAGE_RULE = '<hr class="pb">';
+
 export const TAB = '\u2003';
 
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };

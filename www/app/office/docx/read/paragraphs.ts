@@ -1,4 +1,4 @@
-import { escapeHtml, PAGE_BREAK, styleAttribute, TAB, wrap } from './markup';
+import { escapeHtml, PAGE_BREAK, PAGE_RULE, styleAttribute, TAB, wrap } from './markup';
 import type { ListEntry } from './numbering';
 import { inlineHtml } from './runs';
 import type { Source } from './source';
@@ -12,7 +12,6 @@ export interface Paragraph {
 
 const ALIGNMENTS: Record<string, string> = { both: 'justify', center: 'center', right: 'right', end: 'right' };
 const TWIPS_PER_PIXEL = 15;
-const RULE = '<hr class="pb">';
 
 export function readParagraph(paragraph: Element, source: Source, fits: (entry: ListEntry) => boolean): Paragraph {
   const format = child(paragraph, 'pPr');
@@ -26,13 +25,13 @@ export function readParagraph(paragraph: Element, source: Source, fits: (entry: 
   const numbering = child(format, 'numPr') ?? style.numbering;
   const entry = numbering && source.numbering.next(numbering);
   const look = styleAttribute([alignment(format), !entry && indent(format)]);
-  if (entry && !heading && fits(entry)) return { entry, html: `<li${look}>${(text || '<br>').replaceAll(PAGE_BREAK, RULE)}` };
+  if (entry && !heading && fits(entry)) return { entry, html: `<li${look}>${(text || '<br>').replaceAll(PAGE_BREAK, PAGE_RULE)}` };
 
   const isQuotation = /quot|цитат/.test(style.name);
   const tag = heading && !isQuotation ? `h${heading}` : 'p';
   const [start, end] = isQuotation ? ['<blockquote>', '</blockquote>'] : ['', ''];
   const line = entry?.list === 'ol' && entry.label ? labelled(text, entry.label) : text;
-  return { html: wrap(line || '<br>', `${start}<${tag}${look}>`, `</${tag}>${end}`).replaceAll(PAGE_BREAK, RULE) };
+  return { html: wrap(line || '<br>', `${start}<${tag}${look}>`, `</${tag}>${end}`).replaceAll(PAGE_BREAK, PAGE_RULE) };
 }
 
 /** Puts the number of a clause before its text where no list can show it: others refer to the clause by it. */
