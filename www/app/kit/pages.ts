@@ -79,7 +79,7 @@ window.addEventListener('resize', arrange);
 
 const layerBelow = (entry: PageEntry): HTMLElement | null => stack[stack.indexOf(entry) - 1]?.el ?? $('.tabs');
 
-function settle(layer: HTMLElement | null | undefined): void {
+function endDrag(layer: HTMLElement | null | undefined): void {
   layer?.classList.remove('dragging');
   layer?.style.removeProperty('transform');
   layer?.style.removeProperty('--dim');
@@ -88,7 +88,7 @@ function settle(layer: HTMLElement | null | undefined): void {
 function uncover(): void {
   const top = stack.at(-1)?.el ?? $('.tabs');
   top?.classList.remove('covered');
-  settle(top);
+  endDrag(top);
 }
 
 /** A finger that starts at the left edge pushes the page aside; far enough, and it closes. */
@@ -105,8 +105,8 @@ function swipeBack(entry: PageEntry): void {
       below?.style.setProperty('--dim', String(0.35 * (1 - done)));
     },
     release(distance) {
-      settle(entry.el);
-      settle(layerBelow(entry));
+      endDrag(entry.el);
+      endDrag(layerBelow(entry));
       if (distance > 0.33 * innerWidth) entry.close();
     },
     signal: entry.signal,

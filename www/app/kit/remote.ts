@@ -42,7 +42,10 @@ export function remote<A>(box: HTMLElement, { load, draw, waits = skeletonList()
   };
 
   box.addEventListener('click', (event) => {
-    if ((event.target as Element).closest('[data-act="again"]')) void reload(true);
+    if (!(event.target as Element).closest('[data-act="again"]')) return;
+    // Another part may lie around this one.
+    event.stopPropagation();
+    void reload(true);
   });
   void reload();
   return { reload, forget: begin };

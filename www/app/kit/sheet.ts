@@ -22,7 +22,7 @@ export interface Sheet {
   close(): void;
 }
 
-const put = (element: Element, content: string | Html | HTMLElement): void => {
+const fillWith = (element: Element, content: string | Html | HTMLElement): void => {
   if (typeof content === 'string') element.textContent = content;
   else fill(element, content);
 };
@@ -38,8 +38,8 @@ export function sheet({ title, body = '', foot, full, onClose }: SheetOptions): 
     </div>`);
   el.ariaLabel = el.querySelector('h2')?.textContent || 'Меню';
   const content = el.querySelector<HTMLElement>('.sheet-body')!;
-  put(content, body);
-  if (foot !== undefined) put(el.querySelector('.sheet-foot')!, foot);
+  fillWith(content, body);
+  if (foot !== undefined) fillWith(el.querySelector('.sheet-foot')!, foot);
   const { close, signal } = openPanel(el, { leave: 450, onClose });
   el.querySelector('[data-close]')?.addEventListener('click', close);
   pullDown(el, close, signal);

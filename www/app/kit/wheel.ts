@@ -72,19 +72,19 @@ export function wheel(label: string, rows: Rows, onRest: () => void, signal: Abo
     rolled -= steps * ROW;
     if (steps) turn(index() + steps);
   });
-  const take = (event: Event) => {
+  const followFinger = (event: Event) => {
     // The finger turns the wheel, not the sheet around it.
     event.stopPropagation();
     goal = null;
   };
-  el.addEventListener('touchstart', take, { passive: true });
+  el.addEventListener('touchstart', followFinger, { passive: true });
 
-  const put = (list: Rows) => fill(el, html`${list.map((row) => html`<div>${row}</div>`)}`);
-  put(rows);
+  const fillRows = (list: Rows) => fill(el, html`${list.map((row) => html`<div>${row}</div>`)}`);
+  fillRows(rows);
   return {
     el,
     index,
-    fill: put,
+    fill: fillRows,
     jump(to) {
       goal = null;
       el.scrollTo({ top: inside(to) * ROW, behavior: 'instant' });

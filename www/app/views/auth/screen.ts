@@ -221,6 +221,7 @@ export class AuthScreen {
     if (this.over) return;
     this.closeStep();
     this.form.hidden = true;
+    this.el.classList.add('in-step');
     this.form.after(step);
     if (wayBack) onBackGesture(() => this.closeStep(), this.step.signal);
   }
@@ -229,6 +230,7 @@ export class AuthScreen {
     this.step.abort();
     this.step = new AbortController();
     $('.auth-step', this.el)?.remove();
+    this.el.classList.remove('in-step');
     this.form.hidden = false;
   }
 

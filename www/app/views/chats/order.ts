@@ -13,14 +13,19 @@ export function orderChats(shows: (chat: Chat) => boolean, before: readonly numb
       .sort(compareChats)
       .map(({ id }) => id);
   }
-  const ids = before.filter((id) => !changed.has(id) && state.chats.has(id));
+  const ids = [...before];
+  for (const id of changed) {
+    const at = ids.indexOf(id);
+    if (at >= 0) ids.splice(at, 1);
+  }
   for (const id of changed) {
     const chat = state.chats.get(id);
     if (!chat || !shows(chat)) continue;
     let [low, high] = [0, ids.length];
     while (low < high) {
       const middle = (low + high) >> 1;
-      if (compareChats(state.chats.get(ids[middle])!, chat) < 0) low = middle + 1;
+      const other = state.chats.get(ids[middle]);
+      if (other && compareChats(other, chat) < 0) low = middle + 1;
       else high = middle;
     }
     ids.splice(low, 0, id);
