@@ -13,6 +13,7 @@ if (!build()) process.exit(1);
 const { chromium } = await import('playwright');
 const { build: bundle } = await import('vite');
 const { startService } = await import('../dist/service/main.js');
+const { million } = await import('./bench/million.mjs');
 
 const line = (what, bound, value) => console.log(`${what.padEnd(58)} ${bound.padEnd(16)} ${value}`);
 const kb = (bytes) => `${(bytes / 1024).toFixed(1)} KB`;
@@ -345,6 +346,7 @@ try {
   await slowPhone(phone);
   await phone.close();
   await service.close();
+  await million(line);
 } finally {
   await browser.close();
   rmSync(data, { recursive: true });
