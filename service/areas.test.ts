@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, Message, User } from '../www/app/core/types';
+import type { Chat, Message, PollMedia, User } from '../www/app/core/types';
 import * as check from './base/check';
 import { refuse } from './base/refusal';
 import type { Body } from './base/routes';
@@ -63,7 +63,7 @@ const riddles = {
       const riddle = db.get('test_riddles', id) ?? refuse(404, 'Загадки нет');
       db.change('test_riddles', riddle, { solved_by: [...riddle.solved_by, me.id] });
       // Whoever is wrong undoes it.
-      if (body.answer !== message.media?.explanation) refuse(400, 'Не угадали');
+      if (body.answer !== (message.media as PollMedia).explanation) refuse(400, 'Не угадали');
       tellChat(service, chat.id, 'message_edit', messageForEach(service, message));
       return messageFor(service, message, me.id);
     });

@@ -1,3 +1,4 @@
+import { canEdit, canForward } from '../../www/app/core/kinds';
 import type { Message, MessageType, Reaction } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -29,8 +30,6 @@ declare module '../base/service' {
 
 const MAX_TEXT = 10_000;
 const MAX_REACTIONS = 20;
-const EDITABLE: MessageType[] = ['text', 'image', 'video', 'album', 'file', 'voice'];
-const NOT_FORWARDED: MessageType[] = ['system', 'call', 'enc', 'giveaway'];
 
 /** The words of a message. Only one that brings something else may do without. */
 function wordsOf(text: unknown, type: MessageType): string {
@@ -88,7 +87,7 @@ function start(service: Service): void {
   routes.on('PATCH /api/messages/:id', ({ me, id, body }) => {
     const { message, chat, member } = seenMessage(service, id, me);
     if (message.sender_id !== me.id) refuse(403, 'Изменить можно только своё сообщение');
-    if (!EDITABLE.includes(message.type) || message.media?.once) refuse(400, 'Это сообщение нельзя изменить');
+    if (!canEdit(message)) refuse(400, 'Это сообщение нельзя изменить');
     mayWrite(service, chat, member ?? refuse(403, 'Вы больше не состоите в этом чате'));
     const text = wordsOf(body.text, message.type);
     if (text === message.text) return messageFor(service, message, me.id);
@@ -100,7 +99,7 @@ function start(service: Service): void {
 
   routes.on('POST /api/messages/:id/forward', ({ me, id, body }): Message[] => {
     const { message, chat } = seenMessage(service, id, me);
-    if (NOT_FORWARDED.includes(message.type) || message.media?.once) refuse(400, 'Это сообщение нельзя переслать');
+    if (!canForward(message)) refuse(400, 'Это сообщение нельзя переслать');
     const targets = check.ids(body.chat_ids, 'Чаты', 20).map((one) => ownChat(service, one, me));
     for (const target of targets) mayWrite(service, target.chat, target.member);
     const { type, text, media } = message;

@@ -1,25 +1,25 @@
-import type { MessageMedia, MessageType } from '../../www/app/core/types';
+import type { MediaOf, MessageType } from '../../www/app/core/types';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import type { MessageRow } from './tables';
 
 /** A kind of message that people can send. */
-export interface Kind {
+export interface Kind<Media = MediaOf[MessageType]> {
   /** What of the media that came is kept: what the service knows better itself doesn't come from outside. */
-  check: (service: Service, sent: Body) => MessageMedia | undefined;
+  check: (service: Service, sent: Body) => Media | undefined;
   /** The media as one reader gets them, when readers see different things. */
-  show?: (service: Service, message: MessageRow, reader: number) => MessageMedia | undefined;
+  show?: (service: Service, message: MessageRow, reader: number) => Media | undefined;
 }
 
 declare module '../base/service' {
   interface Area {
     /** The kinds of message that this area brings. */
-    kinds?: Partial<Record<MessageType, Kind>>;
+    kinds?: { [T in MessageType]?: Kind<MediaOf[T]> };
   }
 }
 
 export function kindOf({ areas }: Service, type: unknown): Kind | undefined {
   if (typeof type !== 'string') return undefined;
-  for (const { kinds } of areas) if (kinds && Object.hasOwn(kinds, type)) return kinds[type as MessageType];
+  for (const { kinds } of areas) if (kinds && Object.hasOwn(kinds, type)) return kinds[type as MessageType] as Kind;
   return undefined;
 }

@@ -1,8 +1,8 @@
-import type { AlbumItem, MessageMedia, MessageType } from '../../www/app/core/types';
+import type { AlbumItem, AlbumMedia, PictureMedia, StickerMedia, StoredFile } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
-import type { Service } from '../base/service';
+import type { Area, Service } from '../base/service';
 import { uploaded } from '../uploads/files';
 import type { Kind } from './kinds';
 
@@ -19,7 +19,7 @@ const size = ({ w, h, duration, spoiler }: Body) => ({
 });
 
 /** What the service knows of an uploaded file. */
-export function fileOf(service: Service, sent: Body): MessageMedia {
+export function fileOf(service: Service, sent: Body): StoredFile {
   const { url, file } = uploaded(service, sent.url);
   return { url, name: file.name, size: file.size, mime: file.mime };
 }
@@ -28,11 +28,11 @@ function coordinate(value: unknown, max: number): number {
   return typeof value === 'number' && Math.abs(value) <= max ? value : refuse(400, 'Не удалось определить место');
 }
 
-const picture: Kind = {
+const picture: Kind<PictureMedia> = {
   check: (service, sent) => ({ ...fileOf(service, sent), ...size(sent), once: sent.once === true || undefined }),
 };
 
-function checkAlbum(service: Service, { items, spoiler }: Body): MessageMedia {
+function checkAlbum(service: Service, { items, spoiler }: Body): AlbumMedia {
   if (!Array.isArray(items) || items.length < 2 || items.length > 10) refuse(400, 'В альбоме от 2 до 10 снимков');
   const cells = items.map((item): AlbumItem => {
     const sent = check.fields(item, 'Альбом');
@@ -41,7 +41,7 @@ function checkAlbum(service: Service, { items, spoiler }: Body): MessageMedia {
   return { items: cells, spoiler: spoiler === true || undefined };
 }
 
-function checkSticker(service: Service, sent: Body): MessageMedia {
+function checkSticker(service: Service, sent: Body): StickerMedia {
   if (sent.builtin) {
     const builtin = check.oneOf(sent.builtin, ['emoji', 'noto'], 'Стикер');
     return { builtin, emoji: check.text(sent.emoji, 'Стикер', 40, 1) };
@@ -55,7 +55,7 @@ function checkSticker(service: Service, sent: Body): MessageMedia {
 }
 
 /** The kinds that a conversation can't do without. Others come with their own areas. */
-export const kinds: Partial<Record<MessageType, Kind>> = {
+export const kinds: Area['kinds'] = {
   text: { check: () => undefined },
   image: picture,
   gif: picture,

@@ -1,4 +1,5 @@
-import type { Message, MessageMedia, ReplyRef } from '../../www/app/core/types';
+import { filesOf } from '../../www/app/core/kinds';
+import type { MediaOf, Message, MessageType, ReplyRef } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import { readByOthers } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
@@ -22,12 +23,16 @@ declare module '../base/service' {
   }
 }
 
-function mediaFor(service: Service, message: MessageRow, view: Pick<MessageView, 'reader' | 'personal'>): MessageMedia | undefined | null {
+function mediaFor(
+  service: Service,
+  message: MessageRow,
+  view: Pick<MessageView, 'reader' | 'personal'>,
+): MediaOf[MessageType] | undefined | null {
   const show = kindOf(service, message.type)?.show;
   if (show) view.personal = true;
   const media = show ? show(service, message, view.reader) : message.media;
   // The file of view-once media has no address that anybody could keep.
-  return media?.once ? { ...media, url: undefined } : media;
+  return filesOf({ media }).once ? { ...media, url: undefined } : media;
 }
 
 function replyFor(service: Service, reply: NonNullable<MessageRow['reply']>, view: MessageView): ReplyRef {

@@ -1,5 +1,5 @@
 import { extname } from 'node:path';
-import type { ChatType, Folder, MessageMedia, MessageType } from '../../www/app/core/types';
+import type { ChatType, Folder, MediaOf, MessageType } from '../../www/app/core/types';
 import type { Seed } from '../base/seed';
 import { lastMessage, privateChat } from '../chats/members';
 import type { ChatRow, MemberRow } from '../chats/tables';
@@ -22,7 +22,7 @@ interface Talk {
 }
 
 /** Makes of a line's note, `.photo lake`, what the message carries. */
-type Note = (seed: Seed, value: string) => [MessageType, MessageMedia];
+type Note = (seed: Seed, value: string) => [MessageType, MediaOf[MessageType]];
 
 declare module '../base/service' {
   interface Area {
@@ -149,7 +149,7 @@ export const notes: Record<string, Note> = {
   contact: (seed, name) => ['contact', { user_id: seed.user(name).id }],
 };
 
-function carried(seed: Seed, line: Line): { type: MessageType; media?: MessageMedia } {
+function carried(seed: Seed, line: Line): { type: MessageType; media?: MediaOf[MessageType] } {
   const { service } = seed;
   if (!line.who) return { type: 'system' };
   for (const { name, value } of line.notes) {

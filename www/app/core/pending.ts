@@ -1,4 +1,5 @@
 import { bus } from './bus';
+import { filesOf } from './kinds';
 import { openTopics } from './opentopics';
 import { isMe, isSent, newestId, state } from './state';
 import type { Message } from './types';
@@ -73,8 +74,8 @@ export function failPending(chatId: number, temp: number): void {
 
 /** What tells the media of two messages apart: the address of the file, as the service knows it, or a built-in sticker. */
 const mediaOf = ({ sent_url, media }: Partial<Message>): string | undefined => {
-  const item = media?.items?.[0];
-  return sent_url ?? media?.url ?? (item && 'url' in item ? item.url : media?.emoji);
+  const { url, items } = filesOf({ media });
+  return sent_url ?? url ?? items?.[0]?.url ?? (media && 'emoji' in media ? media.emoji : undefined);
 };
 
 /** Whether the message is what became of a copy that was made when the message `above` was the newest. */

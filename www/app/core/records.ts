@@ -58,7 +58,7 @@ const member = record<ChatMember>({ ...PERSON, role: word, admin_title: text }, 
 
 /** A picture of an album, an entry of a list or of a poll. */
 const item = record<Record<string, unknown>>({
-  ...{ url: text, text, votes: number, voters: list(number), w: number, h: number, duration: number },
+  ...{ url: text, text, votes: list(number), w: number, h: number, duration: number },
 });
 
 /** What several kinds of messages have in common. The rest is for the part that draws the kind. */

@@ -3,6 +3,7 @@ import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { loadMembers } from '#core/chats';
 import type { Events } from '#core/events';
+import { isKind } from '#core/kinds';
 import { findMessage } from '#core/loaded';
 import { isMe, state } from '#core/state';
 import type { Chat, Message } from '#core/types';
@@ -66,7 +67,7 @@ export function bind(view: ChatView): void {
   });
   on('live:tick', () => {
     for (const message of state.msgs.get(id) ?? [])
-      if (message.type === 'location' && message.media?.live && (message.media.until ?? 0) > Date.now() - 60_000) updateRow(view, message);
+      if (isKind(message, 'location') && message.media?.live && (message.media.until ?? 0) > Date.now() - 60_000) updateRow(view, message);
   });
   on('upload:progress', (job) => showProgress(view, job));
 

@@ -32,15 +32,18 @@ export interface FieldPart {
   draw?(view: ChatView): void;
 }
 
+/** A method's type, so that an act which only one kind of bubble has may name that kind of message. */
+export type MessageAct = { run(view: ChatView, message: Message, element: HTMLElement, event: MouseEvent): unknown }['run'];
+
 /**
  * What one feature adds to the conversation. Each is a file in `features/` that exports it as `feature`, and is found there
  * by itself. What it remembers of a conversation lies in a `WeakMap` by view; what opens on a tap loads with `import()`.
  */
 export interface Feature {
   /** Draws the messages of these kinds. */
-  bubbles?: { [kind in MessageType]?: Body };
+  bubbles?: { [T in MessageType]?: Body<T> };
   /** What a tap on an element of a sent message does, by the `data-act` of the element. */
-  messageActs?: Record<string, (view: ChatView, message: Message, element: HTMLElement, event: MouseEvent) => unknown>;
+  messageActs?: Record<string, MessageAct>;
   /** In the menu that a long press on a message opens. */
   messageMenu?: Entry<[view: ChatView, message: Message]>[];
   /** In the menu at the head of the conversation. */
@@ -64,7 +67,7 @@ const bubbles = new Map<string, Body>();
 
 export function addFeature(feature: Feature): void {
   features.push(feature);
-  for (const [kind, body] of Object.entries(feature.bubbles ?? {})) bubbles.set(kind, body);
+  for (const [kind, body] of Object.entries(feature.bubbles ?? {})) bubbles.set(kind, body as Body);
 }
 
 /** How messages of a kind are drawn, if any feature knows it. */

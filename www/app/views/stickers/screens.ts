@@ -1,6 +1,6 @@
 import { notYet } from '#core/notyet';
-import type { MessageMedia } from '#core/types';
+import type { PictureMedia } from '#core/types';
 
-export const saveGif = notYet<[media: MessageMedia]>('saveGif');
+export const saveGif = notYet<[media: PictureMedia]>('saveGif');
 
 export const addToStickers = notYet<[url: string]>('addToStickers');

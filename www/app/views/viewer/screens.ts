@@ -1,7 +1,7 @@
 import { notYet } from '#core/notyet';
-import type { Message, MessageMedia } from '#core/types';
+import type { Message, PictureMedia } from '#core/types';
 
-export interface ViewerItem extends MessageMedia {
+export interface ViewerItem extends PictureMedia {
   type: 'image' | 'video';
   url: string;
 }

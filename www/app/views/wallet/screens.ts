@@ -1,4 +1,4 @@
 import { notYet } from '#core/notyet';
-import type { MessageMedia } from '#core/types';
+import type { InvoiceMedia } from '#core/types';
 
-export const payInvoice = notYet<[id: number, media: MessageMedia]>('payInvoice');
+export const payInvoice = notYet<[id: number, media: InvoiceMedia]>('payInvoice');

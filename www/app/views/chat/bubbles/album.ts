@@ -10,9 +10,9 @@ import { isUploading, uploadCover } from './upload';
 /** Columns for one, two, three and four pictures; more stand in threes. */
 const COLUMNS = [1, 2, 3, 2];
 
-export const album: Body = (frame) => {
+export const album: Body<'album'> = (frame) => {
   const { view, message, own } = frame;
-  const items = (message.media?.items ?? []) as AlbumItem[];
+  const items = message.media?.items ?? [];
   const waits = heldBack(message);
 
   const cell = (item: AlbumItem, i: number): Html => {

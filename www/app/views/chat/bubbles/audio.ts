@@ -1,12 +1,12 @@
 import { dur, fsize } from '#core/format';
-import type { MessageMedia } from '#core/types';
+import type { AudioMedia } from '#core/types';
 import { artBg } from '#kit/art';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { type Body, ending } from './frame';
 
 /** Title and performer of a track: its tags, else what its file name tells. */
-export function parseName({ name, title, performer }: Pick<MessageMedia, 'name' | 'title' | 'performer'>): {
+export function parseName({ name, title, performer }: Pick<AudioMedia, 'name' | 'title' | 'performer'>): {
   title: string;
   performer: string;
 } {
@@ -16,7 +16,7 @@ export function parseName({ name, title, performer }: Pick<MessageMedia, 'name' 
   return at > 0 ? { title: bare.slice(at + 3).trim(), performer: bare.slice(0, at).trim() } : { title: bare, performer: '' };
 }
 
-export const audio: Body = (frame) => {
+export const audio: Body<'audio'> = (frame) => {
   const { message, sender, head } = frame;
   const file = message.media ?? {};
   const { title, performer } = parseName(file);

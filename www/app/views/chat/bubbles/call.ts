@@ -8,7 +8,7 @@ import { type Body, ending } from './frame';
 
 const UNHELD = ['missed', 'declined', 'cancelled', 'busy'];
 
-export const call: Body = (frame) => {
+export const call: Body<'call'> = (frame) => {
   const { view, message } = frame;
   const { status = '', video, duration } = message.media ?? {};
   const missed = UNHELD.includes(status) && !isMe(message.sender);

@@ -2,7 +2,7 @@ import { avatar } from '#kit/avatar';
 import { html } from '#kit/html';
 import { type Body, ending } from './frame';
 
-export const contact: Body = (frame) => {
+export const contact: Body<'contact'> = (frame) => {
   const { message, sender, head } = frame;
   const { user_id, name, username, phone, avatar: picture, color } = message.media ?? {};
   const card = html`${avatar({ id: user_id ?? 0, name, avatar: picture, color }, 46)}<span class="grow"><span class="name">${name}</span>${

@@ -1,5 +1,6 @@
+import { isKind } from '#core/kinds';
 import { previewText } from '#core/preview';
-import type { Message, User } from '#core/types';
+import type { Message, MessageType, User } from '#core/types';
 import { animEmoji } from '#kit/emoji';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -10,9 +11,9 @@ import type { ChatView } from '../view';
 import { metaHtml } from './meta';
 
 /** What the body of a bubble is drawn from. */
-export interface Frame {
+export interface Frame<T extends MessageType = MessageType> {
   view: ChatView;
-  message: Message;
+  message: Message<T>;
   /** On the user's side of the conversation. */
   own: boolean;
   /** The sender's name, which only the first row of a run shows. */
@@ -30,7 +31,7 @@ export interface Drawn {
 }
 
 /** Draws the body of one kind of message. */
-export type Body = (frame: Frame) => Drawn;
+export type Body<T extends MessageType = MessageType> = (frame: Frame<T>) => Drawn;
 
 const SENDER_COLORS = ['#ff7a6b', '#ffa04d', '#3fcf8e', '#34c3ff', '#6a8dff', '#a67bff', '#ff6fcf', '#8fa2c0'];
 
@@ -47,8 +48,8 @@ const replyBlock = (reply: NonNullable<Message['reply_to']>): Html =>
   }</span></button>`;
 
 function headLines(message: Message): Html | null {
-  const { forward_from: from, via_bot: bot, reply_to: reply, media } = message;
-  const automatic = message.type === 'text' && media?.business;
+  const { forward_from: from, via_bot: bot, reply_to: reply } = message;
+  const automatic = isKind(message, 'text') && message.media?.business;
   if (!from && !bot && !reply && !automatic) return null;
   return html`${from && html`<div class="m-fwd">Переслано от<b>${from.name}</b></div>`}${
     bot && html`<button class="m-fwd" data-act="viaBot"><span>через <b>@${bot.username}</b></span></button>`

@@ -1,6 +1,6 @@
 import { mapTiles } from '#components/map';
 import { saverActive } from '#core/settings';
-import type { MessageMedia } from '#core/types';
+import type { LocationMedia } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -9,9 +9,9 @@ import { dsLoaded } from './held';
 import { metaHtml } from './meta';
 
 /** Whether a place is still being followed. */
-const liveOn = ({ live, stopped, until = 0 }: MessageMedia): boolean => !!live && !stopped && until > Date.now();
+const liveOn = ({ live, stopped, until = 0 }: LocationMedia): boolean => !!live && !stopped && until > Date.now();
 
-export const location: Body = (frame) => {
+export const location: Body<'location'> = (frame) => {
   const { view, message, own } = frame;
   const place = message.media ?? {};
   const { lat = 0, lng = 0, live, title } = place;

@@ -1,6 +1,6 @@
 import { mediaUrl } from '#core/address';
 import { dur, fsize } from '#core/format';
-import type { MessageMedia } from '#core/types';
+import type { PictureMedia, StoredFile } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { fit } from './fit';
@@ -15,23 +15,23 @@ const LOWEST = 64;
 
 const KINDS = { image: 'Фото', gif: 'GIF', video: 'Видео' };
 
-export const picture = (media: Pick<MessageMedia, 'url'>, cls = ''): Html =>
+export const picture = (media: Pick<StoredFile, 'url'>, cls = ''): Html =>
   html`<img ${cls && html`class="${cls}"`} src="${mediaUrl(media.url)}" alt="" loading="lazy" decoding="async" draggable="false">`;
 
 /** The first frame of a video stands for it. */
-export const firstFrame = (media: Pick<MessageMedia, 'url'>): Html =>
+export const firstFrame = (media: Pick<StoredFile, 'url'>): Html =>
   html`<video src="${mediaUrl(media.url)}#t=0.1" preload="metadata" muted playsinline tabindex="-1"></video>`;
 
-function held(kind: keyof typeof KINDS, { size, duration }: MessageMedia): Html {
+function held(kind: keyof typeof KINDS, { size, duration }: PictureMedia): Html {
   const sign = icon(kind === 'gif' ? 'gif' : kind === 'video' ? 'video' : 'image', 30);
   const length = kind === 'video' && duration ? ` · ${dur(duration)}` : '';
   return html`${sign}<span class="m-chip">${size ? fsize(size) : 'Загрузить'}${length}</span>`;
 }
 
-export const media: Body = (frame) => {
+export const media: Body<keyof typeof KINDS> = (frame) => {
   const { view, message, own } = frame;
   const file = message.media ?? {};
-  const kind = message.type as keyof typeof KINDS;
+  const kind = message.type;
   const video = kind === 'video';
   const sized = Number(file.w) > 0 && Number(file.h) > 0;
   const waits = heldBack(message);

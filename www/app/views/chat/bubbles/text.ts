@@ -10,7 +10,7 @@ const SIZES = [128, 84, 68];
 
 const CUSTOM_EMOJI = /\u{E0065}[\u{E0030}-\u{E0039}]/u;
 
-export const text: Body = (frame) => {
+export const text: Body<'text'> = (frame) => {
   const { view, message, own, sender, head } = frame;
   const size = SIZES[emojiCount(message.text) - 1];
   if (size && !message.reply_to && !message.forward_from && !CUSTOM_EMOJI.test(message.text ?? '')) {

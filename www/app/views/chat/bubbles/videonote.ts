@@ -7,7 +7,7 @@ import { type Body, headBubble } from './frame';
 import { metaHtml } from './meta';
 import { isUploading, uploadCover } from './upload';
 
-export const videonote: Body = (frame) => {
+export const videonote: Body<'videonote'> = (frame) => {
   const { view, message, own } = frame;
   const { url, duration } = message.media ?? {};
   const inside = html`<video src="${mediaUrl(url)}#t=0.1" preload="metadata" playsinline tabindex="-1"></video><svg class="ring" viewBox="0 0 100 100" aria-hidden="true"><circle cx="50" cy="50" r="48" stroke-dasharray="${AROUND}" stroke-dashoffset="${AROUND}"/></svg><span class="m-chip">${icon('speaker', 13)} <span data-time>${dur(duration)}</span></span>`;

@@ -11,12 +11,12 @@ export const resample = (levels: readonly number[], count: number): number[] =>
   levels.length === count ? [...levels] : Array.from({ length: count }, (_, i) => levels[Math.floor((i * levels.length) / count)] || 0.2);
 
 /** A recording that came without its levels always gets the same made-up ones. */
-function levelsOf({ id, media }: Message): number[] {
+function levelsOf({ id, media }: Message<'voice'>): number[] {
   if (media?.waveform?.length) return resample(media.waveform, BARS);
   return Array.from({ length: BARS }, (_, i) => 0.3 + 0.5 * Math.abs(Math.sin(1.7 * i + (id ?? 1))));
 }
 
-export const voice: Body = (frame) => {
+export const voice: Body<'voice'> = (frame) => {
   const { message, sender, head } = frame;
   const { playing, lit, time } = playhead(message);
   const bars = levelsOf(message).map((level, i) => {

@@ -1,7 +1,8 @@
 import { openLink } from '#components/links';
 import { mediaUrl } from '#core/address';
+import { canSave, filesOf, isKind } from '#core/kinds';
 import { isMe } from '#core/state';
-import type { Message, MessageType } from '#core/types';
+import type { Message } from '#core/types';
 import { confirmDlg } from '#kit/dialog';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -16,37 +17,36 @@ import type { Feature } from '../feature';
 import { sendMedia } from '../sending/media';
 import type { ChatView } from '../view';
 
-const SAVABLE: MessageType[] = ['image', 'video', 'file', 'voice', 'gif', 'videonote'];
-
 /** What the built-in editors open. */
 const DOCUMENT = /\.(?:docx|xls[xm]|csv|pdf|txt|md)$/i;
 
 let asking = false;
 
 /** The gate in front of every road that opens, saves or edits a file. False when the file must stay closed. */
-export async function mayOpen({ media, sender }: Message): Promise<boolean> {
-  if (media?.virus) {
+export async function mayOpen(message: Message): Promise<boolean> {
+  const { virus, warn } = filesOf(message);
+  if (virus) {
     toast('Файл заблокирован: найден вирус');
     return false;
   }
-  if (!media?.warn || isMe(sender)) return true;
+  if (!warn || isMe(message.sender)) return true;
   // A fast second tap is no second question.
   if (asking) return false;
   asking = true;
-  const answer = await confirmDlg('Опасный файл', `${media.warn}. Скачать всё равно?`, 'Скачать', true);
+  const answer = await confirmDlg('Опасный файл', `${warn}. Скачать всё равно?`, 'Скачать', true);
   asking = false;
   return !!answer;
 }
 
-const isDocument = ({ media }: Message): boolean => isReady(openOffice) && DOCUMENT.test(media?.name ?? '');
+const isDocument = ({ media }: Message<'file'>): boolean => isReady(openOffice) && DOCUMENT.test(media?.name ?? '');
 
 /** Opens a document in the built-in editors, from where it can be sent back to the conversation. */
-function openDocument(view: ChatView, { media }: Message): void {
+function openDocument(view: ChatView, { media }: Message<'file'>): void {
   const onSend = (data: Blob, name: string) => sendMedia(view, 'file', data, name);
   openOffice({ name: media?.name || 'Документ', url: mediaUrl(media?.url), onSend: view.canPost ? onSend : undefined });
 }
 
-async function open(view: ChatView, message: Message): Promise<void> {
+async function open(view: ChatView, message: Message<'file'>): Promise<void> {
   if (!(await mayOpen(message))) return;
   if (isDocument(message)) openDocument(view, message);
   else await saveFile(mediaUrl(message.media?.url), message.media?.name);
@@ -56,7 +56,7 @@ export const feature: Feature = {
   bubbles: { file, audio },
   messageActs: {
     file: open,
-    music: async (_, message) => (await mayOpen(message)) && openLink(mediaUrl(message.media?.url)),
+    music: async (_, message: Message<'audio'>) => (await mayOpen(message)) && openLink(mediaUrl(message.media?.url)),
   },
   messageMenu: [
     {
@@ -70,15 +70,15 @@ export const feature: Feature = {
       key: 'openDocument',
       icon: 'edit',
       label: 'Открыть в редакторе',
-      when: (_, message) => message.type === 'file' && message.media?.url && isDocument(message),
-      run: async (view, message) => (await mayOpen(message)) && openDocument(view, message),
+      when: (_, message) => isKind(message, 'file') && message.media?.url && isDocument(message),
+      run: async (view, message: Message<'file'>) => (await mayOpen(message)) && openDocument(view, message),
     },
     {
       key: 'save',
       icon: 'download',
       label: 'Сохранить',
-      when: (_, { type, media }) => SAVABLE.includes(type) && media?.url && !media.once,
-      run: async (_, message) => (await mayOpen(message)) && saveFile(mediaUrl(message.media?.url), message.media?.name),
+      when: (_, message) => canSave(message),
+      run: async (_, message) => (await mayOpen(message)) && saveFile(mediaUrl(filesOf(message).url), filesOf(message).name),
     },
   ],
   attachMenu: [{ key: 'file', icon: 'file', label: 'Файл', run: (view) => pickInto(view, '*/*', { multiple: true }, { asFile: true }) }],

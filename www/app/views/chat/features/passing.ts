@@ -3,7 +3,7 @@ import { SITE } from '#core/servers';
 import { copyText } from '#kit/clipboard';
 import { isReady, moveToFolder, openMessageComments, remindAbout, repost } from '#screens';
 import type { Feature } from '../feature';
-import { canForward, forward } from '../menu/forward';
+import { forward, isForwardable } from '../menu/forward';
 
 /** Where else a message can go. */
 export const feature: Feature = {
@@ -20,7 +20,7 @@ export const feature: Feature = {
       key: 'forward',
       icon: 'forward',
       label: 'Переслать',
-      when: (_, message) => canForward(message),
+      when: (_, message) => isForwardable(message),
       run: (_, message) => shareToChats((target) => forward([message], target.id)),
     },
     {

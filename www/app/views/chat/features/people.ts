@@ -1,5 +1,6 @@
 import { openPerson } from '#components/links';
 import { isMe } from '#core/state';
+import type { Message } from '#core/types';
 import { isReady, muteMember, openPrivate, openUser, startCall } from '#screens';
 import { call } from '../bubbles/call';
 import { contact } from '../bubbles/contact';
@@ -10,9 +11,9 @@ export const feature: Feature = {
   bubbles: { call, contact },
   messageActs: {
     sender: (_, { sender }) => sender && openUser(sender.id),
-    call: ({ peer }, { media }) => peer && startCall(peer, !!media?.video),
-    person: (_, { media }) => media?.user_id && openPerson(media.user_id),
-    write: (_, { media }) => media?.user_id && openPrivate(media.user_id),
+    call: ({ peer }, { media }: Message<'call'>) => peer && startCall(peer, !!media?.video),
+    person: (_, { media }: Message<'contact'>) => media?.user_id && openPerson(media.user_id),
+    write: (_, { media }: Message<'contact'>) => media?.user_id && openPrivate(media.user_id),
   },
   messageMenu: [
     {

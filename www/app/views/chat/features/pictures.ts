@@ -1,7 +1,7 @@
 import { openLink } from '#components/links';
 import { mediaUrl } from '#core/address';
-import type { AlbumItem, Message } from '#core/types';
-
+import { isKind } from '#core/kinds';
+import type { Message } from '#core/types';
 import { addToStickers, isReady, openViewer, saveGif, type ViewerItem } from '#screens';
 import { album } from '../bubbles/album';
 import { dsLoaded } from '../bubbles/held';
@@ -10,11 +10,9 @@ import { pickInto } from '../composer/tray';
 import type { Feature } from '../feature';
 import { updateRow } from '../list/draw';
 
-function openMedia(message: Message, index: number): void {
-  const { media, type } = message;
-  const items = (type === 'album' ? ((media?.items ?? []) as AlbumItem[]) : [{ ...media, type }]).map(
-    (item) => ({ ...item, type: item.type === 'video' ? 'video' : 'image' }) as ViewerItem,
-  );
+function openMedia(message: Message<'image' | 'gif' | 'video' | 'album'>, index: number): void {
+  const shown = isKind(message, 'album') ? (message.media?.items ?? []) : [{ ...message.media, type: message.type }];
+  const items = shown.map((item) => ({ ...item, type: item.type === 'video' ? 'video' : 'image' }) as ViewerItem);
   if (isReady(openViewer)) openViewer(items, index, message);
   else openLink(mediaUrl(items[index]?.url));
 }
@@ -22,7 +20,7 @@ function openMedia(message: Message, index: number): void {
 export const feature: Feature = {
   bubbles: { image: media, gif: media, video: media, album },
   messageActs: {
-    media: (_view, message, { dataset }) => openMedia(message, Number(dataset.i ?? 0)),
+    media: (_view, message: Message<'image' | 'gif' | 'video' | 'album'>, { dataset }) => openMedia(message, Number(dataset.i ?? 0)),
     load: (view, message) => {
       dsLoaded.add(message.id as number);
       updateRow(view, message);
@@ -34,15 +32,14 @@ export const feature: Feature = {
       icon: 'bookmark',
       label: 'Сохранить GIF',
       when: (_, { type, __enc: secret }) => isReady(saveGif) && type === 'gif' && !secret,
-      run: (_, { media }) => saveGif(media ?? {}),
+      run: (_, { media }: Message<'gif'>) => saveGif(media ?? {}),
     },
     {
       key: 'addToStickers',
       icon: 'sticker',
       label: 'Добавить в стикеры',
-      when: (_, { type, media, __enc: secret }) =>
-        isReady(addToStickers) && (type === 'image' || type === 'sticker') && media?.url && !secret,
-      run: (_, { media }) => addToStickers(media!.url!),
+      when: (_, message) => isReady(addToStickers) && isKind(message, 'image', 'sticker') && message.media?.url && !message.__enc,
+      run: (_, { media }: Message<'image' | 'sticker'>) => addToStickers(media!.url!),
     },
   ],
   attachMenu: [

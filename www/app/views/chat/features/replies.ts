@@ -1,13 +1,11 @@
+import { canEdit } from '#core/kinds';
 import { previewText } from '#core/preview';
 import { isMe } from '#core/state';
-import type { MessageType } from '#core/types';
 import { html } from '#kit/html';
 import { isReady, pickQuote, privateReply } from '#screens';
 import { closeBar, renderBar, setEdit, setReply } from '../composer/replybar';
 import type { Feature } from '../feature';
 import { jumpOrLoad } from '../list/load';
-
-const EDITABLE: MessageType[] = ['text', 'image', 'video', 'album', 'file', 'voice'];
 
 export const feature: Feature = {
   fieldParts: [{ key: 'reply', at: 'above', markup: html`<div class="c-bar" hidden></div>`, draw: renderBar }],
@@ -38,7 +36,7 @@ export const feature: Feature = {
       key: 'edit',
       icon: 'edit',
       label: 'Изменить',
-      when: (_, { sender, type, media, __enc: secret }) => isMe(sender) && EDITABLE.includes(type) && !media?.once && !secret,
+      when: (_, message) => isMe(message.sender) && canEdit(message) && !message.__enc,
       run: setEdit,
     },
   ],

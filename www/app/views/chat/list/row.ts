@@ -1,4 +1,5 @@
 import { plural } from '#core/format';
+import { isKind } from '#core/kinds';
 import { isMe } from '#core/state';
 import type { Message } from '#core/types';
 import { avatar } from '#kit/avatar';
@@ -14,7 +15,7 @@ import type { ChatView } from '../view';
 
 const isPicked = (view: ChatView, id: number | null): string | false => !!id && !!view.selecting?.has(id) && ' picked';
 
-function systemLine(view: ChatView, { id, text, media }: Message): Html {
+function systemLine(view: ChatView, { id, text, media }: Message<'system'>): Html {
   const when = media?.starts_at ? ` · ${whenLabelShort(media.starts_at, media.all_day)}` : '';
   return html`<div class="sys${media?.open && ' open'}${isPicked(view, id)}" data-id="${id}">${text}${when}</div>`;
 }
@@ -56,7 +57,7 @@ function face({ sender }: Message): Html {
 export function rowHtml(view: ChatView, record: Message): Html {
   const nick = record.sender && view.chat.nicks?.[record.sender.id];
   const message = nick ? { ...record, sender: { ...record.sender!, name: nick } } : record;
-  if (message.type === 'system') return systemLine(view, message);
+  if (isKind(message, 'system')) return systemLine(view, message);
   const own = isMe(message.sender) && !view.isChannel;
   const key = message.id === null ? html`data-temp="${message.temp}"` : html`data-id="${message.id}"`;
   return html`<div class="msg${own && ' out'}${isPicked(view, message.id)}" ${key} data-sender="${view.isChannel ? 'ch' : (message.sender?.id ?? 0)}" data-t="${message.created_at}">${

@@ -1,9 +1,9 @@
 import { api } from '#core/api';
+import { canForward } from '#core/kinds';
 import type { Message } from '#core/types';
 
-/** Some messages stay where they are: secret and paid ones, giveaways, and what may be seen only once. */
-export const canForward = ({ id, __enc, price, type, media }: Message): boolean =>
-  !!id && !__enc && !((price ?? 0) > 0) && !['giveaway', 'enc', 'system'].includes(type) && !media?.once;
+/** Whether the user may send the message on: what came encrypted stays as secret as it was. */
+export const isForwardable = (message: Message): boolean => !!message.id && !message.__enc && canForward(message);
 
 /** Forwards messages one after another, so that they arrive in their order. */
 export async function forward(messages: Message[], chatId: number): Promise<void> {

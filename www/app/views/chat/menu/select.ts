@@ -10,7 +10,7 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import type { ChatView } from '../view';
 import { deleteDialog } from './delete';
-import { canForward, forward } from './forward';
+import { forward, isForwardable } from './forward';
 
 /** Takes the leave-selection entry off the back stack. */
 const leaving = new WeakMap<ChatView, () => void>();
@@ -48,7 +48,7 @@ export function startSelect(view: ChatView, id: number): void {
 
 function forwardPicked(view: ChatView): void {
   const all = picked(view);
-  const messages = all.filter(canForward);
+  const messages = all.filter(isForwardable);
   if (!messages.length) return void toast(all.length > 1 ? 'Эти сообщения нельзя переслать' : 'Это сообщение нельзя переслать');
   shareToChats((chat) => forward(messages, chat.id));
   stopSelect(view);

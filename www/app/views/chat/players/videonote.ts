@@ -18,7 +18,7 @@ function rest(note: HTMLElement): void {
 }
 
 /** A tap on a round video plays it, larger and with sound, or pauses it. */
-export function toggleNote(view: ChatView, message: Message, note: HTMLElement): void {
+export function toggleNote(view: ChatView, message: Message<'videonote'>, note: HTMLElement): void {
   const video = $<HTMLVideoElement>('video', note)!;
   if (!video.paused) return rest(note);
   $$('.m-note.playing', view.list).forEach(rest);

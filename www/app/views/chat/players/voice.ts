@@ -1,4 +1,5 @@
 import { dur } from '#core/format';
+import { isKind } from '#core/kinds';
 import { ls } from '#core/ls';
 import { state } from '#core/state';
 import type { Message } from '#core/types';
@@ -15,7 +16,7 @@ const SPEEDS = [1, 1.5, 2];
 
 interface Voice {
   view: ChatView;
-  message: Message;
+  message: Message<'voice'>;
   sound: Sound;
 }
 
@@ -27,7 +28,7 @@ const speed = (): number => Number(ls.get('vspeed')) || 1;
 export const speedLabel = (): string => `${speed()}×`;
 
 /** How a voice message stands: whether it plays, how many of its bars are lit, and the time shown. */
-export function playhead({ id, media }: Message): { playing: boolean; lit: number; time: number } {
+export function playhead({ id, media }: Message<'voice'>): { playing: boolean; lit: number; time: number } {
   const sound = voices.get(id ?? 0)?.sound;
   if (!sound || (!sound.playing && !sound.time)) return { playing: false, lit: 0, time: media?.duration ?? 0 };
   return { playing: sound.playing, lit: Math.round(sound.progress * BARS), time: sound.time };
@@ -37,7 +38,7 @@ export const playSign = (playing: boolean): Html => icon(playing ? 'pause' : 'pl
 export const playLabel = (playing: boolean): string => (playing ? 'Пауза' : 'Воспроизвести');
 
 /** Brings the bubbles in line with their sound: one in each page that shows the chat, drawn anew perhaps since it began to play. */
-function paint(message: Message): void {
+function paint(message: Message<'voice'>): void {
   const { playing, lit, time } = playhead(message);
   for (const row of $$(`.msg[data-id="${message.id}"]`)) {
     const button = $('[data-act="voice"]', row);
@@ -51,7 +52,7 @@ function paint(message: Message): void {
   }
 }
 
-function voiceOf(view: ChatView, message: Message): Voice {
+function voiceOf(view: ChatView, message: Message<'voice'>): Voice {
   const id = message.id as number;
   const known = voices.get(id);
   if (known) return known;
@@ -73,7 +74,7 @@ function voiceOf(view: ChatView, message: Message): Voice {
   return voice;
 }
 
-export function toggleVoice(view: ChatView, message: Message): void {
+export function toggleVoice(view: ChatView, message: Message<'voice'>): void {
   const voice = voiceOf(view, message);
   voice.view = view;
   if (voice.sound.playing) voice.sound.pause();
@@ -81,7 +82,7 @@ export function toggleVoice(view: ChatView, message: Message): void {
 }
 
 /** A tap on the wave goes to that place; before the first play it starts the message. */
-export function seekVoice(view: ChatView, message: Message, wave: HTMLElement, event: MouseEvent): void {
+export function seekVoice(view: ChatView, message: Message<'voice'>, wave: HTMLElement, event: MouseEvent): void {
   const voice = voices.get(message.id as number);
   if (voice) voice.sound.seek(pointIn(wave, event).x / wave.offsetWidth);
   else toggleVoice(view, message);
@@ -101,7 +102,7 @@ function playNext({ view, message }: Voice): void {
   const at = list.findIndex(({ id }) => id === message.id);
   // In a list that no longer holds it, nothing follows.
   const next = at < 0 ? undefined : list.slice(at + 1).find(({ type }) => type === 'voice' || type === 'videonote');
-  if (next?.type === 'voice' && next.id !== null && view.row(next.id)) voiceOf(view, next).sound.play(speed());
+  if (next && isKind(next, 'voice') && next.id !== null && view.row(next.id)) voiceOf(view, next).sound.play(speed());
 }
 
 /** The conversation closes: its sounds end with it. */

@@ -1,11 +1,12 @@
 import { ApiError, offlineError } from '#core/api';
 import { after, atMost } from '#core/async';
 import { bus } from '#core/bus';
+import { filesOf } from '#core/kinds';
 import { savedFolders } from '#core/opentopics';
 import { postText } from '#core/outbox';
 import { addPending, failPending } from '#core/pending';
 import { socket } from '#core/socket';
-import type { AlbumItem, Message, MessageMedia, MessageType, SendBody, UploadResult } from '#core/types';
+import type { MediaOf, MediaSize, Message, MessageType, SendBody, UploadResult } from '#core/types';
 import { upload } from '#core/upload';
 import { endUpload, noteProgress, trackUpload } from '#core/uploadjobs';
 import { showError } from '#kit/actions';
@@ -20,7 +21,7 @@ import { type ChatView, openPages } from '../view';
 export interface Prepared {
   blob: Blob;
   name: string;
-  media: Pick<MessageMedia, 'w' | 'h' | 'duration'>;
+  media: MediaSize;
 }
 
 /** One message with files. */
@@ -32,9 +33,9 @@ export interface Parcel {
   name: string;
   files: readonly Blob[];
   /** What the row shows until the service has the files. */
-  local(urls: string[]): MessageMedia;
+  local(urls: string[]): MediaOf[MessageType];
   prepare(signal: AbortSignal): Promise<Prepared[]>;
-  media(uploads: UploadResult[], prepared: Prepared[]): MessageMedia;
+  media(uploads: UploadResult[], prepared: Prepared[]): MediaOf[MessageType];
 }
 
 /** More uploads at once would take every connection that the browser grants, and texts would wait behind them. */
@@ -73,7 +74,8 @@ export async function deliver(view: ChatView, parcel: Parcel, reply: Message | n
   try {
     const media = await Promise.race([uploaded(), canceled(signal)]);
     // The message may arrive before the answer to the request, and finds its row by this.
-    row.sent_url = media.url ?? (media.items?.[0] as AlbumItem | undefined)?.url;
+    const { url, items } = filesOf({ media });
+    row.sent_url = url ?? items?.[0]?.url;
     const body: SendBody = { type, text, media, topic_id: topic_id ?? 0, saved_folder };
     if (reply_to) body.reply_to = reply_to.id;
     if (price) body.price = price;

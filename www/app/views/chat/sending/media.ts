@@ -1,7 +1,7 @@
 import { ApiError } from '#core/api';
 import { fsize, plural } from '#core/format';
 import { settings } from '#core/settings';
-import type { AlbumItem, MessageMedia, MessageType } from '#core/types';
+import type { AlbumItem, MessageType, RecordingMedia } from '#core/types';
 import { compressImage, videoMeta } from '#kit/files';
 import { toast } from '#kit/toast';
 import { compressVideo, isReady } from '#screens';
@@ -38,7 +38,7 @@ async function shrink(video: Prepared, signal: AbortSignal): Promise<Prepared> {
   return { blob: small, name: `${name.replace(/\.[^.]*$/, '')}.webm`, media };
 }
 
-function single(type: MessageType, file: Prepared, extra: MessageMedia, caption: string, price: number): Parcel {
+function single(type: MessageType, file: Prepared, extra: RecordingMedia, caption: string, price: number): Parcel {
   const { blob, name } = file;
   const known = { ...file.media, ...extra };
   return {
@@ -92,7 +92,7 @@ export const sendMedia = (
   type: MessageType,
   blob: Blob,
   name: string,
-  extra: MessageMedia = {},
+  extra: RecordingMedia = {},
   caption = '',
   price = 0,
 ): Promise<void> => deliver(view, single(type, { blob, name, media: {} }, extra, caption, price), takeReply(view).reply);

@@ -2,7 +2,7 @@ import { api } from '#core/api';
 import { after } from '#core/async';
 import { postToChat } from '#core/opentopics';
 import { postText } from '#core/outbox';
-import type { Message, MessageMedia, SendBody } from '#core/types';
+import type { Message, PictureMedia, SendBody, StickerMedia } from '#core/types';
 import { showError } from '#kit/actions';
 import { beep } from '#kit/sounds';
 import { toast } from '#kit/toast';
@@ -86,7 +86,7 @@ async function schedule(view: ChatView, text: string, at: number): Promise<boole
   return true;
 }
 
-export async function sendSticker(view: ChatView, sticker: MessageMedia): Promise<void> {
+export async function sendSticker(view: ChatView, sticker: StickerMedia): Promise<void> {
   if (view.isSecret) return;
   haptic(10);
   const { reply } = takeReply(view);
@@ -94,7 +94,7 @@ export async function sendSticker(view: ChatView, sticker: MessageMedia): Promis
 }
 
 /** Sends a found GIF. A reply that is set waits for the next message. */
-export async function sendGif(view: ChatView, { url, w, h, name }: Pick<MessageMedia, 'url' | 'w' | 'h' | 'name'>): Promise<void> {
+export async function sendGif(view: ChatView, { url, w, h, name }: Pick<PictureMedia, 'url' | 'w' | 'h' | 'name'>): Promise<void> {
   if (view.isSecret) return;
   await post(view, { type: 'gif', media: { url, w, h, name } }, { sent_url: url });
 }

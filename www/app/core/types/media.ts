@@ -1,0 +1,222 @@
+import type { User } from './people';
+
+/** What a message carries beside its text, by its type. */
+export interface MediaOf {
+  album: AlbumMedia;
+  audio: AudioMedia;
+  call: CallMedia;
+  chat_sale: ChatSaleMedia;
+  checklist: ChecklistMedia;
+  contact: ContactMedia;
+  dice: { emoji?: string; value?: number };
+  /** All of it is in the text. */
+  enc: undefined;
+  file: FileMedia;
+  game: GameMedia;
+  gif: PictureMedia;
+  gift: GiftMedia;
+  giveaway: GiveawayMedia;
+  giveaway_result: GiveawayMedia;
+  image: PictureMedia;
+  import_req: ImportMedia;
+  invoice: InvoiceMedia;
+  location: LocationMedia;
+  poll: PollMedia;
+  sticker: StickerMedia;
+  system: { open?: boolean; starts_at?: number; all_day?: boolean };
+  /** Set on an automatic business reply. */
+  text: { business?: string };
+  transfer: { amount?: number; donate?: boolean; target?: string };
+  video: PictureMedia;
+  videonote: RecordingMedia;
+  voice: RecordingMedia;
+}
+
+export type MessageType = keyof MediaOf;
+
+/** A file that lies on the service. */
+export interface StoredFile {
+  url?: string;
+  name?: string;
+  size?: number;
+  mime?: string;
+}
+
+/** Pixels and seconds. */
+export interface MediaSize {
+  w?: number;
+  h?: number;
+  duration?: number;
+}
+
+/** Opens once, and is gone then. */
+export interface ViewOnce {
+  once?: boolean;
+  viewed?: boolean;
+  viewed_by?: number[];
+}
+
+/** What a paid post tells before it is bought. */
+export interface LockedMedia {
+  locked?: boolean;
+  kind?: string;
+  count?: number;
+}
+
+export interface PictureMedia extends StoredFile, MediaSize, ViewOnce, LockedMedia {
+  spoiler?: boolean;
+}
+
+export interface RecordingMedia extends StoredFile, MediaSize, ViewOnce {
+  /** Levels from 0 to 1. */
+  waveform?: number[];
+}
+
+export interface AlbumItem extends MediaSize {
+  type?: 'image' | 'video';
+  url: string;
+  spoiler?: boolean;
+}
+
+export interface AlbumMedia extends LockedMedia {
+  items?: AlbumItem[];
+  spoiler?: boolean;
+}
+
+export interface StickerMedia extends StoredFile, MediaSize {
+  kind?: string;
+  preview?: string;
+  /** Drawn by the application itself, by its emoji or its number. */
+  builtin?: 'emoji' | 'noto' | 'ghost';
+  emoji?: string;
+  id?: number;
+  pack_id?: number;
+}
+
+export interface FileMedia extends StoredFile {
+  /** "clean" once the service has looked. */
+  scan?: string;
+  /** The name of what was found. */
+  virus?: string;
+  /** Why one should think twice. */
+  warn?: string;
+}
+
+export interface AudioMedia extends FileMedia {
+  duration?: number;
+  title?: string;
+  performer?: string;
+}
+
+export interface CallMedia {
+  status?: string;
+  video?: boolean;
+  duration?: number;
+}
+
+export interface LocationMedia {
+  lat?: number;
+  lng?: number;
+  /** Metres. */
+  accuracy?: number;
+  title?: string;
+
+  live?: boolean;
+  /** For how many seconds it is asked to go on. */
+  live_period?: number;
+  period?: number;
+  until?: number;
+  updated?: number;
+  stopped?: boolean;
+}
+
+export interface ContactMedia {
+  user_id?: number;
+  name?: string;
+  username?: string;
+  phone?: string;
+  avatar?: string;
+  color?: number;
+}
+
+export interface PollMedia {
+  question?: string;
+  options?: PollOption[];
+  quiz?: boolean;
+  anonymous?: boolean;
+  /** The right option of a quiz, for those who have answered. */
+  correct?: number;
+  explanation?: string;
+}
+
+export interface PollOption {
+  text: string;
+  /** Ids of those who chose it. */
+  votes?: number[];
+}
+
+export interface ChecklistMedia {
+  title?: string;
+  items?: ChecklistItem[];
+  others_mark?: boolean;
+  others_add?: boolean;
+}
+
+export interface ChecklistItem {
+  id?: number;
+  text: string;
+  done_by?: number | null;
+  done_name?: string;
+}
+
+export interface GameMedia {
+  /** "ttt", "rps" or "bot". */
+  game?: string;
+  title?: string;
+}
+
+export interface GiveawayMedia {
+  giveaway_id?: number;
+  title?: string;
+  kind?: 'coins' | 'premium' | 'gift';
+  /** Rubles for each winner. */
+  prize?: number;
+  winners?: number;
+  ends_at?: number;
+  /** How many take part. */
+  count?: number;
+  status?: string;
+  result?: User[];
+}
+
+export interface GiftMedia {
+  gift?: string;
+  name?: string;
+  emoji?: string;
+  serial?: number;
+  anonymous?: boolean;
+}
+
+export interface InvoiceMedia {
+  invoice_id?: number;
+  title?: string;
+  description?: string;
+  photo?: string;
+  amount?: number;
+  status?: string;
+}
+
+export interface ChatSaleMedia {
+  sale_id?: number;
+  title?: string;
+  price?: number;
+  status?: string;
+}
+
+/** A history from elsewhere, offered to the other person of a chat. */
+export interface ImportMedia {
+  req_id?: number;
+  source?: string;
+  count?: number;
+  status?: string;
+}
