@@ -9,6 +9,8 @@ export interface Bridge {
   vibrate?(ms: number): void;
   /** Opens an address outside the page, or saves the file behind it. */
   openUrl?(url: string, download: boolean): void;
+  /** Prints a complete page. */
+  printHtml?(page: string, title: string): void;
   setUploading?(on: boolean): void;
   setSecure?(on: boolean): void;
   setGameDetect?(on: boolean): void;

@@ -28,6 +28,8 @@ export interface PageEntry {
 
 export interface PushOptions {
   onClose?(): void;
+  /** Asked before the user leaves the page in any way: null lets them go, else the answer tells whether they give up their work. */
+  mayLeave?(): Promise<boolean> | null;
   /** Called with false when another page comes over this one, with true when this one is on top again. */
   onTop?(top: boolean): void;
   /** Wide windows: whether the open pages give way. When not given, they do if the user has just chosen something in the list. */
@@ -52,6 +54,16 @@ export interface PageOptions extends PushOptions {
 export const stack: PageEntry[] = [];
 
 const turns = new WeakMap<PageEntry, (top: boolean) => void>();
+const guards = new WeakMap<PageEntry, () => Promise<boolean> | null>();
+
+/** Takes a step that closes these pages: at once, or when the user has agreed to give up unsaved work in them. */
+function leave(pages: readonly PageEntry[], step: () => void, stay?: () => void): void {
+  for (const [i, page] of [...pages.entries()].reverse()) {
+    const answer = guards.get(page)?.();
+    if (answer) return void answer.then((agreed) => (agreed ? leave(pages.slice(0, i), step, stay) : stay?.()));
+  }
+  step();
+}
 
 /** Whether the window shows list and page side by side. */
 export const isDesk = (): boolean => innerWidth >= 900;
@@ -64,15 +76,18 @@ const notePress = (event: Event): void => {
 };
 for (const type of ['pointerdown', 'keydown', 'click']) document.addEventListener(type, notePress, { capture: true, passive: true });
 
+/** On wide windows these cover the list as well. */
+const OVER_LIST = '.office, .adm-pg, .ds-pg';
+
 /** What lies beneath another layer takes no focus; beside a page, on wide windows, the list stays in use. */
 function arrange(): void {
   const covered = stack.length > 0;
   appRoot().classList.toggle('has-page', covered);
   const top = stack.at(-1);
   for (const entry of stack) entry.el.inert = entry !== top;
-  const beside = !covered || isDesk();
+  const beside = !top || (isDesk() && !top.el.matches(OVER_LIST));
   $('.tabs')?.toggleAttribute('inert', !beside);
-  $('.navbar')?.toggleAttribute('inert', !beside);
+  $('.navbar')?.toggleAttribute('inert', covered && !isDesk());
   $('.navbar')?.classList.toggle('hide', covered);
 }
 window.addEventListener('resize', arrange);
@@ -107,7 +122,7 @@ function swipeBack(entry: PageEntry): void {
     release(distance) {
       endDrag(entry.el);
       endDrag(layerBelow(entry));
-      if (distance > 0.33 * innerWidth) entry.close();
+      if (distance > 0.33 * innerWidth) leave([entry], () => entry.close());
     },
     signal: entry.signal,
   });
@@ -122,10 +137,16 @@ function wayBack(from: Element | null): () => void {
 }
 
 /** Puts a prepared page on the stack. Its first element with `data-back` closes it. */
-export function push(el: HTMLElement, { onClose, onTop, replace }: PushOptions = {}): PageEntry {
+export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace }: PushOptions = {}): PageEntry {
   closePanels();
   if (isDesk() && stack.length && (replace ?? Date.now() - listPress < 4000)) {
-    closeAllPages();
+    const before = [...stack];
+    // Where one of them asks, the new page stands above them until the answer, and makes way if the user stays.
+    leave(
+      before,
+      () => closeAtOnce(before),
+      () => entry.close(),
+    );
     // The next chat is there at once. Between two that fade, the empty ground would flash.
     el.classList.add('show');
   }
@@ -159,6 +180,7 @@ export function push(el: HTMLElement, { onClose, onTop, replace }: PushOptions =
     },
   };
   if (onTop) turns.set(entry, onTop);
+  if (mayLeave) guards.set(entry, mayLeave);
 
   const below = stack.at(-1);
   stack.push(entry);
@@ -168,7 +190,7 @@ export function push(el: HTMLElement, { onClose, onTop, replace }: PushOptions =
   reveal([el], signal, () => layerBelow(entry)?.classList.add('covered'));
   el.addEventListener('click', (event) => {
     const back = $('[data-back]', el);
-    if (back?.contains(event.target as Node)) entry.close();
+    if (back?.contains(event.target as Node)) leave([entry], () => entry.close());
   });
   sparePress(el);
   swipeBack(entry);
@@ -207,11 +229,21 @@ export function stillWanted(): () => boolean {
   return () => current() && stack.every((entry) => before.has(entry));
 }
 
-/** Closes every open page at once. */
-export function closeAllPages(): void {
-  for (const entry of stack.splice(0).reverse()) entry.close(true);
+/** Without movement, and without a turn for the pages beneath, which go as well. */
+function closeAtOnce(pages: readonly PageEntry[]): void {
+  stack.splice(0, stack.length, ...stack.filter((entry) => !pages.includes(entry)));
+  for (const entry of pages.toReversed()) entry.close(true);
   uncover();
   arrange();
+}
+
+/** Closes every open page at once and goes on, unless the user stays for unsaved work. */
+export function closeAllPages(then?: () => void): void {
+  const pages = [...stack];
+  leave(pages, () => {
+    closeAtOnce(pages);
+    then?.();
+  });
 }
 
 /** The last back step, when nothing is open. The shell gives it, since it knows the tabs. */
@@ -233,7 +265,7 @@ export function handleBack(): boolean {
   }
   const top = stack.at(-1);
   if (top) {
-    if (!top.el.__onBack?.()) top.close();
+    if (!top.el.__onBack?.()) leave([top], () => top.close());
     return true;
   }
   return closeSide() || leaveTab();

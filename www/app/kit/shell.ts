@@ -50,10 +50,12 @@ function draw(id: TabId): void {
 let elsewhere = new AbortController();
 
 export function switchTab(id: TabId): void {
-  if (id !== current) {
-    closeSide(true);
-    if (isDesk()) closeAllPages();
-  }
+  if (id !== current && isDesk()) closeAllPages(() => show(id));
+  else show(id);
+}
+
+function show(id: TabId): void {
+  if (id !== current) closeSide(true);
   current = id;
   elsewhere.abort();
   elsewhere = new AbortController();

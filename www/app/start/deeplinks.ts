@@ -101,10 +101,10 @@ async function openNameLink(text: string): Promise<void> {
   if (text.startsWith('qr:')) return confirmCode(text.slice(3));
   if (text.startsWith('proxy:')) return offerProxy(text.slice(6));
   const post = new RegExp(`^@?(${NAME})/(\\d+)$`).exec(text);
-  if (isDesk()) {
-    closeAllPages();
+  const open = () => (post ? openMention(post[1], { jumpTo: Number(post[2]) }) : openMention(text.replace(/^@/, '')));
+  if (!isDesk()) return open();
+  closeAllPages(() => {
     switchTab('chats');
-  }
-  if (post) await openMention(post[1], { jumpTo: Number(post[2]) });
-  else await openMention(text.replace(/^@/, ''));
+    void open();
+  });
 }

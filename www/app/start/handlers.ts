@@ -8,7 +8,7 @@ import { socket } from '#core/socket';
 import { state } from '#core/state';
 import { $ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
-import { closeAllPages, handleBack, isDesk, stack } from '#kit/pages';
+import { closeAllPages, handleBack, stack } from '#kit/pages';
 import { switchTab } from '#kit/shell';
 import { toast } from '#kit/toast';
 import { isReady, openHashtag, showBotcheck } from '#screens';
@@ -32,7 +32,11 @@ function onKey(event: KeyboardEvent): void {
   if (!searchKey(event)) return;
   event.preventDefault();
   closePanels();
-  if (!isDesk()) closeAllPages();
+  if ($('.tabs')?.inert) closeAllPages(showSearch);
+  else showSearch();
+}
+
+function showSearch(): void {
   switchTab('chats');
   setTimeout(() => {
     const field = $<HTMLInputElement>('#tab-chats .search input');

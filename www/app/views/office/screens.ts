@@ -1,4 +1,13 @@
-import { notYet } from '#core/notyet';
+import type { OfficeSource } from './types';
 
-export const openOffice =
-  notYet<[source: { name: string; url: string; onSend?: (data: Blob, name: string) => Promise<void> }]>('openOffice');
+/** Whether the built-in editors open a file of this name. An editor that is new adds its endings. */
+export const canOpen = (name?: string | null): boolean => /\.(?:txt|md|log|json)$/i.test(name ?? '');
+
+/** Opens a document in its editor, over everything else. */
+export const openOffice = async (source: OfficeSource): Promise<void> => (await import('./page')).openOffice(source);
+
+const NEW = { doc: 'Документ.docx', sheet: 'Таблица.xlsx' };
+
+/** Begins an empty document. `onSend` gets the finished file. */
+export const newDocument = async (kind: keyof typeof NEW, onSend?: OfficeSource['onSend']): Promise<void> =>
+  Object.hasOwn(NEW, kind) ? openOffice({ name: NEW[kind], blob: new Blob(), onSend }) : undefined;

@@ -1,3 +1,13 @@
+/** A document to open, by its address or as it lies here. With neither, it begins empty. */
+export interface OfficeSource {
+  /** Its ending decides which editor opens. */
+  name: string;
+  url?: string;
+  blob?: Blob;
+  /** Sends the finished file to where the document came from. Rejects when that failed. */
+  onSend?(file: Blob, name: string): Promise<void>;
+}
+
 /** What the office page hands to an editor. */
 export interface EditorHost {
   /** The content area. A loading mark stands in it until the editor fills it. */
@@ -6,7 +16,7 @@ export interface EditorHost {
   tool: HTMLElement;
   /** The status line at the foot of the page. */
   foot: HTMLElement;
-  /** Says whether there are changes that no file holds yet. */
+  /** Says whether there are changes that no file holds yet. Called with every change, also while others wait. */
   setDirty: (dirty: boolean) => void;
   /** The file's name as the user sees it now. */
   name: () => string;
@@ -18,6 +28,7 @@ export interface EditorHost {
 export interface OfficeEditor {
   /** The ending, without its dot, of the file that `save` makes. */
   ext: () => string;
+  /** The document as it is at the call: the user may go on while the file is made. */
   save: () => Promise<Blob>;
   print: (title: string) => void | Promise<void>;
   /** The current sheet, where there are sheets. */

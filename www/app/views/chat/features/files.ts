@@ -8,7 +8,7 @@ import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { saveFile } from '#kit/outside';
 import { toast } from '#kit/toast';
-import { addToMusic, isReady, openOffice } from '#screens';
+import { addToMusic, canOpen, isReady, openOffice } from '#screens';
 import { audio } from '../bubbles/audio';
 import { file } from '../bubbles/file';
 import { attachMenu } from '../composer/attach';
@@ -16,9 +16,6 @@ import { pickInto, renderTray, trayActs } from '../composer/tray';
 import type { Feature } from '../feature';
 import { sendMedia } from '../sending/media';
 import type { ChatView } from '../view';
-
-/** What the built-in editors open. */
-const DOCUMENT = /\.(?:docx|xls[xm]|csv|pdf|txt|md)$/i;
 
 let asking = false;
 
@@ -38,17 +35,17 @@ export async function mayOpen(message: Message): Promise<boolean> {
   return !!answer;
 }
 
-const isDocument = ({ media }: Message<'file'>): boolean => isReady(openOffice) && DOCUMENT.test(media?.name ?? '');
+const isDocument = ({ media }: Message<'file'>): boolean => canOpen(media?.name);
 
 /** Opens a document in the built-in editors, from where it can be sent back to the conversation. */
-function openDocument(view: ChatView, { media }: Message<'file'>): void {
+function openDocument(view: ChatView, { media }: Message<'file'>): Promise<void> {
   const onSend = (data: Blob, name: string) => sendMedia(view, 'file', data, name);
-  openOffice({ name: media?.name || 'Документ', url: mediaUrl(media?.url), onSend: view.canPost ? onSend : undefined });
+  return openOffice({ name: media?.name || 'Документ', url: mediaUrl(media?.url), onSend: view.canPost ? onSend : undefined });
 }
 
 async function open(view: ChatView, message: Message<'file'>): Promise<void> {
   if (!(await mayOpen(message))) return;
-  if (isDocument(message)) openDocument(view, message);
+  if (isDocument(message)) await openDocument(view, message);
   else await saveFile(mediaUrl(message.media?.url), message.media?.name);
 }
 

@@ -1,0 +1,135 @@
+import { shareToChats } from '#components/pickers';
+import { api } from '#core/api';
+import { upload } from '#core/upload';
+import { busy, onActs, showError } from '#kit/actions';
+import { $, $$ } from '#kit/html';
+import { closePanels, overlayStack } from '#kit/overlays';
+import { type PageEntry, stack } from '#kit/pages';
+import { actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { withExt } from './kinds';
+import type { EditorHost, OfficeEditor, OfficeSource } from './types';
+import type { Unsaved } from './unsaved';
+
+interface OpenDocument {
+  editor: OfficeEditor;
+  entry: PageEntry;
+  /** Holds the file's name. */
+  field: HTMLInputElement;
+  host: EditorHost;
+  source: OfficeSource;
+  unsaved: Unsaved;
+}
+
+function download(file: Blob, name: string): void {
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(file);
+  link.download = name;
+  link.click();
+  setTimeout(() => URL.revokeObjectURL(link.href), 8000);
+}
+
+interface Saved {
+  file: Blob;
+  name: string;
+  /** Takes the mark of changes away, unless there were more since. Tells whether it did. */
+  settle(): boolean;
+}
+
+/** Makes the file, and gives the name the ending that fits it. */
+async function save({ editor, field, host, unsaved }: OpenDocument): Promise<Saved> {
+  try {
+    const making = editor.save();
+    // Not before the call: what was still being typed into a cell counts as a change, and is in the file.
+    const settle = unsaved.saving();
+    const file = await making;
+    const name = withExt(host.name(), editor.ext());
+    field.value = name;
+    return { file, name, settle };
+  } catch (error) {
+    toast(`Не удалось сохранить: ${(error as Error).message}`);
+    throw error;
+  }
+}
+
+async function saveToDevice(open: OpenDocument): Promise<void> {
+  const { file, name, settle } = await save(open);
+  download(file, name);
+  settle();
+  toast('Файл скачан');
+}
+
+/** Sends the file to the chat. What was written meanwhile is not in it, and keeps the page open. */
+async function send(open: OpenDocument): Promise<void> {
+  const { file, name, settle } = await save(open);
+  await open.source.onSend!(file, name);
+  if (settle() && !open.entry.closed) {
+    // The user may have been asked meanwhile whether to leave without saving.
+    closePanels();
+    open.entry.close();
+  }
+  toast('Отправлено в чат');
+}
+
+async function share(open: OpenDocument): Promise<void> {
+  const { file, name } = await save(open);
+  shareToChats(async ({ id }) => {
+    const { url } = await upload(file, name);
+    await api.post(`/api/chats/${id}/messages`, { type: 'file', media: { url, name, size: file.size, mime: file.type } });
+  });
+}
+
+const print = ({ editor, field }: OpenDocument) => editor.print(field.value);
+
+async function saveAsPdf(open: OpenDocument): Promise<void> {
+  await print(open);
+  toast('В окне печати выберите «Сохранить как PDF»', 5000);
+}
+
+const saveAsCsv = async ({ editor, field }: OpenDocument) => download(await editor.csv!(), `${field.value.replace(/\.[^.]*$/, '')}.csv`);
+
+async function offerMore(open: OpenDocument): Promise<void> {
+  const { editor, field } = open;
+  const chosen = await actionSheet(
+    [
+      { label: 'Переслать в другой чат', icon: 'share', value: share },
+      editor.ext() !== 'pdf' && { label: 'Сохранить как PDF', sub: 'Через окно печати', icon: 'file', value: saveAsPdf },
+      editor.csv && { label: 'Скачать как CSV', icon: 'download', value: saveAsCsv },
+      { label: 'Печать', icon: 'file', value: print },
+    ],
+    field.value,
+  );
+  await chosen?.(open);
+}
+
+/** The letter of a key, also where another alphabet is set. */
+const letterOf = ({ key, code }: KeyboardEvent): string => (/^[a-z]$/i.test(key) ? key.toLowerCase() : code.slice(3).toLowerCase());
+
+/** The document stands: from now on its buttons and keys act. */
+export function offerActions(open: OpenDocument): void {
+  const { entry, field, source } = open;
+  const { el, signal } = entry;
+  const button = (act: string) => $(`[data-act="${act}"]`, el);
+  const acts = {
+    print: () => busy(button('print'), async () => print(open)),
+    download: () => busy(button('download'), () => saveToDevice(open)),
+    send: () => busy(button('send'), () => send(open)),
+    more: () => void offerMore(open).catch(showError),
+  };
+  for (const waiting of $$<HTMLButtonElement>('.office-head > :disabled', el)) waiting.disabled = false;
+  onActs(el, acts, { signal });
+  field.addEventListener('keydown', (event) => event.key === 'Enter' && field.blur());
+
+  const keys: Record<string, () => unknown> = { p: acts.print, s: source.onSend ? acts.send : acts.download };
+  document.addEventListener(
+    'keydown',
+    (event) => {
+      if (!(event.ctrlKey || event.metaKey) || event.altKey || stack.at(-1) !== entry) return;
+      const act = keys[letterOf(event)];
+      if (!act) return;
+      event.preventDefault();
+      if (!event.repeat && !overlayStack.length) act();
+    },
+    { capture: true, signal },
+  );
+}

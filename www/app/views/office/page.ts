@@ -1,0 +1,109 @@
+import { mdiPrinterOutline } from '@mdi/js?office';
+import { mediaBlobUrl, mediaUrl } from '#core/address';
+import { NO_CONNECTION } from '#core/api';
+import { $, fill, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { push } from '#kit/pages';
+import { emptyState } from '#kit/states';
+import { toast } from '#kit/toast';
+import { offerActions } from './actions';
+import { toolIcon } from './icons';
+import { type Kind, kindOf } from './kinds';
+import './office.css';
+import type { EditorHost, OfficeSource } from './types';
+import { watchUnsaved } from './unsaved';
+
+const FOREIGN = /\.(?:doc|xls|pptx?|rtf|od[ts])$/i;
+
+const pageOf = (name: string, { label, badge, color }: Kind, sends: boolean): HTMLElement =>
+  h(html`
+    <section class="page office">
+      <header class="page-head office-head">
+        <button class="icon-btn" data-back title="Закрыть" aria-label="Закрыть">${icon('back')}</button>
+        <span class="office-kind ${badge.length > 1 && 'long'}" style="--c:${color}" aria-hidden="true">${badge}</span>
+        <label class="office-name">
+          <input value="${name}" spellcheck="false" autocomplete="off" enterkeyhint="done" aria-label="Имя файла">
+          <small>${label}<b hidden> · изменён</b></small>
+        </label>
+        <button class="btn print" data-act="print" title="Печать (Ctrl+P)" aria-label="Печать" disabled>
+          ${toolIcon(mdiPrinterOutline)}<span>Печать</span>
+        </button>
+        <button class="btn" data-act="download" title="Скачать" aria-label="Скачать" disabled>${icon('download', 22)}<span>Скачать</span></button>
+        ${
+          sends &&
+          html`
+            <button class="btn primary" data-act="send" title="Сохранить и отправить в чат" aria-label="Отправить" disabled>
+              ${icon('send', 20)}<span>Отправить</span>
+            </button>`
+        }
+        <button class="icon-btn" data-act="more" title="Ещё" aria-label="Ещё" disabled>${icon('more')}</button>
+      </header>
+      <div class="office-tools"></div>
+      <div class="office-body"><i class="spin" role="status" aria-label="Загрузка"></i></div>
+      <footer class="office-foot"></footer>
+    </section>`);
+
+async function read(address: string, signal: AbortSignal): Promise<Blob> {
+  const answer = await fetch(address, { signal }).catch(() => null);
+  if (answer?.ok) return answer.blob();
+  signal.throwIfAborted();
+  return (await fetch(await mediaBlobUrl(address), { signal })).blob();
+}
+
+async function load({ url, blob }: OfficeSource, signal: AbortSignal): Promise<Uint8Array<ArrayBuffer> | undefined> {
+  const file = blob ?? (url ? await read(mediaUrl(url), signal) : undefined);
+  return file && new Uint8Array(await file.arrayBuffer());
+}
+
+const wordsOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+export async function openOffice(source: OfficeSource): Promise<void> {
+  const kind = kindOf(source.name);
+  if (!kind) {
+    toast(
+      FOREIGN.test(source.name)
+        ? 'Этот формат открывается только для просмотра в других программах. Сохраните файл как .docx, .xlsx или .pdf'
+        : 'Этот тип файла не открывается во встроенном редакторе',
+      5000,
+    );
+    return;
+  }
+  const el = pageOf(source.name, kind, !!source.onSend);
+  el.ariaLabel = source.name;
+  const entry = push(el, { mayLeave: () => unsaved.mayLeave() });
+  const { signal } = entry;
+  const mark = $('.office-name b', el)!;
+  const unsaved = watchUnsaved((dirty) => {
+    el.classList.toggle('changed', dirty);
+    mark.hidden = !dirty;
+  }, signal);
+  const field = $<HTMLInputElement>('.office-name input', el)!;
+  const host: EditorHost = {
+    body: $('.office-body', el)!,
+    tool: $('.office-tools', el)!,
+    foot: $('.office-foot', el)!,
+    setDirty: unsaved.note,
+    name: () => field.value.trim() || source.name,
+    signal,
+  };
+
+  let bytes: Uint8Array<ArrayBuffer> | undefined;
+  try {
+    bytes = await load(source, signal);
+  } catch (error) {
+    const offline = error instanceof TypeError;
+    if (!signal.aborted) fill(host.body, emptyState('info', 'Не удалось загрузить файл', offline ? NO_CONNECTION : wordsOf(error)));
+    return;
+  }
+  if (signal.aborted) return;
+  try {
+    const create = await kind.load();
+    const editor = await create(host, bytes);
+    if (!signal.aborted) offerActions({ editor, entry, field, host, source, unsaved });
+  } catch (error) {
+    if (signal.aborted) return;
+    fill(host.body, emptyState('file', 'Не удалось открыть', wordsOf(error)));
+    host.tool.replaceChildren();
+    host.foot.replaceChildren();
+  }
+}
