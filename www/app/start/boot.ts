@@ -8,6 +8,7 @@ import { prefetchMessages } from '#core/history';
 import { ls } from '#core/ls';
 import { restoreOutbox } from '#core/outbox';
 import { native } from '#core/platform';
+import { checkMe } from '#core/records';
 import { startRegionPicker } from '#core/regions';
 import { syncNativeAuth } from '#core/session';
 import { socket } from '#core/socket';
@@ -18,9 +19,11 @@ import { $ } from '#kit/html';
 import { buildShell, hasTab, showOffline, switchTab } from '#kit/shell';
 import { registerWorker } from '#kit/worker';
 import { openStartLink } from './deeplinks';
+import { dropSplash, showStartFault } from './fault';
 
 /** The service's answer to a change or load of the profile takes the place of the old one. */
 function keepMe(me: Me): void {
+  if (!checkMe(me)) return;
   state.me = me;
   ls.set('me', me);
   bus.emit('me:changed');
@@ -33,12 +36,6 @@ export async function loadMe(): Promise<void> {
   const current = begin();
   const me = await api.get<Me>('/api/me');
   if (current()) keepMe(me);
-}
-
-export function dropSplash(): void {
-  const splash = $('.splash');
-  splash?.classList.add('leave');
-  setTimeout(() => splash?.remove(), 600);
 }
 
 async function build(): Promise<void> {
@@ -58,7 +55,11 @@ let built: Promise<void> | undefined;
 export async function boot(me?: Me, offline = false): Promise<void> {
   if (me) keepMe(me);
   built ??= build();
-  await built;
+  try {
+    await built;
+  } catch (error) {
+    return showStartFault(error);
+  }
 
   socket.open();
   syncNativeAuth();

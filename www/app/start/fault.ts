@@ -1,0 +1,55 @@
+import { cclear } from '#core/cache';
+import { databaseWakes } from '#core/database';
+import { ls } from '#core/ls';
+import { type Act, onActs } from '#kit/actions';
+import { $, fill, type Html, h, html } from '#kit/html';
+
+export function dropSplash(): void {
+  const splash = $('.splash');
+  splash?.classList.add('leave');
+  setTimeout(() => splash?.remove(), 600);
+}
+
+/** Stands in place of the application when it can't start: says why, and offers ways out. */
+function showFault(sign: string, title: string, text: string, other: Html | null = null, acts: Record<string, Act> = {}): void {
+  const fault = h(html`
+    <div class="empty start-fault">
+      <span class="start-icon">${sign}</span><h3>${title}</h3><p>${text}</p>
+      <button class="btn primary" data-act="again">Повторить</button>${other}
+    </div>`);
+  onActs(fault, { again: () => location.reload(), ...acts });
+  dropSplash();
+  fill($('#app')!, fault);
+}
+
+export const showOfflineFault = (reason: string): void => showFault('📡', 'Нет соединения', reason);
+
+/** What lies on the device may be what keeps the application from starting. The session stays, and what the user wrote. */
+async function startAfresh(): Promise<void> {
+  for (const key of ls.keys('')) if (!/^(token$|outbox_|draft_|read_)/.test(key)) ls.del(key);
+  await cclear();
+  location.reload();
+}
+
+export function showStartFault(error: unknown): void {
+  console.error('the start failed', error);
+  showFault(
+    '🛠',
+    'Не получилось запуститься',
+    'Если повтор не поможет, сбросьте то, что сохранено на этом устройстве. Чаты загрузятся заново, вход и черновики останутся.',
+    html`<button class="btn" data-act="afresh">Сбросить и запустить</button>`,
+    { afresh: () => void startAfresh() },
+  );
+}
+
+/** The browser holds the session back. Once it answers, the start goes on by itself. */
+export function showStorageFault(signIn: () => unknown): void {
+  showFault(
+    '🗄',
+    'Хранилище браузера не отвечает',
+    'В нём лежит и ваш вход. Обычно помогает перезапустить браузер. С чатами всё в порядке: они на сервере.',
+    html`<button class="btn" data-act="signIn">Войти заново</button>`,
+    { signIn },
+  );
+  void databaseWakes()?.then(() => $('.start-fault') && location.reload());
+}
