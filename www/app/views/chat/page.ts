@@ -9,6 +9,7 @@ import { renderComposer } from './composer/composer';
 import { focusComposer } from './composer/field';
 import { addAttachments } from './composer/tray';
 import { renderHead, renderPinned } from './head/head';
+import { notLoaded } from './list/empty';
 import { jumpOrLoad, loadList, toEnd } from './list/load';
 import { openChatMenu } from './menu/chatmenu';
 import { isVisual } from './sending/batches';
@@ -27,6 +28,7 @@ export function buildPage(view: ChatView, options: PushOptions): void {
       <div class="chat-strip pinned" hidden></div>
       <div class="chat-strip call" hidden></div>
       <div class="msgs bare">
+        <div class="unloaded" hidden>${notLoaded()}</div>
         <div class="spin older" hidden></div>
         <div class="msg-clip"><div class="msg-list"></div></div>
       </div>

@@ -1,5 +1,6 @@
+import { isLoaded } from '#core/loaded';
 import { animEmoji } from '#kit/emoji';
-import { type Html, html } from '#kit/html';
+import { type Html, html, none } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { isReady, subscribeToChannel } from '#screens';
 import type { ChatView } from '../view';
@@ -11,6 +12,7 @@ const block = (sign: IconName, title: string, text: string, button?: Html): Html
 export function emptyState(view: ChatView): Html {
   const { chat, isChannel } = view;
   if (!chat.member && chat.sub_price) return paywall(view);
+  if (!isLoaded(chat.id)) return none;
   if (chat.saved) return block('bookmark', 'Избранное', 'Сохраняйте здесь заметки, ссылки и файлы. Пересылайте сюда важные сообщения.');
   if (chat.type !== 'private') return block(isChannel ? 'megaphone' : 'group', chat.title, chat.description || 'Здесь пока ничего нет');
   const { peer } = view;

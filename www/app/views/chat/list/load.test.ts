@@ -350,6 +350,24 @@ test('without a connection the local messages show, and come up to date with it'
   await until(() => again.row(81));
 });
 
+test('what did not load is said until it does, whatever one writes meanwhile', async () => {
+  state.chats.set(CHAT, { id: CHAT, type: 'private', title: 'Лена', member: true });
+  history = [record(1)];
+  online = false;
+  await openChat(CHAT);
+  const view = openPages.get(CHAT)!;
+  const notice = () => view.el.querySelector('.unloaded')!.checkVisibility();
+  await until(notice);
+  const { temp } = addPending(CHAT, { type: 'text', text: 'Привет' });
+  expect([notice(), ids(view)]).toEqual([true, [temp]]);
+  bus.emit('resync');
+  online = true;
+  view.el.querySelector<HTMLElement>('.unloaded .btn')!.click();
+  await until(() => view.row(1));
+  expect([notice(), ids(view)]).toEqual([false, [1, temp]]);
+  failPending(CHAT, temp!);
+});
+
 test('closed conversations leave nothing behind', async () => {
   const view = await open(60);
   view.entry.close(true);

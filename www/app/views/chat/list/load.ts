@@ -1,17 +1,15 @@
 import { offlineError } from '#core/api';
 import { after, afterFrame, latest } from '#core/async';
 import { loadAround, loadMessages, loadNewer, renewMessages } from '#core/history';
-import { findMessage } from '#core/loaded';
+import { findMessage, isLoaded } from '#core/loaded';
 import { loadCachedMessages } from '#core/messagecache';
 import { state } from '#core/state';
 import { showError } from '#kit/actions';
-import { fill } from '#kit/html';
 import { toast } from '#kit/toast';
 import { renderKeys } from '../composer/botkeys';
 import { renderComposer } from '../composer/composer';
 import type { ChatView } from '../view';
 import { followEnd, NEAR, renderAll, renderSteps, trim } from './draw';
-import { notLoaded } from './empty';
 import { markRead } from './reading';
 import { enterFrom, scrollBottom, scrollToRow } from './scroll';
 
@@ -46,7 +44,8 @@ export async function loadList(view: ChatView): Promise<void> {
   if (failure && (target || !offlineError(failure))) showError(failure);
   followEnd(view);
   void renderSteps(view, target ?? undefined);
-  if (failure && !state.msgs.get(id)?.length) fill(view.list, notLoaded());
+  // What one writes meanwhile is in the list all the same.
+  view.$('.unloaded')!.hidden = !failure || isLoaded(id);
   if (target && (!failure || findMessage(id, target))) jumpTo(view, target);
   renderFoot(view);
   markRead(view);
