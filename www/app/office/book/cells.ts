@@ -87,6 +87,18 @@ export class Cells {
     return { cols, rows };
   }
 
+  /** The cells as they are now, for work that takes a while: changes made meanwhile don't reach them. */
+  copy(): Cells {
+    const copy = new Cells();
+    for (const row of this.rows()) {
+      const { cols, cells } = copy.addRow(row.r);
+      cols.push(...row.cols);
+      cells.push(...row.cells);
+    }
+    copy.size = this.size;
+    return copy;
+  }
+
   insertRow(r: number): void {
     this.renumber((row) => (row.r < r ? row.r : row.r + 1));
   }

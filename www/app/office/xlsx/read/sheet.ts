@@ -1,4 +1,4 @@
-import { type BookSheet, type Cell, excelDate, parseAddr } from '../../book';
+import { type BookSheet, type Cell, excelDate, MOST_COLUMNS, MOST_ROWS, parseAddr } from '../../book';
 import { fromFileFormula } from '../../formula';
 import { damaged } from './failures';
 import { readNumber } from './numbers';
@@ -11,8 +11,6 @@ interface Tables {
   styles: Style[];
 }
 
-const MOST_COLUMNS = 16384;
-const MOST_ROWS = 1048576;
 /** Some programs give a width to every column that there could be. */
 const MOST_WIDTHS = 200;
 

@@ -1,0 +1,55 @@
+import { discard, h, html } from '#kit/html';
+import type { OpenBook } from './openbook';
+import { editText } from './typed';
+
+/** What ends an edit by key, with the steps that follow it, or null where nothing is kept. */
+function ending(event: KeyboardEvent): [columns: number, rows: number] | null | undefined {
+  if (event.isComposing) return undefined;
+  if (event.key === 'Enter' && !event.altKey) return [0, 1];
+  if (event.key === 'Tab') return [event.shiftKey ? -1 : 1, 0];
+  return event.key === 'Escape' ? null : undefined;
+}
+
+/** Opens a field over the active cell, with the cell's text or with what was typed first. */
+export function editCell(book: OpenBook, typed?: string): void {
+  book.endEdit();
+  const { grid, sheet, selection } = book;
+  const { c, r } = selection.active;
+  const field = h<HTMLTextAreaElement>(
+    html`<textarea class="of-cin" rows="1" spellcheck="false" enterkeyhint="done" aria-label="Ячейка"></textarea>`,
+  );
+  field.value = typed ?? editText(sheet.cells.at(c, r));
+
+  const end = (keep: boolean) => {
+    // Taking the field away takes the focus from it, which would end the edit once more.
+    if (book.endEdit !== save) return;
+    book.endEdit = () => {};
+    const { value } = field;
+    discard(field);
+    if (keep) book.type(c, r, value);
+    book.measure();
+    book.draw();
+  };
+  const save = () => end(true);
+  book.endEdit = save;
+
+  field.addEventListener('keydown', (event) => {
+    event.stopPropagation();
+    const steps = ending(event);
+    if (steps === undefined) return;
+    event.preventDefault();
+    end(steps !== null);
+    grid.el.focus({ preventScroll: true });
+    if (steps) book.move(...steps);
+  });
+  field.addEventListener('blur', () => {
+    // Another window has come to the front, and the user will come back.
+    if (document.activeElement !== field) save();
+  });
+  for (const type of ['pointerdown', 'click', 'dblclick', 'paste']) field.addEventListener(type, (event) => event.stopPropagation());
+
+  grid.reveal({ c, r });
+  grid.cover({ c, r }, field);
+  field.focus({ preventScroll: true });
+  field.setSelectionRange(field.value.length, field.value.length);
+}

@@ -1,0 +1,56 @@
+import { latest } from '#core/async';
+import { plural } from '#core/format';
+import { fill, html } from '#kit/html';
+import { disp } from '#office/book';
+import { inTurns } from '#office/xlsx';
+import type { OpenBook } from './openbook';
+import type { Area } from './selection';
+
+interface Figures {
+  /** How many values there are, and how many of them are numbers. */
+  values: number;
+  numbers: number;
+  sum: number;
+}
+
+/** Adds up the values of an area. There may be a million of them, so it can pause after every row, and stops once nobody waits for them. */
+function* figuresOf({ sheet, engine }: OpenBook, area: Area, wanted: () => boolean): Generator<void, Figures> {
+  const figures = { values: 0, numbers: 0, sum: 0 };
+  const rows = sheet.cells.rows();
+  for (let i = sheet.cells.rowFrom(area.top); i < rows.length && rows[i].r <= area.bottom; i++) {
+    const { r, cols } = rows[i];
+    for (let j = rows[i].from(area.left); j < cols.length && cols[j] <= area.right; j++) {
+      const value = engine.at(cols[j], r);
+      if (value === '') continue;
+      figures.values++;
+      if (typeof value !== 'number') continue;
+      figures.numbers++;
+      figures.sum += value;
+    }
+    yield;
+    if (!wanted()) break;
+  }
+  return figures;
+}
+
+const rounded = (value: number, places: number): string => disp(Number(value.toFixed(places)));
+
+/** Shows below the grid what the selected cells come to. */
+export function showFigures(book: OpenBook, foot: HTMLElement): void {
+  const begin = latest();
+  const draw = async () => {
+    const current = begin();
+    const { values, numbers, sum } = await inTurns(figuresOf(book, book.selection.area, current));
+    if (!current()) return;
+    const { name, cells } = book.sheet;
+    fill(
+      foot,
+      values > 1
+        ? html`<span>Сумма: <b>${rounded(sum, 10)}</b></span><span>Среднее: <b>${numbers ? rounded(sum / numbers, 6) : '—'}</b></span
+            ><span>Количество: <b>${values}</b></span>`
+        : html`<span>${name} · ${plural(cells.size, 'заполненная ячейка', 'заполненные ячейки', 'заполненных ячеек')}</span
+            ><span class="hint-keys">Enter — изменить · Ctrl+C / Ctrl+V — копировать и вставить</span>`,
+    );
+  };
+  book.onDraw(() => void draw());
+}

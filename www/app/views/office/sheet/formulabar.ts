@@ -1,0 +1,65 @@
+import { $, h, html } from '#kit/html';
+import { actionSheet } from '#kit/sheet';
+import type { OpenBook } from './openbook';
+import { areaName } from './selection';
+import { editText } from './typed';
+
+const FUNCTIONS = {
+  СУММ: 'Сумма',
+  СРЗНАЧ: 'Среднее',
+  МИН: 'Минимум',
+  МАКС: 'Максимум',
+  СЧЁТ: 'Количество чисел',
+  ЕСЛИ: 'Условие',
+  ОКРУГЛ: 'Округление',
+  СУММЕСЛИ: 'Сумма по условию',
+  СЧЁТЕСЛИ: 'Количество по условию',
+  СЦЕП: 'Склеить текст',
+  СЕГОДНЯ: 'Сегодняшняя дата',
+};
+
+/** The line that names the selected cells and shows what the active one holds. */
+export function formulaBar(book: OpenBook): HTMLElement {
+  const bar = h(html`
+    <div class="of-fx">
+      <output class="of-ref" aria-label="Выбрано">A1</output>
+      <button class="of-fxb" title="Вставить функцию" aria-label="Вставить функцию">ƒx</button>
+      <textarea class="of-fin" rows="1" spellcheck="false" enterkeyhint="done" aria-label="Строка формул"
+        placeholder="Значение или формула, например =СУММ(A1:A5)"></textarea>
+    </div>`);
+  const name = $('.of-ref', bar)!;
+  const field = $<HTMLTextAreaElement>('.of-fin', bar)!;
+
+  const draw = () => {
+    const { active, area } = book.selection;
+    name.textContent = areaName(area);
+    if (document.activeElement !== field) field.value = editText(book.sheet.cells.at(active.c, active.r));
+  };
+  book.onDraw(draw);
+
+  const leave = () => {
+    book.grid.el.focus({ preventScroll: true });
+    draw();
+  };
+  field.addEventListener('blur', draw);
+  field.addEventListener('keydown', (event) => {
+    const enters = event.key === 'Enter' && !event.altKey;
+    if (event.isComposing || !(enters || event.key === 'Escape')) return;
+    event.preventDefault();
+    const { c, r } = book.selection.active;
+    if (enters) book.type(c, r, field.value);
+    leave();
+    if (!enters) return;
+    book.measure();
+    book.move(0, 1);
+  });
+
+  $('.of-fxb', bar)!.addEventListener('click', async () => {
+    const items = Object.entries(FUNCTIONS).map(([label, sub]) => ({ label, sub, icon: 'cmd' as const }));
+    const picked = await actionSheet(items, 'Вставить функцию');
+    if (!picked) return;
+    field.focus();
+    field.value = `=${picked}(${picked === 'СЕГОДНЯ' ? ')' : ''}`;
+  });
+  return bar;
+}

@@ -1,0 +1,136 @@
+import { type Html, h, html } from '#kit/html';
+import { pointIn } from '#kit/scale';
+import { Columns } from './columns';
+import type { Place } from './selection';
+
+/** In pixels, as in the style sheet: the height of every row, that with the letters too, and the width of the row numbers. */
+const ROW = 24;
+const NUMBERS = 46;
+
+/** So many rows above and below what one sees are drawn as well, and columns a few at a time. */
+const SPARE_ROWS = 12;
+const COLUMN_STEP = 4;
+
+/** What stands in the grid. */
+interface Drawing {
+  heads(first: number, end: number, columns: Columns): Html;
+  row(r: number, first: number, end: number, columns: Columns): Html;
+}
+
+interface DrawnRow {
+  el: HTMLElement;
+  markup: string;
+}
+
+/** A table of any size, of which only the cells near the eye exist. */
+export class Grid {
+  readonly el = h(html`
+    <div class="of-grid" tabindex="0" role="grid" aria-label="Таблица" aria-activedescendant="of-active">
+      <table class="of-tbl" role="presentation"><thead></thead><tbody></tbody></table>
+    </div>`);
+  columns = new Columns(0, new Map());
+  rows = 0;
+  private readonly table = this.el.querySelector('table')!;
+  private readonly head = this.el.querySelector('thead')!;
+  private readonly body = this.el.querySelector('tbody')!;
+  private readonly drawn = new Map<number, DrawnRow>();
+  private heads = '';
+  /** The part that is drawn: rows and columns from the first up to, but without, the end. */
+  private part = { top: 0, bottom: 0, first: 0, end: 0 };
+
+  constructor(
+    private readonly drawing: Drawing,
+    signal: AbortSignal,
+  ) {
+    this.el.addEventListener('scroll', () => this.follow(), { passive: true, signal });
+    const watch = new ResizeObserver(() => this.follow());
+    watch.observe(this.el);
+    signal.addEventListener('abort', () => watch.disconnect());
+  }
+
+  resize(rows: number, columns: Columns): void {
+    this.rows = rows;
+    this.columns = columns;
+    this.table.style.width = `${NUMBERS + columns.total}px`;
+    this.table.style.height = `${ROW + rows * ROW}px`;
+    this.el.ariaRowCount = String(rows);
+    this.el.ariaColCount = String(columns.count);
+  }
+
+  /** Draws everything near the eye as it is now; what looks the same stays untouched. */
+  draw(): void {
+    const { top, bottom, first, end } = (this.part = this.near());
+    const { drawn, body, columns } = this;
+    this.table.style.setProperty('--before', `${columns.left(first)}px`);
+    const heads = this.drawing.heads(first, end, columns).toString();
+    if (heads !== this.heads) this.head.innerHTML = this.heads = heads;
+    for (const [r, { el }] of drawn) {
+      if (r >= top && r < bottom) continue;
+      el.remove();
+      drawn.delete(r);
+    }
+    let before = body.firstElementChild;
+    for (let r = top; r < bottom; r++) {
+      const row = drawn.get(r) ?? this.newRow(r, before);
+      before = row.el.nextElementSibling;
+      const markup = this.drawing.row(r, first, end, columns).toString();
+      if (markup !== row.markup) row.el.innerHTML = row.markup = markup;
+    }
+  }
+
+  private newRow(r: number, before: Element | null): DrawnRow {
+    const el = h(html`<tr role="row" aria-rowindex="${r + 1}" style="top:${ROW + r * ROW}px"></tr>`);
+    this.body.insertBefore(el, before);
+    const row = { el, markup: '' };
+    this.drawn.set(r, row);
+    return row;
+  }
+
+  private near(): Grid['part'] {
+    const { scrollTop, scrollLeft, clientHeight, clientWidth } = this.el;
+    const { columns, rows } = this;
+    return {
+      top: Math.max(0, Math.min(rows, Math.floor(scrollTop / ROW)) - SPARE_ROWS),
+      bottom: Math.min(rows, Math.ceil((scrollTop + clientHeight) / ROW) + SPARE_ROWS),
+      first: Math.max(0, Math.floor(columns.at(scrollLeft) / COLUMN_STEP - 0.5) * COLUMN_STEP),
+      end: Math.min(columns.count, Math.ceil(columns.at(scrollLeft + clientWidth) / COLUMN_STEP + 0.5) * COLUMN_STEP),
+    };
+  }
+
+  private follow(): void {
+    const { top, bottom, first, end } = this.near();
+    const { part } = this;
+    if (top !== part.top || bottom !== part.bottom || first !== part.first || end !== part.end) this.draw();
+  }
+
+  /** Scrolls as little as needed to have a cell in sight. */
+  reveal({ c, r }: Place): void {
+    const { el, columns } = this;
+    const left = NUMBERS + columns.left(c);
+    const right = left + columns.width(c) - el.scrollLeft - el.clientWidth;
+    const top = ROW + r * ROW;
+    const bottom = top + ROW - el.scrollTop - el.clientHeight;
+    if (right > 0) el.scrollLeft += right + 20;
+    if (left < el.scrollLeft + NUMBERS) el.scrollLeft = left - NUMBERS - 10;
+    if (bottom > 0) el.scrollTop += bottom + 20;
+    if (top < el.scrollTop + ROW + 2) el.scrollTop = top - ROW - 12;
+  }
+
+  /** Lays an element over a cell. It stays there while the grid scrolls. */
+  cover({ c, r }: Place, element: HTMLElement): void {
+    element.style.left = `${NUMBERS + this.columns.left(c)}px`;
+    element.style.top = `${ROW + r * ROW}px`;
+    element.style.minWidth = `${this.columns.width(c)}px`;
+    if (element.parentElement !== this.el) this.el.append(element);
+  }
+
+  /** The cell under the pointer. Beyond the edges of what one sees, it is the nearest one that is hidden there. */
+  cellAt(event: MouseEvent): Place {
+    const { x, y } = pointIn(this.el, event);
+    const r = Math.floor((Math.max(y, ROW - 1) + this.el.scrollTop) / ROW) - 1;
+    return {
+      c: this.columns.at(Math.max(x, NUMBERS - 1) + this.el.scrollLeft - NUMBERS),
+      r: Math.max(0, Math.min(r, this.rows - 1)),
+    };
+  }
+}

@@ -1,0 +1,62 @@
+import { after } from '#core/async';
+import { h, html } from '#kit/html';
+import { type Book, newBook } from '#office/book';
+import { decodeText } from '#office/decode';
+import { readCsv, readXlsx, writeCsv, writeXlsx } from '#office/xlsx';
+import { extOf } from '../kinds';
+import { printHtml } from '../print';
+import type { EditorHost, OfficeEditor } from '../types';
+import { onPaste } from './clipboard';
+import { showFigures } from './figures';
+import { formulaBar } from './formulabar';
+import { onKeys } from './keys';
+import { OpenBook } from './openbook';
+import { onPointer } from './pointer';
+import { printout } from './printout';
+import { sheetTabs } from './sheettabs';
+import { toolbar } from './toolbar';
+import './sheet.css';
+
+async function read(bytes: Uint8Array<ArrayBuffer> | undefined, isCsv: boolean): Promise<Book> {
+  if (!bytes?.length) return newBook();
+  return isCsv ? readCsv(decodeText(bytes)) : readXlsx(bytes);
+}
+
+/** Opens a spreadsheet: a workbook, or with `isCsv` the text of one. */
+export async function sheetEditor(
+  host: EditorHost,
+  bytes?: Uint8Array<ArrayBuffer>,
+  isCsv = extOf(host.name()) === 'csv',
+): Promise<OfficeEditor> {
+  const book = new OpenBook(await read(bytes, isCsv), host);
+  const { grid } = book;
+  host.tool.replaceChildren(formulaBar(book), toolbar(book));
+  const screen = h(html`<div class="of-book"></div>`);
+  screen.append(grid.el, sheetTabs(book));
+  host.body.replaceChildren(screen);
+  showFigures(book, host.foot);
+  onKeys(book);
+  onPointer(book);
+  onPaste(book, host.signal);
+  book.show(book.sheet);
+  after(50, () => grid.el.focus({ preventScroll: true }), host.signal);
+
+  const csv = () => {
+    book.endEdit();
+    return writeCsv(book.sheet);
+  };
+  return {
+    ext: () => (isCsv ? 'csv' : 'xlsx'),
+    csv,
+    async save() {
+      if (isCsv) return csv();
+      book.endEdit();
+      // One may go on writing while the file is made.
+      return writeXlsx({ sheets: book.book.sheets.map((sheet) => ({ ...sheet, cells: sheet.cells.copy() })) });
+    },
+    print(title) {
+      book.endEdit();
+      return printHtml(printout(book.sheet, book.engine), title);
+    },
+  };
+}

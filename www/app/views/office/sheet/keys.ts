@@ -1,0 +1,50 @@
+import { editCell } from './celledit';
+import { copyCells } from './clipboard';
+import type { OpenBook } from './openbook';
+import { empty, toggleBold } from './styling';
+
+const STEPS: Record<string, [columns: number, rows: number]> = {
+  ArrowDown: [0, 1],
+  ArrowUp: [0, -1],
+  ArrowRight: [1, 0],
+  ArrowLeft: [-1, 0],
+};
+
+const clear = (book: OpenBook): void => {
+  empty(book.sheet, book.selection.area);
+  book.changed();
+};
+
+/** By the place of the key: the letters there change with the language. */
+const COMMANDS: Record<string, (book: OpenBook) => void> = {
+  KeyB: (book) => {
+    toggleBold(book.sheet, book.selection.area);
+    book.changed();
+  },
+  KeyC: (book) => void copyCells(book),
+  KeyX: (book) => void copyCells(book).then((copied) => copied && clear(book)),
+};
+
+/** What a key does while the grid has the focus; nothing where the browser's own answer is wanted. */
+function actOf(event: KeyboardEvent): ((book: OpenBook) => void) | undefined {
+  const { key, shiftKey } = event;
+  // With AltGr, which counts as both keys, one types signs.
+  const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
+  if (command) return event.altKey || shiftKey ? undefined : COMMANDS[event.code];
+  if (key === 'Tab') return (book) => book.move(shiftKey ? -1 : 1, 0);
+  if (key === 'Enter' || key === 'F2') return (book) => editCell(book);
+  if (key === 'Delete' || key === 'Backspace') return clear;
+  if (Object.hasOwn(STEPS, key)) return (book) => book.move(...STEPS[key], shiftKey);
+  const typed = !event.isComposing && [...key].length === 1 && (!event.altKey || event.getModifierState('AltGraph'));
+  return typed ? (book) => editCell(book, key) : undefined;
+}
+
+/** Answers the keys that the grid gets. */
+export function onKeys(book: OpenBook): void {
+  book.grid.el.addEventListener('keydown', (event) => {
+    const act = actOf(event);
+    if (!act) return;
+    event.preventDefault();
+    act(book);
+  });
+}

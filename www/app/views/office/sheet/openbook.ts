@@ -1,0 +1,114 @@
+import { type Book, type BookSheet, MOST_COLUMNS, MOST_ROWS } from '#office/book';
+import { makeEngine, type SheetEngine } from '#office/formula';
+import type { EditorHost } from '../types';
+import { Columns } from './columns';
+import { drawHeads, drawRow } from './drawing';
+import { Grid } from './grid';
+import { Selection } from './selection';
+import { editText, withText } from './typed';
+
+/** The empty grid goes on by so many rows at a time, and by scrolling alone no further than this. */
+const MORE_ROWS = 100;
+const ROWS_BY_SCROLLING = 5000;
+
+/** A book on the screen: what its regions share. They change it and say so, then each draws what it shows. */
+export class OpenBook {
+  sheet: BookSheet;
+  readonly selection = new Selection();
+  readonly grid: Grid;
+  /** Ends the edit in a cell, if there is one, and keeps what was typed. */
+  endEdit = (): void => {};
+  private readonly engines = new WeakMap<BookSheet, SheetEngine>();
+  private readonly regions: (() => void)[] = [];
+
+  constructor(
+    readonly book: Book,
+    private readonly host: EditorHost,
+  ) {
+    this.sheet = book.sheets[0];
+    this.grid = new Grid(
+      {
+        heads: (first, end, columns) => drawHeads(this, first, end, columns),
+        row: (r, first, end, columns) => drawRow(this, r, first, end, columns),
+      },
+      host.signal,
+    );
+    this.grid.el.addEventListener('scroll', () => this.growByScrolling(), { passive: true, signal: host.signal });
+  }
+
+  /** Computes the sheet that is shown. */
+  get engine(): SheetEngine {
+    let engine = this.engines.get(this.sheet);
+    if (!engine) this.engines.set(this.sheet, (engine = makeEngine(this.sheet)));
+    return engine;
+  }
+
+  /** A region draws itself whenever the selection or the book has changed. */
+  onDraw(draw: () => void): void {
+    this.regions.push(draw);
+  }
+
+  draw(): void {
+    this.grid.draw();
+    for (const draw of this.regions) draw();
+  }
+
+  /** To be called after every change of the book. */
+  changed(): void {
+    this.host.setDirty(true);
+    this.measure();
+    this.draw();
+  }
+
+  show(sheet: BookSheet): void {
+    this.endEdit();
+    this.sheet = sheet;
+    this.measure();
+    this.select(0, 0);
+  }
+
+  /** Types a text into a cell. One that says what the cell holds already changes nothing: the cell may know more than its text. */
+  type(c: number, r: number, text: string): void {
+    const { cells } = this.sheet;
+    const cell = cells.at(c, r);
+    // A field knows one kind of line break.
+    if (text === editText(cell).replace(/\r\n?/g, '\n')) return;
+    cells.put(c, r, withText(cell, text));
+    this.host.setDirty(true);
+  }
+
+  select(c: number, r: number, extend = false): void {
+    this.selection.select({ c, r }, extend);
+    this.grid.reveal(this.selection.active);
+    this.draw();
+  }
+
+  /** Moves the active cell. Rows go on as far as one moves. */
+  move(columns: number, rows: number, extend = false): void {
+    const { c, r } = this.selection.active;
+    const row = Math.max(0, Math.min(r + rows, MOST_ROWS - 1));
+    if (row >= this.grid.rows - 2) this.grow();
+    this.select(Math.max(0, Math.min(c + columns, this.grid.columns.count - 1)), row, extend);
+  }
+
+  /** Gives the grid its size: the used part of the sheet, and some empty rows and columns to write on. */
+  measure(): void {
+    const { cells, colW, __extra = 0 } = this.sheet;
+    const used = cells.extent();
+    const rows = Math.max(60, used.rows + 29) + __extra;
+    const columns = Math.max(16, used.cols + 5);
+    this.grid.resize(Math.min(rows, MOST_ROWS), new Columns(Math.min(columns, MOST_COLUMNS), colW));
+  }
+
+  private grow(): void {
+    this.sheet.__extra = (this.sheet.__extra ?? 0) + MORE_ROWS;
+    this.measure();
+  }
+
+  private growByScrolling(): void {
+    const { scrollTop, clientHeight, scrollHeight } = this.grid.el;
+    if (scrollTop + clientHeight <= scrollHeight - 200 || this.grid.rows >= ROWS_BY_SCROLLING) return;
+    this.grow();
+    this.grid.draw();
+  }
+}

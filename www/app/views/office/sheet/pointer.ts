@@ -1,0 +1,104 @@
+import { h, html } from '#kit/html';
+import { pointIn } from '#kit/scale';
+import { editCell } from './celledit';
+import { LEAST_WIDTH } from './columns';
+import type { OpenBook } from './openbook';
+import type { Place } from './selection';
+
+const same = (a: Place, b: Place): boolean => a.c === b.c && a.r === b.r;
+
+/** Selects what a press means: a cell, or by a letter or number its whole column or row. */
+function press(book: OpenBook, event: MouseEvent): void {
+  const { grid, selection } = book;
+  book.endEdit();
+  // What else was being written ends with this.
+  grid.el.focus({ preventScroll: true });
+  const { c, r } = grid.cellAt(event);
+  const head = (event.target as Element).closest('th');
+  if (!head) return book.select(c, r, event.shiftKey);
+  if (head.role === 'columnheader') selection.selectBetween({ c, r: 0 }, { c, r: grid.rows - 1 });
+  if (head.role === 'rowheader') selection.selectBetween({ c: 0, r }, { c: grid.columns.count - 1, r });
+  book.draw();
+}
+
+/** Follows a pressed pointer wherever it goes, until it is let go. */
+function drag(element: HTMLElement, { pointerId }: PointerEvent, move: (event: PointerEvent) => void, end?: () => void): void {
+  const life = new AbortController();
+  const { signal } = life;
+  element.setPointerCapture(pointerId);
+  element.addEventListener('pointermove', move, { signal });
+  element.addEventListener('lostpointercapture', () => life.abort(), { signal });
+  if (end) signal.addEventListener('abort', end);
+}
+
+function resizeColumn(book: OpenBook, event: PointerEvent): void {
+  const { grid, sheet } = book;
+  const { c } = grid.cellAt(event);
+  const { x } = pointIn(grid.el, event);
+  const width = grid.columns.width(c);
+  const resize = (event: PointerEvent) => {
+    sheet.colW.set(c, Math.round(Math.max(LEAST_WIDTH, width + pointIn(grid.el, event).x - x)));
+    book.changed();
+  };
+  drag(grid.el, event, resize);
+}
+
+/** Has the selected rectangle follow the pointer. */
+function extend(book: OpenBook, event: PointerEvent): void {
+  drag(book.grid.el, event, (event) => {
+    const { c, r } = book.grid.cellAt(event);
+    if (!same({ c, r }, book.selection.active)) book.select(c, r, true);
+  });
+}
+
+/** A finger can't draw over the cells, since that scrolls: it pulls the corner of the rectangle instead. */
+function addGrip(book: OpenBook): void {
+  const { selection, grid } = book;
+  const grip = h(html`<div class="of-grip"><i></i></div>`);
+  grip.addEventListener('pointerdown', (event) => {
+    event.stopPropagation();
+    const { left, top, right, bottom } = book.selection.area;
+    selection.selectBetween({ c: right, r: bottom }, { c: left, r: top });
+    extend(book, event);
+  });
+  book.onDraw(() => {
+    const { right, bottom } = book.selection.area;
+    grid.cover({ c: right, r: bottom }, grip);
+  });
+}
+
+/** A second tap within this time makes a double one. */
+const DOUBLE_MS = 500;
+
+/** Answers the mouse and fingers on the grid. */
+export function onPointer(book: OpenBook): void {
+  const { el } = book.grid;
+  let byMouse = true;
+  let onCell = false;
+  let lastTap = -DOUBLE_MS;
+
+  el.addEventListener('pointerdown', (event) => {
+    const target = event.target as Element;
+    byMouse = event.pointerType === 'mouse';
+    onCell = !!target.closest('td');
+    // Beside the cells there are only the scroll bars.
+    if (event.button !== 0 || target === el) return;
+    if (target.matches('.rz')) return resizeColumn(book, event);
+    // A finger scrolls. Where it only taps, a click follows.
+    if (!byMouse) return;
+    press(book, event);
+    if (onCell) extend(book, event);
+  });
+  el.addEventListener('click', (event) => {
+    if (byMouse || event.target === el) return;
+    const before = book.selection.active;
+    const isDouble = onCell && event.timeStamp - lastTap < DOUBLE_MS;
+    lastTap = event.timeStamp;
+    press(book, event);
+    if (isDouble && same(before, book.selection.active)) editCell(book);
+  });
+  el.addEventListener('dblclick', () => {
+    if (byMouse && onCell) editCell(book);
+  });
+  addGrip(book);
+}

@@ -1,0 +1,26 @@
+import { colour, type Html, html } from '#kit/html';
+import { type BookSheet, colName, disp } from '#office/book';
+import type { SheetEngine } from '#office/formula';
+
+/** More cells than this no browser lays out on paper. */
+const MOST_CELLS = 1_000_000;
+
+/** A sheet as a table for paper, with its letters and numbers. */
+export function printout({ name, cells }: BookSheet, engine: SheetEngine): Html {
+  const { cols, rows } = cells.extent();
+  if (cols * rows > MOST_CELLS) throw new Error('Таблица слишком большая для печати');
+  const columns = Array.from({ length: Math.max(cols, 1) }, (_, c) => c);
+  const cellAt = (c: number, r: number): Html => {
+    const cell = cells.at(c, r);
+    if (!cell) return html`<td></td>`;
+    const value = engine.at(c, r);
+    const fill = colour(cell.bg);
+    const style = [typeof value === 'number' && 'text-align:right', cell.b && 'font-weight:bold', fill && `background:${fill}`];
+    return html`<td style="${style.filter(Boolean).join(';')}">${disp(value)}</td>`;
+  };
+  const lines = Array.from(
+    { length: Math.max(rows, 1) },
+    (_, r) => html`<tr><td class="hd">${r + 1}</td>${columns.map((c) => cellAt(c, r))}</tr>`,
+  );
+  return html`<h3>${name}</h3><table class="sheet"><tr><td class="hd"></td>${columns.map((c) => html`<td class="hd">${colName(c)}</td>`)}</tr>${lines}</table>`;
+}

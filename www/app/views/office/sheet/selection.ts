@@ -1,0 +1,52 @@
+import { addr } from '#office/book';
+
+/** A cell by its column and row, both from 0. */
+export interface Place {
+  c: number;
+  r: number;
+}
+
+/** A rectangle of cells; its last column and row belong to it. */
+export interface Area {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+}
+
+/** The cells that are selected: the active one, and the rectangle between it and another corner. */
+export class Selection {
+  active: Place = { c: 0, r: 0 };
+  /** The other corner; null while the active cell alone is selected. */
+  corner: Place | null = null;
+
+  get area(): Area {
+    const { active, corner } = this;
+    const other = corner ?? active;
+    return {
+      left: Math.min(active.c, other.c),
+      top: Math.min(active.r, other.r),
+      right: Math.max(active.c, other.c),
+      bottom: Math.max(active.r, other.r),
+    };
+  }
+
+  /** Makes a cell the active one. With `extend`, the rectangle reaches from where it began to there. */
+  select(active: Place, extend = false): void {
+    this.corner = extend ? (this.corner ?? this.active) : null;
+    this.active = active;
+  }
+
+  selectBetween(active: Place, corner: Place): void {
+    this.active = active;
+    this.corner = corner;
+  }
+}
+
+export const isSingle = ({ left, top, right, bottom }: Area): boolean => left === right && top === bottom;
+
+/** "B2", or "B2:D9" */
+export function areaName(area: Area): string {
+  const first = addr(area.left, area.top);
+  return isSingle(area) ? first : `${first}:${addr(area.right, area.bottom)}`;
+}

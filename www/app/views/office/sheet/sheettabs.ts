@@ -1,0 +1,77 @@
+import { onActs } from '#kit/actions';
+import { confirmDlg, promptDlg } from '#kit/dialog';
+import { fill, h, html } from '#kit/html';
+import { actionSheet } from '#kit/sheet';
+import { longPress } from '#kit/touch';
+import { type BookSheet, newSheet } from '#office/book';
+import type { OpenBook } from './openbook';
+
+const LONGEST_NAME = 31;
+
+/** A name like "Лист2" that no sheet has yet. */
+function freeName(sheets: readonly BookSheet[]): string {
+  const names = new Set(sheets.map(({ name }) => name.toLowerCase()));
+  let n = sheets.length + 1;
+  while (names.has(`лист${n}`)) n++;
+  return `Лист${n}`;
+}
+
+async function rename(book: OpenBook, sheet: BookSheet): Promise<void> {
+  const name = (await promptDlg('Название листа', sheet.name, 'Название'))?.slice(0, LONGEST_NAME);
+  if (!name || name === sheet.name) return;
+  sheet.name = name;
+  book.changed();
+}
+
+async function remove(book: OpenBook, sheet: BookSheet): Promise<void> {
+  if (!(await confirmDlg('Удалить лист?', sheet.name, 'Удалить', true))) return;
+  const { sheets } = book.book;
+  sheets.splice(sheets.indexOf(sheet), 1);
+  book.show(sheets[0]);
+  book.changed();
+}
+
+async function openMenu(book: OpenBook, sheet: BookSheet): Promise<void> {
+  const picked = await actionSheet(
+    [
+      { label: 'Переименовать', icon: 'edit', value: 'rename' },
+      book.book.sheets.length > 1 && { label: 'Удалить лист', icon: 'trash', value: 'remove', danger: true },
+    ],
+    sheet.name,
+  );
+  if (picked === 'rename') await rename(book, sheet);
+  if (picked === 'remove') await remove(book, sheet);
+}
+
+/** The bar with the names of the sheets. */
+export function sheetTabs(book: OpenBook): HTMLElement {
+  const bar = h(html`<nav class="of-tabs" aria-label="Листы"></nav>`);
+  const { sheets } = book.book;
+  const sheetOf = (element: HTMLElement) => sheets[Number(element.dataset.i)];
+
+  let drawn = '';
+  book.onDraw(() => {
+    const markup = html`${sheets.map(
+      ({ name }, i) =>
+        html`<button data-act="show" data-i="${i}" ${sheets[i] === book.sheet && html`class="on" aria-current="true"`}>${name}</button>`,
+    )}<button data-act="add" title="Добавить лист" aria-label="Добавить лист">+</button>`;
+    if (markup.toString() !== drawn) fill(bar, markup);
+    drawn = markup.toString();
+  });
+
+  onActs(bar, {
+    show: (element) => sheetOf(element) !== book.sheet && book.show(sheetOf(element)),
+    add() {
+      sheets.push(newSheet(freeName(sheets)));
+      book.show(sheets.at(-1)!);
+      book.changed();
+    },
+  });
+  const menu = (element: HTMLElement) => void openMenu(book, sheetOf(element));
+  bar.addEventListener('dblclick', (event) => {
+    const tab = (event.target as Element).closest<HTMLElement>('[data-i]');
+    if (tab) menu(tab);
+  });
+  longPress(bar, (_, tab) => menu(tab), { match: '[data-i]' });
+  return bar;
+}

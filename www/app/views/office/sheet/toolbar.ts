@@ -1,0 +1,79 @@
+import { type Act, onActs } from '#kit/actions';
+import { $, h, html } from '#kit/html';
+import { toast } from '#kit/toast';
+import { addr, MOST_COLUMNS, MOST_ROWS } from '#office/book';
+import type { OpenBook } from './openbook';
+import { sortRows } from './sorting';
+import { restyle, toggleBold } from './styling';
+
+const button = (act: string, sign: string, title: string) => html`
+  <button data-act="${act}" class="${/\s|→/.test(sign) && 'word'}" title="${title}" aria-label="${title}">${sign}</button>`;
+
+/** Puts the sum of the numbers right above the active cell into it. */
+function addSum(book: OpenBook): void {
+  const { c, r } = book.selection.active;
+  let first = r;
+  while (first > 0 && typeof book.engine.at(c, first - 1) === 'number') first--;
+  if (first === r) return void toast('Над ячейкой нет чисел');
+  book.type(c, r, `=СУММ(${addr(c, first)}:${addr(c, r - 1)})`);
+}
+
+function sort(book: OpenBook, descending: boolean): void {
+  const header = sortRows(book.sheet, book.engine, book.selection.active.c, descending);
+  toast(header ? 'Отсортировано (первая строка — заголовок)' : 'Отсортировано');
+}
+
+/** What the buttons do to the book. */
+const ACTS: Record<string, (book: OpenBook) => void> = {
+  bold: ({ sheet, selection }) => toggleBold(sheet, selection.area),
+  nofill: ({ sheet, selection }) => restyle(sheet, selection.area, { bg: undefined }),
+  sum: addSum,
+  addrow({ sheet, selection }) {
+    // Files end there.
+    if (sheet.cells.extent().rows < MOST_ROWS) sheet.cells.insertRow(selection.active.r);
+    else toast('Последняя строка таблицы занята');
+  },
+  addcol({ sheet, selection }) {
+    if (sheet.cells.extent().cols < MOST_COLUMNS) sheet.cells.insertCol(selection.active.c);
+    else toast('Последний столбец таблицы занят');
+  },
+  delrow: ({ sheet, selection }) => sheet.cells.deleteRow(selection.active.r),
+  delcol: ({ sheet, selection }) => sheet.cells.deleteCol(selection.active.c),
+  sortA: (book) => sort(book, false),
+  sortZ: (book) => sort(book, true),
+};
+
+export function toolbar(book: OpenBook): HTMLElement {
+  const bar = h(html`
+    <div class="of-tb">
+      <button data-act="bold" title="Жирный (Ctrl+B)" aria-label="Жирный (Ctrl+B)"><b>Ж</b></button>
+      <label title="Заливка"><span class="swatch" style="--c:#fff2cc">▇</span><input type="color" value="#fff2cc" aria-label="Заливка"></label>
+      ${button('nofill', '⌀', 'Убрать заливку')}<hr>${button('sum', 'Σ', 'Автосумма')}
+      ${button('addrow', '+ строка', 'Вставить строку')}${button('addcol', '+ столбец', 'Вставить столбец')}
+      ${button('delrow', '− строка', 'Удалить строку')}${button('delcol', '− столбец', 'Удалить столбец')}<hr>
+      ${button('sortA', 'А→Я', 'Сортировать по возрастанию')}${button('sortZ', 'Я→А', 'Сортировать по убыванию')}
+    </div>`);
+
+  const run = (act: (book: OpenBook) => void) => {
+    book.endEdit();
+    act(book);
+    book.changed();
+  };
+  onActs(bar, Object.fromEntries(Object.entries(ACTS).map(([name, act]): [string, Act] => [name, () => run(act)])));
+  // The grid keeps the focus.
+  bar.addEventListener('mousedown', (event) => {
+    if ((event.target as Element).closest('button')) event.preventDefault();
+  });
+
+  const swatch = $('.swatch', bar)!;
+  const colours = $<HTMLInputElement>('input', bar)!;
+  const paint = () => {
+    swatch.style.setProperty('--c', colours.value);
+    run(({ sheet, selection }) => restyle(sheet, selection.area, { bg: colours.value }));
+  };
+  // The colour that is shown counts at once: choosing the same one again would tell nobody.
+  colours.addEventListener('click', paint);
+  colours.addEventListener('input', paint);
+  colours.addEventListener('change', () => book.grid.el.focus({ preventScroll: true }));
+  return bar;
+}
