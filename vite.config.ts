@@ -14,7 +14,14 @@ export default defineConfig({
     target: ['chrome120', 'safari18', 'firefox128'],
     // Small pictures and sounds stay files: inlined ones would weigh on the first paint.
     assetsInlineLimit: 0,
-    // The table of screens names those that load at once too.
-    rolldownOptions: { checks: { ineffectiveDynamicImport: false } },
+    rolldownOptions: {
+      // The table of screens names those that load at once too.
+      checks: { ineffectiveDynamicImport: false, circularDependency: true },
+      // Modules that import each other fail the build. The linter takes a screen that another one loads later for such a ring.
+      onLog(level, log, handle) {
+        if (log.code === 'CIRCULAR_DEPENDENCY') throw new Error(log.message);
+        handle(level, log);
+      },
+    },
   },
 });

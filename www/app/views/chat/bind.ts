@@ -109,7 +109,7 @@ export function bind(view: ChatView): void {
   document.addEventListener('visibilitychange', () => (document.hidden ? leaveRead(view) : markRead(view)), { signal });
   window.addEventListener('quorvex:pause', () => leaveRead(view), { signal });
   window.addEventListener('quorvex:resume', () => markRead(view), { signal });
-  view.list.addEventListener('animationend', ({ target }) => (target as Element).classList.remove('fresh', 'flash'), { signal });
+  view.list.addEventListener('animationend', ({ target }) => (target as Element).classList.remove('flash'), { signal });
   watchScroll(view, () => moved(view));
   onListActs(view);
   attachGestures(view);

@@ -39,6 +39,8 @@ export class ChatView {
   place: Place = { row: null, y: 0, top: 0, height: 0, gap: 0, step: 0 };
   /** The next change of place shows as a movement. */
   gliding = false;
+  /** When the last message came in at the end. */
+  grownAt = 0;
   /** An older or newer page is on its way. */
   paging = false;
   /** The newest page is on its way to somebody who leaves the history. */

@@ -5,6 +5,7 @@ import { isMe, state } from '#core/state';
 import type { Message } from '#core/types';
 import { type UploadJob, uploadJobs } from '#core/uploadjobs';
 import { $$, fill, type Html, h, html } from '#kit/html';
+import { animate } from '#kit/motion';
 import { paintProgress } from '../bubbles/upload';
 import type { ChatView } from '../view';
 import { emptyState } from './empty';
@@ -18,6 +19,9 @@ export const NEAR = 160;
 /** More rows than this are cut down to those around the eye, so many on either side. */
 const MOST = 240;
 const ROOM = 100;
+
+/** Messages that follow each other faster than this (ms) are there without a movement. */
+const CALM = 700;
 
 /** So many rows are built in one go without being felt on a slow phone. */
 const STEP = 8;
@@ -141,14 +145,17 @@ export function appendMsg(view: ChatView, message: Message): void {
     view.scroller.classList.remove('bare');
   }
   const row = msgEl(view, message);
-  row.classList.add('fresh');
   insertRow(view, row, message);
 
-  if (isMe(message.sender)) scrollBottom(view);
-  else if (place.gap < NEAR) {
+  const calm = performance.now() - view.grownAt > CALM;
+  view.grownAt = performance.now();
+  if (isMe(message.sender)) {
+    scrollBottom(view);
+    if (calm) animate(row, { opacity: [0, 1], transform: ['translateY(12px) scale(.98)', 'none'] }, { duration: 280 });
+  } else if (place.gap < NEAR) {
     // It will, once it has been laid out with the new row, however many come until then.
     place.gap = 0;
-    view.gliding = true;
+    view.gliding = calm;
   } else view.newBelow++;
   trim(view);
 }

@@ -87,9 +87,14 @@ export async function resumeList(view: ChatView): Promise<void> {
   markRead(view);
 }
 
+function setPaging(view: ChatView, on: boolean): void {
+  view.paging = on;
+  view.$('.older')!.classList.toggle('on', on);
+}
+
 async function page(view: ChatView, load: () => Promise<unknown>): Promise<void> {
   if (view.paging) return;
-  view.paging = true;
+  setPaging(view, true);
   const { id } = view;
   const partial = state.partial.has(id);
   const reach = () => `${state.msgs.get(id)?.length} ${state.hasMore.get(id)} ${state.partial.has(id)}`;
@@ -105,7 +110,7 @@ async function page(view: ChatView, load: () => Promise<unknown>): Promise<void>
     // The rows that leave have a task of their own.
     await afterFrame();
   }
-  view.paging = false;
+  setPaging(view, false);
   if (view.signal.aborted) return;
   if (partial && !state.partial.has(id)) renderFoot(view);
   // At the very top there may be nothing left to scroll that could ask for it again.

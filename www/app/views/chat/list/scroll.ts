@@ -60,7 +60,7 @@ function glide(view: ChatView, distance: number): void {
   const { list, scroller } = view;
   const most = scroller.clientHeight / 2;
   const from = Math.max(-most, Math.min(most, distance));
-  if (from) animate(list, { transform: [`translateY(${from}px)`, 'translateY(0)'] }, { duration: 280, composite: 'add' });
+  if (from) animate(list, { transform: [`translateY(${from}px)`, 'translateY(0)'] }, { duration: 280 });
 }
 
 /** Changes the list while what the user reads stays where it is. */
