@@ -28,7 +28,7 @@ addFeature({
   ],
 });
 
-afterAll(closeAllPages);
+afterAll(() => closeAllPages());
 
 const press = (element: Element | null | undefined, type = 'click') =>
   element!.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true }));
