@@ -62,7 +62,9 @@ export class Database {
 
   constructor(file: string) {
     this.driver = new Libsql(file);
-    this.driver.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON; PRAGMA cache_size = -32000');
+    this.driver.exec(
+      'PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON; PRAGMA cache_size = -32000',
+    );
   }
 
   private prepare(text: string): Prepared {

@@ -62,7 +62,8 @@ function start(service: Service): void {
     const found = db.all<UserRow & FriendRow>`
       SELECT users.*, asked_by, accepted FROM friends
       JOIN users ON users.id = CASE asked_by WHEN ${me.id} THEN user_id ELSE asked_by END
-      WHERE asked_by = ${me.id} OR user_id = ${me.id}`;
+      WHERE asked_by = ${me.id} OR user_id = ${me.id}
+      ORDER BY users.id`;
     for (const { asked_by, accepted, ...user } of found)
       lists[accepted ? 'friends' : asked_by === me.id ? 'outgoing' : 'incoming'].push(userFor(service, user, me.id));
     return lists;
