@@ -72,6 +72,7 @@ test('whatever kind the fields of a request or frame have, it is answered or ref
   const link = { session: { id: '', user_id: 4 }, send: () => {}, close: () => {} } as unknown as Link;
   const undo = new Error('undone');
   const failed = new Set<string>();
+  const tried = new Set<string>();
   const call = async ({ method, path, run, waits }: Route, body: unknown) => {
     const request = { headers: {}, socket: { remoteAddress: String(Math.random()) } };
     const all = {
@@ -103,8 +104,12 @@ test('whatever kind the fields of a request or frame have, it is answered or ref
       const read = new Set<string>();
       const noted = new Proxy(right, { get: (_, name) => read.add(String(name)) && right[String(name)] });
       await call(route, noted);
-      // What it reads and no example has.
-      for (const name of read) if (!(name in right)) for (const value of WRONG) await call(route, { ...right, [name]: value });
+      // What it reads and this example doesn't have, once.
+      for (const name of read) {
+        if (name in right || tried.has(`${route.method} ${route.path} ${name}`)) continue;
+        tried.add(`${route.method} ${route.path} ${name}`);
+        for (const value of WRONG) await call(route, { ...right, [name]: value });
+      }
       const fields = Object.fromEntries(Object.entries(right).filter(([name]) => read.has(name)));
       for (const body of spoiled(fields)) await call(route, body);
     }

@@ -1,4 +1,3 @@
-import type { Chat } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
@@ -8,16 +7,16 @@ import { note, verb } from '../messages/posting';
 import { freeName } from '../people/names';
 import { isBlocked } from '../people/records';
 import { uploaded } from '../uploads/files';
-import { mayPin, ownChat, seenChat, seenMessage } from './access';
+import { ownChat, seenChat } from './access';
 import { isAdmin, join, lastMessage, privateChat, tellChat } from './members';
-import { tellPinned } from './pinned';
-import { chatFor, countMembers, memberFor, mentionsOf } from './records';
+import { pinning } from './pinned';
+import { changePlace, places } from './places';
+import { reading } from './reading';
+import { chatFor, countMembers, memberFor } from './records';
 import { type ChatRow, type MemberRow, RANK, steps } from './tables';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody has read a chat up to a message; before, it was up to `from`. */
-    read: { chat: ChatRow; member: MemberRow; from: number };
     /** Somebody has come into a group or channel, or has left it. */
     joined: { chat: ChatRow; member: MemberRow };
     left: { chat: ChatRow; member: MemberRow };
@@ -26,14 +25,9 @@ declare module '../base/service' {
 
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
-
-  /** Changes the person's own place in a chat; their other devices learn of it. */
-  const changePlace = (member: MemberRow, changes: Partial<MemberRow>): Chat => {
-    db.change('members', member, changes);
-    const record = chatFor(service, db.get('chats', member.chat_id) as ChatRow, member.user_id);
-    realtime.send([member.user_id], 'chat', record);
-    return record;
-  };
+  places(service);
+  reading(service);
+  pinning(service);
 
   /** Tells how many there are. In channels only those who open it ask. */
   const tellCount = (chat: ChatRow) => {
@@ -70,7 +64,7 @@ function start(service: Service): void {
   routes.on('POST /api/chats/private', ({ me, body }) => {
     const user = db.get('users', check.id(body.user_id, 'Пользователь')) ?? refuse(404, 'Пользователь не найден');
     const chat = privateChat(service, me.id, user.id);
-    return changePlace(db.get('members', chat.id, me.id) as MemberRow, { away: false });
+    return changePlace(service, db.get('members', chat.id, me.id) as MemberRow, { away: false });
   });
 
   routes.on('POST /api/chats', ({ me, body }) => {
@@ -104,54 +98,6 @@ function start(service: Service): void {
     const record = chatFor(service, chat, me.id);
     realtime.send([me.id], 'chat', record);
     return record;
-  });
-
-  routes.on('POST /api/chats/:id/settings', ({ me, id, body }) =>
-    changePlace(ownChat(service, id, me).member, { muted: check.flag(body.muted, 'Уведомления') }),
-  );
-
-  routes.on('POST /api/chats/:id/archive', ({ me, id, body }) =>
-    changePlace(ownChat(service, id, me).member, { archived: check.flag(body.archived, 'Архив') }),
-  );
-
-  routes.on('POST /api/chats/:id/pin-chat', ({ me, id, body }) => {
-    const highest = db.number`SELECT max(pinned) FROM members WHERE user_id = ${me.id}`;
-    return changePlace(ownChat(service, id, me).member, { pinned: check.flag(body.pinned, 'Закрепление') ? highest + 1 : 0 });
-  });
-
-  routes.on('POST /api/chats/:id/read', ({ me, id, body }) => {
-    const { chat, member } = ownChat(service, id, me);
-    const from = member.read;
-    const read = Math.min(check.id(body.message_id, 'Сообщение'), lastMessage(service, id));
-    if (read <= from) return;
-    events.tell('read', { chat, member: db.change('members', member, { read }), from });
-    const mark = { chat_id: id, user_id: me.id, message_id: read };
-    realtime.send([me.id], 'read', mark);
-    if (db.run`DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${id} AND message_id <= ${read}`)
-      realtime.send([me.id], 'chat', { id, mentions: mentionsOf(service, me.id, id) });
-    if (chat.type === 'channel') return;
-    // The mark matters to those whose messages were read just now.
-    const writers = db.values<number>`
-      SELECT DISTINCT sender_id FROM messages
-      WHERE chat_id = ${id} AND id > ${from} AND id <= ${read} AND sender_id <> ${me.id}`;
-    realtime.send(writers, 'read', mark);
-  });
-
-  routes.on('POST /api/mentions/seen', ({ me, body }) => {
-    const { chat } = ownChat(service, check.id(body.chat_id, 'Чат'), me);
-    if (db.run`DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${chat.id}`)
-      realtime.send([me.id], 'chat', { id: chat.id, mentions: 0 });
-    return { unseen: mentionsOf(service, me.id) };
-  });
-
-  routes.on('POST /api/chats/:id/pin', ({ me, id, body }) => {
-    const { chat, member } = ownChat(service, id, me);
-    mayPin(service, chat, member);
-    const message = body.message_id === null ? null : seenMessage(service, check.id(body.message_id, 'Сообщение'), me).message;
-    if (message && message.chat_id !== id) refuse(404, 'Сообщение не найдено');
-    db.change('chats', chat, { pinned_id: message?.id ?? null });
-    tellPinned(service, id, message);
-    if (message && chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'закрепил')} сообщение`);
   });
 
   routes.on('DELETE /api/chats/:id', ({ me, id }) => {

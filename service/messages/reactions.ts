@@ -1,0 +1,39 @@
+import type { Reaction } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { mayMeet, seenMessage } from '../chats/access';
+import { tellChat } from '../chats/members';
+import { faceOf } from '../people/records';
+
+const MAX_REACTIONS = 20;
+
+/** Adds somebody's reaction, or takes it away when it is there. */
+function toggle(list: Reaction[] = [], emoji: string, user: number): Reaction[] {
+  const known = list.find((one) => one.emoji === emoji);
+  if (!known) return [...list, { emoji, users: [user] }];
+  const users = known.users.includes(user) ? known.users.filter((one) => one !== user) : [...known.users, user];
+  return users.length ? list.map((one) => (one === known ? { emoji, users } : one)) : list.filter((one) => one !== known);
+}
+
+export function reactions(service: Service): void {
+  const { db, realtime, routes } = service;
+
+  routes.on('POST /api/messages/:id/react', ({ me, id, body }) => {
+    const { message, chat, member } = seenMessage(service, id, me);
+    mayMeet(service, chat, member ?? refuse(403, 'Реакции ставят участники чата'));
+    const emoji = check.text(body.emoji, 'Реакция', 40, 1);
+    if (message.type === 'system' || !/\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20e3/u.test(emoji))
+      refuse(400, 'Такую реакцию поставить нельзя');
+
+    const reactions = toggle(message.reactions, emoji, me.id);
+    if (reactions.length > MAX_REACTIONS) refuse(400, 'У этого сообщения слишком много разных реакций');
+    db.change('messages', message, { reactions });
+    tellChat(service, chat.id, 'reactions', { chat_id: chat.id, id, reactions });
+    const added = reactions.some((one) => one.emoji === emoji && one.users.includes(me.id));
+    const writer = db.get('members', chat.id, message.sender_id);
+    if (added && writer && writer.user_id !== me.id && !writer.muted && chat.type !== 'channel')
+      realtime.send([writer.user_id], 'notify', { kind: 'reaction', user: faceOf(service, me), emoji, chat_id: chat.id });
+    return { reactions };
+  });
+}

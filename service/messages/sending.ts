@@ -1,0 +1,95 @@
+import { canEdit, canForward } from '../../www/app/core/kinds';
+import type { Message, MessageType } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import type { Service } from '../base/service';
+import { mayWrite, ownChat, seenMessage } from '../chats/access';
+import { tellChat } from '../chats/members';
+import type { ChatRow, MemberRow } from '../chats/tables';
+import { schedule } from '../scheduled/schedule';
+import { kindOf } from './kinds';
+import { type Draft, post } from './posting';
+import { messageFor, messageForEach } from './records';
+import type { MessageRow } from './tables';
+import { isVisible } from './visible';
+
+declare module '../base/service' {
+  interface Happenings {
+    /** A message is about to be sent: areas add what it brings along, or refuse. */
+    sending: { chat: ChatRow; member: MemberRow; draft: Draft; body: Body };
+  }
+}
+
+const MAX_TEXT = 10_000;
+
+/** The words of a message. Only one that brings something else may do without. */
+function wordsOf(text: unknown, type: MessageType): string {
+  return check.text(text, 'Сообщение', MAX_TEXT) || (type === 'text' ? refuse(400, 'Сообщение не может быть пустым') : '');
+}
+
+/** People send, change and pass on messages. */
+export function sending(service: Service): void {
+  const { db, events, routes } = service;
+
+  const replyTo = (chat: ChatRow, member: MemberRow, body: Body): MessageRow['reply'] => {
+    const answered = body.reply_to ? db.get('messages', check.id(body.reply_to, 'Ответ')) : undefined;
+    if (answered?.chat_id !== chat.id || !isVisible(service, answered, member)) return undefined;
+    const sender_name = db.get('users', answered.sender_id)?.name ?? chat.title;
+    return { id: answered.id, sender_name, quote: check.text(body.quote, 'Цитата', 1000) || undefined };
+  };
+
+  routes.on('POST /api/chats/:id/messages', ({ me, id, body }) => {
+    const { chat, member } = ownChat(service, id, me);
+    const key = check.text(body.key, 'Ключ', 60) || undefined;
+    const taken = key && db.one<MessageRow>`SELECT * FROM messages WHERE sender_id = ${me.id} AND key = ${key} AND chat_id = ${id}`;
+    if (taken) return messageFor(service, taken, me.id);
+    mayWrite(service, chat, member);
+    if (body.price) refuse(400, 'Платные публикации здесь пока не работают');
+    const kind = kindOf(service, body.type) ?? refuse(400, 'Такие сообщения здесь пока нельзя отправить');
+    const type = body.type as MessageType;
+    const draft: Draft = {
+      chat_id: id,
+      sender_id: me.id,
+      type,
+      media: kind.check(service, body.media ? check.fields(body.media, 'Вложение') : {}),
+      text: wordsOf(body.text, type),
+      reply: replyTo(chat, member, body),
+      topic_id: body.topic_id ? check.id(body.topic_id, 'Тема') : undefined,
+      saved_folder: chat.saved && body.saved_folder ? check.id(body.saved_folder, 'Папка') : undefined,
+      effect: check.text(body.effect, 'Эффект', 30) || undefined,
+      key,
+    };
+    events.tell('sending', { chat, member, draft, body });
+    if (body.schedule_at) return schedule(service, draft, body.schedule_at);
+    return messageFor(service, post(service, draft), me.id);
+  });
+
+  routes.on('PATCH /api/messages/:id', ({ me, id, body }) => {
+    const { message, chat, member } = seenMessage(service, id, me);
+    if (message.sender_id !== me.id) refuse(403, 'Изменить можно только своё сообщение');
+    if (!canEdit(message)) refuse(400, 'Это сообщение нельзя изменить');
+    mayWrite(service, chat, member ?? refuse(403, 'Вы больше не состоите в этом чате'));
+    const text = wordsOf(body.text, message.type);
+    if (text === message.text) return messageFor(service, message, me.id);
+    const changed = db.change('messages', message, { text, edited_at: Date.now() });
+    events.tell('worded', changed);
+    tellChat(service, chat.id, 'message_edit', messageForEach(service, changed));
+    return messageFor(service, changed, me.id);
+  });
+
+  routes.on('POST /api/messages/:id/forward', ({ me, id, body }): Message[] => {
+    const { message, chat } = seenMessage(service, id, me);
+    if (!canForward(message)) refuse(400, 'Это сообщение нельзя переслать');
+    const targets = check.ids(body.chat_ids, 'Чаты', 20).map((one) => ownChat(service, one, me));
+    for (const target of targets) mayWrite(service, target.chat, target.member);
+    const { type, text, media } = message;
+    const name = chat.type === 'channel' ? chat.title : (db.get('users', message.sender_id)?.name ?? chat.title);
+    const forward_from = message.forward_from ?? { name };
+    return targets.map((target) => {
+      const draft = { chat_id: target.chat.id, sender_id: me.id, type, text, media, forward_from };
+      events.tell('sending', { ...target, draft, body });
+      return messageFor(service, post(service, draft), me.id);
+    });
+  });
+}
