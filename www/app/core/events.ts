@@ -4,7 +4,10 @@ import type { UploadJob } from './uploadjobs';
 /** A realtime frame arrives as `ws:` and its type. */
 type FrameEvents = { [T in keyof ServerFrames as `ws:${T}`]: ServerFrames[T] };
 
-/** Every event of the bus with its payload: reading this is reading how the parts talk. */
+/**
+ * The events of the bus with their payloads: reading this is reading how the parts talk. What only one family emits or hears
+ * stands in its `types.ts`; `npm run map` lists all.
+ */
 export interface Events extends FrameEvents {
   // The realtime channel
   'ws:open': undefined;
@@ -51,7 +54,6 @@ export interface Events extends FrameEvents {
   'msgs:reload': number;
   /** Somebody else's new message: whoever draws notices decides what the user hears and sees. */
   'msg:notify': { msg: Message; otherTopic: boolean };
-  'mentions:count': number;
   /** The service refused, in its words, what had waited for a connection. A typed text may still be wanted. */
   'outbox:refused': { chatId: number; text?: string; error: string };
   'upload:progress': UploadJob;
@@ -74,16 +76,10 @@ export interface Events extends FrameEvents {
   logout: undefined;
   /** The service wants to know that a person is here. */
   botcheck: undefined;
-  'contacts:changed': undefined;
 
   // What a lower floor asks the family to open that owns the screen. Families call each other through `#screens`.
   'open:chat': number;
   'open:user': number;
   'open:post': number;
   'open:friends': undefined;
-  'forum:refresh': number;
-  'saved:refresh': undefined;
-  'live:tick': undefined;
-  blocks: undefined;
-  'pwa:installable': undefined;
 }

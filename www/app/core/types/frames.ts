@@ -1,6 +1,6 @@
 import type { Chat } from './chats';
 import type { Message, Reaction } from './messages';
-import type { BotMenu, User } from './people';
+import type { User } from './people';
 
 /** One frame of the realtime channel, in either direction. */
 export interface Frame {
@@ -8,7 +8,7 @@ export interface Frame {
   d: unknown;
 }
 
-/** Frames that the service sends, by type. */
+/** Frames that the service sends, by type. Those of one screen family stand in its `types.ts`. */
 export interface ServerFrames {
   message: Message;
   message_edit: Message;
@@ -24,15 +24,7 @@ export interface ServerFrames {
   chat_reload: { chat_id: number };
   friend: { type: 'request' | 'accepted' | string; user: User };
   notify: Notice;
-  /** What the user types on another device. */
-  draft: { chat_id: number; text: string };
-  comments: { chat_id: number; id: number; count: number };
-  'topic:deleted': { chat_id: number; topic_id: number };
-  'topics:changed': { chat_id: number };
   'me:refresh': unknown;
-  bot_answer: { url?: string; text?: string; show_alert?: boolean; game?: string };
-  bot_menu: { bot_id: number; menu: BotMenu | null };
-  earn: { today: number; count: number; cap: number; amount: number };
 }
 
 export type TypingKind = 'text' | 'voice' | 'video' | 'upload';

@@ -1,5 +1,4 @@
 import { notYet } from '#core/notyet';
 
-export const openAuthQr = notYet<[screen: object]>('openAuthQr');
-
-export const confirmCode = notYet<[code: string]>('confirmCode');
+/** The accounts of this device, as a block for the settings. */
+export const accountsBlock = notYet<[], Promise<HTMLElement>>('accountsBlock');

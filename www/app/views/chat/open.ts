@@ -86,11 +86,7 @@ function show(view: ChatView): void {
 function complete(view: ChatView): void {
   const { id, chat, topic } = view;
   const ignore = () => {};
-  if (chat.mentions)
-    api.post<{ unseen: number }>('/api/mentions/seen', { chat_id: id }).then(({ unseen }) => {
-      upsertChat({ id, mentions: 0 });
-      bus.emit('mentions:count', unseen);
-    }, ignore);
+  if (chat.mentions) api.post('/api/mentions/seen', { chat_id: id }).then(() => upsertChat({ id, mentions: 0 }), ignore);
   if (topic && (!topic.title || topic.title === 'Тема')) void fetchTopic(view);
   if (chat.type === 'group') void loadMembers(id);
   const { peer } = chat;

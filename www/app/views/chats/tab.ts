@@ -4,6 +4,7 @@ import { icon } from '#kit/icons';
 import { searchField } from '#kit/remotelist';
 import { emptyState, skeletonList } from '#kit/states';
 import { archiveRow } from './archiverow';
+import './chats.css';
 import { currentFolder, filterStrip } from './filters';
 import { inFolder } from './folders';
 import { ChatList } from './list';

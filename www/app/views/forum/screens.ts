@@ -1,4 +1,7 @@
 import { notYet } from '#core/notyet';
-import type { Chat } from '#core/types';
+import type { Chat, Topic } from '#core/types';
 
 export const openForum = notYet<[chat: Chat, options?: { jumpTo?: number }]>('openForum');
+
+/** Makes a new topic when none is given. */
+export const editTopic = notYet<[chat: Chat, topic?: Topic | null], Promise<Topic | null>>('editTopic');

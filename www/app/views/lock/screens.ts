@@ -6,3 +6,7 @@ export const ensureUnlocked = notYet<[chat: Chat], Promise<boolean>>('ensureUnlo
 export const isUnlocked = notYet<[], boolean>('isUnlocked');
 
 export const toggleChatLock = notYet<[chat: Chat, kind: 'locked' | 'hidden']>('toggleChatLock');
+
+export const openChatLockSettings = notYet<[]>('openChatLockSettings');
+
+export const openHiddenChats = notYet<[]>('openHiddenChats');

@@ -3,6 +3,8 @@ import type { Chat, Face, User } from '#core/types';
 
 export const toggleBlock = notYet<[user: Face, blocked: boolean], Promise<boolean | null>>('toggleBlock');
 
-export const reportSheet = notYet<[kind: 'user' | 'chat' | 'message', id: number, title?: string]>('reportSheet');
+export const blacklistPage = notYet<[]>('blacklistPage');
+
+export const reportSheet = notYet<[kind: 'user' | 'chat' | 'message' | 'post', id: number, title?: string]>('reportSheet');
 
 export const muteMember = notYet<[chat: Chat, member: User]>('muteMember');

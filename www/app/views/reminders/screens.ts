@@ -1,4 +1,4 @@
 import { notYet } from '#core/notyet';
 import type { Message } from '#core/types';
 
-export const remindAbout = notYet<[message: Message]>('remindAbout');
+export const remindAbout = notYet<[message: Message, note?: string]>('remindAbout');

@@ -1,3 +1,5 @@
 import { notYet } from '#core/notyet';
 
+export const openThemes = notYet<[onChange?: () => void]>('openThemes');
+
 export const previewTheme = notYet<[slug: string]>('previewTheme');

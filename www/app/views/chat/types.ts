@@ -1,0 +1,11 @@
+import type { BotMenu } from '#core/types';
+
+declare module '#core/types' {
+  interface ServerFrames {
+    /** What the user types on another device. */
+    draft: { chat_id: number; text: string };
+    bot_answer: { url?: string; text?: string; show_alert?: boolean; game?: string };
+    bot_menu: { bot_id: number; menu: BotMenu | null };
+    earn: { today: number; count: number; cap: number; amount: number };
+  }
+}

@@ -1,0 +1,5 @@
+import { notYet } from '#core/notyet';
+
+export const openPremium = notYet<[]>('openPremium');
+
+export const openProfileStyle = notYet<[]>('openProfileStyle');

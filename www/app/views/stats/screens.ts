@@ -1,0 +1,4 @@
+import { notYet } from '#core/notyet';
+import type { Chat } from '#core/types';
+
+export const openStats = notYet<[chat: Chat]>('openStats');
