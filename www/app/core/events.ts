@@ -64,7 +64,7 @@ export interface Events extends FrameEvents {
   'start:user': undefined;
   /** The tabs stand, still empty. */
   'start:shell': undefined;
-  /** The chats are loaded, each time that a start reaches the service. */
+  /** The service has answered with the chats, at once or after a while offline. */
   'start:online': undefined;
 
   // The shell

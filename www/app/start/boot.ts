@@ -50,6 +50,14 @@ async function build(): Promise<void> {
 }
 
 let built: Promise<void> | undefined;
+let reached = false;
+
+/** The service has answered with the chats. A start that began offline gets here later. */
+function online(): void {
+  if (reached) return;
+  reached = true;
+  bus.emit('start:online');
+}
 
 /** Builds the shell, the first time, and connects. Runs again when the first attempt met no network. */
 export async function boot(me?: Me, offline = false): Promise<void> {
@@ -72,6 +80,7 @@ export async function boot(me?: Me, offline = false): Promise<void> {
   } else {
     try {
       await loadChats();
+      online();
     } catch (error) {
       if (error instanceof ApiError && error.status) showError(error);
     }
@@ -83,7 +92,6 @@ export async function boot(me?: Me, offline = false): Promise<void> {
   if (offline) return;
   void registerWorker();
   after(2500, () => void prefetchMessages());
-  bus.emit('start:online');
 }
 
 /** Asks again and again until the service answers. */
@@ -91,6 +99,7 @@ async function comeBack(): Promise<void> {
   try {
     await loadMe();
     await loadChats();
+    online();
     void refreshFriendRequests();
     showOffline(false);
   } catch (error) {
