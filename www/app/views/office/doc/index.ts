@@ -1,0 +1,50 @@
+import { debounce } from '#core/async';
+import { fill, html, trusted } from '#kit/html';
+import { readyToType } from '#kit/overlays';
+import { docxToHtml, htmlToDocx } from '#office/docx';
+import { printHtml } from '../print';
+import type { EditorFactory } from '../types';
+import './doc.css';
+import { emptyLine } from './lines';
+import { Surface } from './surface';
+import { drawToolbar } from './toolbar';
+
+const BEGINNING = '<h1>Заголовок</h1><p>Начните печатать здесь…</p>';
+
+export const docEditor: EditorFactory = async ({ body, tool, foot, name, setDirty, signal }, bytes) => {
+  const markup = bytes?.length ? await docxToHtml(bytes) : BEGINNING;
+  const surface = new Surface();
+  const { el } = surface;
+  el.innerHTML = markup;
+  // Below a table or a rule there must be a line for the caret.
+  if (el.lastElementChild?.matches('table, hr')) el.append(emptyLine());
+
+  const count = () => {
+    // biome-ignore lint/performance/useDomNodeTextContent: it alone has blanks between the lines
+    const text = el.innerText.trim();
+    const words = text ? text.split(/\s+/).length : 0;
+    fill(
+      foot,
+      html`<span>Слов: ${words}</span><span>Знаков: ${text.length}</span><span class="hint-keys">Ctrl+S — сохранить · Ctrl+P — печать</span>`,
+    );
+  };
+  const countSoon = debounce(200, count);
+  signal.addEventListener('abort', countSoon.cancel);
+
+  body.replaceChildren(el);
+  drawToolbar(tool, surface, signal);
+  count();
+  surface.start(() => {
+    setDirty(true);
+    countSoon();
+  }, signal);
+  readyToType(el);
+  // The first thing to do in a new document is to name it.
+  if (!bytes?.length && document.activeElement === el) getSelection()?.selectAllChildren(el.firstElementChild!);
+
+  return {
+    ext: () => 'docx',
+    save: () => htmlToDocx(el, { title: name() }),
+    print: (title) => printHtml(trusted(el.innerHTML), title),
+  };
+};

@@ -1,0 +1,47 @@
+import { boxAt, elementOf, isBlock, isEmpty, isList, lineAt } from './lines';
+
+/** Takes out a block that has become empty, with the lists and quotations around it that hold nothing else. */
+function drop(block: Element): void {
+  const around = block.parentElement!;
+  block.remove();
+  if (!around.childElementCount && around.matches('ul, ol, li, blockquote')) drop(around);
+}
+
+/**
+ * Deletes a text that goes over the end of a line, and joins what is left into one line that looks as the first did. The
+ * browser would have the second part keep its look, in styles that nobody asked for. False where it has to do it all the same.
+ */
+export function deleteAcross(surface: HTMLElement, range: StaticRange): boolean {
+  const { startContainer, startOffset, endContainer, endOffset } = range;
+  const [first, last] = [lineAt(surface, startContainer), lineAt(surface, endContainer)];
+  if (!first || !last || first === last || boxAt(surface, startContainer) !== boxAt(surface, endContainer)) return false;
+  const gone = document.createRange();
+  gone.setStart(startContainer, startOffset);
+  gone.setEnd(endContainer, endOffset);
+  gone.deleteContents();
+
+  const inner = [...first.children].find(isList) ?? null;
+  if (first.lastChild instanceof HTMLBRElement) first.lastChild.remove();
+  const end = document.createTextNode('');
+  first.insertBefore(end, inner);
+  for (const node of [...last.childNodes]) {
+    if (isBlock(node)) break;
+    first.insertBefore(node, inner);
+  }
+  // An entry leaves the entries below it to its neighbour.
+  if (last.childElementCount) first.append(...last.children);
+  drop(last);
+  if (isEmpty(first) && !first.querySelector('br')) first.prepend(document.createElement('br'));
+  const at = document.createRange();
+  at.setStartBefore(end);
+  getSelection()!.collapse(at.startContainer, at.startOffset);
+  end.remove();
+  return true;
+}
+
+/** Enter in an empty entry or quotation ends it. The browser leaves broken lists behind, and never leaves a quotation. */
+export function isOnEmptyLine(surface: HTMLElement): HTMLElement | null {
+  const { anchorNode, isCollapsed } = getSelection()!;
+  const line = anchorNode && isCollapsed ? lineAt(surface, anchorNode) : null;
+  return line && isEmpty(line) && elementOf(line).closest('li, blockquote') ? line : null;
+}

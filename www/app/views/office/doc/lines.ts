@@ -1,0 +1,120 @@
+import { $$ } from '#kit/html';
+
+/** The blocks that hold lines of text themselves. The text of a list entry stands in it bare, or in a paragraph. */
+const LINE = 'p, h1, h2, h3, h4, h5, h6, pre, li';
+const BLOCK = `${LINE}, ul, ol, table, hr, blockquote, div, section, article`;
+/** What holds blocks. Text that stands bare in one of these gets a paragraph before a command touches it. */
+const BOX = 'td, th, blockquote, div, section, article';
+
+export const isList = (node: Node | null | undefined): node is HTMLElement => node instanceof HTMLElement && node.matches('ul, ol');
+export const isBlock = (node: Node | null | undefined): node is HTMLElement => node instanceof HTMLElement && node.matches(BLOCK);
+/** Not an entry whose text stands in paragraphs, or that only carries another list. */
+const isLine = (element: Element): boolean =>
+  !element.querySelector(':scope > :is(p, h1, h2, h3, h4, h5, h6, pre, div)') &&
+  !isList([...element.childNodes].find((node) => node instanceof Element || node.textContent!.trim()));
+
+export const elementOf = (node: Node): Element => (node instanceof Element ? node : node.parentElement!);
+
+/** The line that a place in the text belongs to. */
+export const lineAt = (surface: HTMLElement, node: Node): HTMLElement | null => {
+  const line = elementOf(node).closest<HTMLElement>(LINE);
+  return line && surface.contains(line) && line !== surface ? line : null;
+};
+
+/** The cell that a place belongs to, or the whole surface. */
+export const boxAt = (surface: HTMLElement, node: Node): HTMLElement => {
+  const cell = elementOf(node).closest<HTMLElement>('td, th');
+  return cell && surface.contains(cell) ? cell : surface;
+};
+
+export const emptyLine = (): HTMLElement => {
+  const line = document.createElement('p');
+  line.append(document.createElement('br'));
+  return line;
+};
+
+/** Whether nothing can be seen in it. */
+export const isEmpty = (node: Node): boolean =>
+  !node.textContent!.trim() && !(node instanceof Element && (node.matches('img, hr, table') || node.querySelector('img, hr, table')));
+
+/** Gives text that stands bare between the blocks of a box its paragraphs. */
+export function wrapLoose(box: Element): void {
+  let line: HTMLElement | null = null;
+  for (const node of [...box.childNodes]) {
+    if (isBlock(node)) line = null;
+    else if (line) line.append(node);
+    else if (node instanceof Element || node.textContent!.trim()) {
+      line = document.createElement('p');
+      node.replaceWith(line);
+      line.append(node);
+    }
+  }
+}
+
+const part = (line: Element): Range => {
+  const own = document.createRange();
+  own.selectNodeContents(line);
+  const inner = [...line.children].find(isList);
+  if (inner) own.setEndBefore(inner);
+  return own;
+};
+
+/** Whether nothing of the line stands before the place. */
+export function isLineStart(line: Element, node: Node, offset: number): boolean {
+  const before = part(line);
+  before.setEnd(node, offset);
+  return !before.toString() && !before.cloneContents().querySelector('img, br');
+}
+
+/** Gives all bare text in the selection its paragraphs, as what changes lines has to find them. */
+export function settleLines(surface: HTMLElement): void {
+  const range = getSelection()!.getRangeAt(0);
+  const boxes = [surface, ...$$(BOX, surface)].filter((box) => range.intersectsNode(box));
+  keepSelection(() => boxes.forEach(wrapLoose));
+}
+
+/** The lines that a selection touches, in their order. */
+export function linesIn(surface: HTMLElement, range: Range): HTMLElement[] {
+  const lines = $$(LINE, surface).filter((line) => {
+    if (!isLine(line) || !range.intersectsNode(line)) return false;
+    const own = part(line);
+    return range.compareBoundaryPoints(Range.END_TO_START, own) <= 0 && range.compareBoundaryPoints(Range.START_TO_END, own) >= 0;
+  });
+  // Three clicks select a line up to the beginning of the next one, which isn't meant.
+  if (lines.length > 1 && isLineStart(lines.at(-1)!, range.endContainer, range.endOffset)) lines.pop();
+  return lines;
+}
+
+/** Changes what the line is, and keeps how it stands on the sheet. */
+export function retag(line: HTMLElement, tag: string): HTMLElement {
+  if (line.localName === tag) return line;
+  const next = document.createElement(tag);
+  const style = line.getAttribute('style');
+  if (style) next.setAttribute('style', style);
+  next.append(...line.childNodes);
+  line.replaceWith(next);
+  return next;
+}
+
+/** A place in the text that stays right while the blocks around it are exchanged. */
+function pin(node: Node, offset: number): () => [Node, number] {
+  const child = node.childNodes[offset] ?? node.childNodes[offset - 1];
+  if (!child) return () => [node, offset];
+  const after = node.childNodes[offset] ? 0 : 1;
+  return () => [child.parentNode!, [...child.parentNode!.childNodes].indexOf(child) + after];
+}
+
+/** Moves blocks about and leaves selected what was. */
+export function keepSelection(change: () => void): void {
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = getSelection()!;
+  if (!anchorNode || !focusNode) return change();
+  const [from, to] = [pin(anchorNode, anchorOffset), pin(focusNode, focusOffset)];
+  change();
+  if (from()[0].isConnected && to()[0].isConnected) getSelection()!.setBaseAndExtent(...from(), ...to());
+}
+
+export const putCaret = (node: Node, atEnd = false): void => {
+  getSelection()!.selectAllChildren(node);
+  if (atEnd) getSelection()!.collapseToEnd();
+  else getSelection()!.collapseToStart();
+};

@@ -1,0 +1,113 @@
+import { isBlock, isList, retag } from './lines';
+
+type ListTag = 'ul' | 'ol';
+
+export const entryOf = (line: Element): HTMLElement | null => {
+  const entry = line.closest('li');
+  // A table inside an entry is a world of its own.
+  return entry?.contains(line.closest('td, th')) ? null : entry;
+};
+
+/** The entries of the lines, without those that move along with the one around them. */
+const entriesOf = (lines: readonly HTMLElement[]): HTMLElement[] => {
+  const entries = new Set(lines.map(entryOf).filter((entry) => entry !== null));
+  return [...entries].filter((entry) => !entries.has(entry.parentElement!.closest('li')!));
+};
+
+const listOf = (entry: HTMLElement): HTMLElement => entry.parentElement!;
+
+function dropIfEmpty(list: Element): void {
+  if (!list.childElementCount) list.remove();
+}
+
+/** Neighbours of one kind are one list. */
+function joinNext(list: HTMLElement): void {
+  const next = list.nextElementSibling;
+  if (next?.localName !== list.localName || next.hasAttribute('start')) return;
+  list.append(...next.childNodes);
+  next.remove();
+}
+
+/** What of the list stands after the entry becomes a list of its own. */
+function cutAfter(entry: HTMLElement): HTMLElement | null {
+  const list = listOf(entry);
+  const rest = list.cloneNode() as HTMLElement;
+  while (entry.nextSibling) rest.append(entry.nextSibling);
+  rest.removeAttribute('start');
+  return rest.childElementCount ? rest : null;
+}
+
+/** Moves the entry one level out. Of the outermost level only its paragraphs remain. */
+export function outdentEntry(entry: HTMLElement): void {
+  const list = listOf(entry);
+  const outer = list.parentElement!.closest('li');
+  const rest = cutAfter(entry);
+  if (outer && (list.parentElement === outer || isList(list.parentElement))) {
+    const inner = entry.lastElementChild;
+    if (rest) entry.append(rest);
+    if (isList(inner)) joinNext(inner);
+    outer.after(entry);
+    dropIfEmpty(list);
+    return;
+  }
+  const blocks: HTMLElement[] = [];
+  let line: HTMLElement | null = null;
+  for (const node of [...entry.childNodes]) {
+    if (isBlock(node)) {
+      blocks.push(node);
+      line = null;
+    } else {
+      if (!line) blocks.push((line = document.createElement('p')));
+      line.append(node);
+    }
+  }
+  const style = entry.getAttribute('style');
+  if (style) blocks[0]?.setAttribute('style', style);
+  list.after(...blocks, ...(rest ? [rest] : []));
+  entry.remove();
+  dropIfEmpty(list);
+}
+
+/** Takes the line out of every list around it. */
+export function leaveLists(line: HTMLElement): HTMLElement {
+  const first = line.localName === 'li' ? line.firstChild : null;
+  for (let entry = entryOf(line); entry; entry = first ? entryOf(first.parentElement!) : entryOf(line)) outdentEntry(entry);
+  return first ? (first.parentElement as HTMLElement) : line;
+}
+
+export function indentEntries(lines: readonly HTMLElement[]): void {
+  for (const entry of entriesOf(lines)) {
+    const before = entry.previousElementSibling;
+    if (!before) continue;
+    const last = before.lastElementChild;
+    const list = isList(last) ? last : document.createElement(listOf(entry).localName);
+    before.append(list);
+    list.append(entry);
+  }
+}
+
+export function outdentEntries(lines: readonly HTMLElement[]): void {
+  for (const entry of entriesOf(lines).reverse()) outdentEntry(entry);
+}
+
+/** Makes entries of the lines, or, when all are entries of such a list already, lines again. */
+export function toggleList(lines: readonly HTMLElement[], tag: ListTag): void {
+  const entries = lines.map(entryOf);
+  if (entries.every((entry) => entry && listOf(entry).localName === tag)) {
+    for (const line of lines) leaveLists(line);
+    return;
+  }
+  for (const [i, line] of lines.entries()) {
+    const entry = entries[i];
+    if (entry) retag(listOf(entry), tag);
+    else {
+      const list = document.createElement(tag);
+      line.replaceWith(list);
+      line.style.marginLeft = '';
+      list.append(retag(line, 'li'));
+      const before = list.previousElementSibling;
+      joinNext(list);
+      if (before?.localName === tag) joinNext(before as HTMLElement);
+    }
+  }
+}

@@ -1,0 +1,48 @@
+import { insertPicture } from './insert';
+import { isBlock, retag } from './lines';
+import type { Surface } from './surface';
+
+/** What a document can carry: all else of a foreign page stays behind. */
+const ATTRIBUTES = new Set(['href', 'src', 'colspan', 'rowspan', 'start', 'style']);
+const STYLES = new Set(
+  'font-weight font-style text-decoration text-decoration-line color background-color font-size font-family text-align margin-left'.split(
+    ' ',
+  ),
+);
+
+/** From 0, black, to 1. */
+function brightness(colour: string): number {
+  const [red = 0, green = 0, blue = 0] = (colour.match(/[\d.]+/g) ?? []).map(Number);
+  return (0.3 * red + 0.59 * green + 0.11 * blue) / 255;
+}
+
+function cleanStyle({ style }: HTMLElement): void {
+  for (const name of [...style]) if (!STYLES.has(name)) style.removeProperty(name);
+  // What was copied from a dark page would be white on white here.
+  if (brightness(style.color) > 0.8) style.color = '';
+  if (brightness(style.backgroundColor) < 0.3) style.backgroundColor = '';
+}
+
+/** The markup of another program or page, as our document would have it. */
+export function cleanPasted(markup: string): string {
+  const { body } = new DOMParser().parseFromString(markup, 'text/html');
+  for (const unseen of body.querySelectorAll('script, style, meta, link, title, template, iframe, object, svg, form > input'))
+    unseen.remove();
+  for (const element of body.querySelectorAll<HTMLElement>('*')) {
+    for (const { name } of [...element.attributes]) if (!ATTRIBUTES.has(name)) element.removeAttribute(name);
+    cleanStyle(element);
+    if (!element.getAttribute('style')) element.removeAttribute('style');
+    if (element.localName === 'div' && ![...element.childNodes].some(isBlock)) retag(element, 'p');
+  }
+  return body.innerHTML;
+}
+
+export function onPaste(event: ClipboardEvent, surface: Surface): void {
+  const data = event.clipboardData;
+  const markup = data?.getData('text/html');
+  const picture = [...(data?.files ?? [])].find(({ type }) => type.startsWith('image/'));
+  if (!markup && !picture) return;
+  event.preventDefault();
+  if (markup) surface.format('insertHTML', cleanPasted(markup));
+  else if (picture) void insertPicture(surface, picture);
+}

@@ -1,0 +1,94 @@
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { toggleList } from './lists';
+import { align, indent, outdent, setStyle } from './styles';
+import { Surface } from './surface';
+
+let life = new AbortController();
+afterEach(() => {
+  life.abort();
+  life = new AbortController();
+  document.body.replaceChildren();
+});
+
+/** Opens a document. "[" and "]" stand for the ends of the selection, "|" for the caret. */
+function open(markup: string): Surface {
+  const surface = new Surface();
+  const { el } = surface;
+  el.innerHTML = markup;
+  document.body.append(el);
+  el.focus();
+  const ends: [Node, number][] = [];
+  const texts = document.createTreeWalker(el, NodeFilter.SHOW_TEXT);
+  for (let text = texts.nextNode() as Text | null; text; text = texts.nextNode() as Text | null)
+    for (let at = text.data.search(/[[\]|]/); at >= 0; at = text.data.search(/[[\]|]/)) {
+      text.deleteData(at, 1);
+      ends.push([text, at]);
+    }
+  const [from, to = from] = ends;
+  getSelection()!.setBaseAndExtent(...from!, ...to!);
+  surface.start(() => {}, life.signal);
+  return surface;
+}
+
+const h1 = (surface: Surface) => surface.restyle((lines) => setStyle(lines, 'h1'));
+const plain = (surface: Surface) => surface.restyle((lines) => setStyle(lines, 'p'));
+const quote = (surface: Surface) => surface.restyle((lines) => setStyle(lines, 'blockquote'));
+const bullets = (surface: Surface) => surface.restyle((lines) => toggleList(lines, 'ul'));
+const numbers = (surface: Surface) => surface.restyle((lines) => toggleList(lines, 'ol'));
+const deeper = (surface: Surface) => surface.restyle(indent);
+const back = (surface: Surface) => surface.restyle(outdent);
+const keys = (text: string) => () => userEvent.keyboard(text);
+
+test.each<[string, string, (surface: Surface) => unknown, string]>([
+  ['a heading of two paragraphs', '<p>a[b</p><p>c]d</p><p>e</p>', h1, '<h1>ab</h1><h1>cd</h1><p>e</p>'],
+  ['three clicks mean one line', '<p>[ab</p><p>]cd</p>', h1, '<h1>ab</h1><p>cd</p>'],
+  ['a heading of a list entry', '<ul><li>a</li><li>b|</li><li>c</li></ul>', h1, '<ul><li>a</li></ul><h1>b</h1><ul><li>c</li></ul>'],
+  ['a heading keeps its side', '<p style="text-align: center">|a</p>', h1, '<h1 style="text-align: center">a</h1>'],
+  ['a quotation', '<h2>a|</h2>', quote, '<blockquote><p>a</p></blockquote>'],
+  [
+    'no quotation',
+    '<blockquote><p>a</p><p>b|</p><p>c</p></blockquote>',
+    plain,
+    '<blockquote><p>a</p></blockquote><p>b</p><blockquote><p>c</p></blockquote>',
+  ],
+  [
+    'bare text in a cell',
+    '<table><tbody><tr><td>a|</td></tr></tbody></table>',
+    h1,
+    '<table><tbody><tr><td><h1>a</h1></td></tr></tbody></table>',
+  ],
+  ['a list of lines', '<h1>[a</h1><p>b]</p><p>c</p>', bullets, '<ul><li>a</li><li>b</li></ul><p>c</p>'],
+  ['a list that goes on', '<ul><li>a</li></ul><p>|b</p><ul><li>c</li></ul>', bullets, '<ul><li>a</li><li>b</li><li>c</li></ul>'],
+  ['numbers in place of bullets', '<ul><li>a|</li><li>b</li></ul>', numbers, '<ol><li>a</li><li>b</li></ol>'],
+  ['lines of a list', '<ul><li>[a</li><li>b<ul><li>c]</li></ul></li></ul>', bullets, '<p>a</p><p>b</p><p>c</p>'],
+  ['an entry below another', '<ul><li>a</li><li>b|</li><li>c</li></ul>', deeper, '<ul><li>a<ul><li>b</li></ul></li><li>c</li></ul>'],
+  ['the first entry stays', '<ul><li>a|</li><li>b</li></ul>', deeper, '<ul><li>a</li><li>b</li></ul>'],
+  ['an entry one level out', '<ul><li>a<ul><li>b|</li><li>c</li></ul></li></ul>', back, '<ul><li>a</li><li>b<ul><li>c</li></ul></li></ul>'],
+  ['an indented paragraph', '<p>a|</p>', deeper, '<p style="margin-left: 48px;">a</p>'],
+  ['and back', '<p style="margin-left: 48px;">a|</p>', back, '<p>a</p>'],
+  ['a side', '<p>a|</p>', (surface) => surface.restyle((lines) => align(lines, 'right')), '<p style="text-align: right;">a</p>'],
+  [
+    'Enter ends a list',
+    '<ul><li>a<ul><li>b|</li></ul></li><li>c</li></ul>',
+    keys('{Enter}{Enter}d{Enter}{Enter}e'),
+    '<ul><li>a<ul><li>b</li></ul></li><li>d</li></ul><p>e</p><ul><li>c</li></ul>',
+  ],
+  ['Enter ends a quotation', '<blockquote><p>a|</p></blockquote>', keys('{Enter}{Enter}b'), '<blockquote><p>a</p></blockquote><p>b</p>'],
+  ['Backspace joins lines', '<h1>a</h1><p>|b<b>c</b></p>', keys('{Backspace}'), '<h1>ab<b>c</b></h1>'],
+  ['Backspace takes the bullet first', '<ul><li>a</li><li>|b</li></ul>', keys('{Backspace}'), '<ul><li>a</li></ul><p>b</p>'],
+  ['Delete joins lines', '<p>a|</p><h1>b</h1><p>c</p>', keys('{Delete}'), '<p>ab</p><p>c</p>'],
+  ['writing over several lines', '<h1>a[b</h1><ul><li>c</li><li>d]e</li></ul>', keys('x'), '<h1>axe</h1>'],
+  ['an empty document', '<h1>[a</h1><p>b]</p>', keys('{Delete}c{Enter}d'), '<h1>c</h1><p>d</p>'],
+])('%s', async (_, before, act, after) => {
+  const surface = open(before);
+  const start = surface.el.innerHTML;
+  await act(surface);
+  expect(surface.el.innerHTML.replaceAll('<br>', '')).toBe(after);
+  await Promise.resolve();
+  const end = surface.el.innerHTML;
+  for (let i = 0; i < 10; i++) surface.undo();
+  expect(surface.el.innerHTML).toBe(start);
+  for (let i = 0; i < 10; i++) surface.redo();
+  expect(surface.el.innerHTML).toBe(end);
+});

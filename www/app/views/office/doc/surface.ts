@@ -1,0 +1,172 @@
+import { openLink } from '#components/links';
+import { h, html } from '#kit/html';
+import { History } from './history';
+import { deleteAcross, isOnEmptyLine } from './joining';
+import { boxAt, elementOf, emptyLine, isBlock, keepSelection, lineAt, linesIn, putCaret, settleLines, wrapLoose } from './lines';
+import { entryOf, outdentEntry } from './lists';
+import { onPaste } from './paste';
+import { indent, outdent, setStyle, stripLine } from './styles';
+import { nextCell } from './table';
+
+/** What of the typing is one step back when it goes on without a pause. */
+const FLOWING = /^(?:insert(?:Composition)?Text|deleteContent(?:Back|For)ward)$/;
+
+/** The sheet of paper that is written on. Its markup is the document. */
+export class Surface {
+  readonly el = h(html`
+    <article class="paper" data-theme="light" contenteditable="true" spellcheck="true" role="textbox" aria-multiline="true" aria-label="Документ"></article>`);
+  private history!: History;
+  /** The selection outlives a visit to a dialog or to a list of sizes. */
+  private selected?: Range;
+  private size = '';
+
+  /** To be called when the first text stands: that is no change. */
+  start(onChange: () => void, signal: AbortSignal): void {
+    const { el } = this;
+    document.execCommand('defaultParagraphSeparator', false, 'p');
+    this.history = new History(el, onChange, signal);
+    document.addEventListener('selectionchange', () => this.noteSelection(), { signal });
+    el.addEventListener('beforeinput', (event) => this.beforeInput(event));
+    el.addEventListener('input', () => this.afterInput());
+    el.addEventListener('keydown', (event) => this.onKey(event));
+    el.addEventListener('paste', (event) => onPaste(event, this));
+    el.addEventListener('click', (event) => {
+      const link = elementOf(event.target as Node).closest('a');
+      if (link && (event.ctrlKey || event.metaKey)) openLink(link.href);
+    });
+  }
+
+  /** Runs a command as one step that can be taken back. */
+  edit(command: (selection: Range) => void): void {
+    this.select();
+    this.history.begin();
+    command(getSelection()!.getRangeAt(0));
+  }
+
+  /** The same for what changes the selected lines and leaves their text alone. */
+  restyle(command: (lines: HTMLElement[]) => void): void {
+    this.edit(() => {
+      settleLines(this.el);
+      const lines = linesIn(this.el, getSelection()!.getRangeAt(0));
+      keepSelection(() => command(lines));
+    });
+  }
+
+  /** One of the browser's own commands for the look of letters. With `stay`, the focus is left where it is. */
+  format(command: string, value?: string, stay = false): void {
+    this.select(stay);
+    this.history.begin(stay ? command : '');
+    document.execCommand('styleWithCSS', false, 'true');
+    document.execCommand(command, false, value);
+  }
+
+  /** In points. The browser knows seven sizes only, so the largest stands for ours until it is in the text. */
+  setSize(points: string): void {
+    this.size = `${points}pt`;
+    this.format('fontSize', '7');
+    this.afterInput();
+  }
+
+  undo(): void {
+    this.select();
+    this.history.undo();
+  }
+
+  redo(): void {
+    this.select();
+    this.history.redo();
+  }
+
+  /** Asks the user something; the answer finds the same selection. */
+  async ask<T>(question: (selection: Range) => Promise<T>): Promise<T> {
+    this.select();
+    const selection = getSelection()!.getRangeAt(0).cloneRange();
+    const answer = await question(selection);
+    if (selection.startContainer.isConnected) {
+      this.el.focus({ preventScroll: true });
+      getSelection()!.removeAllRanges();
+      getSelection()!.addRange(selection);
+    }
+    return answer;
+  }
+
+  private select(stay = false): void {
+    const { el, selected } = this;
+    const selection = getSelection()!;
+    if (document.activeElement !== el && !stay) {
+      el.focus({ preventScroll: true });
+      if (selected?.startContainer.isConnected) selection.removeAllRanges();
+    }
+    if (el.contains(selection.anchorNode)) return;
+    if (selected?.startContainer.isConnected) selection.addRange(selected.cloneRange());
+    else putCaret(el);
+  }
+
+  private noteSelection(): void {
+    const selection = getSelection();
+    if (selection?.rangeCount && this.el.contains(selection.anchorNode)) this.selected = selection.getRangeAt(0).cloneRange();
+  }
+
+  private beforeInput(event: InputEvent): void {
+    const { el, history } = this;
+    const { inputType } = event;
+    if (inputType === 'historyUndo' || inputType === 'historyRedo') {
+      event.preventDefault();
+      return inputType === 'historyUndo' ? history.undo() : history.redo();
+    }
+    history.begin(FLOWING.test(inputType) ? inputType : '');
+    if (!event.cancelable) return;
+    if (inputType === 'insertParagraph') {
+      const line = isOnEmptyLine(el);
+      if (line) {
+        event.preventDefault();
+        const entry = entryOf(line);
+        return keepSelection(() => (entry ? outdentEntry(entry) : setStyle([line], 'p')));
+      }
+    }
+    if (inputType.endsWith('Backward') && stripLine(el)) return event.preventDefault();
+    const [range] = event.getTargetRanges();
+    if (range && deleteAcross(el, range) && inputType.startsWith('delete')) event.preventDefault();
+  }
+
+  private afterInput(): void {
+    const { el, size } = this;
+    if (size) {
+      for (const part of el.querySelectorAll<HTMLElement>('[style*="xxx-large"]')) {
+        part.style.fontSize = size;
+        this.size = '';
+      }
+    }
+    if (!el.hasChildNodes()) {
+      el.append(emptyLine());
+      return putCaret(el.firstChild!);
+    }
+    let top = getSelection()?.anchorNode;
+    while (top && top.parentNode !== el) top = top.parentNode;
+    if (top && !isBlock(top)) keepSelection(() => wrapLoose(el));
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    const { ctrlKey, metaKey, altKey, shiftKey, key, code } = event;
+    if (key === 'Tab' && !ctrlKey && !metaKey && !altKey) return this.onTab(event);
+    if (!(ctrlKey || metaKey) || altKey) return;
+    const undo = code === 'KeyZ' && !shiftKey;
+    if (!undo && code !== 'KeyY' && code !== 'KeyZ') return;
+    event.preventDefault();
+    if (undo) this.undo();
+    else this.redo();
+  }
+
+  /** Moves entries of a list in and out, goes from cell to cell, and is a tab elsewhere. Backwards it leaves the sheet. */
+  private onTab(event: KeyboardEvent): void {
+    const { anchorNode } = getSelection()!;
+    if (!anchorNode) return;
+    const line = lineAt(this.el, anchorNode);
+    const cell = boxAt(this.el, anchorNode);
+    if (line && entryOf(line)) this.restyle(event.shiftKey ? outdent : indent);
+    else if (cell !== this.el) this.edit(() => nextCell(cell, event.shiftKey));
+    else if (event.shiftKey) return;
+    else this.format('insertText', '\u2003');
+    event.preventDefault();
+  }
+}
