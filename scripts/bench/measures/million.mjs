@@ -5,12 +5,13 @@ import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { line } from '../report.mjs';
 
 const COUNT = 1_000_000;
 const PAGES = 2000;
 const WORDS = 'поход костёр гитара палатка дорога река вечер погода карта рюкзак чай музыка город работа встреча завтра'.split(' ');
 
-const { startService } = await import('../../dist/service/main.js');
+const { startService } = await import('../../../dist/service/main.js');
 const start = (data, log = () => {}) => startService({ port: 0, data, log });
 
 /** Half of the messages are in one chat of Anya's, the others in forty. */
@@ -52,7 +53,7 @@ async function measure(data, password) {
   await service.close();
 }
 
-export async function million(line) {
+export default async function million() {
   const data = mkdtempSync(join(tmpdir(), 'vantiro-million-'));
   try {
     let printed = '';

@@ -1,0 +1,89 @@
+import { line, median } from '../report.mjs';
+import { tasksIn } from '../tasks.mjs';
+import { PHONE } from '../world.mjs';
+
+const ROUNDS = 9;
+
+/** Scrolling and typing as a phone feels them whose processor is four times slower. */
+export default async function scrolling({ browser, visit, ilya }) {
+  const { group, groups } = await ilya();
+  await groups(1000);
+  await group('Большая', 1000);
+  const { page, devtools, open, close } = await visit(PHONE);
+
+  // The time on the processor, four times: whatever else the machine does counts less.
+  const longestIn = async (run) => Math.max(...(await tasksIn(browser, page, run))) * 4;
+
+  /** How many of a hundred frames came more than 32 ms after the one before. */
+  const lateIn = async (run) => {
+    await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+    const gaps = await page.evaluateHandle(() => {
+      const list = [];
+      let last = 0;
+      const frame = (now) => {
+        if (last) list.push(now - last);
+        last = now;
+        list.frame = requestAnimationFrame(frame);
+      };
+      list.frame = requestAnimationFrame(frame);
+      return list;
+    });
+    await run();
+    const share = await gaps.evaluate((list) => {
+      cancelAnimationFrame(list.frame);
+      return (list.filter((gap) => gap > 32).length / list.length) * 100;
+    });
+    await devtools.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+    return share;
+  };
+
+  /**
+   * Every round does the same work, from where `prepare` leads. A shared machine holds every process up now and then, which
+   * only ever adds time, so the best round is the nearest to the truth.
+   */
+  const report = async (what, bound, unit, measure, run, prepare = () => {}) => {
+    const rounds = [];
+    for (let i = 0; i < ROUNDS; i++) {
+      await prepare();
+      rounds.push(await measure(run));
+    }
+    const [best, middle, worst] = [Math.min(...rounds), median(rounds), Math.max(...rounds)].map((value) => value.toFixed(0));
+    line(what, bound, `${best} ${unit} (${ROUNDS} rounds, the middle one ${middle}, the worst ${worst})`);
+  };
+  const tasks = (what, run, prepare) =>
+    report(`${what}, processor slowed 4 times: longest task`, 'at most 50 ms', 'ms', longestIn, run, prepare);
+  const frames = (what, run, prepare) => report(`${what}, slowed 4 times: frames over 32 ms`, 'at most 8 %', '%', lateIn, run, prepare);
+
+  const touch = (type, y) => devtools.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x: 200, y }] });
+  const swipe = async (times, from, to) => {
+    for (let i = 0; i < times; i++) {
+      await touch('touchStart', from);
+      for (let step = 1; step <= 8; step++) await touch('touchMove', from + ((to - from) * step) / 8);
+      await touch('touchEnd');
+    }
+  };
+
+  // A list that is still on its way goes on from wherever it is put.
+  const toTop = () =>
+    page.waitForFunction(() => {
+      document.querySelector('.chat-item').closest('.tab').scrollTo(0, 0);
+      return document.querySelectorAll('.chat-item').length < 200;
+    });
+  await tasks('scrolling 1,000 chats', () => swipe(40, 700, 200), toTop);
+  await frames('scrolling 1,000 chats', () => swipe(40, 700, 200), toTop);
+
+  const begin = async () => {
+    await page.evaluate(() => document.querySelector('.chat-page [data-back]')?.click());
+    await page.waitForFunction(() => !document.querySelector('.chat-page'));
+    await toTop();
+    const conversation = await open('Большая');
+    await conversation.getByText('Сообщение 999').waitFor();
+    return conversation;
+  };
+  const conversation = await begin();
+  await conversation.getByRole('textbox').tap();
+  await tasks('typing', () => page.keyboard.type('Съешь ещё этих мягких французских булок, да выпей чаю. ', { delay: 20 }));
+  await tasks('scrolling back through a conversation', () => swipe(10, 200, 700), begin);
+  await frames('scrolling back through a conversation', () => swipe(10, 200, 700), begin);
+  await close();
+}

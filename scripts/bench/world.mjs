@@ -1,0 +1,108 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium } from 'playwright';
+import { findChromium } from '../chromium.mjs';
+
+export const PHONE = { width: 390, height: 844 };
+export const DESK = { width: 1280, height: 800 };
+
+const { startService } = await import('../../dist/service/main.js');
+const browser = await chromium.launch({ executablePath: findChromium() });
+
+/** Gives a measure a service of its own, with what a first start begins with, and the browser. */
+export async function world(measure) {
+  const data = mkdtempSync(join(tmpdir(), 'vantiro-bench-'));
+  let printed = '';
+  const log = (text) => {
+    printed += `${text}\n`;
+  };
+  const passwordOf = (login) => printed.match(new RegExp(`Sign in as ${login} with the password (\\S+)`))[1];
+  let service;
+  /** Starts the service, or starts it again with another build of the client. */
+  const serve = async (web = 'dist/web') => {
+    await service?.close();
+    service = await startService({ port: 0, data, web, log });
+    return service;
+  };
+  await serve();
+  try {
+    await measure({
+      ...{ browser, data, serve },
+      url: () => service.url,
+      visit: (viewport, options) => visit(service, passwordOf('anya'), viewport, options),
+      ilya: () => writer(service, passwordOf('ilya')),
+    });
+  } finally {
+    await service.close();
+    rmSync(data, { recursive: true });
+  }
+}
+
+export const finish = () => browser.close();
+
+/** Signs Anya in, in a browser profile of her own. */
+async function visit(service, password, viewport, options) {
+  const phone = viewport === PHONE;
+  // A mouse left somewhere in the page would take part in the scrolling.
+  const press = (target) => (phone ? target.tap() : target.click());
+  const context = await browser.newContext({ viewport, locale: 'ru-RU', hasTouch: phone, isMobile: phone, ...options });
+  const page = await context.newPage();
+  await page.goto(`${service.url}/web/`);
+  await page.getByLabel('Логин').fill('anya');
+  await page.getByLabel('Пароль').fill(password);
+  await press(page.getByRole('button', { name: 'Войти', exact: true }));
+  await page.locator('.chat-item').first().waitFor();
+  const devtools = await context.newCDPSession(page);
+  await devtools.send('Performance.enable');
+
+  const metric = async (name) => (await devtools.send('Performance.getMetrics')).metrics.find((entry) => entry.name === name).value;
+  return {
+    ...{ page, context, devtools, metric },
+    close: () => context.close(),
+    async open(title) {
+      await press(page.locator('.chat-item', { hasText: title }).first());
+      const conversation = page.getByRole('region', { name: title, exact: true });
+      await conversation.locator('.msg, .sys').last().waitFor();
+      return conversation;
+    },
+    /** What the browser holds after everything unused is gone. */
+    async held() {
+      for (let i = 0; i < 3; i++) await devtools.send('HeapProfiler.collectGarbage');
+      return { elements: await metric('Nodes'), listeners: await metric('JSEventListeners'), heap: await metric('JSHeapUsedSize') };
+    },
+  };
+}
+
+/** Ilya, who writes and invites without a browser. */
+async function writer(service, password) {
+  const call = async (path, body, token) => {
+    const headers = { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) };
+    const answer = await fetch(service.url + path, { method: body ? 'POST' : 'GET', headers, body: JSON.stringify(body) });
+    if (!answer.ok) throw new Error(`${path}: ${await answer.text()}`);
+    return answer.json();
+  };
+  const { token } = await call('/api/auth/login', { username: 'ilya', password });
+  const members = (await call('/api/chats', undefined, token)).flatMap(({ peer }) => (peer?.username === 'anya' ? [peer.id] : []));
+  const invite = async (title) => (await call('/api/chats', { type: 'group', title, is_public: false, members }, token)).id;
+  const say = (chat, text) => call(`/api/chats/${chat}/messages`, { type: 'text', text }, token);
+  return {
+    ...{ invite, say },
+    /** A group with so many messages. */
+    async group(title, count) {
+      const chat = await invite(title);
+      await many(count, (i) => say(chat, `Сообщение ${i}: ${'слово за слово '.repeat(i % 9)}`));
+      return chat;
+    },
+    groups: (count) => many(count, (i) => invite(`Группа ${i}`)),
+  };
+}
+
+/** Runs so many pieces of work, some at a time. */
+export async function many(count, run) {
+  let next = 0;
+  const work = async () => {
+    while (next < count) await run(next++);
+  };
+  await Promise.all(Array.from({ length: 16 }, work));
+}
