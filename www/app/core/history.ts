@@ -151,15 +151,18 @@ async function renewPage(chatId: number, before: number): Promise<number> {
 /** Everything of a message but its sender, whose presence always changes. */
 const print = (message: Message): string => JSON.stringify({ ...message, sender: null });
 
-/** Makes the page around a message the chat's whole list. It may end long before the newest message. */
-export async function loadAround(chatId: number, id: number): Promise<Message[]> {
+/**
+ * Makes the page around a message the chat's whole list. It may end long before the newest message. With `exactly`, a page
+ * without the message itself changes nothing: it was deleted.
+ */
+export async function loadAround(chatId: number, id: number, exactly = false): Promise<Message[]> {
   const page = await fetchPage(chatId, `around=${id}`, (page, flight) => {
-    if (!page.length || (reaches.get(chatId)?.asked ?? 0) > flight.asked) return;
+    if (!page.length || (exactly && !page.some((message) => message.id === id)) || (reaches.get(chatId)?.asked ?? 0) > flight.asked) return;
     state.hasMore.set(chatId, true);
     placePart(chatId, withChanges(page, flight), flight, false);
   });
   // Nothing is left there.
-  return page.length ? page : loadMessages(chatId);
+  return page.length || exactly ? page : loadMessages(chatId);
 }
 
 /** Goes on towards the newest message in a list that ends before it. */

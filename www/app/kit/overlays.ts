@@ -56,7 +56,7 @@ export function sparePress(layer: HTMLElement): void {
   setTimeout(() => removeEventListener('click', sift, { capture: true }), 500);
 }
 
-const FOCUSABLE = 'a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, [tabindex]:not([tabindex="-1"])';
+const FOCUSABLE = ':is(a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, [tabindex]):not([tabindex="-1"])';
 
 /** Tab goes round inside the panel. */
 function keepTab(panel: HTMLElement, event: KeyboardEvent): void {

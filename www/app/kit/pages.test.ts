@@ -57,6 +57,15 @@ test('a back step closes the topmost thing only, down to the chats tab', () => {
   expect(document.documentElement.dataset.tab).toBe('chats');
 });
 
+test('a page takes the focus of what it covers, and gives it back', () => {
+  const row = $('.chat-item')!;
+  row.focus();
+  const open = page({ title: 'Лена' });
+  expect(document.activeElement).toBe(open.el);
+  handleBack();
+  expect(document.activeElement).toBe(row);
+});
+
 test('a page that opens closes the sheets and dialogs above it', async () => {
   const closed = vi.fn();
   sheet({ onClose: closed });

@@ -128,9 +128,13 @@ function swipeBack(entry: PageEntry): void {
   });
 }
 
-/** Whoever came with the keyboard goes on from there when the page closes. A row may have been built again meanwhile. */
+/**
+ * Whoever came with the keyboard, or on the phone with a screen reader, goes on from there when the page closes. A row may
+ * have been built again meanwhile. In a text field, only a keyboard that needs no room on the screen is waited for.
+ */
 function wayBack(from: Element | null): () => void {
-  if (!(from instanceof HTMLElement) || !from.matches(':focus-visible')) return () => {};
+  const left = from instanceof HTMLElement && from !== document.body && (from.matches(':focus-visible') || !isDesk());
+  if (!left || (from.matches('input, textarea') && matchMedia('(pointer: coarse)').matches)) return () => {};
   const { id } = from.dataset;
   const again = () => $$(`.tabs button[data-id="${CSS.escape(id ?? '')}"]`).find((row) => row.checkVisibility());
   return () => (from.isConnected ? from : again())?.focus({ preventScroll: true });
@@ -139,7 +143,10 @@ function wayBack(from: Element | null): () => void {
 /** Puts a prepared page on the stack. Its first element with `data-back` closes it. */
 export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace }: PushOptions = {}): PageEntry {
   closePanels();
-  if (isDesk() && stack.length && (replace ?? Date.now() - listPress < 4000)) {
+  const replaces = stack.length > 0 && (replace ?? Date.now() - listPress < 4000);
+  // Beside the list a page is there at once: between two that fade, the empty ground would flash.
+  if (isDesk() && (replaces || !stack.length)) el.classList.add('show');
+  if (isDesk() && replaces) {
     const before = [...stack];
     // Where one of them asks, the new page stands above them until the answer, and makes way if the user stays.
     leave(
@@ -147,8 +154,6 @@ export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace }: Pus
       () => closeAtOnce(before),
       () => entry.close(),
     );
-    // The next chat is there at once. Between two that fade, the empty ground would flash.
-    el.classList.add('show');
   }
   listPress = 0;
   const life = new AbortController();
@@ -186,6 +191,11 @@ export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace }: Pus
   stack.push(entry);
   appRoot().append(el);
   arrange();
+  // What has the focus may lie beneath now, out of use: one goes on in the page.
+  if (document.activeElement?.closest('[inert]')) {
+    el.tabIndex = -1;
+    el.focus({ preventScroll: true });
+  }
   if (below) turns.get(below)?.(false);
   reveal([el], signal, () => layerBelow(entry)?.classList.add('covered'));
   el.addEventListener('click', (event) => {

@@ -11,7 +11,7 @@ import { toast } from '#kit/toast';
 import { openChat } from '#screens';
 import { setRead } from './bubbles/meta';
 import { renderComposer } from './composer/composer';
-import { forgetMessage } from './composer/replybar';
+import { followMessage, forgetMessage } from './composer/replybar';
 import { memberTag, renderHead, renderPinned, renderStatus } from './head/head';
 import { applyTheme } from './head/theme';
 import { fetchTopic } from './head/topic';
@@ -21,6 +21,7 @@ import { attachGestures } from './list/gestures';
 import { loadList, moved, refreshList, renderToEnd, toEnd } from './list/load';
 import { leaveRead, markRead } from './list/reading';
 import { watchScroll } from './list/scroll';
+import { announcer } from './list/spoken';
 import { toggleSel } from './menu/select';
 import type { ChatView } from './view';
 
@@ -33,8 +34,10 @@ export function bind(view: ChatView): void {
     if (message) updateRow(view, message);
   };
 
+  const announce = announcer(view);
   on('msg:new', (message) => {
     if (message.chat_id !== id) return;
+    announce(message);
     const partial = state.partial.has(id);
     if (!partial || message.id === null) appendMsg(view, message);
     if (partial) {
@@ -53,7 +56,11 @@ export function bind(view: ChatView): void {
     followBot(view);
   });
   on('msgs:reload', (chatId) => chatId === id && reload(view));
-  on('msg:edit', (message) => message.chat_id === id && updateRow(view, message));
+  on('msg:edit', (message) => {
+    if (message.chat_id !== id) return;
+    updateRow(view, message);
+    followMessage(view, message);
+  });
   on('msg:reactions', (change) => change.chat_id === id && redraw(change.id));
   on('ws:comments', (change) => change.chat_id === id && redraw(change.id));
   on('msg:delete', (gone) => {

@@ -57,8 +57,15 @@ afterEach(() => {
 
 test('only the conversation on screen is marked as read; the one beneath when it comes back', async () => {
   for (const id of [1, 2]) state.chats.set(id, record(id));
+  const { fetch } = window;
+  let arriveLate = () => {};
+  vi.stubGlobal('fetch', async (path: string, init: RequestInit) => {
+    if (path.includes('/1/messages')) await new Promise<void>((go) => (arriveLate = go));
+    return fetch(path, init);
+  });
   await openChat(1);
   await openChat(2);
+  arriveLate();
   await until(() => openPages.get(1)?.loaded && posted.length);
   expect(posted).toEqual(['2/read {"message_id":20}']);
   expect(state.openChat).toBe(2);

@@ -16,7 +16,7 @@ import { focusComposer } from './composer/field';
 import { gather } from './feature';
 import { applyTheme } from './head/theme';
 import { fetchTopic, topicOf } from './head/topic';
-import { jumpOrLoad, loadList, resumeList } from './list/load';
+import { beginList, jumpOrLoad, loadList, resumeList } from './list/load';
 import { leaveRead } from './list/reading';
 import { buildPage, deskInput } from './page';
 import { ChatView, openPages } from './view';
@@ -58,7 +58,9 @@ export async function openChat(id: number, preview?: Chat | null, { topic: wante
     view.topic = topic;
     view.topicId = topic.id;
   }
-  show(view);
+  // A topic has its own messages, and only once it is the open one.
+  else await beginList(view);
+  if (current()) show(view);
 }
 
 function show(view: ChatView): void {

@@ -29,6 +29,8 @@ export class ChatView {
   scroller!: HTMLElement;
   entry!: PageEntry;
 
+  /** The first page, asked for before there was anything to see. */
+  coming: Promise<Message[]> | null = null;
   /** The first load from the service has succeeded. */
   loaded = false;
   /** Messages of others that came while the user read further up. */

@@ -25,8 +25,6 @@ export const location: Body<'location'> = (frame) => {
   return {
     look: 'media',
     width: 260,
-    content: html`${headBlock(frame)}<button class="media-box map" style="width:260px;aspect-ratio:260/170" data-act="map" aria-label="${
-      live ? 'Трансляция геопозиции' : 'Геопозиция'
-    }, открыть карту">${!held && mapTiles(lat, lng)}${pin}<span class="m-chip">${caption}</span>${metaHtml(view, message, own, 'over')}</button>`,
+    content: html`${headBlock(frame)}<button class="media-box map" style="width:260px;aspect-ratio:260/170" data-act="map"><span class="unseen">Карта</span>${!held && mapTiles(lat, lng)}${pin}<span class="m-chip">${caption}</span>${metaHtml(view, message, own, 'over')}</button>`,
   };
 };

@@ -50,9 +50,8 @@ export const media: Body<keyof typeof KINDS> = (frame) => {
     ? held(kind, file)
     : video
       ? html`${firstFrame(file)}<span class="m-play">${icon('play', 26)}</span>${file.duration && html`<span class="m-chip">${dur(file.duration)}</span>`}`
-      : html`${whole && picture(file, 'copy')}${picture(file)}${kind === 'gif' && html`<span class="m-chip">GIF</span>`}`;
-  const inside = html`${content}${isUploading(message) && uploadCover()}${!message.text && metaHtml(view, message, own, 'over')}`;
-  const label = waits ? `${video ? 'Видео' : 'Фото'} — нажмите, чтобы загрузить` : KINDS[kind];
+      : html`${whole && picture(file, 'copy')}${picture(file)}${kind === 'gif' && html`<span class="m-chip" aria-hidden="true">GIF</span>`}`;
+  const inside = html`<span class="unseen">${KINDS[kind]}${waits && ', загрузить'}</span>${content}${isUploading(message) && uploadCover()}${!message.text && metaHtml(view, message, own, 'over')}`;
 
   return {
     look: 'media',
@@ -60,7 +59,7 @@ export const media: Body<keyof typeof KINDS> = (frame) => {
     content: html`${headBlock(frame)}${
       message.pending
         ? html`<div class="${classes}" style="${style}">${inside}</div>`
-        : html`<button class="${classes}" style="${style}" data-act="${waits ? 'load' : 'media'}" aria-label="${label}">${inside}</button>`
+        : html`<button class="${classes}" style="${style}" data-act="${waits ? 'load' : 'media'}">${inside}</button>`
     }${message.text && textBlock(frame)}`,
   };
 };

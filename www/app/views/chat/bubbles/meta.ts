@@ -1,12 +1,16 @@
 import { dayMonth, fnum, hm } from '#core/format';
 import type { Message } from '#core/types';
-import { $, type Html, h, html } from '#kit/html';
+import { $, type Html, h, html, trusted } from '#kit/html';
 import { icon } from '#kit/icons';
 import type { ChatView } from '../view';
 
-const WAITING = icon('clock', 14);
-const SENT = icon('check', 16);
-const READ = icon('checks', 16, 'tick');
+/** A sign that says something to those who don't see it. */
+const saying = (words: string, sign: Html): Html =>
+  trusted(sign.toString().replace('aria-hidden="true"', `role="img" aria-label="${words}"`));
+
+const WAITING = saying('Отправляется', icon('clock', 14));
+const SENT = saying('Отправлено', icon('check', 16));
+const READ = saying('Прочитано', icon('checks', 16, 'tick'));
 
 function tick(view: ChatView, message: Message): Html {
   if (message.pending || message.id === null) return WAITING;

@@ -61,14 +61,23 @@ export function endEdit(view: ChatView): void {
   setText(view, view.draft);
 }
 
-/** A message is gone, and with it what the bar says of it. Words that were changed are still there to be sent. */
+/** The message that the bar shows was changed. The words of a running edit stay as they are typed. */
+export function followMessage(view: ChatView, message: Message): void {
+  if (view.reply?.id === message.id) view.reply = message;
+  else if (view.editing?.id === message.id) view.editing = message;
+  else return;
+  renderBar(view);
+}
+
+/** A message is gone, and with it what the bar says of it. Words that were changed stay in the field, after those of the draft. */
 export function forgetMessage(view: ChatView, id: number): void {
   const { reply, editing } = view;
   if (reply?.id === id) takeReply(view);
+  if (aside.get(view)?.reply?.id === id) aside.delete(view);
   if (editing?.id !== id) return;
-  const words = view.ta?.value ?? '';
+  const words = view.ta?.value.trim() ?? '';
   endEdit(view);
-  if (!view.draft && words !== editing.text) setText(view, words);
+  if (words && words !== editing.text) setText(view, view.draft.trim() ? `${view.draft}\n${words}` : words);
 }
 
 export function closeBar(view: ChatView): void {

@@ -11,7 +11,7 @@ export const feature: Feature = {
   fieldParts: [{ key: 'reply', at: 'above', markup: html`<div class="c-bar" hidden></div>`, draw: renderBar }],
   fieldActs: (view) => ({ unbar: () => closeBar(view) }),
   messageActs: {
-    reply: (view, { reply_to: answered }) => answered && jumpOrLoad(view, answered.id),
+    reply: (view, { reply_to: answered }) => answered && jumpOrLoad(view, answered.id, answered.deleted),
   },
   messageMenu: [
     { key: 'reply', icon: 'reply', label: 'Ответить', when: (view) => view.canPost, run: setReply },

@@ -35,7 +35,7 @@ export function renderHead(view: ChatView): void {
   draw(
     view.$('.head-info')!,
     html`
-      ${opens ? html`<button class="peer" data-act="about">${info}</button>` : html`<div class="peer">${info}</div>`}
+      <h1 aria-label="${view.el.ariaLabel}">${opens ? html`<button class="peer" data-act="about">${info}</button>` : html`<div class="peer">${info}</div>`}</h1>
       ${callButtons(view).map((button) => iconButton(...button))}
       ${hasChatMenu(view) && iconButton('chat-menu', 'more', 'Ещё')}`,
   );

@@ -61,7 +61,9 @@ export async function renderSteps(view: ChatView, target?: number): Promise<void
     if (from < 0) from = to = at < 0 ? messages.length : at;
     // The target is scrolled to at once, however far from the rows that are there.
     else if (at >= 0) [from, to] = [Math.min(from, at), Math.max(to, at)];
-    const part = messages.slice(Math.max(0, from - STEP), to + STEP);
+    // The first go fills the window.
+    const room = view.drawn.size ? STEP : 2 * STEP;
+    const part = messages.slice(Math.max(0, from - room), to + room);
     render(view, part);
     if (part.length === messages.length) return;
     await afterFrame();

@@ -9,6 +9,7 @@ import { toggleSel } from '../menu/select';
 import type { ChatView } from '../view';
 import { react } from './react';
 import { focusRow } from './scroll';
+import { writerOf } from './spoken';
 
 const HEART = '❤️';
 
@@ -72,7 +73,7 @@ function attachKeys(view: ChatView, ask: (target: Element) => void): void {
   const { list, signal } = view;
   const rows = () => $$(':scope > [data-id]', list);
   const go = (row: Element | undefined) => {
-    focusRow(row);
+    focusRow(view, row);
     row?.scrollIntoView({ block: 'nearest' });
   };
   const enter = () => go(rows().findLast((row) => row.offsetTop <= (view.place.row?.offsetTop ?? 0)));
@@ -88,7 +89,15 @@ function attachKeys(view: ChatView, ask: (target: Element) => void): void {
     },
     { signal },
   );
-  list.addEventListener('focusout', () => void (list.tabIndex = 0), { signal });
+  list.addEventListener(
+    'focusout',
+    ({ target }) => {
+      list.tabIndex = 0;
+      const message = (target as Element).matches('.bubble') && view.messageOf(target as Element);
+      if (message) (target as Element).ariaLabel = writerOf(view, message);
+    },
+    { signal },
+  );
   list.addEventListener(
     'keydown',
     (event) => {

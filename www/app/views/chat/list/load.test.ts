@@ -250,6 +250,34 @@ test("a bot's keyboard is there with its message, also after a break, and stays 
   expect(keys()).toBe('Нет');
 });
 
+test('who asks for a deleted message stays where they are', async () => {
+  const answering = (id: number, to: number): Message => ({ ...record(id), reply_to: { id: to, sender_name: 'Лена', text: 'Что?' } });
+  const view = await open(300, undefined, answering(301, 299), answering(302, 100));
+  const [near, far] = view.list.querySelectorAll<HTMLElement>('.m-reply');
+  const said = () => document.querySelector('.toast')?.textContent;
+  const place = watched(view);
+  const before = place();
+
+  bus.emit('ws:message_edit', { ...record(299), text: 'Который час?' });
+  expect(near.isConnected).toBe(false);
+  expect(view.row(301)!.textContent).toContain('Который час?');
+
+  history = history.filter(({ id }) => id !== 100);
+  far.click();
+  await until(said);
+  expect(said()).toBe('Сообщение удалено');
+  expect(place()).toBeCloseTo(before, 0);
+  expect(ids(view).at(-1)).toBe(302);
+});
+
+test('what others write is read out, of a burst only how much it was', async () => {
+  const view = await open(10);
+  const said = () => view.$('[role="log"]')!.textContent;
+  arrive(4);
+  expect(said()).toContain('Лена: № 11');
+  await until(() => said() === 'Ещё 3 сообщения');
+});
+
 test('of two jumps the later one counts, whichever answer comes first', async () => {
   const view = await open(500);
   const { fetch } = window;

@@ -1,10 +1,11 @@
 import { offlineError } from '#core/api';
-import { after, afterFrame, latest } from '#core/async';
+import { after, afterFrame, latest, sleep } from '#core/async';
 import { loadAround, loadMessages, loadNewer, renewMessages } from '#core/history';
 import { findMessage, isLoaded } from '#core/loaded';
 import { loadCachedMessages } from '#core/messagecache';
 import { state } from '#core/state';
 import { showError } from '#kit/actions';
+import { isDesk } from '#kit/pages';
 import { toast } from '#kit/toast';
 import { renderKeys } from '../composer/botkeys';
 import { renderComposer } from '../composer/composer';
@@ -24,22 +25,36 @@ const readsUp = (view: ChatView) => () => view.place.gap >= NEAR;
 /** The newest messages decide over a bot's Start button and keyboard. */
 const renderFoot = (view: ChatView): void => (view.chat.peer?.is_bot ? renderComposer(view) : renderKeys(view));
 
+const firstPage = ({ id, jumpToId: target }: ChatView, stay?: () => boolean) =>
+  target ? loadAround(id, target) : loadMessages(id, undefined, stay);
+
+/**
+ * Begins to load a conversation before its page shows, so that it comes in one piece: with what is kept on this device, and
+ * in wide windows, where nothing slides in, with what the service answers in a moment.
+ */
+export async function beginList(view: ChatView): Promise<void> {
+  await loadCachedMessages(view.id);
+  view.coming = firstPage(view);
+  const there = view.coming.catch(() => {});
+  if (isDesk() && (view.jumpToId || !isLoaded(view.id))) await Promise.race([there, sleep(250)]);
+}
+
 /** Fills the list when the conversation opens: the local messages first, then the service's. */
 export async function loadList(view: ChatView): Promise<void> {
-  const { id, signal, jumpToId: target } = view;
-  view.jumpToId = null;
-  await loadCachedMessages(id);
+  const { id, signal, jumpToId: target, coming } = view;
+  if (!coming) await loadCachedMessages(id);
   if (signal.aborted) return;
   if (!target && state.msgs.get(id)?.length) void renderSteps(view);
   else view.$('.older')!.hidden = false;
   let failure: unknown;
   try {
-    const page = await (target ? loadAround(id, target) : loadMessages(id, undefined, readsUp(view)));
+    const page = await (coming ?? firstPage(view, readsUp(view)));
     void renewMessages(id, page);
     view.loaded = true;
   } catch (error) {
     failure = error;
   }
+  view.coming = view.jumpToId = null;
   if (signal.aborted) return;
   if (failure && (target || !offlineError(failure))) showError(failure);
   followEnd(view);
@@ -163,10 +178,12 @@ export async function toEnd(view: ChatView): Promise<void> {
   moved(view);
 }
 
+const GONE = 'Сообщение удалено';
+
 /** Scrolls to a message and flashes it. */
 export function jumpTo(view: ChatView, id: number): void {
   const row = view.row(id);
-  if (!row) return void toast('Сообщение не загружено');
+  if (!row) return void toast(GONE);
   scrollToRow(view, row);
   row.classList.remove('flash');
   // Only a style that was really without it starts the animation again.
@@ -177,12 +194,14 @@ export function jumpTo(view: ChatView, id: number): void {
 
 const beginJump = latest();
 
-/** Scrolls to a message, after loading its surroundings when it isn't in the list. */
-export async function jumpOrLoad(view: ChatView, id: number): Promise<void> {
+/** Scrolls to a message, after loading its surroundings when it isn't in the list. Of a deleted one only that is said. */
+export async function jumpOrLoad(view: ChatView, id: number, deleted = false): Promise<void> {
+  if (deleted) return void toast(GONE);
   if (!view.row(id)) {
     const current = beginJump();
     try {
-      await loadAround(view.id, id);
+      const page = await loadAround(view.id, id, true);
+      if (current() && !page.some((message) => message.id === id)) return void toast(GONE);
     } catch (error) {
       return showError(error);
     }

@@ -1,11 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
+import { dayLabel } from '#core/format';
 import { state } from '#core/state';
-import type { Chat, Me, Message, User } from '#core/types';
+import type { Chat, Me, Message, Reaction, User } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { metaHtml, setRead } from '../bubbles/meta';
 import '../features';
 import { ChatView } from '../view';
 import { msgEl } from './row';
+import { spokenLine } from './spoken';
 
 const me: Me = { id: 1, name: 'Марина' };
 const lena: User = { id: 2, name: 'Лена Орлова' };
@@ -150,4 +152,29 @@ test.each<[Message['type'], object]>([
 ])('a malformed "%s" still gives a row', (type, broken) => {
   const row = msgEl(viewOf(), message({ type, media: broken as Message['media'], text: 'Подпись' }));
   expect(row.textContent).toContain('12:40');
+});
+
+test('a message that nothing can be made of leaves its place, and the others theirs', () => {
+  const odd = message({ id: 21, reactions: [{ emoji: '👍' } as Reaction] });
+  const rows = [message({ text: 'Раз' }), odd, message({ id: 22, text: 'Два' })].map((one) => msgEl(viewOf(), one).textContent);
+  expect(rows.map((text) => /Раз|Два|не удаётся показать/.exec(text!)?.[0])).toEqual(['Раз', 'не удаётся показать', 'Два']);
+});
+
+test.each<[Partial<Message>, string]>([
+  [{ type: 'video', media: { url: '/uploads/a', duration: 12 } }, 'Видео 0:12 12:40'],
+  [{ type: 'videonote', media: { url: '/uploads/a', duration: 12 } }, 'Видеосообщение 0:12'],
+  [{ type: 'location', media: { lat: 60, lng: 30, title: 'Ладога' } }, 'Карта Ладога 12:40'],
+])('%o says all that it shows', (fields, words) => {
+  const button = $('button:not(.m-face)', msgEl(viewOf(), message(fields)))!;
+  expect(button.ariaLabel).toBeNull();
+  const texts = document.createTreeWalker(button, NodeFilter.SHOW_TEXT);
+  const said: string[] = [];
+  while (texts.nextNode()) said.push(texts.currentNode.textContent!.trim());
+  expect(said.filter(Boolean).join(' ')).toBe(words);
+});
+
+test('a message in one line says who wrote it, what, when, and whether it was read', () => {
+  const [theirs, mine] = [message({ text: 'Привет' }), message({ sender: me, text: 'И тебе' })];
+  expect(spokenLine(viewOf(), theirs)).toBe(`Лена Орлова: Привет, ${dayLabel(noon)}, 12:40`);
+  expect(spokenLine(viewOf({ peer_read_id: 20 }), mine)).toBe(`Вы: И тебе, ${dayLabel(noon)}, 12:40, прочитано`);
 });

@@ -12,6 +12,7 @@ import { whenLabelShort } from '../bubbles/meta';
 import { reactsHtml } from '../bubbles/reacts';
 import { unknown } from '../bubbles/text';
 import type { ChatView } from '../view';
+import { writerOf } from './spoken';
 
 const isPicked = (view: ChatView, id: number | null): string | false => !!id && !!view.selecting?.has(id) && ' picked';
 
@@ -27,19 +28,26 @@ function commentsBar(view: ChatView, { id, comments = 0 }: Message): Html | null
   return html`<button class="m-comments" data-act="comments">${icon('comment', 17)}${count}${icon('chevron', 20)}</button>`;
 }
 
-/** Media come as some client sent them. What can't be drawn must not take the whole conversation with it. */
+const odd = new Set<number | null>();
+
+/** Messages come as some client sent them. What can't be drawn must not take the whole conversation with it. */
+function noteOdd(id: number | null, error: unknown): void {
+  if (!odd.has(id)) console.warn(`message ${id} can't be drawn`, error);
+  odd.add(id);
+}
+
 function body(frame: Frame): Drawn {
   try {
     return bodyOf(frame.message)(frame);
   } catch (error) {
-    console.warn(`message ${frame.message.id} can't be drawn`, error);
+    noteOdd(frame.message.id, error);
     return unknown(frame);
   }
 }
 
 function bubble(view: ChatView, message: Message, own: boolean): Html {
   const { content, look, width } = body(frameOf(view, message, own));
-  return html`<div class="${look ? `bubble ${look}` : 'bubble'}" ${width && html`style="width:${width}px"`}>${content}${reactsHtml(message)}${commentsBar(view, message)}</div>`;
+  return html`<div class="${look ? `bubble ${look}` : 'bubble'}" role="group" aria-label="${writerOf(view, message)}" ${width && html`style="width:${width}px"`}>${content}${reactsHtml(message)}${commentsBar(view, message)}</div>`;
 }
 
 function face({ sender }: Message): Html {
@@ -49,20 +57,30 @@ function face({ sender }: Message): Html {
     : picture;
 }
 
+const keyMark = ({ id, temp }: Message): Html => (id === null ? html`data-temp="${temp}"` : html`data-id="${id}"`);
+
+function row(view: ChatView, record: Message): Html {
+  const nick = record.sender && view.chat.nicks?.[record.sender.id];
+  const message = nick ? { ...record, sender: { ...record.sender!, name: nick } } : record;
+  if (isKind(message, 'system')) return systemLine(view, message);
+  const own = isMe(message.sender) && !view.isChannel;
+  return html`<div class="msg${own && ' out'}${isPicked(view, message.id)}" ${keyMark(message)} data-sender="${view.isChannel ? 'ch' : (message.sender?.id ?? 0)}" data-t="${message.created_at}">${
+    view.chat.type === 'group' && !own && face(message)
+  }<div class="col">${bubble(view, message, own)}</div></div>`;
+}
+
 /**
  * The markup of a message's row, so that a whole list goes in with one insertion. In a group it always holds the sender's
  * name and avatar; which rows show them is the style sheet's matter, by `first` and `last` on the row. Besides those two,
  * a run only sets `tail` on the row's first `.bubble`, unless that is `clean` or `big`.
  */
-export function rowHtml(view: ChatView, record: Message): Html {
-  const nick = record.sender && view.chat.nicks?.[record.sender.id];
-  const message = nick ? { ...record, sender: { ...record.sender!, name: nick } } : record;
-  if (isKind(message, 'system')) return systemLine(view, message);
-  const own = isMe(message.sender) && !view.isChannel;
-  const key = message.id === null ? html`data-temp="${message.temp}"` : html`data-id="${message.id}"`;
-  return html`<div class="msg${own && ' out'}${isPicked(view, message.id)}" ${key} data-sender="${view.isChannel ? 'ch' : (message.sender?.id ?? 0)}" data-t="${message.created_at}">${
-    view.chat.type === 'group' && !own && face(message)
-  }<div class="col">${bubble(view, message, own)}</div></div>`;
+export function rowHtml(view: ChatView, message: Message): Html {
+  try {
+    return row(view, message);
+  } catch (error) {
+    noteOdd(message.id, error);
+    return html`<div class="msg" ${keyMark(message)}><div class="col"><div class="bubble"><p class="m-warn">Сообщение не удаётся показать</p></div></div></div>`;
+  }
 }
 
 const PICTURE = 'img:not([data-ae])';

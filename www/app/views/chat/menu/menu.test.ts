@@ -59,8 +59,15 @@ test('the keyboard leads from message to message and into the menu, which gives 
 
   await userEvent.keyboard('{Enter}');
   await vi.waitUntil(menu);
+  const at = () => document.activeElement!.textContent;
+  await userEvent.keyboard('{ArrowDown}');
+  expect(at()).toBe('Ответить');
+  await userEvent.keyboard('{ArrowUp}');
+  expect(at()).toBe('Удалить');
   await userEvent.keyboard('{Tab}');
   expect(document.activeElement).toBe(menu()!.querySelector('button'));
+  await userEvent.keyboard('{Tab}');
+  expect(at(), 'for Tab, reactions and choices are one stop each').toBe('Удалить');
   menu()!.parentElement!.querySelector<HTMLElement>('.backdrop')!.click();
   expect(focused()).toBe('2');
 
@@ -165,9 +172,12 @@ test('whoever asks twice, or has gone on, gets no second question', async () => 
 });
 
 test.each([
-  ['Второе', ''],
-  ['Второе и третье', 'Второе и третье'],
-])('an edit ends with its message: of "%s" "%s" is left to be sent', (typed, left) => {
+  ['Второе', '', ''],
+  ['Второе и третье', '', 'Второе и третье'],
+  ['Второе и третье', 'Черновик', 'Черновик\nВторое и третье'],
+  ['Второе', 'Черновик', 'Черновик'],
+])('an edit ends with its message: of "%s", with the draft "%s", "%s" is left to be sent', (typed, draft, left) => {
+  setText(view, draft);
   setEdit(view, record(2, 'Второе'));
   setText(view, typed);
   bus.emit('ws:message_delete', { chat_id: CHAT, id: 2 });

@@ -3,8 +3,9 @@ import { findMessage } from '#core/loaded';
 import { state } from '#core/state';
 import type { Message } from '#core/types';
 import { REACTIONS } from '#kit/emoji';
-import { $, fill, h, html } from '#kit/html';
+import { $, $$, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { animate } from '#kit/motion';
 import { appRoot, openPanel } from '#kit/overlays';
 import { scale } from '#kit/scale';
 import { type Choice, choicesOf, gather } from '../feature';
@@ -17,6 +18,9 @@ const ORDER =
 
 /** What can be done with this message in this chat, in the order of the menu. */
 export const messageChoices = (view: ChatView, message: Message): Choice[] => choicesOf(gather('messageMenu'), ORDER, view, message);
+
+/** How long the bubble takes to its place in the menu, and back. */
+const WAY = 220;
 
 /** The bubble rises out of the conversation, with reactions above it and what can be done below. */
 export function contextMenu(view: ChatView, message: Message): void {
@@ -35,23 +39,33 @@ export function contextMenu(view: ChatView, message: Message): void {
           html`<button class="${choice.danger && 'danger'}" data-key="${choice.key}">${icon(choice.icon, 21)}${choice.label}</button>`,
       )}</div>
     </div>`);
+  const copy = $('.msg-copy', panel)!;
 
   const lift = () => {
     const shown = bubbleNow();
     if (!shown) return;
-    const copy = shown.cloneNode(true) as HTMLElement;
-    copy.inert = true;
-    // The exact width: with a rounded one the words might break elsewhere.
-    copy.style.width = getComputedStyle(shown).width;
-    copy.style.opacity = '';
-    fill($('.msg-copy', panel)!, copy);
+    fill(copy, copyOf(shown));
     // Out of sight, but still there for the focus to come back to.
     shown.style.opacity = '0';
   };
+  /** The copy is where the bubble is, or on its way from there or back. Nobody sees that they are two. */
+  const travel = (back = false) => {
+    const shown = bubbleNow();
+    if (!shown) return animate(copy, { opacity: 0 }, { duration: WAY, fill: 'forwards' });
+    const [from, to] = [shown, copy].map((element) => element.getBoundingClientRect());
+    const there = `translate(${(from.left - to.left) / scale()}px, ${(from.top - to.top) / scale()}px)`;
+    animate(copy, { transform: back ? ['none', there] : [there, 'none'] }, { duration: WAY, fill: back ? 'forwards' : 'none' });
+  };
   const box = bubble.getBoundingClientRect();
   lift();
-  const { close, signal } = openPanel(panel, { leave: 250, onGone: () => bubbleNow()?.style.removeProperty('opacity') });
+  const { close, signal } = openPanel(panel, {
+    leave: WAY + 30,
+    onClose: () => travel(true),
+    onGone: () => bubbleNow()?.style.removeProperty('opacity'),
+  });
   settle(panel, box, own);
+  travel();
+  moveByKeys(panel);
 
   // The message may change or go while one reads the menu.
   const follow = (change: { id: number | null }) => change.id === id && lift();
@@ -71,6 +85,19 @@ export function contextMenu(view: ChatView, message: Message): void {
   });
 }
 
+/** The bubble as it looks in its row, to stand outside of it. */
+function copyOf(bubble: HTMLElement): HTMLElement {
+  const copy = bubble.cloneNode(true) as HTMLElement;
+  const look = getComputedStyle(bubble);
+  copy.inert = true;
+  // The exact width: with a rounded one the words might break elsewhere.
+  copy.style.width = look.width;
+  copy.style.borderRadius = look.borderRadius;
+  copy.style.opacity = '';
+  if (!bubble.closest('.first')) for (const name of $$('.m-sender, .m-head.by', copy)) name.remove();
+  return copy;
+}
+
 /** Puts the copy where the bubble stands, as far as the whole column fits into the window. */
 function settle(panel: HTMLElement, bubble: DOMRect, own: boolean): void {
   const root = appRoot().getBoundingClientRect();
@@ -81,4 +108,29 @@ function settle(panel: HTMLElement, bubble: DOMRect, own: boolean): void {
   panel.style.top = `${Math.max(12, Math.min(wanted, lowest))}px`;
   if (!own) panel.style.setProperty('--x', `${Math.max(0, (bubble.left - root.left) / size - 10)}px`);
   else panel.style.setProperty('--x', `${Math.max(0, (root.right - bubble.right) / size - 10)}px`);
+}
+
+/** Up and down lead through what can be done, left and right through the reactions. For Tab each of the two is one stop. */
+function moveByKeys(panel: HTMLElement): void {
+  const [reactions, choices] = ['.quick-reacts', '.ctx-menu'].map((group) => $$(`${group} > button`, panel));
+  const go = (group: HTMLElement[], to: HTMLElement | undefined) => {
+    for (const button of group) button.tabIndex = button === to ? 0 : -1;
+  };
+  go(reactions, reactions[0]);
+  go(choices, choices[0]);
+  const KEYS: Record<string, [group: HTMLElement[], step: number]> = {
+    ArrowUp: [choices, -1],
+    ArrowDown: [choices, 1],
+    ArrowLeft: [reactions, -1],
+    ArrowRight: [reactions, 1],
+  };
+  panel.addEventListener('keydown', (event) => {
+    const [group, step] = KEYS[event.key] ?? [[], 0];
+    if (!group.length) return;
+    const at = group.indexOf(document.activeElement as HTMLElement);
+    const to = at < 0 ? group.at(step > 0 ? 0 : -1) : group[(at + step + group.length) % group.length];
+    go(group, to);
+    to?.focus();
+    event.preventDefault();
+  });
 }
