@@ -39,11 +39,14 @@ test('pictures, albums and files go both ways, and an upload can be stopped', as
   await attach(hers, 'Файл', 'tickets.pdf');
   await hers.getByRole('button', { name: 'Отправить' }).click();
   const file = his.getByRole('button', { name: 'tickets.pdf' });
-  const loading = ilya.waitForEvent('download');
   await file.click();
+  await expect(ilya.getByRole('img', { name: 'Страница 1' })).toBeVisible();
+  const loading = ilya.waitForEvent('download');
+  await ilya.getByRole('button', { name: 'Скачать' }).click();
   const download = await loading;
   expect(download.suggestedFilename()).toBe('tickets.pdf');
   expect(await readFile(await download.path())).toEqual(await readFile(sample('tickets.pdf')));
+  await ilya.getByRole('button', { name: 'Закрыть' }).click();
 
   const devtools = await ilya.context().newCDPSession(ilya);
   await devtools.send('Network.emulateNetworkConditions', { offline: false, latency: 0, downloadThroughput: -1, uploadThroughput: 20_000 });

@@ -1,2 +1,2 @@
-export { openPdf, type PdfDocument, type PdfPage } from './renderer';
+export { allPages, drawPage, openPdf, type PdfDocument, type PdfPage } from './renderer';
 export { imagesToPdf, type PagePicture } from './write';

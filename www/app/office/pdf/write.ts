@@ -1,6 +1,7 @@
 /** A whole page as a picture, with its size in pixels and the page's size in points (1/72 inch). */
 export interface PagePicture {
-  jpeg: Uint8Array<ArrayBuffer>;
+  /** A blob leaves it to the browser to keep the pictures of a long document out of the memory. */
+  jpeg: Uint8Array<ArrayBuffer> | Blob;
   w: number;
   h: number;
   wPt: number;
@@ -33,12 +34,17 @@ function writePage(file: PdfFile, { jpeg, w, h, wPt, hPt }: PagePicture, index: 
   file.object(`<< /Length ${drawing.length} >>\nstream\n`, drawing, '\nendstream');
 
   const kind = `/Type /XObject /Subtype /Image /Width ${w} /Height ${h} /ColorSpace /DeviceRGB /BitsPerComponent 8`;
-  file.object(`<< ${kind} /Filter /DCTDecode /Length ${jpeg.length} >>\nstream\n`, jpeg, '\nendstream');
+  file.object(`<< ${kind} /Filter /DCTDecode /Length ${sizeOf(jpeg)} >>\nstream\n`, jpeg, '\nendstream');
 }
+
+/** What a file is made of. Texts are ASCII: their length counts the bytes. */
+type Part = string | Uint8Array<ArrayBuffer> | Blob;
+
+const sizeOf = (part: Part): number => (part instanceof Blob ? part.size : part.length);
 
 /** The bytes of a PDF 1.4 file, and where in them each object begins. */
 class PdfFile {
-  private readonly parts: BlobPart[] = [];
+  private readonly parts: Part[] = [];
   private readonly offsets: number[] = [];
   private size = 0;
 
@@ -47,13 +53,12 @@ class PdfFile {
     this.add('%PDF-1.4\n', new Uint8Array([0x25, 0xe2, 0xe3, 0xcf, 0xd3, 0x0a]));
   }
 
-  /** Adds parts, whose texts are ASCII: their length counts the bytes. */
-  private add(...parts: (string | Uint8Array<ArrayBuffer>)[]): void {
-    for (const part of parts) this.size += part.length;
+  private add(...parts: Part[]): void {
+    for (const part of parts) this.size += sizeOf(part);
     this.parts.push(...parts);
   }
 
-  object(...body: (string | Uint8Array<ArrayBuffer>)[]): void {
+  object(...body: Part[]): void {
     this.offsets.push(this.size);
     this.add(`${this.offsets.length} 0 obj\n`, ...body, '\nendobj\n');
   }

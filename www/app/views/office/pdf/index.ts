@@ -1,0 +1,83 @@
+import './pdf.css';
+import { promptDlg } from '#kit/dialog';
+import { fill, html } from '#kit/html';
+import { overlayStack } from '#kit/overlays';
+import { allPages, imagesToPdf, openPdf, type PagePicture } from '#office/pdf';
+import { printHtml } from '../print';
+import type { EditorFactory } from '../types';
+import { Column } from './column';
+import { type Choice, drawOn } from './drawing';
+import type { Mark } from './marks';
+import { PageView } from './pageview';
+import { pictures } from './pictures';
+import { toolbar } from './toolbar';
+
+/** Shows the pages of a PDF file and lets the user mark them. The file itself never changes: marks go into a new one. */
+export const pdfEditor: EditorFactory = async (host, bytes = new Uint8Array()) => {
+  const { body, signal } = host;
+  // Made first: the renderer takes the bytes over.
+  const file = new Blob([bytes], { type: 'application/pdf' });
+  const pdf = await openPdf(bytes, (again) => promptDlg(again ? 'Пароль не подошёл' : 'Файл защищён паролем', '', 'Пароль'));
+  signal.addEventListener('abort', () => void pdf.destroy());
+  if (signal.aborted) void pdf.destroy();
+
+  const count = pdf.numPages;
+  const pages = (await allPages(pdf)).map((page) => new PageView(page, count));
+  signal.throwIfAborted();
+
+  /** The page of each mark, in the order in which they were made. */
+  const made: PageView[] = [];
+  const add = (page: PageView, mark: Mark) => {
+    page.marks.push(mark);
+    made.push(page);
+    page.drawMarks();
+    host.setDirty(true);
+  };
+  const undo = () => {
+    const page = made.pop();
+    if (!page) return;
+    page.marks.pop();
+    page.drawMarks();
+    host.setDirty(made.length > 0);
+  };
+
+  const choice: Choice = { tool: 'view', colour: '#e53935', width: 3 };
+  const column = new Column(body, pages, signal);
+  drawOn(column, choice, add);
+  fill(body, column.el);
+  fill(host.tool, toolbar(column, choice, undo));
+  host.foot.innerHTML = html`
+    <span>Страниц: ${count}</span><span class="grow">Пометки сохраняются в новый PDF при «Скачать» или «Отправить»</span>`.toString();
+
+  const onKey = (event: KeyboardEvent) => {
+    if (event.code !== 'KeyZ' || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey) return;
+    // In a field the keys undo what was typed.
+    const typing = (event.target as Element).closest('input:not([type="color"]), textarea');
+    if (typing || overlayStack.length || body.closest('[inert]')) return;
+    event.preventDefault();
+    undo();
+  };
+  document.addEventListener('keydown', onKey, { signal });
+
+  return {
+    ext: () => 'pdf',
+    async save() {
+      if (!made.length) return file;
+      const done: PagePicture[] = [];
+      for await (const { view, canvas } of pictures(pages, 1.7, 'Сохраняю PDF…', signal)) {
+        const { width: w, height: h } = canvas;
+        const jpeg = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.86));
+        if (!jpeg) throw new Error(`Страница ${view.page.pageNumber} не помещается в память`);
+        done.push({ jpeg, w, h, wPt: view.width, hPt: view.height });
+      }
+      return imagesToPdf(done);
+    },
+    async print(title) {
+      const images: string[] = [];
+      for await (const { canvas } of pictures(pages, 2, 'Готовлю страницы к печати…', signal)) {
+        images.push(canvas.toDataURL('image/jpeg', 0.92));
+      }
+      await printHtml(html`${images.map((image) => html`<img class="pg" src="${image}" alt="">`)}`, title);
+    },
+  };
+};

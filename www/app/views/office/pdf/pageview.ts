@@ -1,0 +1,72 @@
+import { $, h, html } from '#kit/html';
+import { drawPage, type PdfPage } from '#office/pdf';
+import { drawMarks, type Mark } from './marks';
+
+/** One page on the screen. Its place is always there, the drawing only while it is near the eye. */
+export class PageView {
+  readonly el: HTMLElement;
+  /** In points. */
+  readonly width: number;
+  readonly height: number;
+  readonly marks: Mark[] = [];
+  /** The scale of the drawing that is there, 0 without one. */
+  drawnAt = 0;
+  private paper: HTMLCanvasElement | null = null;
+  private layer: HTMLCanvasElement | null = null;
+
+  constructor(
+    readonly page: PdfPage,
+    count: number,
+  ) {
+    ({ width: this.width, height: this.height } = page.getViewport({ scale: 1 }));
+    this.el = h(html`
+      <div class="pdf-page" style="--w:${this.width};--h:${this.height}">
+        <small>${page.pageNumber} / ${count}</small>
+      </div>`);
+  }
+
+  /** Draws the page anew; what was there stays until then. */
+  async draw(scale: number, signal: AbortSignal): Promise<void> {
+    const canvas = h<HTMLCanvasElement>(html`<canvas role="img" aria-label="Страница ${this.page.pageNumber}"></canvas>`);
+    try {
+      await drawPage(this.page, canvas, scale, signal);
+    } catch (error) {
+      if (signal.aborted) return release(canvas);
+      // An empty page would pass for one without content.
+      $('small', this.el)!.textContent = (error as Error).message;
+    }
+    release(this.paper);
+    this.paper = canvas;
+    this.drawnAt = scale;
+    this.el.prepend(canvas);
+    this.drawMarks();
+  }
+
+  /** Gives the memory back. */
+  free(): void {
+    release(this.paper);
+    release(this.layer);
+    this.paper = this.layer = null;
+    this.drawnAt = 0;
+    this.page.cleanup();
+  }
+
+  /** Shows the marks, and the one that is being made. */
+  drawMarks(made?: Mark): void {
+    const { paper } = this;
+    if (!paper || !(this.marks.length || made || this.layer)) return;
+    this.layer ??= h<HTMLCanvasElement>(html`<canvas class="pdf-marks"></canvas>`);
+    // Setting the size clears it.
+    this.layer.width = paper.width;
+    this.layer.height = paper.height;
+    drawMarks(this.layer, made ? [...this.marks, made] : this.marks);
+    paper.after(this.layer);
+  }
+}
+
+/** Without its size a canvas holds no memory; the browser itself would wait until it tidies up. */
+export function release(canvas: HTMLCanvasElement | null): void {
+  if (!canvas) return;
+  canvas.width = canvas.height = 0;
+  canvas.remove();
+}
