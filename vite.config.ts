@@ -22,6 +22,15 @@ export default defineConfig({
         if (log.code === 'CIRCULAR_DEPENDENCY') throw new Error(log.message);
         handle(level, log);
       },
+      output: {
+        // Each with all that it imports: what signing in needs, and what the first screen of a signed-in user adds to that.
+        codeSplitting: {
+          groups: [
+            { name: 'sign-in', test: /app\/main\.ts$|views\/auth\/screen\.ts$/, priority: 2 },
+            { name: 'app', test: /start\/app\.ts$|views\/chats\/tab\.ts$/, priority: 1 },
+          ],
+        },
+      },
     },
   },
 });

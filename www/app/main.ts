@@ -1,56 +1,33 @@
-import { type ApiError, api } from '#core/api';
-import { bus } from '#core/bus';
+import { after } from '#core/async';
 import { databaseWakes } from '#core/database';
 import { ls } from '#core/ls';
 import { checkMe } from '#core/records';
 import { token, tokenReady } from '#core/session';
-import { state } from '#core/state';
-import type { Me } from '#core/types';
-import '#kit/mediafallback';
-import '#kit/notices';
-import '#kit/ripple';
 import { applySettings } from '#kit/theme';
-import '#kit/uploadpill';
 import { showAuth } from '#screens';
-import { boot, loadMe } from './start/boot';
-import { keepStartLink } from './start/deeplinks';
-import { dropSplash, showOfflineFault, showStartFault, showStorageFault } from './start/fault';
-import { installHandlers } from './start/handlers';
+import { dropSplash, showStartFault, showStorageFault } from './start/fault';
 import { guardMedia } from './start/insecure';
-import './start/signout';
+import './start/renew';
+import { keepStartLink } from './start/startlink';
+
+/** What a signed-in user needs. The sign-in page does without it, and has it loaded while somebody types. */
+const loadApp = () => import('./start/app');
 
 async function start(): Promise<void> {
+  const known = checkMe(ls.get('me'));
+  if (known) void loadApp().catch(() => {});
   await tokenReady();
+  if (token) return (await loadApp()).startSignedIn(known);
   const signIn = () => {
     dropSplash();
-    return showAuth((me) => void boot(me));
+    after(500, () => void loadApp().catch(() => {}));
+    return showAuth((me) => void loadApp().then(({ boot }) => boot(me), showStartFault));
   };
-  const known = checkMe(ls.get('me'));
-  if (!token) return known && databaseWakes() ? showStorageFault(signIn) : signIn();
-
-  if (known) {
-    state.me = known;
-    void boot();
-  }
-  try {
-    if (known) await loadMe();
-    else await boot(await api.get<Me>('/api/me'));
-  } catch (error) {
-    const { status, message } = error as ApiError;
-    // A refused token signs out and loads the page anew; that is on its way.
-    if (status === 401) return;
-    if (!known) showOfflineFault(message);
-    else if (status === 0) await boot(undefined, true);
-  }
+  await (known && databaseWakes() ? showStorageFault(signIn) : signIn());
 }
-
-// The tabs, and whatever else a family does when the application starts.
-import.meta.glob('./views/*/start.ts', { eager: true });
 
 if (navigator.userAgent.includes('QuorvexApp/')) document.documentElement.classList.add('android-ime');
 applySettings();
 guardMedia();
 keepStartLink();
-installHandlers();
-bus.on('ws:me:refresh', () => void loadMe().catch(() => {}));
 start().catch(showStartFault);

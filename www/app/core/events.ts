@@ -79,6 +79,8 @@ export interface Events extends FrameEvents {
 
   // What a lower floor asks the family to open that owns the screen. Families call each other through `#screens`.
   'open:chat': number;
+  /** A public name, an invitation or another code, as a start address has it. */
+  'open:name': string;
   'open:user': number;
   'open:post': number;
   'open:friends': undefined;

@@ -79,20 +79,6 @@ function watchClock(): void {
   }, 60_000);
 }
 
-let renewing = false;
-
-/** A part of the application didn't load. After an update its file is gone, and only the new start page knows the others. */
-async function renew(): Promise<void> {
-  if (renewing) return;
-  renewing = true;
-  const own = $('script[type="module"]')?.getAttribute('src');
-  const start = await fetch('./', { cache: 'no-store' })
-    .then((answer) => (answer.ok ? answer.text() : null))
-    .catch(() => null);
-  if (own && start && !start.includes(own)) location.reload();
-  renewing = false;
-}
-
 export function installHandlers(): void {
   // Until there is a page of hashtags, they are words like others.
   document.documentElement.classList.toggle('tags-off', !isReady(openHashtag));
@@ -109,7 +95,6 @@ export function installHandlers(): void {
   window.addEventListener('quorvex:pause', sleepWithPage);
   window.addEventListener('online', reconnect);
   document.addEventListener('keydown', onKey);
-  window.addEventListener('vite:preloadError', () => void renew());
   watchClock();
   document.addEventListener('click', onLink, { capture: true });
   bus.on('botcheck', () => showBotcheck());

@@ -1,9 +1,8 @@
-import { modal } from '#kit/dialog';
-
 const SITE = window.QUORVEX_SERVERS?.[1];
 
 /** Says why there is no microphone here, and leads to the secure address where there is one. */
 async function explain(): Promise<void> {
+  const { modal } = await import('#kit/dialog');
   const why =
     'Браузер разрешает микрофон и камеру только на сайтах с https. Сейчас веб-версия открыта по обычному адресу, поэтому голосовые, кружки и звонки недоступны.';
   const title = 'Нужен защищённый адрес';

@@ -13,7 +13,6 @@ import { readyToType } from '#kit/overlays';
 import { isReady, openAuthQr } from '#screens';
 import { countdown } from './countdown';
 import { shake } from './shake';
-import './auth.css';
 
 /** What follows a password: codes, the profile. Most people sign in without it. */
 const loadSteps = () => import('./steps');

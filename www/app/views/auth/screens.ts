@@ -1,4 +1,7 @@
 import type { Me } from '#core/types';
 
-export const showAuth = async (done: (me: Me) => void, options?: { closable?: boolean; title?: string }): Promise<void> =>
-  (await import('./screen')).showAuth(done, options);
+/** Its script comes with the first one, its sheet must not: it would stand before those that it builds on. */
+export async function showAuth(done: (me: Me) => void, options?: { closable?: boolean; title?: string }): Promise<void> {
+  const [screen] = await Promise.all([import('./screen'), import('./auth.css')]);
+  screen.showAuth(done, options);
+}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseStart } from './deeplinks';
+import { parseStart } from './startlink';
 
 test.each([
   ['', null],

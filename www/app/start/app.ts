@@ -1,0 +1,38 @@
+import { type ApiError, api } from '#core/api';
+import { bus } from '#core/bus';
+import { state } from '#core/state';
+import type { Me } from '#core/types';
+import '#kit/mediafallback';
+import '#kit/notices';
+import '#kit/ripple';
+import '#kit/uploadpill';
+import { boot, loadMe } from './boot';
+import { showOfflineFault } from './fault';
+import { installHandlers } from './handlers';
+import './signout';
+
+export { boot } from './boot';
+
+// The tabs, and whatever else a family does when the application starts.
+import.meta.glob('../views/*/start.ts', { eager: true });
+
+installHandlers();
+bus.on('ws:me:refresh', () => void loadMe().catch(() => {}));
+
+/** Starts for the user who is signed in on this device, at once if their profile is known. */
+export async function startSignedIn(known?: Me): Promise<void> {
+  if (known) {
+    state.me = known;
+    void boot();
+  }
+  try {
+    if (known) await loadMe();
+    else await boot(await api.get<Me>('/api/me'));
+  } catch (error) {
+    const { status, message } = error as ApiError;
+    // A refused token signs out and loads the page anew; that is on its way.
+    if (status === 401) return;
+    if (!known) showOfflineFault(message);
+    else if (status === 0) await boot(undefined, true);
+  }
+}
