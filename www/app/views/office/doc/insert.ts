@@ -1,34 +1,46 @@
 import { promptDlg } from '#kit/dialog';
 import { pickFiles } from '#kit/files';
-import { boxAt, elementOf, emptyLine, isEmpty, putCaret } from './lines';
+import { boxAt, dropBlock, elementOf, emptyLine, isBlock, isEmpty, putCaret, settleLines } from './lines';
 import type { Surface } from './surface';
 import { newTable } from './table';
 
-/** Puts a block at the caret. The line there is cut in two, and what follows the block is never nothing. */
-function insertBlock(surface: HTMLElement, place: Range, block: HTMLElement): void {
-  const box = boxAt(surface, place.startContainer);
+/** Puts a block at the caret. The text there is cut in two, and below the block there is always a line to go on. */
+function insertBlock(surface: HTMLElement, block: HTMLElement): void {
+  settleLines(surface);
+  const place = getSelection()!.getRangeAt(0);
   place.deleteContents();
-  let top: Node = place.startContainer;
-  if (top === box) place.insertNode(block);
-  else {
-    while (top.parentNode !== box) top = top.parentNode!;
+  const box = boxAt(surface, place.startContainer);
+  const top = topAt(box, place.startContainer);
+  if (top) {
     place.setEndAfter(top);
-    const rest = place.extractContents();
-    (top as ChildNode).after(block, rest);
-    if (isEmpty(top)) (top as ChildNode).remove();
-  }
-  const next = block.nextElementSibling;
-  if (!next || isEmpty(next)) {
-    next?.remove();
-    block.after(emptyLine());
-  }
+    const rest = place.extractContents().firstElementChild;
+    top.after(block);
+    if (rest) block.after(rest);
+    dropEmpty(top, 'lastElementChild');
+    if (top instanceof HTMLOListElement && rest instanceof HTMLOListElement) rest.start = top.start + top.children.length;
+    if (rest) dropEmpty(rest, 'firstElementChild');
+  } else place.insertNode(block);
+  if (!block.nextElementSibling) block.after(emptyLine());
+}
+
+/** The block of the box that the place is in. */
+function topAt(box: Element, place: Node): Element | null {
+  if (place === box) return null;
+  return place.parentNode === box ? (place as Element) : topAt(box, place.parentNode!);
+}
+
+/** The line at a cut may have nothing left. */
+function dropEmpty(block: Element, side: 'firstElementChild' | 'lastElementChild'): void {
+  let line = block;
+  for (let next = line[side]; isBlock(next); next = line[side]) line = next;
+  if (isEmpty(line)) dropBlock(line);
 }
 
 export function insertPageBreak(surface: Surface): void {
-  surface.edit((place) => {
+  surface.edit(() => {
     const rule = document.createElement('hr');
     rule.className = 'pb';
-    insertBlock(surface.el, place, rule);
+    insertBlock(surface.el, rule);
     putCaret(rule.nextSibling!);
   });
 }
@@ -44,9 +56,9 @@ export async function insertTable(surface: Surface): Promise<void> {
   const answer = await surface.ask(() => promptDlg('Таблица', '3x3', 'Столбцов x строк, например 4x5'));
   const size = readSize(answer ?? '');
   if (!size) return;
-  surface.edit((place) => {
+  surface.edit(() => {
     const table = newTable(size.columns, size.rows);
-    insertBlock(surface.el, place, table);
+    insertBlock(surface.el, table);
     putCaret(table.rows[0]!.cells[0]!);
   });
 }

@@ -1,11 +1,4 @@
-import { boxAt, elementOf, isBlock, isEmpty, isList, lineAt } from './lines';
-
-/** Takes out a block that has become empty, with the lists and quotations around it that hold nothing else. */
-function drop(block: Element): void {
-  const around = block.parentElement!;
-  block.remove();
-  if (!around.childElementCount && around.matches('ul, ol, li, blockquote')) drop(around);
-}
+import { boxAt, dropBlock, elementOf, isBlock, isEmpty, isList, lineAt, putCaret } from './lines';
 
 /**
  * Deletes a text that goes over the end of a line, and joins what is left into one line that looks as the first did. The
@@ -20,6 +13,13 @@ export function deleteAcross(surface: HTMLElement, range: StaticRange): boolean 
   gone.setEnd(endContainer, endOffset);
   gone.deleteContents();
 
+  // Of a line that is gone as a whole, the look is gone too.
+  if (isEmpty(first) && !first.contains(last)) {
+    dropBlock(first);
+    if (isEmpty(last)) last.replaceChildren(document.createElement('br'));
+    putCaret(last);
+    return true;
+  }
   const inner = [...first.children].find(isList) ?? null;
   if (first.lastChild instanceof HTMLBRElement) first.lastChild.remove();
   const end = document.createTextNode('');
@@ -30,7 +30,7 @@ export function deleteAcross(surface: HTMLElement, range: StaticRange): boolean 
   }
   // An entry leaves the entries below it to its neighbour.
   if (last.childElementCount) first.append(...last.children);
-  drop(last);
+  dropBlock(last);
   if (isEmpty(first) && !first.querySelector('br')) first.prepend(document.createElement('br'));
   const at = document.createRange();
   at.setStartBefore(end);

@@ -37,6 +37,13 @@ export const emptyLine = (): HTMLElement => {
 export const isEmpty = (node: Node): boolean =>
   !node.textContent!.trim() && !(node instanceof Element && (node.matches('img, hr, table') || node.querySelector('img, hr, table')));
 
+/** Takes out a block that has become empty, with the lists and quotations around it that hold nothing else. */
+export function dropBlock(block: Element): void {
+  const around = block.parentElement!;
+  block.remove();
+  if (!around.childElementCount && around.matches('ul, ol, li, blockquote')) dropBlock(around);
+}
+
 /** Gives text that stands bare between the blocks of a box its paragraphs. */
 export function wrapLoose(box: Element): void {
   let line: HTMLElement | null = null;

@@ -23,7 +23,7 @@ function dropIfEmpty(list: Element): void {
 /** Neighbours of one kind are one list. */
 function joinNext(list: HTMLElement): void {
   const next = list.nextElementSibling;
-  if (next?.localName !== list.localName || next.hasAttribute('start')) return;
+  if (next?.localName !== list.localName) return;
   list.append(...next.childNodes);
   next.remove();
 }
@@ -63,8 +63,13 @@ export function outdentEntry(entry: HTMLElement): void {
   }
   const style = entry.getAttribute('style');
   if (style) blocks[0]?.setAttribute('style', style);
+  const inner = blocks.at(-1);
   list.after(...blocks, ...(rest ? [rest] : []));
   entry.remove();
+  if (isList(inner)) joinNext(inner);
+  const next = blocks.find(isList) ?? rest;
+  const number = list instanceof HTMLOListElement ? list.start + list.children.length : 1;
+  if (next instanceof HTMLOListElement && number > 1) next.start = number;
   dropIfEmpty(list);
 }
 

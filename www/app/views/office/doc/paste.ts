@@ -18,15 +18,22 @@ function brightness(colour: string): number {
 
 function cleanStyle({ style }: HTMLElement): void {
   for (const name of [...style]) if (!STYLES.has(name)) style.removeProperty(name);
+  // Browsers write out how the text looked where it was copied, in pixels. What somebody chose is in points.
+  if (style.fontSize.endsWith('px')) style.fontSize = '';
+  if (style.fontFamily.includes('Carlito')) style.fontFamily = '';
+  if (style.fontWeight === 'normal' || style.fontWeight === '400') style.fontWeight = '';
+  if (style.fontStyle === 'normal') style.fontStyle = '';
+  if (style.textAlign === 'start') style.textAlign = '';
   // What was copied from a dark page would be white on white here.
-  if (brightness(style.color) > 0.8) style.color = '';
+  const text = brightness(style.color);
+  if (text === 0 || text > 0.8) style.color = '';
   if (brightness(style.backgroundColor) < 0.3) style.backgroundColor = '';
 }
 
 /** The markup of another program or page, as our document would have it. */
 export function cleanPasted(markup: string): string {
   const { body } = new DOMParser().parseFromString(markup, 'text/html');
-  for (const unseen of body.querySelectorAll('script, style, meta, link, title, template, iframe, object, svg, form > input'))
+  for (const unseen of body.querySelectorAll('script, style, meta, link, title, template, iframe, object, svg, .Apple-interchange-newline'))
     unseen.remove();
   for (const element of body.querySelectorAll<HTMLElement>('*')) {
     for (const { name } of [...element.attributes]) if (!ATTRIBUTES.has(name)) element.removeAttribute(name);
@@ -41,8 +48,8 @@ export function onPaste(event: ClipboardEvent, surface: Surface): void {
   const data = event.clipboardData;
   const markup = data?.getData('text/html');
   const picture = [...(data?.files ?? [])].find(({ type }) => type.startsWith('image/'));
-  if (!markup && !picture) return;
   event.preventDefault();
   if (markup) surface.format('insertHTML', cleanPasted(markup));
   else if (picture) void insertPicture(surface, picture);
+  else surface.format('insertText', data?.getData('text/plain'));
 }

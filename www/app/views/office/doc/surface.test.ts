@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { insertPageBreak } from './insert';
 import { toggleList } from './lists';
 import { align, indent, outdent, setStyle } from './styles';
 import { Surface } from './surface';
@@ -62,12 +63,44 @@ test.each<[string, string, (surface: Surface) => unknown, string]>([
   ['a list that goes on', '<ul><li>a</li></ul><p>|b</p><ul><li>c</li></ul>', bullets, '<ul><li>a</li><li>b</li><li>c</li></ul>'],
   ['numbers in place of bullets', '<ul><li>a|</li><li>b</li></ul>', numbers, '<ol><li>a</li><li>b</li></ol>'],
   ['lines of a list', '<ul><li>[a</li><li>b<ul><li>c]</li></ul></li></ul>', bullets, '<p>a</p><p>b</p><p>c</p>'],
+  [
+    'numbers go on after a line between them',
+    '<ol><li>a</li><li>b|<ol><li>c</li></ol></li><li>d</li></ol>',
+    numbers,
+    '<ol><li>a</li></ol><p>b</p><ol start="2"><li>c</li><li>d</li></ol>',
+  ],
+  [
+    'and are one list again',
+    '<ol><li>a</li></ol><p>b|</p><ol start="2"><li>c</li></ol>',
+    numbers,
+    '<ol><li>a</li><li>b</li><li>c</li></ol>',
+  ],
   ['an entry below another', '<ul><li>a</li><li>b|</li><li>c</li></ul>', deeper, '<ul><li>a<ul><li>b</li></ul></li><li>c</li></ul>'],
   ['the first entry stays', '<ul><li>a|</li><li>b</li></ul>', deeper, '<ul><li>a</li><li>b</li></ul>'],
   ['an entry one level out', '<ul><li>a<ul><li>b|</li><li>c</li></ul></li></ul>', back, '<ul><li>a</li><li>b<ul><li>c</li></ul></li></ul>'],
   ['an indented paragraph', '<p>a|</p>', deeper, '<p style="margin-left: 48px;">a</p>'],
   ['and back', '<p style="margin-left: 48px;">a|</p>', back, '<p>a</p>'],
   ['a side', '<p>a|</p>', (surface) => surface.restyle((lines) => align(lines, 'right')), '<p style="text-align: right;">a</p>'],
+  [
+    'a page break in a list',
+    '<ol><li>a<ol><li>b|</li></ol></li><li>c</li></ol>',
+    insertPageBreak,
+    '<ol><li>a<ol><li>b</li></ol></li></ol><hr class="pb"><ol start="2"><li>c</li></ol>',
+  ],
+  ['a page break in a line', '<h1>a|b</h1>', insertPageBreak, '<h1>a</h1><hr class="pb"><h1>b</h1>'],
+  [
+    'a page break before an entry',
+    '<ol><li>a</li><li>|b</li></ol>',
+    insertPageBreak,
+    '<ol><li>a</li></ol><hr class="pb"><ol start="2"><li>b</li></ol>',
+  ],
+  [
+    'a page break in a cell',
+    '<table><tbody><tr><td>a|b</td></tr></tbody></table>',
+    insertPageBreak,
+    '<table><tbody><tr><td><p>a</p><hr class="pb"><p>b</p></td></tr></tbody></table>',
+  ],
+  ['a page break at the end', '<p>a|</p>', insertPageBreak, '<p>a</p><hr class="pb"><p></p>'],
   [
     'Enter ends a list',
     '<ul><li>a<ul><li>b|</li></ul></li><li>c</li></ul>',
@@ -78,8 +111,9 @@ test.each<[string, string, (surface: Surface) => unknown, string]>([
   ['Backspace joins lines', '<h1>a</h1><p>|b<b>c</b></p>', keys('{Backspace}'), '<h1>ab<b>c</b></h1>'],
   ['Backspace takes the bullet first', '<ul><li>a</li><li>|b</li></ul>', keys('{Backspace}'), '<ul><li>a</li></ul><p>b</p>'],
   ['Delete joins lines', '<p>a|</p><h1>b</h1><p>c</p>', keys('{Delete}'), '<p>ab</p><p>c</p>'],
+  ['a line that is deleted as a whole', '<h1>[a</h1><p>]b</p>', keys('{Delete}'), '<p>b</p>'],
   ['writing over several lines', '<h1>a[b</h1><ul><li>c</li><li>d]e</li></ul>', keys('x'), '<h1>axe</h1>'],
-  ['an empty document', '<h1>[a</h1><p>b]</p>', keys('{Delete}c{Enter}d'), '<h1>c</h1><p>d</p>'],
+  ['an empty document', '<h1>[a</h1><p>b]</p>', keys('{Delete}c{Enter}d'), '<p>c</p><p>d</p>'],
 ])('%s', async (_, before, act, after) => {
   const surface = open(before);
   const start = surface.el.innerHTML;

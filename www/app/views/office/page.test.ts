@@ -1,0 +1,181 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page as browser, userEvent } from 'vitest/browser';
+import { ApiError } from '#core/api';
+import { bus } from '#core/bus';
+import { $, $$, h, html } from '#kit/html';
+import { closePanels } from '#kit/overlays';
+import { closeAllPages, handleBack, page, stack } from '#kit/pages';
+import { buildShell, registerTab, switchTab } from '#kit/shell';
+import { canOpen, newDocument, openOffice } from './screens';
+import type { OfficeSource } from './types';
+
+beforeEach(() => {
+  document.body.append(h(html`<div id="app"></div>`));
+  for (const id of ['chats', 'settings'] as const) registerTab(id, () => {});
+  buildShell($('#app')!);
+  switchTab('chats');
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  closePanels();
+  for (const entry of [...stack].reverse()) entry.close(true);
+  $('#app')!.remove();
+});
+
+const toasts = (): (string | null)[] => $$('.toast').map((toast) => toast.textContent);
+const question = (): Element | null => $('.modal:not([inert])');
+const press = (label: string): void =>
+  $$('.modal:not([inert]) .btn')
+    .find((button) => button.textContent === label)!
+    .click();
+const dirty = (): boolean => !!$('.office.changed');
+const nameField = (): HTMLInputElement => $('.office-name input')!;
+
+async function openText(source: Partial<OfficeSource> = {}): Promise<HTMLTextAreaElement> {
+  await openOffice({ name: 'Заметки.txt', blob: new Blob(['раз']), ...source });
+  return $('.office textarea')!;
+}
+
+function write(field: HTMLTextAreaElement, text: string): void {
+  field.value = text;
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+}
+
+/** Keeps what would go to the device. */
+function downloads(): { name: string; text: Promise<string> }[] {
+  const files: { name: string; text: Promise<string> }[] = [];
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    files.push({ name: this.download, text: fetch(this.href).then((answer) => answer.text()) });
+  });
+  return files;
+}
+
+test('names decide what opens', async () => {
+  expect(['a.DOCX', 'b.json', 'c.zip', 'docx', '', undefined].map(canOpen)).toEqual([true, true, false, false, false, false]);
+  await openOffice({ name: 'Доклад.pptx' });
+  await openOffice({ name: 'архив.zip' });
+  expect(toasts()).toEqual([expect.stringContaining('Сохраните файл как .docx'), 'Этот тип файла не открывается во встроенном редакторе']);
+  expect(stack).toHaveLength(0);
+  await newDocument('doc');
+  expect(nameField().value).toBe('Документ.docx');
+  expect($('.paper')!.textContent).toContain('Начните печатать здесь');
+});
+
+test('a damaged file and one that can’t be had say so, and close at once', async () => {
+  await openOffice({ name: 'a.docx', blob: new Blob(['no zip']) });
+  expect($('.office .empty')!.textContent).toContain('Не удалось открыть');
+  expect($$('.office-head > button:enabled')).toHaveLength(1);
+  handleBack();
+  await openOffice({ name: 'a.txt', url: `${location.origin}/not/there.txt` });
+  expect($$('.office .empty').at(-1)!.textContent).toContain('Не удалось загрузить файл');
+  handleBack();
+  expect(stack).toHaveLength(0);
+});
+
+test('a file is saved under the name that its content has', async () => {
+  const files = downloads();
+  const field = await openText({ blob: new Blob([new Uint8Array([0xef, 0xbb, 0xbf]), 'раз\r\nдва']) });
+  write(field, `${field.value}\nтри`);
+  expect(dirty()).toBe(true);
+  const save = (name: string) => {
+    nameField().value = name;
+    $('[data-act="download"]')!.click();
+  };
+  for (const [name, saved] of [
+    ['Планы.md', 'Планы.md'],
+    ['Планы', 'Планы.txt'],
+    ['', 'Заметки.txt'],
+  ]) {
+    save(name!);
+    await expect.poll(() => files.at(-1)?.name).toBe(saved);
+    expect(nameField().value).toBe(saved);
+    await expect.poll(dirty).toBe(false);
+  }
+  expect(new Set(await Promise.all(files.map(({ text }) => text)))).toEqual(new Set(['раз\nдва\nтри']));
+});
+
+test('what is sent leaves with the page, unless it failed or more was written meanwhile', async () => {
+  let settle = { resolve: () => {}, reject: (_: Error) => {} };
+  const onSend = vi.fn(() => new Promise<void>((resolve, reject) => (settle = { resolve, reject })));
+  const field = await openText({ onSend });
+  const send = async (times: number) => {
+    await userEvent.keyboard('{Control>}s{/Control}');
+    await expect.poll(() => onSend.mock.calls.length).toBe(times);
+  };
+  write(field, 'один');
+  await send(1);
+  // One at a time.
+  await userEvent.keyboard('{Control>}s{/Control}');
+  settle.reject(new ApiError('Нет соединения с сервером'));
+  await expect.poll(toasts).toContain('Нет соединения с сервером');
+  expect([dirty(), field.value, onSend.mock.calls.length]).toEqual([true, 'один', 1]);
+
+  await send(2);
+  write(field, 'два');
+  settle.resolve();
+  await expect.poll(toasts).toContain('Отправлено в чат');
+  expect([dirty(), stack.length]).toEqual([true, 1]);
+
+  const above = page({ title: 'Другая страница' });
+  await userEvent.keyboard('{Control>}s{/Control}');
+  above.close(true);
+  await send(3);
+  settle.resolve();
+  await expect.poll(() => stack.length).toBe(0);
+});
+
+test('every way out asks before unsaved work is lost', async () => {
+  await browser.viewport(1280, 800);
+  const field = await openText();
+  const [{ el }] = stack;
+  write(field, 'новое');
+  const swipe = (x: number, type: string) =>
+    el.dispatchEvent(
+      new TouchEvent(type, { bubbles: true, touches: [new Touch({ identifier: 1, target: el, clientX: x, clientY: 300 })] }),
+    );
+  const ways: Record<string, () => void> = {
+    back: handleBack,
+    button: () => $('.office [data-back]')!.click(),
+    swipe: () => {
+      for (const x of [5, 100, 900]) swipe(x, x === 5 ? 'touchstart' : 'touchmove');
+      el.dispatchEvent(new TouchEvent('touchend', { bubbles: true }));
+    },
+    tab: () => switchTab('settings'),
+    page: () => page({ title: 'Вместо', replace: true }),
+    all: closeAllPages,
+  };
+  for (const [way, leave] of Object.entries(ways)) {
+    leave();
+    expect(question()?.textContent, way).toContain('Закрыть без сохранения?');
+    press('Отмена');
+    await expect.poll(() => $$('.modal').length).toBe(0);
+    expect([stack.length, stack[0].el, el.inert, dirty()], way).toEqual([1, el, false, true]);
+  }
+  expect(document.documentElement.dataset.tab).toBe('chats');
+
+  const unload = () => dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  expect(unload()).toBe(false);
+  ways.tab();
+  press('Закрыть');
+  await expect.poll(() => [stack.length, document.documentElement.dataset.tab]).toEqual([0, 'settings']);
+  expect(unload()).toBe(true);
+
+  write(await openText(), 'снова');
+  bus.emit('logout', undefined);
+  expect(unload()).toBe(true);
+  await browser.viewport(390, 844);
+});
+
+test('printing goes to the native side where there is one, else to a frame without scripts', async () => {
+  const printHtml = vi.fn();
+  window.QuorvexNative = { printHtml };
+  await openText({ blob: new Blob(['<b>раз</b>']) });
+  await userEvent.keyboard('{Control>}p{/Control}');
+  await expect.poll(() => printHtml.mock.calls[0]).toEqual([expect.stringContaining('&lt;b&gt;раз&lt;/b&gt;'), 'Заметки.txt']);
+  window.QuorvexNative = undefined;
+  $('[data-act="print"]')!.click();
+  const frame = () => $<HTMLIFrameElement>('iframe')?.contentWindow;
+  await expect.poll(() => frame()?.document.body?.textContent).toBe('<b>раз</b>');
+  await new Promise((printed) => frame()!.addEventListener('beforeprint', printed));
+});
