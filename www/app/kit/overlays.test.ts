@@ -1,4 +1,6 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { banner } from './banner';
 import { confirmDlg, modal, promptDlg } from './dialog';
 import { $, $$, h, html } from './html';
 import { handleBack } from './pages';
@@ -85,4 +87,14 @@ test('several toasts stand above each other, the same words only once', async ()
     ['Нет соединения', false],
   ]);
   await expect.poll(() => $$('.toast').length).toBe(0);
+});
+
+test('a notice that leads somewhere can be reached and opened with the keyboard', async () => {
+  const opened = vi.fn();
+  $('#opener')!.focus();
+  banner(html`<b>Марина</b>`, opened);
+  await userEvent.tab();
+  expect(document.activeElement?.textContent).toBe('Марина');
+  await userEvent.keyboard('{Enter}');
+  expect(opened).toHaveBeenCalledOnce();
 });
