@@ -74,7 +74,10 @@ export class Routes {
   private add(line: string, run: Route['run'], options?: Partial<Route>): void {
     const [method, path] = line.split(' ');
     const pattern = path.replace(/:(\w+)/g, (_, name) => `(?<${name}>${isNumber(name) ? '\\d{1,15}' : '[^/]+'})`);
-    this.all.push({ method, path, pattern: new RegExp(`^${pattern}$`), run, ...options });
+    const route = { method, path, pattern: new RegExp(`^${pattern}$`), run, ...options };
+    // `/api/packs/mine` is no pack called "mine", whichever comes first.
+    if (path.includes(':')) this.all.push(route);
+    else this.all.unshift(route);
   }
 
   find(method: string, path: string): { route: Route; parts: Record<string, string | number> } | null {

@@ -1,6 +1,7 @@
 import type { Message, MessageType, Reaction } from '../../www/app/core/types';
 import type { Step } from '../base/steps';
 
+/** A message. But for its sender and what it answers, every field travels as it is: what not all may see has a table of its own. */
 export interface MessageRow
   extends Pick<Message, 'chat_id' | 'topic_id' | 'created_at' | 'edited_at' | 'media' | 'effect' | 'forward_from' | 'saved_folder'>,
     Pick<Message, 'reply_markup'> {
