@@ -8,6 +8,8 @@ import type { ChatView } from '../view';
 export function markRead(view: ChatView): void {
   if (!view.onTop || inBackground()) return;
   view.readSoon ??= debounce(250, () => {
+    // Whoever is on the way to an older message doesn't see the newest ones.
+    if (view.jumpToId !== null) return;
     // The loaded messages may be those of another topic by now.
     if (openTopics.get(view.id) !== view.topicId) return;
     if (view.topicId === undefined) readChat(view.id);
