@@ -22,7 +22,7 @@ export const TABS = [
 
 export type TabId = (typeof TABS)[number]['id'];
 
-const renderers = new Map<TabId, (container: HTMLElement) => void>();
+const renderers = new Map<TabId, (container: HTMLElement) => unknown>();
 const rendered = new Set<TabId>();
 const badges = new Map<string, number>();
 let current: TabId = 'chats';
@@ -30,7 +30,7 @@ let current: TabId = 'chats';
 const container = (id: TabId): HTMLElement | null => $(`#tab-${id}`);
 
 /** Gives a tab its screen; the function fills the container, once, when the tab is first shown. */
-export function registerTab(id: TabId, render: (container: HTMLElement) => void): void {
+export function registerTab(id: TabId, render: (container: HTMLElement) => unknown): void {
   renderers.set(id, render);
   drawBar();
   if (id === current) draw(id);
@@ -43,7 +43,11 @@ function draw(id: TabId): void {
   const render = renderers.get(id);
   if (!element?.classList.contains('active') || !render || rendered.has(id)) return;
   rendered.add(id);
-  render(element);
+  // A tab that didn't load is asked for again the next time.
+  Promise.resolve(render(element)).catch((error) => {
+    rendered.delete(id);
+    throw error;
+  });
 }
 
 /** Lasts until the next change of the tab. */
