@@ -8,38 +8,29 @@ export interface Kind {
   load(): Promise<EditorFactory>;
 }
 
-/** The editors, each in its folder. */
-const editors = import.meta.glob<Record<string, EditorFactory>>('./*/index.ts');
-
-const editor = (folder: string) => async () => {
-  const load = editors[`./${folder}/index.ts`];
-  if (!load) throw new Error('Такие файлы пока не открываются');
-  return (await load())[`${folder}Editor`];
-};
-
 const doc: Kind = {
   label: 'Документ Word',
   badge: 'W',
   color: '#2b579a',
-  load: editor('doc'),
+  load: async () => (await import('./doc')).docEditor,
 };
 const sheet: Kind = {
   label: 'Таблица Excel',
   badge: 'X',
   color: '#217346',
-  load: editor('sheet'),
+  load: async () => (await import('./sheet')).sheetEditor,
 };
 const pdf: Kind = {
   label: 'PDF',
   badge: 'PDF',
   color: '#d93025',
-  load: editor('pdf'),
+  load: async () => (await import('./pdf')).pdfEditor,
 };
 const text: Kind = {
   label: 'Текст',
   badge: 'TXT',
   color: '#607d8b',
-  load: editor('text'),
+  load: async () => (await import('./text')).textEditor,
 };
 
 const KINDS = new Map<string, Kind>([

@@ -1,7 +1,7 @@
 import type { OfficeSource } from './types';
 
-/** Whether the built-in editors open a file of this name. An editor that is new adds its endings. */
-export const canOpen = (name?: string | null): boolean => /\.(?:docx|pdf|txt|md|log|json)$/i.test(name ?? '');
+/** Whether the built-in editors open a file of this name. */
+export const canOpen = (name?: string | null): boolean => /\.(?:docx|xls[xm]|csv|pdf|txt|md|log|json)$/i.test(name ?? '');
 
 /** Opens a document in its editor, over everything else. */
 export const openOffice = async (source: OfficeSource): Promise<void> => (await import('./page')).openOffice(source);

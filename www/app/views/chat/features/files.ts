@@ -37,11 +37,11 @@ export async function mayOpen(message: Message): Promise<boolean> {
 
 const isDocument = ({ media }: Message<'file'>): boolean => canOpen(media?.name);
 
-/** Opens a document in the built-in editors, from where it can be sent back to the conversation. */
-function openDocument(view: ChatView, { media }: Message<'file'>): Promise<void> {
-  const onSend = (data: Blob, name: string) => sendMedia(view, 'file', data, name);
-  return openOffice({ name: media?.name || 'Документ', url: mediaUrl(media?.url), onSend: view.canPost ? onSend : undefined });
-}
+/** How the built-in editors send a file back to the conversation that it was opened from. */
+export const sendBack = (view: ChatView) => (view.canPost ? (file: Blob, name: string) => sendMedia(view, 'file', file, name) : undefined);
+
+const openDocument = (view: ChatView, { media }: Message<'file'>): Promise<void> =>
+  openOffice({ name: media?.name ?? '', url: mediaUrl(media?.url), onSend: sendBack(view) });
 
 async function open(view: ChatView, message: Message<'file'>): Promise<void> {
   if (!(await mayOpen(message))) return;

@@ -1,0 +1,35 @@
+import { join } from 'node:path';
+import { expect, openTalk, test } from './local';
+
+test('a contract comes by chat, is changed and goes back', async ({ signIn }) => {
+  const [anya, ilya] = await Promise.all([signIn('anya'), signIn('ilya')]);
+  const [hers, his] = await Promise.all([openTalk(anya, 'Илья Кравцов'), openTalk(ilya, 'Аня Ветрова')]);
+
+  await hers.getByRole('button', { name: 'Прикрепить файл' }).click();
+  const choosing = anya.waitForEvent('filechooser');
+  await anya.getByRole('dialog', { name: 'Отправить' }).getByRole('button', { name: 'Файл' }).click();
+  await (await choosing).setFiles(join(import.meta.dirname, '../www/app/office/docx/contract.docx'));
+  await hers.getByRole('button', { name: 'Отправить' }).click();
+
+  await his.getByRole('button', { name: 'contract.docx' }).click();
+  const paper = ilya.getByRole('textbox', { name: 'Документ' });
+  await paper.getByText('Третий пункт').click();
+  await ilya.keyboard.press('End');
+  await ilya.keyboard.press('Enter');
+  await ilya.keyboard.type('Пункт Ильи');
+  await ilya.getByRole('textbox', { name: 'Имя файла' }).fill('Договор с правками');
+  await ilya.getByRole('button', { name: 'Отправить' }).last().click();
+
+  await hers.getByRole('button', { name: 'Договор с правками.docx' }).click();
+  const changed = anya.getByRole('textbox', { name: 'Документ' });
+  await expect(changed.getByRole('listitem').filter({ hasText: 'Пункт Ильи' })).toBeVisible();
+  await expect(changed.getByRole('heading', { name: 'Договор № 17' })).toBeVisible();
+  await anya.getByRole('button', { name: 'Закрыть' }).click();
+
+  await hers.getByRole('button', { name: 'Прикрепить файл' }).click();
+  await anya.getByRole('button', { name: 'Документ' }).click();
+  await anya.getByRole('button', { name: 'Документ Word' }).click();
+  await anya.keyboard.type('Акт');
+  await anya.keyboard.press('Control+s');
+  await expect(his.getByRole('button', { name: 'Документ.docx' })).toBeVisible();
+});

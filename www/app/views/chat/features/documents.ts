@@ -1,0 +1,25 @@
+import { pickFiles } from '#kit/files';
+import { actionSheet } from '#kit/sheet';
+import { newDocument, openOffice } from '#screens';
+import type { Feature } from '../feature';
+import type { ChatView } from '../view';
+import { sendBack } from './files';
+
+/** Begins a document that is sent when it is finished, or opens one that lies on the device. */
+async function begin(view: ChatView): Promise<void> {
+  const choice = await actionSheet<'doc' | 'sheet' | 'open'>(
+    [
+      { label: 'Документ Word', icon: 'file', value: 'doc' },
+      { label: 'Таблица Excel', icon: 'tasks', value: 'sheet' },
+      { label: 'Открыть файл с устройства', icon: 'folder', value: 'open' },
+    ],
+    'Документ',
+  );
+  if (choice === 'doc' || choice === 'sheet') return newDocument(choice, sendBack(view));
+  const [file] = choice ? await pickFiles('.docx,.xlsx,.csv,.pdf,.txt,.md') : [];
+  if (file) await openOffice({ name: file.name, blob: file, onSend: sendBack(view) });
+}
+
+export const feature: Feature = {
+  attachMenu: [{ key: 'document', icon: 'edit', label: 'Документ', run: begin }],
+};
