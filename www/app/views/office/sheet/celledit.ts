@@ -24,6 +24,7 @@ export function editCell(book: OpenBook, typed?: string): void {
     // Taking the field away takes the focus from it, which would end the edit once more.
     if (book.endEdit !== save) return;
     book.endEdit = () => {};
+    watch.disconnect();
     const { value } = field;
     discard(field);
     if (keep) book.type(c, r, value);
@@ -48,7 +49,9 @@ export function editCell(book: OpenBook, typed?: string): void {
   });
   for (const type of ['pointerdown', 'click', 'dblclick', 'paste']) field.addEventListener(type, (event) => event.stopPropagation());
 
-  grid.reveal({ c, r });
+  // On a phone the keyboard takes half of the grid away. The first call comes with the next frame.
+  const watch = new ResizeObserver(() => grid.reveal({ c, r }));
+  watch.observe(grid.el);
   grid.cover({ c, r }, field);
   field.focus({ preventScroll: true });
   field.setSelectionRange(field.value.length, field.value.length);

@@ -1,10 +1,10 @@
 import { type Html, h, html } from '#kit/html';
 import { pointIn } from '#kit/scale';
 import { Columns } from './columns';
+import { GridRow, type Look, ROW } from './gridrow';
 import type { Place } from './selection';
 
-/** In pixels, as in the style sheet: the height of every row, that with the letters too, and the width of the row numbers. */
-const ROW = 24;
+/** The width of the row numbers, as in the style sheet. */
 const NUMBERS = 46;
 
 /** So many rows above and below what one sees are drawn as well, and columns a few at a time. */
@@ -13,27 +13,27 @@ const COLUMN_STEP = 4;
 
 /** What stands in the grid. */
 interface Drawing {
+  /** The letters above the columns from `first` up to, but without, `end`. */
   heads(first: number, end: number, columns: Columns): Html;
-  row(r: number, first: number, end: number, columns: Columns): Html;
-}
-
-interface DrawnRow {
-  el: HTMLElement;
-  markup: string;
+  cell(c: number, r: number): Look;
+  isActiveRow(r: number): boolean;
 }
 
 /** A table of any size, of which only the cells near the eye exist. */
 export class Grid {
   readonly el = h(html`
     <div class="of-grid" tabindex="0" role="grid" aria-label="Таблица" aria-activedescendant="of-active">
-      <table class="of-tbl" role="presentation"><thead></thead><tbody></tbody></table>
+      <table class="of-tbl" role="presentation">
+        <thead></thead><tbody class="of-nums" aria-hidden="true"><tr></tr></tbody><tbody></tbody>
+      </table>
     </div>`);
   columns = new Columns(0, new Map());
   rows = 0;
   private readonly table = this.el.querySelector('table')!;
   private readonly head = this.el.querySelector('thead')!;
-  private readonly body = this.el.querySelector('tbody')!;
-  private readonly drawn = new Map<number, DrawnRow>();
+  private readonly numbers = this.el.querySelector('.of-nums tr')!;
+  private readonly body = this.el.querySelector('tbody:last-child')!;
+  private readonly drawn = new Map<number, GridRow>();
   private heads = '';
   /** The part that is drawn: rows and columns from the first up to, but without, the end. */
   private part = { top: 0, bottom: 0, first: 0, end: 0 };
@@ -60,29 +60,28 @@ export class Grid {
   /** Draws everything near the eye as it is now; what looks the same stays untouched. */
   draw(): void {
     const { top, bottom, first, end } = (this.part = this.near());
-    const { drawn, body, columns } = this;
-    this.table.style.setProperty('--before', `${columns.left(first)}px`);
-    const heads = this.drawing.heads(first, end, columns).toString();
+    const heads = this.drawing.heads(first, end, this.columns).toString();
     if (heads !== this.heads) this.head.innerHTML = this.heads = heads;
-    for (const [r, { el }] of drawn) {
-      if (r >= top && r < bottom) continue;
-      el.remove();
-      drawn.delete(r);
-    }
-    let before = body.firstElementChild;
+    this.table.style.setProperty('--before', `${this.columns.left(first)}px`);
+    const { drawn } = this;
+    const free = [...drawn.values()].filter(({ r }) => r < top || r >= bottom);
+    for (const { r } of free) drawn.delete(r);
     for (let r = top; r < bottom; r++) {
-      const row = drawn.get(r) ?? this.newRow(r, before);
-      before = row.el.nextElementSibling;
-      const markup = this.drawing.row(r, first, end, columns).toString();
-      if (markup !== row.markup) row.el.innerHTML = row.markup = markup;
+      const row = drawn.get(r) ?? free.pop() ?? this.newRow();
+      drawn.set(r, row);
+      const looks = Array.from({ length: end - first }, (_, i) => this.drawing.cell(first + i, r));
+      row.show(r, this.drawing.isActiveRow(r), first, looks, this.columns);
     }
+    for (const row of free) row.remove();
+    // Assistive technology reads out the cell that the grid names.
+    this.body.querySelector('#of-active')?.removeAttribute('id');
+    this.body.querySelector('.sel')?.setAttribute('id', 'of-active');
   }
 
-  private newRow(r: number, before: Element | null): DrawnRow {
-    const el = h(html`<tr role="row" aria-rowindex="${r + 1}" style="top:${ROW + r * ROW}px"></tr>`);
-    this.body.insertBefore(el, before);
-    const row = { el, markup: '' };
-    this.drawn.set(r, row);
+  private newRow(): GridRow {
+    const row = new GridRow();
+    this.body.append(row.el);
+    this.numbers.append(row.number);
     return row;
   }
 

@@ -2,7 +2,7 @@ import { type Book, type BookSheet, MOST_COLUMNS, MOST_ROWS } from '#office/book
 import { makeEngine, type SheetEngine } from '#office/formula';
 import type { EditorHost } from '../types';
 import { Columns } from './columns';
-import { drawHeads, drawRow } from './drawing';
+import { drawHeads, lookOf } from './drawing';
 import { Grid } from './grid';
 import { Selection } from './selection';
 import { editText, withText } from './typed';
@@ -29,7 +29,8 @@ export class OpenBook {
     this.grid = new Grid(
       {
         heads: (first, end, columns) => drawHeads(this, first, end, columns),
-        row: (r, first, end, columns) => drawRow(this, r, first, end, columns),
+        cell: (c, r) => lookOf(this, c, r),
+        isActiveRow: (r) => r === this.selection.active.r,
       },
       host.signal,
     );
@@ -106,8 +107,9 @@ export class OpenBook {
   }
 
   private growByScrolling(): void {
+    if (this.grid.rows >= ROWS_BY_SCROLLING) return;
     const { scrollTop, clientHeight, scrollHeight } = this.grid.el;
-    if (scrollTop + clientHeight <= scrollHeight - 200 || this.grid.rows >= ROWS_BY_SCROLLING) return;
+    if (scrollTop + clientHeight <= scrollHeight - 200) return;
     this.grow();
     this.grid.draw();
   }

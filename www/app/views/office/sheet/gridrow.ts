@@ -1,0 +1,72 @@
+import { h, html } from '#kit/html';
+import type { Columns } from './columns';
+
+/** In pixels, as in the style sheet: the height of every row, that with the letters too. */
+export const ROW = 24;
+
+/** What a cell looks like. */
+export interface Look {
+  text: string;
+  /** Its classes. */
+  marks: string;
+  fill: string | null;
+}
+
+interface DrawnCell extends Look {
+  el: HTMLElement;
+  width: number;
+}
+
+/**
+ * A row as it is drawn, and its number in a column of their own. The elements serve one row of the sheet after another:
+ * new ones would cost several times as much while the grid scrolls.
+ */
+export class GridRow {
+  readonly el = h(html`<tr role="row"></tr>`);
+  readonly number = h(html`<th></th>`);
+  r = -1;
+  private cells: DrawnCell[] = [];
+  private first = -1;
+
+  /** Makes it the row `r`, with as many cells as there are looks, from the column `first` on. */
+  show(r: number, isActive: boolean, first: number, looks: readonly Look[], columns: Columns): void {
+    if (r !== this.r) this.moveTo(r);
+    this.number.className = isActive ? 'hl' : '';
+    while (this.cells.length > looks.length) this.cells.pop()!.el.remove();
+    while (this.cells.length < looks.length) this.addCell();
+    for (const [i, cell] of this.cells.entries()) {
+      const width = columns.width(first + i);
+      if (first !== this.first) cell.el.ariaColIndex = String(first + i + 1);
+      if (width !== cell.width) cell.el.style.width = `${width}px`;
+      cell.width = width;
+      dress(cell, looks[i]);
+    }
+    this.first = first;
+  }
+
+  private moveTo(r: number): void {
+    this.r = r;
+    this.el.ariaRowIndex = this.number.textContent = String(r + 1);
+    this.el.style.top = this.number.style.top = `${ROW + r * ROW}px`;
+  }
+
+  private addCell(): void {
+    const el = h(html`<td role="gridcell"></td>`);
+    this.el.append(el);
+    this.cells.push({ el, text: '', marks: '', fill: null, width: 0 });
+    this.first = -1;
+  }
+
+  remove(): void {
+    this.el.remove();
+    this.number.remove();
+  }
+}
+
+/** Changes only what differs. */
+function dress(cell: DrawnCell, { text, marks, fill }: Look): void {
+  if (text !== cell.text) cell.el.textContent = text;
+  if (marks !== cell.marks) cell.el.className = marks;
+  if (fill !== cell.fill) cell.el.style.setProperty('--fill', fill);
+  Object.assign(cell, { text, marks, fill });
+}
