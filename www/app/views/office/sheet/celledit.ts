@@ -27,6 +27,7 @@ export function editCell(book: OpenBook, typed?: string): void {
     watch.disconnect();
     const { value } = field;
     discard(field);
+    book.drafting(false);
     if (keep) book.type(c, r, value);
     book.measure();
     book.draw();
@@ -43,6 +44,8 @@ export function editCell(book: OpenBook, typed?: string): void {
     grid.el.focus({ preventScroll: true });
     if (steps) book.move(...steps);
   });
+  if (typed) book.drafting(true);
+  field.addEventListener('input', () => book.drafting(true));
   field.addEventListener('blur', () => {
     // Another window has come to the front, and the user will come back.
     if (document.activeElement !== field) save();

@@ -1,5 +1,5 @@
 import { latest } from '#core/async';
-import { plural } from '#core/format';
+import { pluralForm } from '#core/format';
 import { fill, html } from '#kit/html';
 import { disp } from '#office/book';
 import { inTurns } from '#office/xlsx';
@@ -48,7 +48,7 @@ export function showFigures(book: OpenBook, foot: HTMLElement): void {
       values > 1
         ? html`<span>Сумма: <b>${rounded(sum, 10)}</b></span><span>Среднее: <b>${numbers ? rounded(sum / numbers, 6) : '—'}</b></span
             ><span>Количество: <b>${values}</b></span>`
-        : html`<span>${name} · ${plural(cells.size, 'заполненная ячейка', 'заполненные ячейки', 'заполненных ячеек')}</span
+        : html`<span>${name} · ${disp(cells.size)} ${pluralForm(cells.size, 'заполненная ячейка', 'заполненные ячейки', 'заполненных ячеек')}</span
             ><span class="hint-keys">Enter — изменить · Ctrl+C / Ctrl+V — копировать и вставить</span>`,
     );
   };

@@ -37,18 +37,18 @@ export function formulaBar(book: OpenBook): HTMLElement {
   };
   book.onDraw(draw);
 
-  const leave = () => {
-    book.grid.el.focus({ preventScroll: true });
+  field.addEventListener('input', () => book.drafting(true));
+  field.addEventListener('blur', () => {
+    if (document.activeElement !== field) book.drafting(false);
     draw();
-  };
-  field.addEventListener('blur', draw);
+  });
   field.addEventListener('keydown', (event) => {
     const enters = event.key === 'Enter' && !event.altKey;
     if (event.isComposing || !(enters || event.key === 'Escape')) return;
     event.preventDefault();
     const { c, r } = book.selection.active;
     if (enters) book.type(c, r, field.value);
-    leave();
+    book.grid.el.focus({ preventScroll: true });
     if (!enters) return;
     book.measure();
     book.move(0, 1);

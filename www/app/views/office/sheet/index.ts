@@ -1,4 +1,3 @@
-import { after } from '#core/async';
 import { h, html } from '#kit/html';
 import { type Book, newBook } from '#office/book';
 import { decodeText } from '#office/decode';
@@ -39,7 +38,8 @@ export async function sheetEditor(
   onPointer(book);
   onPaste(book, host.signal);
   book.show(book.sheet);
-  after(50, () => grid.el.focus({ preventScroll: true }), host.signal);
+  // The user may be writing the file's name meanwhile.
+  if (!document.activeElement?.matches('input')) grid.el.focus({ preventScroll: true });
 
   const csv = () => {
     book.endEdit();

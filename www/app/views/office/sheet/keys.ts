@@ -1,7 +1,7 @@
 import { editCell } from './celledit';
 import { copyCells } from './clipboard';
 import type { OpenBook } from './openbook';
-import { empty, toggleBold } from './styling';
+import { clear, toggleBold } from './styling';
 
 const STEPS: Record<string, [columns: number, rows: number]> = {
   ArrowDown: [0, 1],
@@ -10,19 +10,11 @@ const STEPS: Record<string, [columns: number, rows: number]> = {
   ArrowLeft: [-1, 0],
 };
 
-const clear = (book: OpenBook): void => {
-  empty(book.sheet, book.selection.area);
-  book.changed();
-};
-
 /** By the place of the key: the letters there change with the language. */
 const COMMANDS: Record<string, (book: OpenBook) => void> = {
-  KeyB: (book) => {
-    toggleBold(book.sheet, book.selection.area);
-    book.changed();
-  },
+  KeyB: (book) => book.change(toggleBold),
   KeyC: (book) => void copyCells(book),
-  KeyX: (book) => void copyCells(book).then((copied) => copied && clear(book)),
+  KeyX: (book) => void copyCells(book).then((copied) => copied && book.change(clear)),
 };
 
 /** What a key does while the grid has the focus; nothing where the browser's own answer is wanted. */
@@ -33,7 +25,7 @@ function actOf(event: KeyboardEvent): ((book: OpenBook) => void) | undefined {
   if (command) return event.altKey || shiftKey ? undefined : COMMANDS[event.code];
   if (key === 'Tab') return (book) => book.move(shiftKey ? -1 : 1, 0);
   if (key === 'Enter' || key === 'F2') return (book) => editCell(book);
-  if (key === 'Delete' || key === 'Backspace') return clear;
+  if (key === 'Delete' || key === 'Backspace') return (book) => book.change(clear);
   if (Object.hasOwn(STEPS, key)) return (book) => book.move(...STEPS[key], shiftKey);
   const typed = !event.isComposing && [...key].length === 1 && (!event.altKey || event.getModifierState('AltGraph'));
   return typed ? (book) => editCell(book, key) : undefined;

@@ -1,3 +1,4 @@
+import { toast } from '#kit/toast';
 import { type Book, type BookSheet, MOST_COLUMNS, MOST_ROWS } from '#office/book';
 import { makeEngine, type SheetEngine } from '#office/formula';
 import type { EditorHost } from '../types';
@@ -11,6 +12,9 @@ import { editText, withText } from './typed';
 const MORE_ROWS = 100;
 const ROWS_BY_SCROLLING = 5000;
 
+/** Changes the book. Where that can't be done, it leaves all as it is and answers a text that says why. */
+export type Change = (book: OpenBook) => unknown;
+
 /** A book on the screen: what its regions share. They change it and say so, then each draws what it shows. */
 export class OpenBook {
   sheet: BookSheet;
@@ -18,6 +22,7 @@ export class OpenBook {
   readonly grid: Grid;
   /** Ends the edit in a cell, if there is one, and keeps what was typed. */
   endEdit = (): void => {};
+  private dirty = false;
   private readonly engines = new WeakMap<BookSheet, SheetEngine>();
   private readonly regions: (() => void)[] = [];
 
@@ -56,9 +61,27 @@ export class OpenBook {
 
   /** To be called after every change of the book. */
   changed(): void {
-    this.host.setDirty(true);
+    this.mark();
     this.measure();
     this.draw();
+  }
+
+  /** Does something to the book, or tells the user why it can't be done. */
+  change(act: Change): void {
+    this.endEdit();
+    const refusal = act(this);
+    if (typeof refusal === 'string') toast(refusal);
+    else this.changed();
+  }
+
+  private mark(): void {
+    this.dirty = true;
+    this.host.setDirty(true);
+  }
+
+  /** Says whether something is being written that is in no cell yet: leaving the page would lose that too. */
+  drafting(now: boolean): void {
+    if (!this.dirty) this.host.setDirty(now);
   }
 
   show(sheet: BookSheet): void {
@@ -75,7 +98,7 @@ export class OpenBook {
     // A field knows one kind of line break.
     if (text === editText(cell).replace(/\r\n?/g, '\n')) return;
     cells.put(c, r, withText(cell, text));
-    this.host.setDirty(true);
+    this.mark();
   }
 
   select(c: number, r: number, extend = false): void {

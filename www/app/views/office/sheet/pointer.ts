@@ -16,8 +16,9 @@ function press(book: OpenBook, event: MouseEvent): void {
   const { c, r } = grid.cellAt(event);
   const head = (event.target as Element).closest('th');
   if (!head) return book.select(c, r, event.shiftKey);
-  if (head.role === 'columnheader') selection.selectBetween({ c, r: 0 }, { c, r: grid.rows - 1 });
-  if (head.role === 'rowheader') selection.selectBetween({ c: 0, r }, { c: grid.columns.count - 1, r });
+  if (head.matches('.cn')) return;
+  if (head.closest('thead')) selection.selectBetween({ c, r: 0 }, { c, r: grid.rows - 1 });
+  else selection.selectBetween({ c: 0, r }, { c: grid.columns.count - 1, r });
   book.draw();
 }
 

@@ -2,7 +2,7 @@ import { type Act, onActs } from '#kit/actions';
 import { $, h, html } from '#kit/html';
 import { toast } from '#kit/toast';
 import { addr, MOST_COLUMNS, MOST_ROWS } from '#office/book';
-import type { OpenBook } from './openbook';
+import type { Change, OpenBook } from './openbook';
 import { sortRows } from './sorting';
 import { restyle, toggleBold } from './styling';
 
@@ -10,11 +10,11 @@ const button = (act: string, sign: string, title: string) => html`
   <button data-act="${act}" class="${/\s|→/.test(sign) && 'word'}" title="${title}" aria-label="${title}">${sign}</button>`;
 
 /** Puts the sum of the numbers right above the active cell into it. */
-function addSum(book: OpenBook): void {
+function addSum(book: OpenBook): string | undefined {
   const { c, r } = book.selection.active;
   let first = r;
   while (first > 0 && typeof book.engine.at(c, first - 1) === 'number') first--;
-  if (first === r) return void toast('Над ячейкой нет чисел');
+  if (first === r) return 'Над ячейкой нет чисел';
   book.type(c, r, `=СУММ(${addr(c, first)}:${addr(c, r - 1)})`);
 }
 
@@ -24,18 +24,17 @@ function sort(book: OpenBook, descending: boolean): void {
 }
 
 /** What the buttons do to the book. */
-const ACTS: Record<string, (book: OpenBook) => void> = {
-  bold: ({ sheet, selection }) => toggleBold(sheet, selection.area),
-  nofill: ({ sheet, selection }) => restyle(sheet, selection.area, { bg: undefined }),
+const ACTS: Record<string, Change> = {
+  bold: toggleBold,
+  nofill: (book) => restyle(book, { bg: undefined }),
   sum: addSum,
   addrow({ sheet, selection }) {
-    // Files end there.
-    if (sheet.cells.extent().rows < MOST_ROWS) sheet.cells.insertRow(selection.active.r);
-    else toast('Последняя строка таблицы занята');
+    if (sheet.cells.extent().rows >= MOST_ROWS) return 'Последняя строка таблицы занята';
+    sheet.cells.insertRow(selection.active.r);
   },
   addcol({ sheet, selection }) {
-    if (sheet.cells.extent().cols < MOST_COLUMNS) sheet.cells.insertCol(selection.active.c);
-    else toast('Последний столбец таблицы занят');
+    if (sheet.cells.extent().cols >= MOST_COLUMNS) return 'Последний столбец таблицы занят';
+    sheet.cells.insertCol(selection.active.c);
   },
   delrow: ({ sheet, selection }) => sheet.cells.deleteRow(selection.active.r),
   delcol: ({ sheet, selection }) => sheet.cells.deleteCol(selection.active.c),
@@ -54,12 +53,7 @@ export function toolbar(book: OpenBook): HTMLElement {
       ${button('sortA', 'А→Я', 'Сортировать по возрастанию')}${button('sortZ', 'Я→А', 'Сортировать по убыванию')}
     </div>`);
 
-  const run = (act: (book: OpenBook) => void) => {
-    book.endEdit();
-    act(book);
-    book.changed();
-  };
-  onActs(bar, Object.fromEntries(Object.entries(ACTS).map(([name, act]): [string, Act] => [name, () => run(act)])));
+  onActs(bar, Object.fromEntries(Object.entries(ACTS).map(([name, act]): [string, Act] => [name, () => book.change(act)])));
   // The grid keeps the focus.
   bar.addEventListener('mousedown', (event) => {
     if ((event.target as Element).closest('button')) event.preventDefault();
@@ -69,7 +63,7 @@ export function toolbar(book: OpenBook): HTMLElement {
   const colours = $<HTMLInputElement>('input', bar)!;
   const paint = () => {
     swatch.style.setProperty('--c', colours.value);
-    run(({ sheet, selection }) => restyle(sheet, selection.area, { bg: colours.value }));
+    book.change(() => restyle(book, { bg: colours.value }));
   };
   // The colour that is shown counts at once: choosing the same one again would tell nobody.
   colours.addEventListener('click', paint);

@@ -1,0 +1,190 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import '/www/styles/index.css';
+import { $, $$ } from '#kit/html';
+import { newBook } from '#office/book';
+import { readXlsx, writeXlsx } from '#office/xlsx';
+import type { OfficeEditor } from '../types';
+import '../office.css';
+import { sheetEditor } from '.';
+
+let life = new AbortController();
+const setDirty = vi.fn();
+
+beforeAll(() => page.viewport(1280, 800));
+afterEach(() => {
+  life.abort();
+  life = new AbortController();
+  document.body.replaceChildren();
+  setDirty.mockClear();
+});
+
+/** Opens a file, or the text of a CSV. */
+async function open(file: string | Blob = ''): Promise<OfficeEditor> {
+  const [tool, body, foot] = ['office-tools', 'office-body', 'office-foot'].map((name) => {
+    const part = document.createElement('div');
+    part.className = name;
+    document.body.append(part);
+    return part;
+  });
+  body.style.height = '500px';
+  const isCsv = typeof file === 'string';
+  const bytes = new Uint8Array(await new Blob([file]).arrayBuffer());
+  const editor = await sheetEditor({ tool, body, foot, setDirty, name: () => 'Смета.xlsx', signal: life.signal }, bytes, isCsv);
+  return editor;
+}
+
+/** What the grid shows, by rows, without what is empty at their ends. */
+const shown = (): string =>
+  $$('.of-tbl tr:has(td)')
+    .sort((a, b) => Number(a.ariaRowIndex) - Number(b.ariaRowIndex))
+    .map((row) =>
+      $$('td', row)
+        .map((cell) => cell.textContent)
+        .join('|')
+        .replace(/\|+$/, ''),
+    )
+    .join('\n')
+    .replaceAll('\u00a0', ' ')
+    .trimEnd();
+const address = () => $('.of-ref')!.textContent;
+const textOf = async (file: Blob | Promise<Blob>) => (await (await file).text()).replace('\ufeff', '');
+const cell = (text: string) => page.getByRole('gridcell', { name: text, exact: true });
+const press = (name: string) => userEvent.click(page.getByRole('button', { name }));
+
+test('keys write, move and clear, and everything computed follows', async () => {
+  const editor = await open();
+  await userEvent.keyboard('1 234,5{Enter}007{Enter}{Tab}=A1*2{Tab}x{Escape}{Shift>}{Tab}{/Shift}');
+  expect(shown()).toBe('1 234,5\n007\n|2 469');
+  expect(address()).toBe('B3');
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}{ArrowLeft}2{Enter}{F2}1{Enter}');
+  expect(shown()).toBe('2\n0071\n|4');
+  await userEvent.keyboard('{ArrowUp}{Shift>}{ArrowRight}{ArrowDown}{/Shift}{Delete}');
+  expect(shown()).toBe('2');
+  expect(await textOf(editor.save())).toBe('2');
+});
+
+test('each way out of a cell ends its edit once', async () => {
+  await open('а;б\nв;г');
+  await userEvent.keyboard('{Enter}1');
+  await userEvent.click(cell('г'));
+  expect([shown(), address()]).toEqual(['а1|б\nв|г', 'B2']);
+  await userEvent.dblClick(cell('б'));
+  await userEvent.keyboard('2');
+  // The formula bar takes the focus and keeps it.
+  await userEvent.click(page.getByLabelText('Строка формул'));
+  await userEvent.keyboard('3{Enter}');
+  expect([shown(), address()]).toEqual(['а1|б23\nв|г', 'B2']);
+  await userEvent.keyboard('4');
+  await press('Вставить строку');
+  expect(shown()).toBe('а1|б23\n\nв|4');
+  expect($('.of-cin')).toBeNull();
+});
+
+test('a cell whose text stays the same stays as its file has it', async () => {
+  const book = newBook();
+  const { cells } = book.sheets[0];
+  cells.set('A1', { v: 'ул. Мира\nдом 1' });
+  cells.set('A2', { v: '12' });
+  cells.set('A3', { f: '_xlfn.XLOOKUP(1, A1, A2)', fileF: '_xlfn.XLOOKUP(1,A1,A2)', v: 5 });
+  const editor = await open(await writeXlsx(book));
+  await userEvent.keyboard('{Enter}{Enter}{Enter}{Tab}{ArrowLeft}{ArrowDown}{F2}{Enter}');
+  await userEvent.click(page.getByLabelText('Строка формул'));
+  await userEvent.keyboard('{Enter}');
+  expect(setDirty).not.toHaveBeenCalledWith(true);
+
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}{Control>}b{/Control}');
+  const saved = (await readXlsx(await (await editor.save()).arrayBuffer())).sheets[0].cells;
+  expect(saved.get('A1')?.v).toBe('ул. Мира\nдом 1');
+  expect(saved.get('A2')?.v).toBe('12');
+  expect(saved.get('A3')).toMatchObject({ fileF: '_xlfn.XLOOKUP(1,A1,A2)', v: 5, b: 1 });
+});
+
+test('rows are sorted below their header, inserted, deleted and added up', async () => {
+  await open('Цена;Вес\n10;б\n9;а\n100;Б');
+  await press('Сортировать по возрастанию');
+  expect(shown()).toBe('Цена|Вес\n9|а\n10|б\n100|Б');
+  await userEvent.keyboard('{ArrowRight}');
+  await press('Сортировать по убыванию');
+  // Without a number below it, the first row is like any other.
+  expect(shown()).toBe('Цена|Вес\n100|Б\n10|б\n9|а');
+  await press('Удалить столбец');
+  await userEvent.keyboard('{ArrowLeft}{ArrowDown}{ArrowDown}{ArrowDown}{ArrowDown}');
+  await press('Автосумма');
+  expect(shown()).toBe('Цена\n100\n10\n9\n119');
+  await userEvent.keyboard('{ArrowUp}');
+  await press('Вставить строку');
+  await userEvent.keyboard('{ArrowUp}');
+  await press('Удалить строку');
+  // Formulas keep their words wherever they stand.
+  expect(shown()).toBe('Цена\n100\n\n9\n109');
+});
+
+test('what is copied can be pasted, line breaks and all', async () => {
+  await open('x;y\n"а\nб";1,5');
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  await userEvent.keyboard('{ArrowDown}{Shift>}{ArrowRight}{/Shift}{Control>}c{/Control}');
+  const [copied] = write.mock.lastCall!;
+  expect(copied).toBe('"а\nб"\t1,5');
+  await userEvent.keyboard('{ArrowDown}');
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', `${copied}\r\n\r\n=B2*2\t"х"\r\n`);
+  $('.of-grid')!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  expect(shown()).toBe('x|y\nа\nб|1,5\n|а\nб|1,5\n\n|3|"х"');
+});
+
+test('the mouse selects cells, rows and columns, and their figures stand below', async () => {
+  await open('1;2\nа;4');
+  const figures = () => $('.office-foot')!.textContent;
+  await userEvent.dragAndDrop(cell('1'), cell('4'));
+  expect(address()).toBe('A1:B2');
+  await expect.poll(figures).toBe('Сумма: 7Среднее: 2,333333Количество: 4');
+  await userEvent.click(page.getByRole('columnheader', { name: 'B' }));
+  expect(address()).toBe('B1:B60');
+  await expect.poll(figures).toBe('Сумма: 6Среднее: 3Количество: 2');
+  await userEvent.click($$('.of-nums th')[1]);
+  expect(address()).toBe('A2:P2');
+  await userEvent.click(cell('1'));
+  await expect.poll(figures).toContain('Лист1 · 4 заполненные ячейки');
+});
+
+test('of a hundred thousand rows only those near the eye exist', async () => {
+  await open(Array.from({ length: 100_000 }, (_, i) => `Товар ${i + 1};${i % 7}`).join('\n'));
+  const grid = $('.of-grid')!;
+  expect(grid.ariaRowCount).toBe('100029');
+  await userEvent.click(page.getByRole('columnheader', { name: 'A' }));
+  grid.scrollTop = 1e9;
+  await expect.element(cell('Товар 100000')).toBeVisible();
+  expect($$('*', grid).length).toBeLessThan(2000);
+  await userEvent.click(cell('Товар 100000'));
+  await userEvent.keyboard('{ArrowRight}=СУММ(B1:B99999){Enter}');
+  await expect.element(cell('299 991')).toBeVisible();
+});
+
+test('a cell in the last row and column of all makes no difference', async () => {
+  const book = newBook();
+  book.sheets[0].cells.set('XFD1048576', { bg: '#ff0000' });
+  const editor = await open(await writeXlsx(book));
+  expect($$('.of-grid *').length).toBeLessThan(2000);
+  await press('Вставить строку');
+  expect($('.toast')?.textContent).toBe('Последняя строка таблицы занята');
+  await userEvent.keyboard('1{Enter}');
+  expect((await readXlsx(await (await editor.save()).arrayBuffer())).sheets[0].cells.size).toBe(2);
+});
+
+test('sheets are added, renamed and deleted', async () => {
+  const editor = await open(await writeXlsx(newBook()));
+  await userEvent.keyboard('1{Enter}');
+  await press('Добавить лист');
+  expect(shown()).toBe('');
+  await userEvent.dblClick(page.getByRole('button', { name: 'Лист2' }));
+  await press('Переименовать');
+  await userEvent.fill(page.getByRole('textbox', { name: 'Название' }), 'Итоги');
+  await press('Готово');
+  await userEvent.dblClick(page.getByRole('button', { name: 'Лист1' }));
+  await press('Удалить лист');
+  await userEvent.click(page.getByRole('dialog', { name: 'Удалить лист?' }).getByRole('button', { name: 'Удалить' }));
+  await expect.poll(() => $$('.of-tabs button').map((tab) => tab.textContent)).toEqual(['Итоги', '+']);
+  const { sheets } = await readXlsx(await (await editor.save()).arrayBuffer());
+  expect(sheets.map(({ name }) => name)).toEqual(['Итоги']);
+});
