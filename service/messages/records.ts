@@ -1,4 +1,5 @@
 import { filesOf } from '../../www/app/core/kinds';
+import { standsIn } from '../../www/app/core/plaintext';
 import type { MediaOf, Message, MessageType, ReplyRef } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import { readByOthers } from '../chats/members';
@@ -39,10 +40,18 @@ function replyFor(service: Service, reply: NonNullable<MessageRow['reply']>, vie
   const { db } = service;
   const { id, quote } = reply;
   const answered = db.get('messages', id);
-  if (!answered) return { ...reply, deleted: true };
-  const { type, text, sender_id } = answered;
+  // Nothing of a deleted message stays readable in its quotes, nor what an edit took out.
+  if (!answered) return { id, sender_name: reply.sender_name, deleted: true };
+  const { type, text, sender_id, edited_at } = answered;
   const sender_name = db.get('users', sender_id)?.name ?? reply.sender_name;
-  return { id, quote, sender_name, type, text, media: mediaFor(service, answered, view) };
+  return {
+    id,
+    quote: quote && edited_at && !standsIn(quote, text) ? undefined : quote,
+    sender_name,
+    type,
+    text,
+    media: mediaFor(service, answered, view),
+  };
 }
 
 function view(service: Service, message: MessageRow, reader: number): MessageView {

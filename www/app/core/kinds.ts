@@ -68,7 +68,9 @@ export const canForward = (message: Any): boolean => !kindOf(message.type).stays
 /** What a message is in a few words, with or without a caption. Texts, and kinds that aren't known, are what they say. */
 export function labelOf({ type, media }: Partial<Any>, caption = ''): string {
   const { label, uncaptioned } = kindOf(type);
-  const words = label?.(media ?? {});
+  // A label is made of words and numbers. What else stands in their place is odd.
+  const plain = Object.entries(media ?? {}).filter(([, value]) => typeof value !== 'object');
+  const words = label?.(Object.fromEntries(plain));
   if (words === undefined) return caption;
   return caption && !uncaptioned ? `${words.split(' ')[0]} ${caption}` : words;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { emojiCount, graphemes, plainText } from './plaintext';
+import { emojiCount, graphemes, plainText, standsIn } from './plaintext';
 
 test.each([
   ['||тайна|| ```js\nconst a = "**";\n```', '▒▒▒▒ [код]'],
@@ -26,4 +26,13 @@ test.each([
 test('blanks are no characters', () => {
   expect(graphemes(' \n ')).toEqual([]);
   expect(graphemes('👨‍👩‍👧 é')).toEqual(['👨‍👩‍👧', 'é']);
+});
+
+test.each([
+  ['очень важно', 'Это **очень** _важно_!', true],
+  ['строка\nдва', '> строка\n> два', true],
+  ['пароль 1234', 'Пароля здесь нет', false],
+  ['пароль', undefined, false],
+])('whether "%s" stands in "%s": %s', (part, text, stands) => {
+  expect(standsIn(part, text)).toBe(stands);
 });

@@ -1,6 +1,6 @@
 import { bus } from './bus';
 import { tellFlights } from './loaded';
-import { plainText } from './plaintext';
+import { standsIn } from './plaintext';
 import { isSent, state } from './state';
 import type { Message } from './types';
 
@@ -12,8 +12,7 @@ export const requote =
     if (old?.id !== id) return message;
     if (!now || now.deleted) return { ...message, reply_to: { id, sender_name: old.sender_name, deleted: true } };
     const { type, text, media } = now;
-    // A part that was picked to be quoted may no longer stand in the text.
-    const quote = old.quote && plainText(text).includes(old.quote) ? old.quote : null;
+    const quote = old.quote && standsIn(old.quote, text) ? old.quote : null;
     return { ...message, reply_to: { ...old, type, text, media, quote } };
   };
 

@@ -120,7 +120,8 @@ test('odd frames are mended or ignored', () => {
   for (const odd of ODD) {
     for (const type of types) Line.last.say(type, odd);
     Line.last.say('typing', { chat_id: 7, user_id: 2, kind: odd });
-    expect(typingText(7)).toBe('Лена печатает');
+    Line.last.say('typing', { chat_id: 7, user_id: 4, name: odd });
+    expect(typingText(7)).toMatch(/^Лена.* печатает$/);
     Line.last.say('read', { chat_id: 7, user_id: 3, message_id: odd });
     Line.last.say('chat', { id: 7, title: odd, last_message: odd });
     Line.last.say('message', message(7, { type: odd, sender: odd, media: odd }));

@@ -4,12 +4,14 @@ import type { Chat, ChatMember, Folder, Me, Message, Reaction, ReplyRef, ServerF
  * The gate for records on their way in, from the socket, from answers and from the cache. Behind it, the fields named here
  * have the kind that their type promises: another kind is mended where it can be, or the field is as if it were missing.
  * Fields that aren't named pass as they are. Only what nothing could be done with, as a message without its id, stays outside.
+ *
+ * `in out`: a field whose type grows fails to compile here, and is not cut back unseen.
  */
-export type Check<T> = (value: unknown) => T | undefined;
+export type Check<in out T> = (value: unknown) => T | undefined;
 
 const text: Check<string> = (value) => (typeof value === 'string' ? value : typeof value === 'number' ? String(value) : undefined);
 /** One of the words that a type names, or a newer one. Tables of them are asked through `own`. */
-const word = text as Check<never>;
+const word = <T extends string>(value: unknown): T | undefined => text(value) as T | undefined;
 const number: Check<number> = (value) => (typeof value === 'number' ? value : undefined);
 const flag: Check<boolean> = (value) => (typeof value === 'boolean' ? value : undefined);
 /** Not every number is a date. */
@@ -22,6 +24,10 @@ const list =
     return value.every((entry) => check(entry) === entry) ? value : value.map(check).filter((entry) => entry !== undefined);
   };
 
+/** What it holds is for whoever reads it to mind. */
+const object = <T extends object>(value: unknown): T | undefined =>
+  typeof value === 'object' && value && !Array.isArray(value) ? (value as T) : undefined;
+
 type Fields<T> = { [K in keyof T]?: Check<NonNullable<T[K]>> };
 
 /** Mends a record in place. Without the fields it `needs` it stays outside; `otherwise` stands in for others that are missing. */
@@ -29,8 +35,8 @@ function record<T extends object>(fields: Fields<T>, needs: (keyof T)[] = [], ot
   const checks = Object.entries(fields) as [keyof T, Check<T[keyof T]>][];
   const defaults = Object.entries(otherwise) as [keyof T, T[keyof T]][];
   return (value) => {
-    if (typeof value !== 'object' || !value || Array.isArray(value)) return undefined;
-    const given = value as T;
+    const given = object<T>(value);
+    if (!given) return undefined;
     for (const [name, check] of checks) {
       const field = given[name];
       if (field === undefined || field === null) continue;
@@ -44,43 +50,12 @@ function record<T extends object>(fields: Fields<T>, needs: (keyof T)[] = [], ot
 }
 
 const PERSON: Fields<User> = {
-  id: number,
-  name: text,
-  username: text,
-  avatar: text,
-  color: number,
-  online: flag,
-  last_seen: time,
-  bio: text,
+  ...{ id: number, name: text, username: text, avatar: text, color: number, online: flag, last_seen: time, bio: text },
 };
 const user = record<User>(PERSON, ['id'], { name: '' });
-const member = record<ChatMember>({ ...PERSON, role: word, admin_title: text }, ['id'], { name: '' });
+const member = record<ChatMember>({ ...(PERSON as Fields<ChatMember>), role: word, admin_title: text }, ['id'], { name: '' });
 
-/** A picture of an album, an entry of a list or of a poll. */
-const item = record<Record<string, unknown>>({
-  ...{ url: text, text, votes: list(number), w: number, h: number, duration: number },
-});
-
-/** What several kinds of messages have in common. The rest is for the part that draws the kind. */
-const media = record<Record<string, unknown>>({
-  ...{
-    url: text,
-    name: text,
-    title: text,
-    emoji: text,
-    question: text,
-    performer: text,
-    mime: text,
-    status: text,
-    preview: text,
-    game: text,
-  },
-  ...{ size: number, w: number, h: number, duration: number, lat: number, lng: number, until: time },
-  ...{ value: number, amount: number, price: number },
-  ...{ items: list(item), options: list(item), waveform: list(number) },
-}) as Check<never>;
-
-const answered = record<ReplyRef>({ id: number, sender_name: text, quote: text, type: word, text, media }, ['id']);
+const answered = record<ReplyRef>({ id: number, sender_name: text, quote: text, type: word, text, media: object }, ['id']);
 
 /** Of a deleted message, only that it was there is left to quote. */
 const reply: Check<ReplyRef> = (value) => {
@@ -92,25 +67,18 @@ const reactions = list(record<Reaction>({ emoji: text, users: list(number) }, ['
 
 export const checkMessage = record<Message>(
   {
-    ...{ id: number, chat_id: number, topic_id: number, type: word, text, media, sender: user, created_at: time, edited_at: time },
-    ...{ reactions, reply_to: reply, quote: text, price: number },
-    forward_from: record({ id: number, name: text }, ['name']),
-    via_bot: record({ id: number, username: text }, ['username']),
+    ...{ id: number, chat_id: number, topic_id: number, type: word, text, media: object, sender: user, created_at: time },
+    ...{ edited_at: time, reactions, reply_to: reply, quote: text, price: number },
+    forward_from: record<NonNullable<Message['forward_from']>>({ id: number, name: text }, ['name']),
+    via_bot: record<NonNullable<Message['via_bot']>>({ id: number, username: text }, ['username']),
   },
   ['id', 'chat_id'],
   { type: 'text', created_at: 0 },
 );
 
 const CHAT: Fields<Chat> = {
-  ...{ id: number, type: word, title: text, username: text, description: text, avatar: text, color: number },
-  ...{
-    peer: user,
-    members: list(member),
-    members_count: number,
-    online_count: number,
-    last_message: checkMessage,
-    pinned_message: checkMessage,
-  },
+  ...{ id: number, type: word, title: text, username: text, description: text, avatar: text, color: number, peer: user },
+  ...{ members: list(member), members_count: number, online_count: number, last_message: checkMessage, pinned_message: checkMessage },
   ...{ unread: number, mentions: number, last_read_id: number, peer_read_id: number, muted_topics: list(number) },
   pinned: (value) => flag(value) ?? number(value),
 };
@@ -118,22 +86,23 @@ export const checkChat = record<Chat>(CHAT, ['id', 'type'], { title: '' });
 /** Only what changed in a chat, or all of it. */
 export const checkChatPart = record<Partial<Chat> & { id: number }>(CHAT, ['id']);
 
-const folders = list(
-  record<Folder>({ id: text, name: text, chats: list(number), types: list(word) }, ['id', 'chats', 'types'], { name: '' }),
-);
-export const checkMe = record<Me>({ ...PERSON, folders }, ['id'], { name: '' });
+const FOLDER: Fields<Folder> = { id: text, name: text, chats: list(number), types: list<Folder['types'][number]>(word) };
+const folders = list(record<Folder>(FOLDER, ['id', 'chats', 'types'], { name: '' }));
+export const checkMe = record<Me>({ ...(PERSON as Fields<Me>), folders }, ['id'], { name: '' });
 
 /** The sound records of a list. What is no list has none. */
 export const checkAll = <T>(check: Check<T>, value: unknown): T[] => list(check)(value) ?? [];
 
+type FrameChecks = { [T in keyof ServerFrames]?: Check<ServerFrames[T]> };
+
 /** The frames that change what the client knows. */
-export const frameChecks: { [T in keyof ServerFrames]?: Check<ServerFrames[T]> } = {
+export const frameChecks: FrameChecks = {
   message: checkMessage,
   message_edit: checkMessage,
   message_delete: record({ chat_id: number, id: number }, ['chat_id', 'id']),
   reactions: record({ chat_id: number, id: number, reactions }, ['chat_id', 'id', 'reactions']),
   read: record({ chat_id: number, user_id: number, message_id: number }, ['chat_id', 'user_id', 'message_id']),
-  typing: record({ chat_id: number, user_id: number, name: text, kind: word }, ['chat_id', 'user_id']),
-  presence: record({ user_id: number, online: flag, last_seen: time }, ['user_id']),
+  typing: record<ServerFrames['typing']>({ chat_id: number, user_id: number, name: text, kind: word }, ['chat_id', 'user_id']),
+  presence: record<ServerFrames['presence']>({ user_id: number, online: flag, last_seen: time }, ['user_id']),
   chat: checkChatPart,
 };

@@ -8,7 +8,7 @@ async function explain(): Promise<void> {
   const title = 'Нужен защищённый адрес';
   const works =
     !!SITE &&
-    (await fetch(`${SITE}/api/health`, { cache: 'no-store' })
+    (await fetch(`${SITE}/api/health`, { cache: 'no-store', signal: AbortSignal.timeout(5000) })
       .then((answer) => answer.json())
       .then((info) => info.ok === true)
       .catch(() => false));
