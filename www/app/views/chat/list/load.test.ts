@@ -9,7 +9,7 @@ import { closeAllPages } from '#kit/pages';
 import { startSelect } from '../menu/select';
 import { openChat } from '../open';
 import { type ChatView, openPages } from '../view';
-import { jumpOrLoad, toEnd } from './load';
+import { jumpOrLoad, moved, toEnd } from './load';
 
 /** Other tests may keep the machine busy. */
 const until = <T>(done: () => T): Promise<T> => vi.waitUntil(done, { timeout: 10_000 }) as Promise<T>;
@@ -376,6 +376,24 @@ test('without a connection the local messages show, and come up to date with it'
   history.push(record(81));
   bus.emit('resync');
   await until(() => again.row(81));
+});
+
+test('who comes for an old message has not read the newest ones while it loads', async () => {
+  const first = await open(120);
+  first.entry.close(true);
+  state.chats.get(CHAT)!.unread = 3;
+  const around = new Promise<void>((go) => {
+    vi.stubGlobal('fetch', async (path: string) => {
+      if (path.includes('around=')) return new Promise<Response>(() => go());
+      return Response.json(answer(path));
+    });
+  });
+  void openChat(CHAT, null, { jumpTo: 5 });
+  await around;
+  const view = openPages.get(CHAT)!;
+  moved(view);
+  view.readSoon?.now();
+  expect(state.chats.get(CHAT)?.unread).toBe(3);
 });
 
 test('what did not load is said until it does, whatever one writes meanwhile', async () => {
