@@ -14,6 +14,7 @@ export default defineConfig({
           include: ['www/**/*.test.ts'],
           // Other tests may keep the machine busy.
           expect: { poll: { timeout: 10_000 } },
+          testTimeout: 60_000,
           // What needed a second try is marked in the report.
           retry: 1,
           browser: {

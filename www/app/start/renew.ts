@@ -7,7 +7,7 @@ async function renew(): Promise<void> {
   if (renewing) return;
   renewing = true;
   const own = $('script[type="module"]')?.getAttribute('src');
-  const start = await fetch('./', { cache: 'no-store' })
+  const start = await fetch('./', { cache: 'no-store', signal: AbortSignal.timeout(10_000) })
     .then((answer) => (answer.ok ? answer.text() : null))
     .catch(() => null);
   if (own && start && !start.includes(own)) location.reload();
