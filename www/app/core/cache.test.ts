@@ -9,7 +9,7 @@ import { dropMessages } from './loaded';
 import { loadCachedMessages } from './messagecache';
 import { resolvePending } from './messages';
 import { addPending } from './pending';
-import { service } from './standin';
+import { service, until } from './standin';
 import { state } from './state';
 import type { Message } from './types';
 
@@ -83,13 +83,13 @@ test('what is deleted or replaced while the end of the chat is not loaded leaves
   await vi.advanceTimersByTimeAsync(800);
   dropMessages(7);
   for (const id of [148, 149, 150]) bus.emit('ws:message_delete', { chat_id: 7, id });
-  await vi.waitFor(async () => expect(ids(await cget('m_7'))).toEqual([101, 147, 47]));
+  await until(async () => expect(ids(await cget('m_7'))).toEqual([101, 147, 47]));
 
   const around = loadAround(7, 20);
   (await service.next('GET /api/chats/7')).answer(page(1, 50));
   await around;
   bus.emit('ws:message_delete', { chat_id: 7, id: 147 });
-  await vi.waitFor(async () => expect(ids(await cget('m_7'))).toEqual([101, 146, 46]));
+  await until(async () => expect(ids(await cget('m_7'))).toEqual([101, 146, 46]));
   bus.emit('ws:chat_reload', { chat_id: 7 });
   expect(await loadCachedMessages(7)).toBe(false);
 });

@@ -9,7 +9,7 @@ import { openTopics } from './opentopics';
 import { addPending } from './pending';
 import { readChat } from './readmarks';
 import { socket } from './socket';
-import { type Asked, Line, service } from './standin';
+import { type Asked, Line, service, until } from './standin';
 import { state } from './state';
 import type { Message } from './types';
 
@@ -46,7 +46,7 @@ const arrive = (id: number, fields?: Partial<Message>) => bus.emit('ws:message',
 
 async function reconnect(_before?: unknown): Promise<void> {
   Line.last.close();
-  await vi.waitFor(() => expect(socket.connected).toBe(false));
+  await until(() => expect(socket.connected).toBe(false));
   socket.reconnectNow();
   Line.last.accept();
 }
@@ -69,7 +69,7 @@ beforeEach(async () => {
     socket.open();
     Line.last.accept();
   }
-  await vi.waitFor(() => expect(state.chatsLoaded).toBe(true));
+  await until(() => expect(state.chatsLoaded).toBe(true));
   upsertChat({ id: chat, type: 'group', title: 'Дача', member: true, unread: 0, last_read_id: 0, last_message: message(200) });
 });
 
@@ -214,7 +214,7 @@ test('an answer from before a break is not the last word', async () => {
   (await service.next('GET')).answer(page(181, 230));
   await toEnd;
   expect(brief()).toBe('151–230');
-  await vi.waitFor(() => expect(state.msgs.get(chat)?.find(({ id }) => id === 170)?.text).toBe('новое'));
+  await until(() => expect(state.msgs.get(chat)?.find(({ id }) => id === 170)?.text).toBe('новое'));
 });
 
 test('loading ahead of time leaves the open conversation alone', async () => {

@@ -6,7 +6,7 @@ import { dropMessages } from './loaded';
 import { ls } from './ls';
 import { openTopics } from './opentopics';
 import { flushOutbox, postText, restoreOutbox } from './outbox';
-import { type Asked, service } from './standin';
+import { type Asked, service, until } from './standin';
 import { state } from './state';
 import type { Message } from './types';
 
@@ -76,7 +76,7 @@ test('without a connection they wait, in order, and go out where they were writt
   const third = await post();
   expect(third.body).toMatchObject({ text: 'три', topic_id: 3 });
   third.answer(made(third));
-  await vi.waitFor(() => expect(ls.keys('outbox_')).toEqual([]));
+  await until(() => expect(ls.keys('outbox_')).toEqual([]));
   expect(refused.mock.calls).toEqual([[{ chatId: chat, text: 'два', error: 'Тема закрыта' }]]);
   expect(posts()).toBe(4);
   off();
@@ -103,7 +103,7 @@ test('a text whose message arrives by itself is done', async () => {
   expect(await sent).toBe('sent');
   lost.fail();
   (await look()).answer([]);
-  await vi.waitFor(() => expect(service.open).toEqual([]));
+  await until(() => expect(service.open).toEqual([]));
   expect(posts()).toBe(1);
   expect(ls.keys('outbox_')).toEqual([]);
 });
@@ -140,7 +140,7 @@ test('texts survive a restart, but not for another user', async () => {
   (await look()).answer([]);
   const again = await post();
   again.answer(made(again));
-  await vi.waitFor(() => expect(rows()).toEqual(['до перезапуска', 'до перезапуска']));
+  await until(() => expect(rows()).toEqual(['до перезапуска', 'до перезапуска']));
 });
 
 test('two tabs send a text once', async () => {
@@ -154,7 +154,7 @@ test('two tabs send a text once', async () => {
   (await look()).answer([]);
   const asked = await post();
   asked.answer(made(asked));
-  await vi.waitFor(async () => expect((await navigator.locks.query()).held).toEqual([]));
+  await until(async () => expect((await navigator.locks.query()).held).toEqual([]));
   expect(posts()).toBe(2);
   expect(service.open).toEqual([]);
 });
@@ -169,7 +169,7 @@ test('a text that never went out is still to be sent, whatever else says the sam
   flushOutbox();
   const second = await post();
   second.answer(made(second));
-  await vi.waitFor(() => expect(rows()).toEqual(['да', 'да', 'да']));
+  await until(() => expect(rows()).toEqual(['да', 'да', 'да']));
 });
 
 test('a long queue is not written anew with each text that leaves it', async () => {
@@ -179,7 +179,7 @@ test('a long queue is not written anew with each text that leaves it', async () 
   const write = vi.spyOn(Storage.prototype, 'setItem');
   service.always = (asked) => (asked.method === 'POST' ? made(asked) : []);
   flushOutbox();
-  await vi.waitFor(() => expect(ls.keys('outbox_')).toEqual([]));
+  await until(() => expect(ls.keys('outbox_')).toEqual([]));
   service.always = () => undefined;
   expect(write.mock.calls.length).toBeLessThanOrEqual(30);
   write.mockRestore();

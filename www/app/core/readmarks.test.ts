@@ -1,11 +1,11 @@
 import './standin';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { bus } from './bus';
 import { loadChats, upsertChat } from './chats';
 import { loadMessages } from './history';
 import './messages';
 import { readChat, readTopic } from './readmarks';
-import { type Asked, service } from './standin';
+import { type Asked, service, until } from './standin';
 import { state } from './state';
 import type { Chat, Message } from './types';
 
@@ -51,7 +51,7 @@ test('a mark that its connection lost is sent again, and no list brings the badg
   await listAnswers([record(12, 5)]);
   again.answer({});
   (await service.next(`GET /api/chats/${chat}`)).answer(record(12, 2, { last_read_id: 10 }));
-  await vi.waitFor(() => expect(state.chats.get(chat)?.unread).toBe(2));
+  await until(() => expect(state.chats.get(chat)?.unread).toBe(2));
   bus.emit('resync');
   expect(service.open).toEqual([]);
 });
@@ -61,7 +61,7 @@ test('who read without a connection and closed the page has read', async () => {
   readChat(chat);
   (await read()).fail();
   const path = './unsentmarks.ts?next visit';
-  const next = await vi.waitFor(async () => {
+  const next = await until(async () => {
     const marks = (await import(/* @vite-ignore */ path)) as typeof import('./unsentmarks');
     expect(localStorage.getItem(`qx_read_${chat}`)).not.toBeNull();
     return marks;
@@ -72,17 +72,17 @@ test('who read without a connection and closed the page has read', async () => {
   state.me = { id: 1, name: 'Я' };
   bus.emit('resync');
   (await read()).answer({});
-  await vi.waitFor(() => expect(localStorage.getItem(`qx_read_${chat}`)).toBeNull());
+  await until(() => expect(localStorage.getItem(`qx_read_${chat}`)).toBeNull());
 });
 
 test('a refused mark is not sent again, one of a topic is like any other', async () => {
   await open(10, 0);
   expect(readTopic(chat, 4, 0)).toBe(10);
   (await service.next(`POST /api/chats/${chat}/topics/4/read`)).fail();
-  await vi.waitFor(() => expect(localStorage.getItem(`qx_read_${chat}_4`)).not.toBeNull());
+  await until(() => expect(localStorage.getItem(`qx_read_${chat}_4`)).not.toBeNull());
   bus.emit('resync');
   (await service.next(`POST /api/chats/${chat}/topics/4/read`)).answer({ error: 'Тема удалена' }, 404);
-  await vi.waitFor(() => expect(localStorage.getItem(`qx_read_${chat}_4`)).toBeNull());
+  await until(() => expect(localStorage.getItem(`qx_read_${chat}_4`)).toBeNull());
   bus.emit('resync');
   expect(service.open).toEqual([]);
 });

@@ -1,5 +1,6 @@
 import './standin';
 import { afterEach, expect, test, vi } from 'vitest';
+import { until } from './standin';
 import { vault } from './vault';
 
 type Session = typeof import('./session');
@@ -17,7 +18,7 @@ test('a page that is loaded anew right after signing in is signed in', async () 
   expect(second.token).toBe('a secret');
 
   await storing;
-  await vi.waitFor(async () => expect(await vault.get('token')).toBe('a secret'));
+  await until(async () => expect(await vault.get('token')).toBe('a secret'));
   expect(JSON.stringify(localStorage), 'once sealed, it is nowhere else').not.toContain('secret');
   await second.setToken(null);
   const third = await visit('signed out');

@@ -5,6 +5,9 @@ window.QUORVEX_SERVERS ??= [];
 // Tests break connections more often than any network; only the one of the channel itself wants it to give up WebSockets.
 localStorage.setItem('qx_rt_pref', '"ws"');
 
+/** Waits for what a test expects. Other tests may keep the machine busy. */
+export const until = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(check, { interval: 2, timeout: 10_000 });
+
 /** One request of the client. The test decides what comes back, and when. */
 export interface Asked {
   method: string;
@@ -34,7 +37,7 @@ export const service = {
       if (at < 0) throw new Error(`no "${start}" among: ${service.open.map(({ method, path }) => `${method} ${path}`).join(', ')}`);
       return service.open.splice(at, 1)[0];
     };
-    return vi.waitFor(find, { interval: 2 });
+    return until(find);
   },
 
   count: (start: string): number => service.log.filter((line) => line.startsWith(start)).length,

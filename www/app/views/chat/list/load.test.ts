@@ -390,7 +390,7 @@ test('who comes for an old message has not read the newest ones while it loads',
   });
   void openChat(CHAT, null, { jumpTo: 5 });
   await around;
-  const view = openPages.get(CHAT)!;
+  const view = (await until(() => openPages.get(CHAT)))!;
   moved(view);
   view.readSoon?.now();
   expect(state.chats.get(CHAT)?.unread).toBe(3);

@@ -6,8 +6,7 @@ import type { ChatView } from '../view';
 
 /** Marks the conversation as read, a moment after the last call. */
 export function markRead(view: ChatView): void {
-  // Before a jump, the newest messages may be loaded and nothing of them on screen.
-  if (!view.onTop || !view.drawn.size || inBackground()) return;
+  if (!view.onTop || inBackground()) return;
   view.readSoon ??= debounce(250, () => {
     // Whoever is on the way to an older message doesn't see the newest ones.
     if (view.jumpToId !== null) return;
