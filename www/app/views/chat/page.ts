@@ -36,7 +36,6 @@ export function buildPage(view: ChatView, options: PushOptions): void {
         <button class="to-end" data-act="to-end" aria-label="Вниз">${icon('down')}<span class="badge"></span></button>
       </div>
       <div class="composer"></div>
-      <div class="unseen" role="log"></div>
     </section>`);
   view.scroller = view.$('.msgs')!;
   view.list = view.$('.msg-list')!;

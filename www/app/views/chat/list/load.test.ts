@@ -271,8 +271,8 @@ test('who asks for a deleted message stays where they are', async () => {
 });
 
 test('what others write is read out, of a burst only how much it was', async () => {
-  const view = await open(10);
-  const said = () => view.$('[role="log"]')!.textContent;
+  await open(10);
+  const said = () => document.querySelector('[role="log"]')!.textContent;
   arrive(4);
   expect(said()).toContain('Лена: № 11');
   await until(() => said() === 'Ещё 3 сообщения');

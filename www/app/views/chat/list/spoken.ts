@@ -4,6 +4,8 @@ import { inBackground } from '#core/platform';
 import { previewText } from '#core/preview';
 import { isMe } from '#core/state';
 import type { Message } from '#core/types';
+import { h, html } from '#kit/html';
+import { liveRegion } from '#kit/overlays';
 import type { ChatView } from '../view';
 
 export const writerOf = ({ chat, isChannel }: ChatView, { sender }: Message): string =>
@@ -25,13 +27,18 @@ export function spokenLine(view: ChatView, message: Message): string {
 
 /** Reads out what others write into the open conversation. Of many messages in a row it says how many more came. */
 export function announcer(view: ChatView): (message: Message) => void {
-  const log = view.$('[role="log"]')!;
+  // Outside the conversation, which a reader would otherwise find to hold each new message twice.
+  const log = h(html`<div class="unseen" role="log"></div>`);
+  liveRegion().append(log);
   let [busy, more] = [false, 0];
   const rest = debounce(1500, () => {
     if (more) log.textContent = `Ещё ${plural(more, 'сообщение', 'сообщения', 'сообщений')}`;
     [busy, more] = [false, 0];
   });
-  view.signal.addEventListener('abort', rest.cancel);
+  view.signal.addEventListener('abort', () => {
+    rest.cancel();
+    log.remove();
+  });
   return (message) => {
     if (isMe(message.sender) || !view.onTop || inBackground()) return;
     if (busy) more++;
