@@ -20,7 +20,7 @@ function ownFiles(bundle: Rolldown.OutputBundle): string[] {
   for (const part of Object.values(bundle)) {
     if (part.type === 'chunk' && part.moduleIds.some((id) => !id.includes('node_modules'))) add(part.fileName);
     if (part.type === 'asset' && part.fileName.endsWith('.css')) files.add(part.fileName);
-    if (part.type === 'asset' && /inter-(latin|cyrillic)-opsz-.*woff2$/.test(part.fileName)) files.add(part.fileName);
+    if (part.type === 'asset' && /inter-(basic|russian|ruble)-.*woff2$/.test(part.fileName)) files.add(part.fileName);
   }
   return [...files].sort();
 }

@@ -50,6 +50,16 @@ test('starts without a network after one visit', async ({ service, signIn }) => 
   await expect(notice).toBeHidden();
 });
 
+test('a start on a line that never answers shows the chats of the last visit', async ({ line, signIn }) => {
+  const page = await signIn('anya', { url: line.url });
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  // The copy of the list is written a moment later.
+  await expect.poll(() => page.evaluate(savedChats)).toBeGreaterThan(0);
+  line.deafen();
+  await page.reload({ waitUntil: 'commit' });
+  await expect(page.getByRole('button', { name: /Поход/ })).toBeVisible();
+});
+
 test('a page from before an update loads itself anew when a part of it is gone', async ({ signIn }) => {
   const page = await signIn('anya', { serviceWorkers: 'block' });
   const part = /assets\/open-.*\.js/;

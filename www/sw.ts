@@ -24,11 +24,16 @@ const ICON = inScope('assets/pwa/icon-192.png');
 /** Addresses that stay the same from release to release, so the browser's own copy may be an old one. */
 const FIXED = [START, inScope('manifest.json'), inScope('icon.svg'), inScope('config.js'), ICON, BADGE];
 
-async function install(): Promise<void> {
+/** Stores all that a start needs, or nothing: the page and its scripts belong together. */
+async function fill(): Promise<void> {
   const cache = await caches.open(CACHE);
   const fresh = FIXED.map((url) => new Request(url, { cache: 'no-cache' }));
-  // Without its copy the worker still shows notifications, and the next start fills the cache.
-  await cache.addAll([...fresh, ...BUILT.map(inScope)]).catch(() => {});
+  await cache.addAll([...fresh, ...BUILT.map(inScope)]);
+}
+
+async function install(): Promise<void> {
+  // Without its copy the worker still shows notifications, and the next start tries again.
+  await fill().catch(() => {});
   await worker.skipWaiting();
 }
 
@@ -44,35 +49,59 @@ async function activate(): Promise<void> {
 worker.addEventListener('install', (event) => event.waitUntil(install()));
 worker.addEventListener('activate', (event) => event.waitUntil(activate()));
 
+/** So long a start waits for the network; then it goes on with what is stored. */
+const PATIENCE = 800;
+
+const OWN = new Set(BUILT.map(inScope));
+const CONFIG = inScope('config.js');
+
+/** A start asks for its page and then for the configuration: both set out together, and share the time they have. */
+let start: { until: number; config?: Promise<Response> } = { until: 0 };
+
 worker.addEventListener('fetch', (event) => {
   const { request } = event;
   const { origin, pathname } = new URL(request.url);
-  const ours = request.method === 'GET' && (origin + pathname).startsWith(SCOPE);
-  if (!ours || /\/(api|uploads|once|rt|ws|bot)\//.test(pathname)) return;
+  const address = origin + pathname;
+  if (request.method !== 'GET' || !address.startsWith(SCOPE) || /\/(api|uploads|once|rt|ws|bot)\//.test(pathname)) return;
 
-  const isPage = request.mode === 'navigate';
-  const isStart = isPage && [START, inScope('index.html')].includes(origin + pathname);
-  const kept = isStart || /\.(m?js|css|svg|png|json|woff2?)$/.test(pathname);
-
-  const answer = fetch(request);
-  event.respondWith(answer.catch(() => stored(isPage ? START : request)));
-  if (!kept) return;
-  event.waitUntil(
-    answer
-      .then(async (response) => {
-        if (!response.ok) return;
-        const copy = response.clone();
-        await (await caches.open(CACHE)).put(isStart ? START : request, copy);
-      })
-      .catch(() => {}),
-  );
+  if ([START, inScope('index.html')].includes(address) && request.mode === 'navigate') {
+    start = { until: Date.now() + PATIENCE, config: renew(event, new Request(CONFIG, { cache: 'no-cache' })) };
+    event.waitUntil(stored(START).then((copy) => (copy ? undefined : fill().catch(() => {}))));
+    event.respondWith(inTime(fetch(request), START));
+  } else if (request.mode === 'navigate') {
+    event.respondWith(fetch(request).catch(() => storedOr(START)));
+  } else if (address === CONFIG) {
+    event.respondWith(inTime(start.config ?? renew(event, request), CONFIG));
+    start.config = undefined;
+  } else if (OWN.has(address)) {
+    // The name tells the content.
+    event.respondWith(stored(address).then((copy) => copy ?? fetch(request)));
+  } else if (/\.(m?js|css|svg|png|json|woff2?)$/.test(pathname)) {
+    event.respondWith(renew(event, request).catch(() => storedOr(request)));
+  }
 });
 
-async function stored(request: RequestInfo): Promise<Response> {
-  const options = { ignoreVary: true };
-  const copy = (await (await caches.open(CACHE)).match(request, options)) ?? (await caches.match(request, options));
-  return copy ?? Response.error();
+/** Asks the network, and stores what it answers. */
+function renew(event: FetchEvent, request: Request): Promise<Response> {
+  const answer = fetch(request);
+  const copy = answer.then((response) => response.clone());
+  event.waitUntil(copy.then(async (response) => response.ok && (await caches.open(CACHE)).put(request, response)).catch(() => {}));
+  return answer;
 }
+
+/** The network's answer or, when that takes too long or fails, the stored copy. */
+async function inTime(answer: Promise<Response>, place: string): Promise<Response> {
+  const late = new Promise<undefined>((done) => setTimeout(done, start.until - Date.now()));
+  const first = await Promise.race([answer, late]).catch(() => undefined);
+  return first ?? (await stored(place)) ?? answer;
+}
+
+async function stored(place: RequestInfo): Promise<Response | undefined> {
+  const options = { ignoreVary: true };
+  return (await (await caches.open(CACHE)).match(place, options)) ?? (await caches.match(place, options));
+}
+
+const storedOr = async (place: RequestInfo): Promise<Response> => (await stored(place)) ?? Response.error();
 
 function readPush(data: PushMessageData | null): PushPayload {
   if (!data) return {};

@@ -42,13 +42,13 @@ export async function world(measure) {
 export const finish = () => browser.close();
 
 /** Signs Anya in, in a browser profile of her own. */
-async function visit(service, password, viewport, options) {
+async function visit(service, password, viewport, { address = service.url, ...options } = {}) {
   const phone = viewport === PHONE;
   // A mouse left somewhere in the page would take part in the scrolling.
   const press = (target) => (phone ? target.tap() : target.click());
   const context = await browser.newContext({ viewport, locale: 'ru-RU', hasTouch: phone, isMobile: phone, ...options });
   const page = await context.newPage();
-  await page.goto(`${service.url}/web/`);
+  await page.goto(`${address}/web/`);
   await page.getByLabel('Логин').fill('anya');
   await page.getByLabel('Пароль').fill(password);
   await press(page.getByRole('button', { name: 'Войти', exact: true }));
