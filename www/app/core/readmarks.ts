@@ -1,8 +1,8 @@
 import { api, isUnanswered } from './api';
+import { debounce } from './async';
 import { bus } from './bus';
 import { changeChat, chatChanged, fetchChat, upsertChat } from './chats';
 import { reaches } from './loaded';
-import { orLater } from './resync';
 import { socket } from './socket';
 import { state } from './state';
 import { addMark, dropMark, keepMark, type ReadMark, unsentMarks } from './unsentmarks';
@@ -41,7 +41,7 @@ async function sendMark(mark: ReadMark): Promise<void> {
   } catch (error) {
     if (isUnanswered(error)) {
       keepMark(mark);
-      return orLater(error);
+      return sendSoon();
     }
   }
   dropMark(mark);
@@ -50,9 +50,14 @@ async function sendMark(mark: ReadMark): Promise<void> {
   bus.emit('forum:refresh', chatId);
 }
 
-bus.on('resync', () => {
-  for (const mark of unsentMarks()) void sendMark(mark);
+const sendMarks = (): void => unsentMarks().forEach((mark) => void sendMark(mark));
+
+// A channel that stands opens no second time to start the next try.
+const sendSoon = debounce(5000, () => {
+  if (socket.connected) sendMarks();
 });
+
+bus.on('resync', sendMarks);
 
 /**
  * Marks a chat as read up to its newest loaded message, here at once and on the service. Never goes backwards, and leaves

@@ -20,7 +20,7 @@ const keyOf = ({ chatId, topicId }: Pick<ReadMark, 'chatId' | 'topicId'>): strin
 const marks = new Map<string, ReadMark>();
 for (const key of ls.keys(KEYS)) {
   const mark = ls.get<ReadMark | null>(key);
-  if (mark) marks.set(key, mark);
+  if (mark?.userId) marks.set(key, mark);
 }
 
 export const unsentMarks = (): ReadMark[] => [...marks.values()].filter(({ userId }) => userId === state.me?.id);
