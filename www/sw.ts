@@ -76,7 +76,8 @@ worker.addEventListener('fetch', (event) => {
   } else if (OWN.has(address)) {
     // The name tells the content.
     event.respondWith(stored(address).then((copy) => copy ?? fetch(request)));
-  } else if (/\.(m?js|css|svg|png|json|woff2?)$/.test(pathname)) {
+  } else if (/\.(m?js|css|svg|png|json|woff2?)$|\/pdfjs\//.test(pathname)) {
+    // The PDF renderer also fetches fonts, character maps and picture decoders by their names.
     event.respondWith(renew(event, request).catch(() => storedOr(request)));
   }
 });

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { imagesToPdf, openPdf, type PdfPage } from '.';
 import letter from './samples/letter.pdf?url';
+import locked from './samples/locked.pdf?url';
 import scan from './samples/scan.pdf?url';
 
 const load = async (url: string) => new Uint8Array(await (await fetch(url)).arrayBuffer());
@@ -31,11 +32,25 @@ async function colouredPage(colour: string, wPt: number, hPt: number) {
 const near = (colour: number[]) => colour.map((part) => expect.closeTo(part, -1));
 
 test('opens a letter, and the next file after a broken one', async () => {
-  await expect(openPdf(new TextEncoder().encode('no PDF at all'))).rejects.toThrow();
+  await expect(openPdf(new TextEncoder().encode('no PDF at all'))).rejects.toThrow('Файл повреждён или это не PDF');
   const file = await openPdf(await load(letter));
   expect(file.numPages).toBe(1);
   expect(await textOf(await file.getPage(1))).toContain('Договор аренды');
   await file.destroy();
+});
+
+test('asks for the password of a protected file until it fits, or nobody knows it', async () => {
+  const answers = ['Secret', 'secret'];
+  const asked: boolean[] = [];
+  const file = await openPdf(await load(locked), async (again) => {
+    asked.push(again);
+    return answers.shift()!;
+  });
+  expect(asked).toEqual([false, true]);
+  expect(file.numPages).toBe(1);
+  await file.destroy();
+  await expect(openPdf(await load(locked))).rejects.toThrow('Файл защищён паролем');
+  await expect(openPdf(await load(locked), async () => null)).rejects.toThrow('Файл защищён паролем');
 });
 
 test('the character maps and the picture decoders come with the application', async () => {

@@ -47,7 +47,7 @@ async function save({ editor, field, host, unsaved }: OpenDocument): Promise<Sav
     field.value = name;
     return { file, name, settle };
   } catch (error) {
-    toast(`Не удалось сохранить: ${(error as Error).message}`);
+    if (!host.signal.aborted) toast(`Не удалось сохранить: ${(error as Error).message}`);
     throw error;
   }
 }

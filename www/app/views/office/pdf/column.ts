@@ -8,17 +8,20 @@ const LARGEST = 3;
 export class Column {
   readonly el = h(html`<div class="pdf-pages"></div>`);
   zoom = innerWidth < 700 ? 1 : 1.4;
+  /** The pixels of a point. */
+  private scale = 0;
   private readonly near = new Set<PageView>();
   private busy = false;
 
   constructor(
     /** What scrolls the column. */
-    private readonly body: HTMLElement,
+    readonly body: HTMLElement,
     readonly pages: readonly PageView[],
     private readonly signal: AbortSignal,
   ) {
     this.el.style.setProperty('--zoom', String(this.zoom));
     this.el.append(...pages.map(({ el }) => el));
+    this.sharpen();
     const views = new Map(pages.map((page) => [page.el as Element, page]));
     const observer = new IntersectionObserver(
       (entries) => {
@@ -40,24 +43,25 @@ export class Column {
     });
   }
 
-  /** Changes the zoom by a step. What stands in the middle of the window stays there. */
-  zoomBy(step: number): void {
-    const { body } = this;
-    const middle = (scrolled: number, seen: number, whole: number) => (scrolled + seen / 2) / whole;
-    const x = middle(body.scrollLeft, body.clientWidth, body.scrollWidth);
-    const y = middle(body.scrollTop, body.clientHeight, body.scrollHeight);
-    this.zoom = Math.min(LARGEST, Math.max(SMALLEST, Math.round((this.zoom + step) * 10) / 10));
+  /** Changes the size of the pages, whose drawings only stretch until `sharpen`. What lies at this point of the window stays there. */
+  zoomTo(zoom: number, x: number, y: number): void {
+    const { el } = this.nearest(y, this.near) ?? this.pages[0];
+    const before = el.getBoundingClientRect();
+    this.zoom = Math.min(LARGEST, Math.max(SMALLEST, zoom));
     this.el.style.setProperty('--zoom', String(this.zoom));
-    body.scrollTo(x * body.scrollWidth - body.clientWidth / 2, y * body.scrollHeight - body.clientHeight / 2);
+    const after = el.getBoundingClientRect();
+    const growth = after.width / before.width;
+    this.body.scrollBy(after.left - x + (x - before.left) * growth, after.top - y + (y - before.top) * growth);
+  }
+
+  /** Draws the pages anew for the size that they have now. */
+  sharpen(): void {
+    this.scale = this.zoom * (devicePixelRatio || 1);
     void this.draw();
   }
 
   pageOf(target: EventTarget | null): PageView | undefined {
     return this.pages.find(({ el }) => el.contains(target as Node));
-  }
-
-  private get scale(): number {
-    return this.zoom * (devicePixelRatio || 1);
   }
 
   /**
@@ -75,13 +79,16 @@ export class Column {
   }
 
   private next(): PageView | undefined {
-    const { top, bottom } = this.body.getBoundingClientRect();
-    const middle = (top + bottom) / 2;
-    const away = ({ el }: PageView) => {
-      const place = el.getBoundingClientRect();
-      return Math.max(place.top - middle, middle - place.bottom);
-    };
+    const { top, height } = this.body.getBoundingClientRect();
     const waiting = [...this.near].filter(({ drawnAt }) => drawnAt !== this.scale);
-    return waiting.sort((a, b) => away(a) - away(b))[0];
+    return this.nearest(top + height / 2, waiting);
+  }
+
+  private nearest(y: number, pages: Iterable<PageView>): PageView | undefined {
+    const away = ({ el }: PageView) => {
+      const { top, bottom } = el.getBoundingClientRect();
+      return Math.max(top - y, y - bottom);
+    };
+    return [...pages].sort((a, b) => away(a) - away(b))[0];
   }
 }

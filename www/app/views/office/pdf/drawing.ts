@@ -69,9 +69,13 @@ export function drawOn(column: Column, choice: Choice, add: (page: PageView, mar
     if (text) add(page, { kind: 'text', colour, size: 6 * width + 8, at, text });
   });
 
-  // A line that begins at the edge of the window is no step back.
-  const keep = (event: TouchEvent) => {
+  const onTouch = (event: TouchEvent) => {
+    // A line that begins at the edge of the window is no step back.
     if (choice.tool !== 'view') event.stopPropagation();
+    // The first of two fingers has left a line that nobody wanted.
+    if (event.touches.length < 2 || !made) return;
+    made = null;
+    page?.drawMarks();
   };
-  el.addEventListener('touchstart', keep, { passive: true });
+  el.addEventListener('touchstart', onTouch, { passive: true });
 }

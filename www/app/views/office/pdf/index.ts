@@ -2,14 +2,13 @@ import './pdf.css';
 import { promptDlg } from '#kit/dialog';
 import { fill, html } from '#kit/html';
 import { overlayStack } from '#kit/overlays';
-import { allPages, imagesToPdf, openPdf, type PagePicture } from '#office/pdf';
-import { printHtml } from '../print';
+import { allPages, openPdf } from '#office/pdf';
 import type { EditorFactory } from '../types';
 import { Column } from './column';
 import { type Choice, drawOn } from './drawing';
 import type { Mark } from './marks';
+import { print, toPdf } from './output';
 import { PageView } from './pageview';
-import { pictures } from './pictures';
 import { toolbar } from './toolbar';
 
 /** Shows the pages of a PDF file and lets the user mark them. The file itself never changes: marks go into a new one. */
@@ -46,8 +45,10 @@ export const pdfEditor: EditorFactory = async (host, bytes = new Uint8Array()) =
   drawOn(column, choice, add);
   fill(body, column.el);
   fill(host.tool, toolbar(column, choice, undo));
-  host.foot.innerHTML = html`
-    <span>Страниц: ${count}</span><span class="grow">Пометки сохраняются в новый PDF при «Скачать» или «Отправить»</span>`.toString();
+  fill(
+    host.foot,
+    html`<span>Страниц: ${count}</span><span class="grow">Пометки сохраняются в новый PDF при «Скачать» или «Отправить»</span>`,
+  );
 
   const onKey = (event: KeyboardEvent) => {
     if (event.code !== 'KeyZ' || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey) return;
@@ -61,23 +62,7 @@ export const pdfEditor: EditorFactory = async (host, bytes = new Uint8Array()) =
 
   return {
     ext: () => 'pdf',
-    async save() {
-      if (!made.length) return file;
-      const done: PagePicture[] = [];
-      for await (const { view, canvas } of pictures(pages, 1.7, 'Сохраняю PDF…', signal)) {
-        const { width: w, height: h } = canvas;
-        const jpeg = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.86));
-        if (!jpeg) throw new Error(`Страница ${view.page.pageNumber} не помещается в память`);
-        done.push({ jpeg, w, h, wPt: view.width, hPt: view.height });
-      }
-      return imagesToPdf(done);
-    },
-    async print(title) {
-      const images: string[] = [];
-      for await (const { canvas } of pictures(pages, 2, 'Готовлю страницы к печати…', signal)) {
-        images.push(canvas.toDataURL('image/jpeg', 0.92));
-      }
-      await printHtml(html`${images.map((image) => html`<img class="pg" src="${image}" alt="">`)}`, title);
-    },
+    save: async () => (made.length ? toPdf(pages, signal) : file),
+    print: (title) => print(pages, title, signal),
   };
 };

@@ -14,6 +14,7 @@ import { $, $$, h, html } from '#kit/html';
 import { toolIcon } from '../icons';
 import type { Column } from './column';
 import type { Choice } from './drawing';
+import { pinch } from './pinch';
 
 const TOOLS: readonly [tool: Choice['tool'], icon: string, name: string][] = [
   ['view', mdiHandBackRightOutline, 'Просмотр'],
@@ -67,11 +68,14 @@ export function toolbar(column: Column, choice: Choice, undo: () => void): HTMLE
     $('.pdf-zoom', el)!.textContent = `${Math.round(column.zoom * 100)}%`;
   };
   const zoomBy = (step: number) => {
-    column.zoomBy(step);
+    const { left, top, width, height } = column.body.getBoundingClientRect();
+    column.zoomTo(Math.round((column.zoom + step) * 10) / 10, left + width / 2, top + height / 2);
+    column.sharpen();
     showZoom();
   };
   choose(choice.tool);
   showZoom();
+  pinch(column, showZoom);
 
   onActs(el, {
     choose: ({ dataset }) => choose(dataset.tool as Choice['tool']),

@@ -1,0 +1,68 @@
+import { after } from '#core/async';
+import { hasNative } from '#core/platform';
+import { html } from '#kit/html';
+import { toast } from '#kit/toast';
+import { drawPage, imagesToPdf, type PagePicture } from '#office/pdf';
+import { printHtml } from '../print';
+import { drawMarks } from './marks';
+import { type PageView, release } from './pageview';
+
+interface Output {
+  /** What the user is told meanwhile. */
+  doing: string;
+  scale: number;
+  quality: number;
+  signal: AbortSignal;
+}
+
+/** From so many pages on, the user sees how far it is. */
+const LONG = 10;
+
+/**
+ * Each page with its marks as one picture, so that what lies beneath a mark is gone. One page is in the memory at a time, the
+ * finished pictures are the browser's to store.
+ */
+async function pictures(pages: readonly PageView[], { doing, scale, quality, signal }: Output): Promise<(PagePicture & { jpeg: Blob })[]> {
+  const count = pages.length;
+  // The user may go on with other marks.
+  const marks = pages.map((page) => [...page.marks]);
+  const note = count < LONG ? toast(doing) : toast(doing, 2 ** 31 - 1);
+  const canvas = document.createElement('canvas');
+  const done = [];
+  try {
+    for (const [index, { page, width, height, drawnAt }] of pages.entries()) {
+      if (count >= LONG) note.say(`${doing} ${index + 1} из ${count}`);
+      await drawPage(page, canvas, scale, signal);
+      drawMarks(canvas, marks[index]);
+      const jpeg = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', quality));
+      if (!jpeg) throw new Error(`Для страницы ${index + 1} не хватило памяти`);
+      done.push({ jpeg, w: canvas.width, h: canvas.height, wPt: width, hPt: height });
+      if (!drawnAt) page.cleanup();
+    }
+  } finally {
+    release(canvas);
+    if (count >= LONG) note();
+  }
+  return done;
+}
+
+/** A new file of the pages as they look now. */
+export const toPdf = async (pages: readonly PageView[], signal: AbortSignal): Promise<Blob> =>
+  imagesToPdf(await pictures(pages, { doing: 'Сохраняю PDF…', scale: 1.7, quality: 0.86, signal }));
+
+const toDataUrl = (blob: Blob): Promise<string> =>
+  new Promise((resolve) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result as string);
+    reader.readAsDataURL(blob);
+  });
+
+export async function print(pages: readonly PageView[], title: string, signal: AbortSignal): Promise<void> {
+  const sheets = await pictures(pages, { doing: 'Готовлю страницы к печати…', scale: 2, quality: 0.92, signal });
+  // The native side gets a text that holds everything. A browser would need gigabytes for that of a long document.
+  const inText = hasNative('printHtml');
+  const addresses = await Promise.all(sheets.map(({ jpeg }) => (inText ? toDataUrl(jpeg) : URL.createObjectURL(jpeg))));
+  await printHtml(html`${addresses.map((address) => html`<img class="pg" src="${address}" alt="">`)}`, title);
+  // The print window may ask for them as long as it is open.
+  if (!inText) after(60_000, () => addresses.forEach(URL.revokeObjectURL));
+}
