@@ -11,10 +11,10 @@ const WORDS: Record<string, string> = {
   PasswordException: 'Файл защищён паролем',
 };
 
-/** For whoever opens a file while parts of the renderer can't be fetched. */
-const NOT_LOADED = 'Просмотр PDF не загрузился. Проверьте подключение к интернету';
-
-const inWords = (error: unknown): Error => new Error(WORDS[(error as Error)?.name] ?? NOT_LOADED, { cause: error });
+const fail = (error: unknown): never => {
+  const words = WORDS[(error as Error)?.name] ?? 'Просмотр PDF не загрузился. Проверьте подключение к интернету';
+  throw new Error(words, { cause: error });
+};
 
 /**
  * Opens a PDF file. The renderer takes the bytes over, so whoever still needs them passes a copy.
@@ -23,11 +23,11 @@ const inWords = (error: unknown): Error => new Error(WORDS[(error as Error)?.nam
  */
 export async function openPdf(bytes: Uint8Array, askPassword?: (again: boolean) => Promise<string | null>): Promise<PDFDocumentProxy> {
   // The build for older browsers: the other one needs functions that many phones don't have yet.
-  const pdfjs = await import('pdfjs-dist/legacy/build/pdf.mjs').catch((error) => {
-    throw inWords(error);
-  });
+  const pdfjs = await import('pdfjs-dist/legacy/build/pdf.mjs').catch(fail);
   const files = new URL(`${import.meta.env.BASE_URL}pdfjs/${pdfjs.version}/`, location.href).href;
   pdfjs.GlobalWorkerOptions.workerSrc = `${files}worker.js`;
+  // Once its worker hasn't loaded, the renderer never tries again. Of the wrappers' own schemes some can't be fetched from.
+  if (files.startsWith('http')) await fetch(pdfjs.GlobalWorkerOptions.workerSrc).catch(fail);
   const opening = pdfjs.getDocument({
     data: bytes,
     cMapUrl: `${files}cmaps/`,
@@ -48,7 +48,7 @@ export async function openPdf(bytes: Uint8Array, askPassword?: (again: boolean) 
     return await opening.promise;
   } catch (error) {
     await opening.destroy();
-    throw inWords(error);
+    return fail(error);
   }
 }
 

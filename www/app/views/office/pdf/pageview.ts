@@ -55,12 +55,13 @@ export class PageView {
   drawMarks(made?: Mark): void {
     const { paper } = this;
     if (!paper || !(this.marks.length || made || this.layer)) return;
+    const { width, height } = paper;
     this.layer ??= h<HTMLCanvasElement>(html`<canvas class="pdf-marks"></canvas>`);
-    // Setting the size clears it.
-    this.layer.width = paper.width;
-    this.layer.height = paper.height;
+    // A new size clears it as well, but takes new memory, which a pen would feel.
+    if (this.layer.width === width && this.layer.height === height) this.layer.getContext('2d')!.clearRect(0, 0, width, height);
+    else Object.assign(this.layer, { width, height });
     drawMarks(this.layer, made ? [...this.marks, made] : this.marks);
-    paper.after(this.layer);
+    if (paper.nextSibling !== this.layer) paper.after(this.layer);
   }
 }
 
