@@ -39,6 +39,7 @@ const bullets = (surface: Surface) => surface.restyle((lines) => toggleList(line
 const numbers = (surface: Surface) => surface.restyle((lines) => toggleList(lines, 'ol'));
 const deeper = (surface: Surface) => surface.restyle(indent);
 const back = (surface: Surface) => surface.restyle(outdent);
+const look = (command: string, value?: string) => (surface: Surface) => surface.format(command, value);
 const keys = (text: string) => () => userEvent.keyboard(text);
 
 test.each<[string, string, (surface: Surface) => unknown, string]>([
@@ -114,6 +115,32 @@ test.each<[string, string, (surface: Surface) => unknown, string]>([
   ['a line that is deleted as a whole', '<h1>[a</h1><p>]b</p>', keys('{Delete}'), '<p>b</p>'],
   ['writing over several lines', '<h1>a[b</h1><ul><li>c</li><li>d]e</li></ul>', keys('x'), '<h1>axe</h1>'],
   ['an empty document', '<h1>[a</h1><p>b]</p>', keys('{Delete}c{Enter}d'), '<p>c</p><p>d</p>'],
+  [
+    'bold',
+    '<p>a[b<i>c</i></p><p>d]e</p>',
+    look('bold'),
+    '<p>a<span style="font-weight: bold;">b</span><i><span style="font-weight: bold;">c</span></i></p><p><span style="font-weight: bold;">d</span>e</p>',
+  ],
+  ['bold no more', '<p><b>a[b]<i>c</i></b></p>', look('bold'), '<p><b>a</b>b<b><i>c</i></b></p>'],
+  ['a heading with a thin word', '<h1>a[b]</h1>', look('bold'), '<h1>a<span style="font-weight: normal;">b</span></h1>'],
+  [
+    'underlined, but struck through still',
+    '<p><span style="text-decoration: underline line-through;">a[b]</span></p>',
+    look('underline'),
+    '<p><span style="text-decoration: underline line-through;">a</span><span style="text-decoration: line-through;">b</span></p>',
+  ],
+  [
+    'a colour over others',
+    '<p>[a<span style="color: red;">b]</span></p>',
+    look('foreColor', 'blue'),
+    '<p><span style="color: blue;">a</span><span style="color: blue;">b</span></p>',
+  ],
+  [
+    'no look but the link',
+    '<p><b>a<a href="https://a.example"><i>[b</i></a>c]</b></p>',
+    look('removeFormat'),
+    '<p><b>a</b><a href="https://a.example">b</a>c</p>',
+  ],
 ])('%s', async (_, before, act, after) => {
   const surface = open(before);
   const start = surface.el.innerHTML;

@@ -2,6 +2,7 @@ import { openLink } from '#components/links';
 import { h, html } from '#kit/html';
 import { History } from './history';
 import { deleteAcross, isOnEmptyLine } from './joining';
+import { dress, isLook } from './letters';
 import { boxAt, elementOf, emptyLine, isBlock, keepSelection, lineAt, linesIn, putCaret, settleLines, wrapLoose } from './lines';
 import { entryOf, outdentEntry } from './lists';
 import { onPaste } from './paste';
@@ -52,19 +53,33 @@ export class Surface {
     });
   }
 
-  /** One of the browser's own commands for the look of letters. With `stay`, the focus is left where it is. */
-  format(command: string, value?: string, stay = false): void {
-    this.select(stay);
-    this.history.begin(stay ? command : '');
+  /** Changes the look of the selected text, or of what is typed next. Other commands are the browser's own. */
+  format(command: string, value?: string): void {
+    this.select();
+    this.history.begin();
+    const range = getSelection()!.getRangeAt(0);
+    if (!range.collapsed && isLook(command)) {
+      this.selected = dress(range, command, value);
+      return this.restoreSelection();
+    }
     document.execCommand('styleWithCSS', false, 'true');
     document.execCommand(command, false, value);
   }
 
-  /** In points. The browser knows seven sizes only, so the largest stands for ours until it is in the text. */
+  /** The same while the user still chooses: the focus stays where it is. */
+  preview(command: string, value: string): void {
+    if (!this.selected || this.selected.collapsed) return;
+    this.history.begin(command);
+    this.selected = dress(this.selected, command, value);
+  }
+
+  /** In points. For what is typed next, the browser knows seven sizes only: the largest stands for ours until it is in the text. */
   setSize(points: string): void {
-    this.size = `${points}pt`;
+    this.select();
+    const size = `${points}pt`;
+    if (!getSelection()!.isCollapsed) return this.format('fontSize', size);
+    this.size = size;
     this.format('fontSize', '7');
-    this.afterInput();
   }
 
   undo(): void {
@@ -82,29 +97,29 @@ export class Surface {
     this.select();
     const selection = getSelection()!.getRangeAt(0).cloneRange();
     const answer = await question(selection);
-    if (selection.startContainer.isConnected) {
-      this.el.focus({ preventScroll: true });
-      getSelection()!.removeAllRanges();
-      getSelection()!.addRange(selection);
-    }
+    this.selected = selection;
+    this.el.focus({ preventScroll: true });
+    this.restoreSelection();
     return answer;
   }
 
-  private select(stay = false): void {
+  private select(): void {
     const { el, selected } = this;
-    const selection = getSelection()!;
-    if (document.activeElement !== el && !stay) {
+    if (document.activeElement !== el) {
       el.focus({ preventScroll: true });
-      if (selected?.startContainer.isConnected) selection.removeAllRanges();
+      if (selected?.startContainer.isConnected) this.restoreSelection();
     }
-    if (el.contains(selection.anchorNode)) return;
-    if (selected?.startContainer.isConnected) selection.addRange(selected.cloneRange());
-    else putCaret(el);
+    if (!el.contains(getSelection()!.anchorNode)) putCaret(el);
+  }
+
+  private restoreSelection(): void {
+    getSelection()!.removeAllRanges();
+    getSelection()!.addRange(this.selected!.cloneRange());
   }
 
   private noteSelection(): void {
-    const selection = getSelection();
-    if (selection?.rangeCount && this.el.contains(selection.anchorNode)) this.selected = selection.getRangeAt(0).cloneRange();
+    const selection = getSelection()!;
+    if (document.activeElement === this.el && selection.rangeCount) this.selected = selection.getRangeAt(0).cloneRange();
   }
 
   private beforeInput(event: InputEvent): void {
@@ -113,6 +128,11 @@ export class Surface {
     if (inputType === 'historyUndo' || inputType === 'historyRedo') {
       event.preventDefault();
       return inputType === 'historyUndo' ? history.undo() : history.redo();
+    }
+    const look = /^format(Bold|Italic|Underline|StrikeThrough)$/.exec(inputType)?.[1];
+    if (look && !getSelection()!.isCollapsed) {
+      event.preventDefault();
+      return this.format(look[0].toLowerCase() + look.slice(1));
     }
     history.begin(FLOWING.test(inputType) ? inputType : '');
     if (!event.cancelable) return;

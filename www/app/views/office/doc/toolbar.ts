@@ -133,8 +133,9 @@ export function drawToolbar(tool: HTMLElement, surface: Surface, signal: AbortSi
     field.oninput = () => {
       field.parentElement!.style.setProperty('--c', field.value);
       // Taking the focus would close the palette.
-      surface.format(field.name, field.value, true);
+      surface.preview(field.name, field.value);
     };
+    field.onchange = () => surface.format(field.name, field.value);
   }
 
   const states = Object.entries(TOOLS).flatMap(([name, { state }]) =>
