@@ -14,6 +14,3 @@ export const cropImage = notYet<[file: Blob, options?: CropOptions], Promise<{ b
 export const editPhoto = notYet<[photo: File], Promise<File | null>>('editPhoto');
 
 export const editVideo = notYet<[video: File], Promise<File | null>>('editVideo');
-
-/** Records a video anew with fewer pixels. Answers nothing where that can't be done or gains nothing. */
-export const compressVideo = notYet<[video: Blob, onProgress: (fraction: number) => void], Promise<Blob | null>>('compressVideo');

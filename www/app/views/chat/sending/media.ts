@@ -4,7 +4,7 @@ import { settings } from '#core/settings';
 import type { AlbumItem, MessageType, RecordingMedia } from '#core/types';
 import { compressImage, videoMeta } from '#kit/files';
 import { toast } from '#kit/toast';
-import { compressVideo, isReady } from '#screens';
+import { endingOf } from '#media/recording/mime';
 import { setReply, takeReply } from '../composer/replybar';
 import { returnFiles, type TrayOptions } from '../composer/tray';
 import type { ChatView } from '../view';
@@ -26,16 +26,18 @@ const WIDE = 1280;
 
 async function shrink(video: Prepared, signal: AbortSignal): Promise<Prepared> {
   const { blob, name, media } = video;
-  if (!isReady(compressVideo) || (blob.size <= BIG && Math.max(media.w ?? 0, media.h ?? 0) <= WIDE)) return video;
+  if (blob.size <= BIG && Math.max(media.w ?? 0, media.h ?? 0) <= WIDE) return video;
   const told = toast('Сжатие видео… 0%', 3_600_000);
   signal.addEventListener('abort', told);
-  const small = await Promise.resolve(compressVideo(blob, (done) => told.say(`Сжатие видео… ${Math.round(done * 100)}%`))).catch(
+  const tell = (done: number) => told.say(`Сжатие видео… ${Math.round(done * 100)}%`);
+  const small = await import('#media/video/compress').then(
+    ({ compressVideo }) => compressVideo(blob, tell, { signal }),
     () => null,
   );
   told();
   if (!small || signal.aborted) return video;
   toast(`Видео сжато: ${fsize(blob.size)} → ${fsize(small.size)}`);
-  return { blob: small, name: `${name.replace(/\.[^.]*$/, '')}.webm`, media };
+  return { blob: small, name: `${name.replace(/\.[^.]*$/, '')}.${endingOf(small)}`, media };
 }
 
 function single(type: MessageType, file: Prepared, extra: RecordingMedia, caption: string, price: number): Parcel {

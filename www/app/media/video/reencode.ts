@@ -1,0 +1,135 @@
+import { pickMime, plainType } from '../recording/mime';
+import { seekable } from '../recording/webm';
+
+const FRAMES_PER_SECOND = 30;
+const CHECK_MS = 100;
+/** A video that doesn't move on for so long never will. */
+const STUCK_MS = 15_000;
+
+export interface Encoding {
+  type: string;
+  /** Pixels of the longer side, at most. */
+  maxSide: number;
+  /** Bits a second. */
+  videoBits: number;
+  audioBits: number;
+  /** How often the recorder hands over what it has, in ms. */
+  slice: number;
+  /** Where to stop, in seconds; at the end of the video when not given. */
+  until?: number;
+  /** Gives up once the result is as large as this. */
+  tooLarge?: number;
+  /** A hidden page draws nothing: whether to go on when it is seen again, or to give up. */
+  waits?: boolean;
+  onTime(seconds: number): void;
+}
+
+/** The first type in which the browser can record what is drawn; empty when there is none. */
+export const drawnType = (types: readonly string[]): string => ('captureStream' in HTMLCanvasElement.prototype ? pickMime(types) : '');
+
+/** The size of the result. Encoders want even sides. */
+export function sizeWithin(w: number, h: number, maxSide: number): [w: number, h: number] {
+  const factor = Math.min(1, maxSide / Math.max(w, h)) / 2;
+  return [2 * Math.round(w * factor), 2 * Math.round(h * factor)];
+}
+
+/** Leads the sound of the video away from the loudspeaker. Answers nothing where it can't be had. */
+function soundOf(video: HTMLVideoElement, signal: AbortSignal): MediaStreamTrack[] {
+  try {
+    const context = new AudioContext();
+    signal.addEventListener('abort', () => void context.close().catch(() => {}), { once: true });
+    const into = context.createMediaStreamDestination();
+    context.createMediaElementSource(video).connect(into);
+    context.resume().catch(() => {});
+    return into.stream.getAudioTracks();
+  } catch {
+    video.muted = true;
+    return [];
+  }
+}
+
+/**
+ * Plays a video from where it stands and records what it shows and sounds like, which takes as long as it plays. Everything
+ * that this starts ends with the signal.
+ */
+export function reencode(video: HTMLVideoElement, encoding: Encoding, signal: AbortSignal): Promise<Blob> {
+  const { type, slice, until = Number.POSITIVE_INFINITY, tooLarge = Number.POSITIVE_INFINITY } = encoding;
+  const [width, height] = sizeWithin(video.videoWidth, video.videoHeight, encoding.maxSide);
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
+  const pen = canvas.getContext('2d', { alpha: false })!;
+  const draw = () => pen.drawImage(video, 0, 0, width, height);
+  draw();
+  const stream = canvas.captureStream(FRAMES_PER_SECOND);
+  for (const track of soundOf(video, signal)) stream.addTrack(track);
+  const recorder = new MediaRecorder(stream, {
+    mimeType: type,
+    videoBitsPerSecond: encoding.videoBits,
+    audioBitsPerSecond: encoding.audioBits,
+  });
+
+  return new Promise((resolve, reject) => {
+    const slices: Blob[] = [];
+    let size = 0;
+    let failed = false;
+    const finish = () => {
+      clearInterval(check);
+      video.pause();
+      if (recorder.state !== 'inactive') recorder.stop();
+    };
+    const fail = (reason: unknown = new Error('Не удалось воспроизвести видео')) => {
+      failed = true;
+      reject(reason);
+      finish();
+    };
+    recorder.ondataavailable = ({ data }) => {
+      slices.push(data);
+      size += data.size;
+      if (size >= tooLarge) fail(new Error('Видео не стало меньше'));
+    };
+    recorder.onerror = () => fail();
+    recorder.onstop = () => failed || resolve(seekable(new Blob(slices, { type: plainType(type) })));
+    video.addEventListener('error', () => fail(), { signal });
+    video.addEventListener('ended', finish, { signal });
+    signal.addEventListener('abort', () => fail(signal.reason), { once: true });
+
+    const play = () =>
+      video.play().then(
+        () => recorder.state === 'paused' && recorder.resume(),
+        // The page was hidden while the video was about to begin.
+        (error: DOMException) => error.name !== 'AbortError' && fail(),
+      );
+    const follow = () => {
+      if (!document.hidden) return void play();
+      if (!encoding.waits) return fail();
+      if (recorder.state === 'recording') recorder.pause();
+      video.pause();
+    };
+    document.addEventListener('visibilitychange', follow, { signal });
+
+    const perFrame = (run: () => void) => {
+      if ('requestVideoFrameCallback' in HTMLVideoElement.prototype) video.requestVideoFrameCallback(run);
+      else requestAnimationFrame(run);
+    };
+    const next = () => {
+      if (recorder.state === 'inactive') return;
+      if (video.currentTime >= until) return finish();
+      draw();
+      encoding.onTime(video.currentTime);
+      perFrame(next);
+    };
+
+    let moved = { to: -1, at: Date.now() };
+    const check = setInterval(() => {
+      const { currentTime } = video;
+      if (currentTime >= until) finish();
+      else if (currentTime !== moved.to || document.hidden) moved = { to: currentTime, at: Date.now() };
+      else if (Date.now() - moved.at > STUCK_MS) fail();
+    }, CHECK_MS);
+
+    recorder.start(slice);
+    // What was drawn before the recorder began isn't in it.
+    draw();
+    perFrame(next);
+    follow();
+  });
+}
