@@ -10,7 +10,12 @@ export interface Choice {
   width: number;
 }
 
-type Made = Stroke | Box;
+/** A mark that follows the pointer. */
+interface Made {
+  page: PageView;
+  mark: Stroke | Box;
+  pointer: number;
+}
 
 /** Where the pointer is on the page, which it may have left. */
 function pointOn({ el }: PageView, { clientX, clientY }: MouseEvent): Point {
@@ -18,7 +23,7 @@ function pointOn({ el }: PageView, { clientX, clientY }: MouseEvent): Point {
   return [(clientX - left) / width, (clientY - top) / height];
 }
 
-function begin({ tool, colour, width }: Choice, point: Point): Made | null {
+function begin({ tool, colour, width }: Choice, point: Point): Stroke | Box | null {
   if (tool === 'pen' || tool === 'marker') return { kind: tool, colour, width, points: [point] };
   if (tool === 'white' || tool === 'frame') return { kind: tool, colour, width, from: point, to: point };
   return null;
@@ -28,31 +33,30 @@ function begin({ tool, colour, width }: Choice, point: Point): Made | null {
 export function drawOn(column: Column, choice: Choice, add: (page: PageView, mark: Mark) => void): void {
   const { el } = column;
   let made: Made | null = null;
-  let page: PageView | undefined;
-  let pointer = 0;
 
   el.addEventListener('pointerdown', (event) => {
-    if (made || event.button || choice.tool === 'view') return;
-    page = column.pageOf(event.target);
-    made = page ? begin(choice, pointOn(page, event)) : null;
-    if (!page || !made) return;
+    const page = column.pageOf(event.target);
+    if (made || event.button || !page) return;
+    const mark = begin(choice, pointOn(page, event));
+    if (!mark) return;
     event.preventDefault();
-    pointer = event.pointerId;
-    el.setPointerCapture(pointer);
-    page.drawMarks(made);
+    made = { page, mark, pointer: event.pointerId };
+    el.setPointerCapture(event.pointerId);
+    page.drawMarks(mark);
   });
   el.addEventListener('pointermove', (event) => {
-    if (!page || !made || event.pointerId !== pointer) return;
+    if (!made || event.pointerId !== made.pointer) return;
+    const { page, mark } = made;
     // One event may stand for several movements since the last frame.
     const steps = event.getCoalescedEvents?.() ?? [];
-    const points = (steps.length ? steps : [event]).map((step) => pointOn(page!, step));
-    if ('points' in made) made.points.push(...points);
-    else made.to = points.at(-1)!;
-    page.drawMarks(made);
+    const points = (steps.length ? steps : [event]).map((step) => pointOn(page, step));
+    if ('points' in mark) mark.points.push(...points);
+    else mark.to = points.at(-1)!;
+    page.drawMarks(mark);
   });
   const end = (event: PointerEvent) => {
-    if (!page || !made || event.pointerId !== pointer) return;
-    const mark = made;
+    if (!made || event.pointerId !== made.pointer) return;
+    const { page, mark } = made;
     made = null;
     add(page, mark);
   };
@@ -72,10 +76,11 @@ export function drawOn(column: Column, choice: Choice, add: (page: PageView, mar
   const onTouch = (event: TouchEvent) => {
     // A line that begins at the edge of the window is no step back.
     if (choice.tool !== 'view') event.stopPropagation();
-    // The first of two fingers has left a line that nobody wanted.
     if (event.touches.length < 2 || !made) return;
+    // The first of two fingers that zoom has left a line.
+    const { page } = made;
     made = null;
-    page?.drawMarks();
+    page.drawMarks();
   };
   el.addEventListener('touchstart', onTouch, { passive: true });
 }
