@@ -4,7 +4,7 @@ import { boxAt, dropBlock, elementOf, isBlock, isEmpty, isList, lineAt, putCaret
  * Deletes a text that goes over the end of a line, and joins what is left into one line that looks as the first did. The
  * browser would have the second part keep its look, in styles that nobody asked for. False where it has to do it all the same.
  */
-export function deleteAcross(surface: HTMLElement, range: StaticRange): boolean {
+export function deleteAcross(surface: HTMLElement, range: AbstractRange): boolean {
   const { startContainer, startOffset, endContainer, endOffset } = range;
   const [first, last] = [lineAt(surface, startContainer), lineAt(surface, endContainer)];
   if (!first || !last || first === last || boxAt(surface, startContainer) !== boxAt(surface, endContainer)) return false;

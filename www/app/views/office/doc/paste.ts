@@ -44,12 +44,24 @@ export function cleanPasted(markup: string): string {
   return body.innerHTML;
 }
 
+const pictureIn = (data: DataTransfer | null): File | undefined => [...(data?.files ?? [])].find(({ type }) => type.startsWith('image/'));
+
 export function onPaste(event: ClipboardEvent, surface: Surface): void {
   const data = event.clipboardData;
   const markup = data?.getData('text/html');
-  const picture = [...(data?.files ?? [])].find(({ type }) => type.startsWith('image/'));
+  const picture = pictureIn(data);
   event.preventDefault();
   if (markup) surface.format('insertHTML', cleanPasted(markup));
   else if (picture) void insertPicture(surface, picture);
   else surface.format('insertText', data?.getData('text/plain'));
+}
+
+/** A picture that is dropped stands where it fell. Text that is moved about is the browser's business. */
+export function onDrop(event: DragEvent, surface: Surface): void {
+  const picture = pictureIn(event.dataTransfer);
+  const place = document.caretRangeFromPoint(event.clientX, event.clientY);
+  if (!picture || !place) return;
+  event.preventDefault();
+  getSelection()!.collapse(place.startContainer, place.startOffset);
+  void insertPicture(surface, picture);
 }

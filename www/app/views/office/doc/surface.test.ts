@@ -40,6 +40,11 @@ const numbers = (surface: Surface) => surface.restyle((lines) => toggleList(line
 const deeper = (surface: Surface) => surface.restyle(indent);
 const back = (surface: Surface) => surface.restyle(outdent);
 const look = (command: string, value?: string) => (surface: Surface) => surface.format(command, value);
+const paste = (type: string, text: string) => (surface: Surface) => {
+  const clipboardData = new DataTransfer();
+  clipboardData.setData(type, text);
+  surface.el.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+};
 const keys = (text: string) => () => userEvent.keyboard(text);
 
 test.each<[string, string, (surface: Surface) => unknown, string]>([
@@ -140,6 +145,16 @@ test.each<[string, string, (surface: Surface) => unknown, string]>([
     '<p><b>a<a href="https://a.example"><i>[b</i></a>c]</b></p>',
     look('removeFormat'),
     '<p><b>a</b><a href="https://a.example">b</a>c</p>',
+  ],
+  ['lines pasted over others', '<h1>a[b</h1><p>c]d</p>', paste('text/plain', 'x\ny'), '<h1>ax</h1><h1>yd</h1>'],
+  [
+    'a foreign page leaves its dark colours and handlers',
+    '<p>a|</p>',
+    paste(
+      'text/html',
+      '<div class="x" style="position:fixed"><span style="color:#eee;background-color:#111;font-size:14px" onclick="f()">b</span><em>c</em></div><script>1</script>',
+    ),
+    '<p>ab<em>c</em></p>',
   ],
 ])('%s', async (_, before, act, after) => {
   const surface = open(before);

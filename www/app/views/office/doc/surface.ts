@@ -5,7 +5,7 @@ import { deleteAcross, isOnEmptyLine } from './joining';
 import { dress, isLook } from './letters';
 import { boxAt, elementOf, emptyLine, isBlock, keepSelection, lineAt, linesIn, putCaret, settleLines, wrapLoose } from './lines';
 import { entryOf, outdentEntry } from './lists';
-import { onPaste } from './paste';
+import { onDrop, onPaste } from './paste';
 import { indent, outdent, setStyle, stripLine } from './styles';
 import { nextCell } from './table';
 
@@ -31,6 +31,7 @@ export class Surface {
     el.addEventListener('input', () => this.afterInput());
     el.addEventListener('keydown', (event) => this.onKey(event));
     el.addEventListener('paste', (event) => onPaste(event, this));
+    el.addEventListener('drop', (event) => onDrop(event, this));
     el.addEventListener('click', (event) => {
       const link = elementOf(event.target as Node).closest('a');
       if (link && (event.ctrlKey || event.metaKey)) openLink(link.href);
@@ -62,6 +63,7 @@ export class Surface {
       this.selected = dress(range, command, value);
       return this.restoreSelection();
     }
+    if (command.startsWith('insert')) deleteAcross(this.el, range);
     document.execCommand('styleWithCSS', false, 'true');
     document.execCommand(command, false, value);
   }
