@@ -83,8 +83,10 @@ function takeOff(text: Text, toggle: Toggle): void {
 }
 
 function putOn(text: Text, toggle: Toggle): void {
-  if (looksAround(text).some((around) => gives(toggle, around))) return;
-  const { property, on } = toggle;
+  const { tags, property, on, off } = toggle;
+  const around = looksAround(text).filter((element) => element.style.getPropertyValue(property) || element.matches(tags));
+  // Lines add up; of the others, the innermost element decides.
+  if ((off ? around.slice(-1) : around).some((element) => gives(toggle, element))) return;
   const { style } = ownSpan(text);
   // A text may have several lines at once.
   const others = property === 'text-decoration-line' ? style.getPropertyValue(property) : '';

@@ -1,4 +1,4 @@
-import { isBlock, isList, retag } from './lines';
+import { isList, retag, wrapLoose } from './lines';
 
 type ListTag = 'ul' | 'ol';
 
@@ -50,17 +50,8 @@ export function outdentEntry(entry: HTMLElement): void {
     dropIfEmpty(list);
     return;
   }
-  const blocks: HTMLElement[] = [];
-  let line: HTMLElement | null = null;
-  for (const node of [...entry.childNodes]) {
-    if (isBlock(node)) {
-      blocks.push(node);
-      line = null;
-    } else {
-      if (!line) blocks.push((line = document.createElement('p')));
-      line.append(node);
-    }
-  }
+  wrapLoose(entry);
+  const blocks = [...entry.children];
   const style = entry.getAttribute('style');
   if (style) blocks[0]?.setAttribute('style', style);
   const inner = blocks.at(-1);

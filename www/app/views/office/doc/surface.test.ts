@@ -127,6 +127,12 @@ test.each<[string, string, (surface: Surface) => unknown, string]>([
     '<p>a<span style="font-weight: bold;">b</span><i><span style="font-weight: bold;">c</span></i></p><p><span style="font-weight: bold;">d</span>e</p>',
   ],
   ['bold no more', '<p><b>a[b]<i>c</i></b></p>', look('bold'), '<p><b>a</b>b<b><i>c</i></b></p>'],
+  [
+    'bold again',
+    '<p><b>a<span style="font-weight: normal">[b]</span></b></p>',
+    look('bold'),
+    '<p><b>a<span style="font-weight: bold;">b</span></b></p>',
+  ],
   ['a heading with a thin word', '<h1>a[b]</h1>', look('bold'), '<h1>a<span style="font-weight: normal;">b</span></h1>'],
   [
     'underlined, but struck through still',
