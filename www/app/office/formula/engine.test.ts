@@ -247,3 +247,25 @@ test('long chains and running totals', () => {
   expect(engine.value(`A${rows}`)).toBe(rows + 1);
   expect([engine.value('C2'), engine.value('C3'), engine.value(`C${rows}`)]).toEqual([3, 4, rows + 1]);
 });
+
+test('a long computation goes on from where it was left, whatever happens meanwhile', () => {
+  const rows = 5000;
+  const { engine, put, sheet } = sheetOf({ A1: 1, B1: '=B2', B2: '=B3', B3: '=B1' });
+  for (let r = 1; r < rows; r++) sheet.cells.put(0, r, { f: `A${r}+1` });
+  const askUntilKnown = (c: number, r: number, meanwhile = () => {}) => {
+    let value: Scalar | undefined;
+    let pauses = 0;
+    for (; value === undefined; pauses++) {
+      value = engine.atBy(0, c, r);
+      if (pauses === 20) meanwhile();
+    }
+    return { value, paused: pauses > 21 };
+  };
+  const others = () => {
+    expect(engine.value('A4500')).toBe(4500);
+    put('A1', 2);
+  };
+  expect(askUntilKnown(0, rows - 1, others)).toEqual({ value: rows + 1, paused: true });
+  expect(engine.value('A4500')).toBe(4501);
+  expect(askUntilKnown(1, 0).value).toBe('#ЦИКЛ!');
+});

@@ -16,6 +16,8 @@ export interface SheetEngine {
   value(address: string): Scalar;
   /** The value by column and row, both from 0. */
   at(c: number, r: number): Scalar;
+  /** The same, or undefined when it isn't computed by `deadline`, a moment of `performance.now()`. Asked again, it goes on from there. */
+  atBy(deadline: number, c: number, r: number): Scalar | undefined;
   /** Forgets everything computed so far. */
   reset(): void;
 }
@@ -30,6 +32,23 @@ const MAX_WANTED = 64;
 
 /** When a change touches more than this, forgetting all results is quicker than finding those to forget. */
 const MAX_TOUCHED = 20_000;
+
+/** Looking at the clock takes time as well. */
+const STEPS_BETWEEN_LOOKS = 64;
+
+/** Leaves a computation as it stands. Others may need the same formulas meanwhile, so none of them counts as running. */
+function pause(asked: Formula, waiting: Formula[]): undefined {
+  asked.paused = { waiting, running: waiting.filter(({ running }) => running) };
+  for (const formula of waiting) formula.running = false;
+}
+
+/** The formulas that the one that is asked for waits for, itself first. */
+function resume(asked: Formula): Formula[] {
+  const { waiting, running } = asked.paused ?? { waiting: [asked], running: [] };
+  asked.paused = undefined;
+  for (const formula of running) formula.running = formula.result === undefined;
+  return waiting;
+}
 
 class Engine implements SheetEngine, Inputs, RangeSource {
   private formulas = new PerCell<Formula>();
@@ -52,11 +71,15 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   }
 
   at(c: number, r: number): Scalar {
+    return this.atBy(Infinity, c, r)!;
+  }
+
+  atBy(deadline: number, c: number, r: number): Scalar | undefined {
     if (this.seen !== this.cells.version) this.catchUp();
     const cell = this.cells.at(c, r);
     if (!cell?.f) return cell?.v ?? '';
     const formula = this.formulaAt(c, r, cell.f);
-    return formula.result ?? this.compute(formula);
+    return formula.result ?? this.compute(formula, deadline);
   }
 
   reset(): void {
@@ -77,9 +100,10 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   }
 
   /** Formulas that wait for others stand in a list of their own: a chain of any length needs no deep stack. */
-  private compute(asked: Formula): Scalar {
-    const waiting = [asked];
-    while (waiting.length) {
+  private compute(asked: Formula, deadline: number): Scalar | undefined {
+    const waiting = resume(asked);
+    for (let steps = 1; waiting.length; steps++) {
+      if (steps % STEPS_BETWEEN_LOOKS === 0 && performance.now() > deadline) return pause(asked, waiting);
       const formula = waiting[waiting.length - 1];
       if (formula.result === undefined) {
         formula.running = true;
@@ -92,7 +116,7 @@ class Engine implements SheetEngine, Inputs, RangeSource {
       }
       waiting.pop();
     }
-    return asked.result!;
+    return asked.result;
   }
 
   /** The result of a formula, or undefined when it has to wait for those in `wanted`. */

@@ -11,4 +11,6 @@ export interface Formula {
   result: Scalar | undefined;
   /** Whether its evaluation has begun and not yet ended. */
   running: boolean;
+  /** Where its computation was left for want of time: the formulas it waits for, and those of them that were running. */
+  paused?: { waiting: Formula[]; running: Formula[] };
 }

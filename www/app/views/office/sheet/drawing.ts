@@ -16,10 +16,11 @@ export const drawHeads = ({ selection }: OpenBook, first: number, end: number, c
       ${width !== USUAL_WIDTH && html`style="width:${width}px"`}>${colName(c)}<i class="rz"></i></th>`;
   })}</tr>`;
 
-export function lookOf({ sheet, engine, selection }: OpenBook, c: number, r: number): Look {
+export function lookOf(book: OpenBook, c: number, r: number): Look {
+  const { sheet, selection } = book;
   const { active, area } = selection;
   const cell = sheet.cells.at(c, r);
-  const value = cell ? engine.at(c, r) : '';
+  const value = cell ? book.valueInTime(c, r) : '';
   let marks = '';
   if (r >= area.top && r <= area.bottom && c >= area.left && c <= area.right) marks += ' in';
   if (r === active.r && c === active.c) marks += ' sel';

@@ -2,6 +2,7 @@ import { latest } from '#core/async';
 import { pluralForm } from '#core/format';
 import { fill, html } from '#kit/html';
 import { disp } from '#office/book';
+import type { Scalar } from '#office/formula';
 import { inTurns } from '#office/xlsx';
 import type { OpenBook } from './openbook';
 import type { Area } from './selection';
@@ -13,6 +14,9 @@ interface Figures {
   sum: number;
 }
 
+/** One formula may hang on a hundred thousand others. */
+const STEP_MS = 8;
+
 /** Adds up the values of an area. There may be a million of them, so it can pause after every row, and stops once nobody waits for them. */
 function* figuresOf({ sheet, engine }: OpenBook, area: Area, wanted: () => boolean): Generator<void, Figures> {
   const figures = { values: 0, numbers: 0, sum: 0 };
@@ -20,7 +24,8 @@ function* figuresOf({ sheet, engine }: OpenBook, area: Area, wanted: () => boole
   for (let i = sheet.cells.rowFrom(area.top); i < rows.length && rows[i].r <= area.bottom; i++) {
     const { r, cols } = rows[i];
     for (let j = rows[i].from(area.left); j < cols.length && cols[j] <= area.right; j++) {
-      const value = engine.at(cols[j], r);
+      let value: Scalar | undefined;
+      while ((value = engine.atBy(performance.now() + STEP_MS, cols[j], r)) === undefined) yield;
       if (value === '') continue;
       figures.values++;
       if (typeof value !== 'number') continue;

@@ -13,6 +13,8 @@ const COLUMN_STEP = 4;
 
 /** What stands in the grid. */
 interface Drawing {
+  /** Called before anything is drawn. */
+  begin(): void;
   /** The letters above the columns from `first` up to, but without, `end`. */
   heads(first: number, end: number, columns: Columns): Html;
   cell(c: number, r: number): Look;
@@ -59,6 +61,7 @@ export class Grid {
 
   /** Draws everything near the eye as it is now; what looks the same stays untouched. */
   draw(): void {
+    this.drawing.begin();
     const { top, bottom, first, end } = (this.part = this.near());
     const heads = this.drawing.heads(first, end, this.columns).toString();
     if (heads !== this.heads) this.head.innerHTML = this.heads = heads;
@@ -88,9 +91,11 @@ export class Grid {
   private near(): Grid['part'] {
     const { scrollTop, scrollLeft, clientHeight, clientWidth } = this.el;
     const { columns, rows } = this;
+    // Without its style sheet, the grid would be as high as all its rows.
+    const height = Math.min(clientHeight, 2 * innerHeight);
     return {
       top: Math.max(0, Math.min(rows, Math.floor(scrollTop / ROW)) - SPARE_ROWS),
-      bottom: Math.min(rows, Math.ceil((scrollTop + clientHeight) / ROW) + SPARE_ROWS),
+      bottom: Math.min(rows, Math.ceil((scrollTop + height) / ROW) + SPARE_ROWS),
       first: Math.max(0, Math.floor(columns.at(scrollLeft) / COLUMN_STEP - 0.5) * COLUMN_STEP),
       end: Math.min(columns.count, Math.ceil(columns.at(scrollLeft + clientWidth) / COLUMN_STEP + 0.5) * COLUMN_STEP),
     };

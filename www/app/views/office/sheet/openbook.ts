@@ -1,6 +1,7 @@
+import { perFrame } from '#core/async';
 import { toast } from '#kit/toast';
 import { type Book, type BookSheet, MOST_COLUMNS, MOST_ROWS } from '#office/book';
-import { makeEngine, type SheetEngine } from '#office/formula';
+import { makeEngine, type Scalar, type SheetEngine } from '#office/formula';
 import type { EditorHost } from '../types';
 import { Columns } from './columns';
 import { drawHeads, lookOf } from './drawing';
@@ -11,6 +12,9 @@ import { editText, withText } from './typed';
 /** The empty grid goes on by so many rows at a time, and by scrolling alone no further than this. */
 const MORE_ROWS = 100;
 const ROWS_BY_SCROLLING = 5000;
+
+/** Drawing waits no longer than this for what formulas give. */
+const MOST_MS = 12;
 
 /** Changes the book. Where that can't be done, it leaves all as it is and answers a text that says why. */
 export type Change = (book: OpenBook) => unknown;
@@ -23,6 +27,7 @@ export class OpenBook {
   /** Ends the edit in a cell, if there is one, and keeps what was typed. */
   endEdit = (): void => {};
   private dirty = false;
+  private deadline = 0;
   private readonly engines = new WeakMap<BookSheet, SheetEngine>();
   private readonly regions: (() => void)[] = [];
 
@@ -33,6 +38,9 @@ export class OpenBook {
     this.sheet = book.sheets[0];
     this.grid = new Grid(
       {
+        begin: () => {
+          this.deadline = performance.now() + MOST_MS;
+        },
         heads: (first, end, columns) => drawHeads(this, first, end, columns),
         cell: (c, r) => lookOf(this, c, r),
         isActiveRow: (r) => r === this.selection.active.r,
@@ -48,6 +56,15 @@ export class OpenBook {
     if (!engine) this.engines.set(this.sheet, (engine = makeEngine(this.sheet)));
     return engine;
   }
+
+  /** What a cell shows. What takes longer to compute, a whole column of formulas for instance, is there some frames later. */
+  valueInTime(c: number, r: number): Scalar {
+    const value = this.engine.atBy(this.deadline, c, r);
+    if (value === undefined) this.drawSoon();
+    return value ?? '…';
+  }
+
+  private readonly drawSoon = perFrame(() => this.host.signal.aborted || this.grid.draw());
 
   /** A region draws itself whenever the selection or the book has changed. */
   onDraw(draw: () => void): void {

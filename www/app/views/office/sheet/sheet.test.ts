@@ -50,7 +50,7 @@ const shown = (): string =>
 const address = () => $('.of-ref')!.textContent;
 const textOf = async (file: Blob | Promise<Blob>) => (await (await file).text()).replace('\ufeff', '');
 const cell = (text: string) => page.getByRole('gridcell', { name: text, exact: true });
-const press = (name: string) => userEvent.click(page.getByRole('button', { name }));
+const press = (name: string) => userEvent.click(page.getByRole('button', { name }).last());
 
 test('keys write, move and clear, and everything computed follows', async () => {
   const editor = await open();
