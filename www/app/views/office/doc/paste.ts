@@ -59,9 +59,10 @@ export function onPaste(event: ClipboardEvent, surface: Surface): void {
 /** A picture that is dropped stands where it fell. Text that is moved about is the browser's business. */
 export function onDrop(event: DragEvent, surface: Surface): void {
   const picture = pictureIn(event.dataTransfer);
-  const place = document.caretRangeFromPoint(event.clientX, event.clientY);
-  if (!picture || !place) return;
+  if (!picture) return;
   event.preventDefault();
-  getSelection()!.collapse(place.startContainer, place.startOffset);
+  // Not every browser tells the place; the caret's has to do then.
+  const place = document.caretRangeFromPoint?.(event.clientX, event.clientY);
+  if (place) getSelection()!.collapse(place.startContainer, place.startOffset);
   void insertPicture(surface, picture);
 }
