@@ -1,4 +1,4 @@
-const isStill = (): boolean =>
+export const isStill = (): boolean =>
   document.documentElement.classList.contains('no-anim') || matchMedia('(prefers-reduced-motion: reduce)').matches;
 
 /** Moves an element on its way to where it stands already. Nothing moves for those who don't want that. */

@@ -1,3 +1,4 @@
+import './bubbles.css';
 import { filesOf } from '#core/kinds';
 import type { Message } from '#core/types';
 import { bubbleOf } from '../feature';

@@ -28,6 +28,9 @@ function commentsBar(view: ChatView, { id, comments = 0 }: Message): Html | null
   return html`<button class="m-comments" data-act="comments">${icon('comment', 17)}${count}${icon('chevron', 20)}</button>`;
 }
 
+/** Plays the effect again that a message came with. */
+const effectMark = html`<button class="m-effect" data-act="effect" title="Повторить эффект" aria-label="Повторить эффект">${icon('sparkles', 13)}</button>`;
+
 const odd = new Set<number | null>();
 
 /** Messages come as some client sent them. What can't be drawn must not take the whole conversation with it. */
@@ -47,7 +50,7 @@ function body(frame: Frame): Drawn {
 
 function bubble(view: ChatView, message: Message, own: boolean): Html {
   const { content, look, width } = body(frameOf(view, message, own));
-  return html`<div class="${look ? `bubble ${look}` : 'bubble'}" role="group" aria-label="${writerOf(view, message)}" ${width && html`style="width:${width}px"`}>${content}${reactsHtml(message)}${commentsBar(view, message)}</div>`;
+  return html`<div class="${look ? `bubble ${look}` : 'bubble'}" role="group" aria-label="${writerOf(view, message)}" ${width && html`style="width:${width}px"`}>${content}${message.effect && effectMark}${reactsHtml(message)}${commentsBar(view, message)}</div>`;
 }
 
 function face({ sender }: Message): Html {

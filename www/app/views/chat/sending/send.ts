@@ -36,10 +36,11 @@ function submitTray(view: ChatView, caption: string): void {
   sendFiles(view, files, asFile, price, { spoiler, once }, caption).catch(() => {});
 }
 
-async function submitText(view: ChatView, text: string): Promise<void> {
+/** Sends the text that stands in the field. One that isn't taken comes back. */
+export async function submitText(view: ChatView, text: string, effect?: string): Promise<void> {
   const { reply, quote } = view;
   setText(view, '');
-  if (await sendText(view, text)) return;
+  if (await sendText(view, text, 0, effect)) return;
   if (returnDraft(view, text) && reply && !view.reply) setReply(view, reply, quote);
 }
 
