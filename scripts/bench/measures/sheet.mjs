@@ -31,7 +31,7 @@ export default async function sheet({ browser, serve, visit }) {
 
   await page.getByRole('gridcell', { name: 'Товар № 3', exact: true }).click();
   const tasks = await tasksIn(browser, page, async () => {
-    for (const text of ['Гвозди', '12,5', '=СУММ(D1:D100000)', '7777', '=D3*2']) {
+    for (const text of ['M8x40', '12,5', '=СУММ(D1:D100000)', '7777', '=D3*2']) {
       await page.keyboard.type(text);
       await page.keyboard.press('Tab');
     }

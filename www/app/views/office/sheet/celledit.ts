@@ -5,7 +5,7 @@ import { editText } from './typed';
 /** What ends an edit by key, with the steps that follow it, or null where nothing is kept. */
 function ending(event: KeyboardEvent): [columns: number, rows: number] | null | undefined {
   if (event.isComposing) return undefined;
-  if (event.key === 'Enter' && !event.altKey) return [0, 1];
+  if (event.key === 'Enter') return [0, 1];
   if (event.key === 'Tab') return [event.shiftKey ? -1 : 1, 0];
   return event.key === 'Escape' ? null : undefined;
 }
@@ -21,11 +21,12 @@ export function editCell(book: OpenBook, typed?: string): void {
   field.value = typed ?? editText(sheet.cells.at(c, r));
 
   const end = (keep: boolean) => {
-    // Taking the field away takes the focus from it, which would end the edit once more.
+    // Once the field loses the focus, it would end the edit once more.
     if (book.endEdit !== save) return;
     book.endEdit = () => {};
     watch.disconnect();
     const { value } = field;
+    if (document.activeElement === field) grid.el.focus({ preventScroll: true });
     discard(field);
     book.drafting(false);
     if (keep) book.type(c, r, value);
@@ -37,11 +38,11 @@ export function editCell(book: OpenBook, typed?: string): void {
 
   field.addEventListener('keydown', (event) => {
     event.stopPropagation();
+    if (event.key === 'Enter' && event.altKey) return void document.execCommand('insertLineBreak');
     const steps = ending(event);
     if (steps === undefined) return;
     event.preventDefault();
     end(steps !== null);
-    grid.el.focus({ preventScroll: true });
     if (steps) book.move(...steps);
   });
   if (typed) book.drafting(true);

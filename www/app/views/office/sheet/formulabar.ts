@@ -43,7 +43,7 @@ export function formulaBar(book: OpenBook): HTMLElement {
     draw();
   });
   field.addEventListener('keydown', (event) => {
-    const enters = event.key === 'Enter' && !event.altKey;
+    const enters = event.key === 'Enter';
     if (event.isComposing || !(enters || event.key === 'Escape')) return;
     event.preventDefault();
     const { c, r } = book.selection.active;

@@ -125,6 +125,7 @@ export class Grid {
     element.style.left = `${NUMBERS + this.columns.left(c)}px`;
     element.style.top = `${ROW + r * ROW}px`;
     element.style.minWidth = `${this.columns.width(c)}px`;
+    element.style.setProperty('--room', `${this.el.clientWidth + this.el.scrollLeft - NUMBERS - this.columns.left(c)}px`);
     if (element.parentElement !== this.el) this.el.append(element);
   }
 
