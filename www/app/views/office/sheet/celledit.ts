@@ -29,9 +29,7 @@ export function editCell(book: OpenBook, typed?: string): void {
     if (document.activeElement === field) grid.el.focus({ preventScroll: true });
     discard(field);
     book.drafting(false);
-    if (keep) book.type(c, r, value);
-    book.measure();
-    book.draw();
+    if (keep) book.change(() => book.type(c, r, value));
   };
   const save = () => end(true);
   book.endEdit = save;

@@ -42,13 +42,13 @@ export function copyCells({ selection, engine }: OpenBook): Promise<boolean> {
 /** Types a copied table into the cells from the active one on. */
 function pasteCells(book: OpenBook, text: string): void {
   const { c, r } = book.selection.active;
-  for (const [down, line] of readTable(text).entries()) {
-    for (const [along, piece] of line.entries()) {
-      if (r + down < MOST_ROWS && c + along < MOST_COLUMNS) book.type(c + along, r + down, piece);
+  book.change(() => {
+    for (const [down, line] of readTable(text).entries()) {
+      for (const [along, piece] of line.entries()) {
+        if (r + down < MOST_ROWS && c + along < MOST_COLUMNS) book.type(c + along, r + down, piece);
+      }
     }
-  }
-  book.measure();
-  book.draw();
+  });
 }
 
 /** How long a browser may take from the key to its paste event. */

@@ -47,11 +47,9 @@ export function formulaBar(book: OpenBook): HTMLElement {
     if (event.isComposing || !(enters || event.key === 'Escape')) return;
     event.preventDefault();
     const { c, r } = book.selection.active;
-    if (enters) book.type(c, r, field.value);
+    if (enters) book.change(() => book.type(c, r, field.value));
     book.grid.el.focus({ preventScroll: true });
-    if (!enters) return;
-    book.measure();
-    book.move(0, 1);
+    if (enters) book.move(0, 1);
   });
 
   $('.of-fxb', bar)!.addEventListener('click', async () => {

@@ -15,6 +15,8 @@ const COMMANDS: Record<string, (book: OpenBook) => void> = {
   KeyB: (book) => book.change(toggleBold),
   KeyC: (book) => void copyCells(book),
   KeyX: (book) => void copyCells(book).then((copied) => copied && book.change(clear)),
+  KeyY: (book) => book.undo(true),
+  KeyZ: (book) => book.undo(),
 };
 
 /** What a key does while the grid has the focus; nothing where the browser's own answer is wanted. */
@@ -22,7 +24,8 @@ function actOf(event: KeyboardEvent): ((book: OpenBook) => void) | undefined {
   const { key, shiftKey } = event;
   // With AltGr, which counts as both keys, one types signs.
   const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
-  if (command) return event.altKey || shiftKey ? undefined : COMMANDS[event.code];
+  if (command && shiftKey) return event.code === 'KeyZ' ? COMMANDS.KeyY : undefined;
+  if (command) return event.altKey ? undefined : COMMANDS[event.code];
   if (key === 'Tab') return (book) => book.move(shiftKey ? -1 : 1, 0);
   if (key === 'Enter' || key === 'F2') return (book) => editCell(book);
   if (key === 'Delete' || key === 'Backspace') return (book) => book.change(clear);

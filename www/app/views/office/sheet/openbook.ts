@@ -3,6 +3,7 @@ import { toast } from '#kit/toast';
 import { type Book, type BookSheet, MOST_COLUMNS, MOST_ROWS } from '#office/book';
 import { makeEngine, type Scalar, type SheetEngine } from '#office/formula';
 import type { EditorHost } from '../types';
+import { Changes } from './changes';
 import { Columns } from './columns';
 import { drawHeads, lookOf } from './drawing';
 import { Grid } from './grid';
@@ -16,7 +17,7 @@ const ROWS_BY_SCROLLING = 5000;
 /** Drawing waits no longer than this for what formulas give. */
 const MOST_MS = 12;
 
-/** Changes the book. Where that can't be done, it leaves all as it is and answers a text that says why. */
+/** Changes cells by `book.changes`. Where that can't be done, it answers a text that says why. */
 export type Change = (book: OpenBook) => unknown;
 
 /** A book on the screen: what its regions share. They change it and say so, then each draws what it shows. */
@@ -24,6 +25,7 @@ export class OpenBook {
   sheet: BookSheet;
   readonly selection = new Selection();
   readonly grid: Grid;
+  readonly changes = new Changes();
   /** Ends the edit in a cell, if there is one, and keeps what was typed. */
   endEdit = (): void => {};
   private dirty = false;
@@ -76,24 +78,32 @@ export class OpenBook {
     for (const draw of this.regions) draw();
   }
 
-  /** To be called after every change of the book. */
+  /** To be called after a change of the book. */
   changed(): void {
-    this.mark();
+    this.dirty = true;
+    this.host.setDirty(true);
     this.measure();
     this.draw();
   }
 
-  /** Does something to the book, or tells the user why it can't be done. */
+  /** Does something to the cells of the sheet, or tells the user why it can't be done. */
   change(act: Change): void {
     this.endEdit();
+    this.changes.begin(this.sheet, this.selection.active);
     const refusal = act(this);
     if (typeof refusal === 'string') toast(refusal);
-    else this.changed();
+    if (this.changes.end()) this.changed();
   }
 
-  private mark(): void {
-    this.dirty = true;
-    this.host.setDirty(true);
+  /** Takes the last change back, or with `again` does it once more, and shows where that was. */
+  undo(again = false): void {
+    this.endEdit();
+    const { sheets } = this.book;
+    const step = again ? this.changes.redo(sheets) : this.changes.undo(sheets);
+    if (!step) return;
+    if (step.sheet !== this.sheet) this.show(step.sheet);
+    this.changed();
+    this.select(step.place.c, step.place.r);
   }
 
   /** Says whether something is being written that is in no cell yet: leaving the page would lose that too. */
@@ -108,14 +118,11 @@ export class OpenBook {
     this.select(0, 0);
   }
 
-  /** Types a text into a cell. One that says what the cell holds already changes nothing: the cell may know more than its text. */
+  /** Part of a change: types a text into a cell. One that the cell has already changes nothing: the cell may know more than its text. */
   type(c: number, r: number, text: string): void {
-    const { cells } = this.sheet;
-    const cell = cells.at(c, r);
+    const cell = this.sheet.cells.at(c, r);
     // A field knows one kind of line break.
-    if (text === editText(cell).replace(/\r\n?/g, '\n')) return;
-    cells.put(c, r, withText(cell, text));
-    this.mark();
+    if (text !== editText(cell).replace(/\r\n?/g, '\n')) this.changes.put(c, r, withText(cell, text));
   }
 
   select(c: number, r: number, extend = false): void {

@@ -100,8 +100,9 @@ test('a cell whose text stays the same stays as its file has it', async () => {
   expect(saved.get('A3')).toMatchObject({ fileF: '_xlfn.XLOOKUP(1,A1,A2)', v: 5, b: 1 });
 });
 
-test('rows are sorted below their header, inserted, deleted and added up', async () => {
-  await open('Цена;Вес\n10;б\n9;а\n100;Б');
+test('rows are sorted below their header, inserted, deleted and added up, and all of it can be taken back', async () => {
+  const before = 'Цена|Вес\n10|б\n9|а\n100|Б';
+  await open(before.replaceAll('|', ';'));
   await press('Сортировать по возрастанию');
   expect(shown()).toBe('Цена|Вес\n9|а\n10|б\n100|Б');
   await userEvent.keyboard('{ArrowRight}');
@@ -117,7 +118,12 @@ test('rows are sorted below their header, inserted, deleted and added up', async
   await userEvent.keyboard('{ArrowUp}');
   await press('Удалить строку');
   // Formulas keep their words wherever they stand.
-  expect(shown()).toBe('Цена\n100\n\n9\n109');
+  const after = 'Цена\n100\n\n9\n109';
+  expect(shown()).toBe(after);
+  await userEvent.keyboard('{Delete}{Control>}zzzzzzzz{/Control}');
+  expect(shown()).toBe(before);
+  await userEvent.keyboard('{Control>}yyyyyy{/Control}');
+  expect(shown()).toBe(after);
 });
 
 test('what is copied can be pasted, line breaks and all', async () => {

@@ -1,5 +1,5 @@
-import type { BookSheet } from '#office/book';
-import type { Scalar, SheetEngine } from '#office/formula';
+import type { Scalar } from '#office/formula';
+import type { OpenBook } from './openbook';
 
 const collator = new Intl.Collator('ru');
 
@@ -12,13 +12,13 @@ function compare(a: Scalar, b: Scalar): number {
 }
 
 /** Sorts whole rows by a column and answers whether the first one stayed in place as a header: a text above a number. */
-export function sortRows({ cells }: BookSheet, engine: SheetEngine, column: number, descending: boolean): boolean {
+export function sortRows({ changes, engine, sheet }: OpenBook, column: number, descending: boolean): boolean {
   const header = typeof engine.at(column, 0) === 'string' && typeof engine.at(column, 1) === 'number';
   const first = header ? 1 : 0;
-  const count = Math.max(0, cells.extent().rows - first);
+  const count = Math.max(0, sheet.cells.extent().rows - first);
   const keys = Array.from({ length: count }, (_, i) => engine.at(column, first + i));
   const order = keys.map((_, i) => i).sort((a, b) => (descending ? compare(keys[b], keys[a]) : compare(keys[a], keys[b])));
-  cells.reorderRows(
+  changes.reorderRows(
     first,
     order.map((i) => first + i),
   );

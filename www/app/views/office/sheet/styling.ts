@@ -5,12 +5,12 @@ import type { OpenBook } from './openbook';
 const MOST_CELLS = 2_000_000;
 
 /** Gives every selected cell another look, also those that hold nothing yet. */
-export function restyle({ sheet, selection }: OpenBook, look: Pick<Cell, 'b'> | Pick<Cell, 'bg'>): string | undefined {
+export function restyle({ changes, selection, sheet }: OpenBook, look: Pick<Cell, 'b'> | Pick<Cell, 'bg'>): string | undefined {
   const { cells } = sheet;
   const { left, top, right, bottom } = selection.area;
   if ((right - left + 1) * (bottom - top + 1) > MOST_CELLS) return 'Выделено слишком много ячеек';
   for (let r = top; r <= bottom; r++) {
-    for (let c = left; c <= right; c++) cells.put(c, r, { ...cells.at(c, r), ...look });
+    for (let c = left; c <= right; c++) changes.put(c, r, { ...cells.at(c, r), ...look });
   }
 }
 
@@ -21,7 +21,7 @@ export function toggleBold(book: OpenBook): string | undefined {
 }
 
 /** Takes the values and formulas out of the selected cells; their look stays. */
-export function clear({ sheet, selection }: OpenBook): void {
+export function clear({ changes, selection, sheet }: OpenBook): void {
   const { cells } = sheet;
   const { left, top, right, bottom } = selection.area;
   const rows = cells.rows();
@@ -29,7 +29,7 @@ export function clear({ sheet, selection }: OpenBook): void {
     const { r, cols } = rows[i];
     for (const c of cols.filter((c) => c >= left && c <= right)) {
       const { b, bg } = cells.at(c, r)!;
-      cells.put(c, r, { b, bg });
+      changes.put(c, r, { b, bg });
     }
   }
 }

@@ -19,7 +19,7 @@ function addSum(book: OpenBook): string | undefined {
 }
 
 function sort(book: OpenBook, descending: boolean): void {
-  const header = sortRows(book.sheet, book.engine, book.selection.active.c, descending);
+  const header = sortRows(book, book.selection.active.c, descending);
   toast(header ? 'Отсортировано (первая строка — заголовок)' : 'Отсортировано');
 }
 
@@ -28,16 +28,16 @@ const ACTS: Record<string, Change> = {
   bold: toggleBold,
   nofill: (book) => restyle(book, { bg: undefined }),
   sum: addSum,
-  addrow({ sheet, selection }) {
+  addrow({ changes, selection, sheet }) {
     if (sheet.cells.extent().rows >= MOST_ROWS) return 'Последняя строка таблицы занята';
-    sheet.cells.insertRow(selection.active.r);
+    changes.insertRow(selection.active.r);
   },
-  addcol({ sheet, selection }) {
+  addcol({ changes, selection, sheet }) {
     if (sheet.cells.extent().cols >= MOST_COLUMNS) return 'Последний столбец таблицы занят';
-    sheet.cells.insertCol(selection.active.c);
+    changes.insertCol(selection.active.c);
   },
-  delrow: ({ sheet, selection }) => sheet.cells.deleteRow(selection.active.r),
-  delcol: ({ sheet, selection }) => sheet.cells.deleteCol(selection.active.c),
+  delrow: ({ changes, selection }) => changes.deleteRow(selection.active.r),
+  delcol: ({ changes, selection }) => changes.deleteCol(selection.active.c),
   sortA: (book) => sort(book, false),
   sortZ: (book) => sort(book, true),
 };
