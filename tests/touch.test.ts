@@ -57,6 +57,14 @@ test('fingers reply, react, pick messages and go back', async ({ signIn }) => {
   await expect(chat.getByText('Выбрано: 2')).toBeVisible();
   await chat.getByRole('button', { name: 'Отмена' }).tap();
 
+  const speak = await finger(chat.getByRole('button', { name: 'Записать голосовое' }));
+  await expect(chat.getByRole('timer')).toHaveText(/0:01/);
+  await speak.move(0, -95);
+  await speak.leave();
+  await expect(chat.getByRole('timer')).toHaveText(/0:02/);
+  await chat.getByRole('button', { name: 'Отправить' }).tap();
+  await expect(chat.getByRole('button', { name: 'Воспроизвести' })).toBeVisible();
+
   const back = await finger(chat, 10);
   await back.move(200);
   await back.leave();

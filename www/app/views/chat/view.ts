@@ -7,6 +7,7 @@ import { $ } from '#kit/html';
 import { type PageEntry, stack } from '#kit/pages';
 import type { Attachment, TrayOptions } from './composer/tray';
 import type { Place } from './list/scroll';
+import type { Recording } from './recording/recording';
 
 /** The open conversation page of each chat, the newest one where there are two. */
 export const openPages = new Map<number, ChatView>();
@@ -61,6 +62,8 @@ export class ChatView {
   ta: HTMLTextAreaElement | null = null;
   att: Attachment[] = [];
   attOpts: TrayOptions = {};
+  /** The voice message or round video that is being recorded. */
+  recording: Recording | null = null;
   /** The picked messages by id, while the user selects some. They stay picked when the list goes elsewhere. */
   selecting: Map<number, Message> | null = null;
 

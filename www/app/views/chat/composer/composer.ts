@@ -13,9 +13,9 @@ import type { ChatView } from '../view';
 import { keepDraft, openDraft } from './drafts';
 import { updateBtn } from './field';
 import { closeBar } from './replybar';
+import { bindSendButton } from './sendbutton';
 import { INSTEAD, standing, standingActs } from './standing';
 import { addAttachments } from './tray';
-import { offerWays } from './ways';
 
 /** What stands around the text, each side from its start. */
 const ORDER = 'format mentions hashtags inline reply files emoji botMenu keysToggle attach keys emojiPanel';
@@ -26,7 +26,8 @@ const ORDER = 'format mentions hashtags inline reply files emoji botMenu keysTog
  */
 export function renderComposer(view: ChatView): void {
   const foot = view.$('.composer');
-  if (!foot) return;
+  // A recording that runs there is brought to its end first.
+  if (!foot || view.recording) return;
   if (!foot.childElementCount) bindFoot(view, foot);
   const stands = standing(view);
   const open = stands === 'field';
@@ -113,7 +114,7 @@ function buildField(view: ChatView, foot: HTMLElement): void {
     after(300, () => view.place.gap < 400 && !state.partial.has(view.id) && scrollBottom(view), view.signal);
   });
   for (const follow of gather('onField')) follow(view, field);
-  offerWays(view, $('.send', foot)!);
+  bindSendButton(view, $('.send', foot)!);
 }
 
 /** Whether the key press sends. An Enter that ends a composition only takes over its word. */

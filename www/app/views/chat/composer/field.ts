@@ -1,3 +1,6 @@
+import { ls } from '#core/ls';
+import { fill } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
 import { overlayStack } from '#kit/overlays';
 import { stack } from '#kit/pages';
 import type { ChatView } from '../view';
@@ -10,12 +13,35 @@ export function setText(view: ChatView, text: string): void {
   field.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
-/** Repaints the send button. */
+/** Whether there is something to send. */
+export const hasContent = (view: ChatView): boolean => !!view.ta?.value.trim() || !!view.editing || !!view.att.length;
+
+export type RecordingKind = 'voice' | 'video';
+
+export const canRecord = 'MediaRecorder' in window;
+
+/** What holding the empty button records. */
+export const recordingKind = (): RecordingKind => (ls.get('recmode') === 'video' ? 'video' : 'voice');
+
+export const switchKind = (): void => ls.set('recmode', recordingKind() === 'voice' ? 'video' : 'voice');
+
+/** What the send button shows and is called. */
+export function paintBtn(button: HTMLElement, sign: IconName, label: string): void {
+  if (button.ariaLabel === label) return;
+  button.ariaLabel = label;
+  fill(button, icon(sign));
+}
+
+/** Repaints the send button. A recording paints it by itself. */
 export function updateBtn(view: ChatView): void {
-  const ready = !!view.ta?.value.trim() || !!view.editing || !!view.att.length;
   const button = view.$('.composer > .send');
-  button?.classList.toggle('ready', ready);
-  button?.setAttribute('aria-disabled', String(!ready));
+  if (!button || view.recording) return;
+  const ready = hasContent(view);
+  button.classList.toggle('ready', ready);
+  button.setAttribute('aria-disabled', String(!ready && !canRecord));
+  if (ready || !canRecord) paintBtn(button, 'send', 'Отправить');
+  else if (recordingKind() === 'voice') paintBtn(button, 'mic', 'Записать голосовое');
+  else paintBtn(button, 'videoNote', 'Записать видеосообщение');
 }
 
 /** Focuses the field when nothing else should have the focus. */

@@ -1,9 +1,17 @@
 import { $$ } from '#kit/html';
+import { pauseSound } from '#media/sound';
 import type { ChatView } from '../view';
+import { restNotes } from './videonote';
 import { dropVoice } from './voice';
 
 export { toggleNote } from './videonote';
 export { nextSpeed, seekVoice, toggleVoice } from './voice';
+
+/** Lets nothing be heard, for whoever speaks into the conversation. */
+export function hushPlayers(view: ChatView): void {
+  pauseSound();
+  restNotes(view);
+}
 
 /** Silences a conversation that closes. */
 export function stopPlayers(view: ChatView): void {

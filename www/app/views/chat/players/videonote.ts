@@ -17,11 +17,13 @@ function rest(note: HTMLElement): void {
   $<HTMLVideoElement>('video', note)?.pause();
 }
 
+export const restNotes = (view: ChatView): void => $$('.m-note.playing', view.list).forEach(rest);
+
 /** A tap on a round video plays it, larger and with sound, or pauses it. */
 export function toggleNote(view: ChatView, message: Message<'videonote'>, note: HTMLElement): void {
   const video = $<HTMLVideoElement>('video', note)!;
   if (!video.paused) return rest(note);
-  $$('.m-note.playing', view.list).forEach(rest);
+  restNotes(view);
   pauseSound();
   const length = message.media?.duration ?? 0;
   video.ontimeupdate = () => {

@@ -1,0 +1,70 @@
+import { type Recorded, Recorder } from './recorder';
+
+const LEVELS = 48;
+const SAMPLE_MS = 70;
+
+export interface RecordedVoice extends Recorded {
+  /** How loud it is from beginning to end, as every client draws it: 48 levels, the loudest is 1. Empty when nobody listened. */
+  waveform: number[];
+}
+
+/** The root mean square of what is heard right now, from 0 to 1. */
+export function loudnessOf(analyser: AnalyserNode): number {
+  const bytes = new Uint8Array(analyser.fftSize);
+  analyser.getByteTimeDomainData(bytes);
+  return Math.sqrt(bytes.reduce((sum, byte) => sum + ((byte - 128) / 128) ** 2, 0) / bytes.length);
+}
+
+/** Draws many levels together into `n`, or repeats few, each measured against the loudest. */
+export function normalize(levels: readonly number[], n: number): number[] {
+  if (!levels.length) return [];
+  const step = levels.length / n;
+  const peaks = Array.from({ length: n }, (_, i) => {
+    const from = Math.floor(i * step);
+    return Math.max(...levels.slice(from, Math.max(Math.floor((i + 1) * step), from + 1)));
+  });
+  const top = Math.max(0.01, ...peaks);
+  return peaks.map((peak) => Math.round(Math.max(0.08, peak / top) * 100) / 100);
+}
+
+export class VoiceRecorder extends Recorder {
+  /** Hears what is recorded; absent where that failed, which the recording survives. */
+  an: AnalyserNode | null = null;
+  /** The loudness so far, from 0 to 1. */
+  readonly samples: number[] = [];
+  private ctx: AudioContext | null = null;
+  private sampler: ReturnType<typeof setInterval> | undefined;
+
+  constructor() {
+    super({
+      devices: { audio: { echoCancellation: true, noiseSuppression: true, autoGainControl: true } },
+      types: ['audio/webm;codecs=opus', 'audio/ogg;codecs=opus', 'audio/webm', 'audio/mp4'],
+      bits: { audioBitsPerSecond: 48_000 },
+      slice: 250,
+      type: 'audio/webm',
+    });
+  }
+
+  override async stop(): Promise<RecordedVoice | null> {
+    const recorded = await super.stop();
+    return recorded && { ...recorded, waveform: normalize(this.samples, LEVELS) };
+  }
+
+  override cleanup(): void {
+    super.cleanup();
+    clearInterval(this.sampler);
+    this.ctx?.close().catch(() => {});
+    this.ctx = null;
+  }
+
+  protected override listen(stream: MediaStream): void {
+    try {
+      this.ctx = new AudioContext();
+      const an = this.ctx.createAnalyser();
+      an.fftSize = 512;
+      this.ctx.createMediaStreamSource(stream).connect(an);
+      this.an = an;
+      this.sampler = setInterval(() => this.rec?.state === 'recording' && this.samples.push(loudnessOf(an)), SAMPLE_MS);
+    } catch {}
+  }
+}

@@ -1,0 +1,100 @@
+import { after } from '#core/async';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import type { ChatView } from '../view';
+import { canRecord, hasContent, recordingKind, switchKind, updateBtn } from './field';
+import { offerWays } from './ways';
+
+const HOLD_MS = 230;
+const WAYS_MS = 500;
+/** The browser tells of a click right after the finger that ended something else has left. */
+const CLICK_MS = 400;
+
+interface Press {
+  pointer: number;
+  x: number;
+  y: number;
+  /** What the press waits for came to pass. */
+  held: boolean;
+  over: boolean;
+  stopWaiting(): void;
+}
+
+/**
+ * The round button beside the field. With something to send, a tap sends it and a long press offers other ways. With an
+ * empty field, holding it records a voice message or a round video, and a tap switches between the two.
+ */
+export function bindSendButton(view: ChatView, button: HTMLElement): void {
+  const { signal } = view;
+  let press: Press | null = null;
+  let usedAt = 0;
+
+  const record = async (holder: Press | null) => {
+    haptic(25);
+    const { startRecording } = await import('../recording/recording');
+    if (holder?.over || view.recording || signal.aborted) return;
+    startRecording(view, button, recordingKind(), !holder);
+  };
+  const on = <T extends keyof HTMLElementEventMap>(type: T, run: (event: HTMLElementEventMap[T]) => void) =>
+    button.addEventListener(type, run, { signal });
+
+  on('pointerdown', ({ pointerId, clientX, clientY, button: pressed }) => {
+    if (pressed || press || view.recording) return;
+    const mine: Press = { pointer: pointerId, x: clientX, y: clientY, held: false, over: false, stopWaiting: () => {} };
+    press = mine;
+    const wait = (ms: number, run: () => boolean) => {
+      mine.stopWaiting = after(ms, () => (mine.held = run()), signal);
+    };
+    if (hasContent(view)) return wait(WAYS_MS, () => offerWays(view));
+    if (!canRecord) return;
+    button.setPointerCapture(pointerId);
+    wait(HOLD_MS, () => {
+      void record(mine);
+      return true;
+    });
+  });
+
+  on('pointermove', ({ pointerId, clientX, clientY }) => {
+    if (press?.pointer === pointerId) view.recording?.slide(clientX - press.x, clientY - press.y);
+  });
+
+  /** The finger has left, or the system took it away. */
+  const release = (pointer: number, tapped: boolean) => {
+    if (press?.pointer !== pointer) return;
+    const { held, stopWaiting } = press;
+    stopWaiting();
+    press.over = true;
+    press = null;
+    if (held) usedAt = Date.now();
+    if (held && !view.recording?.locked) void view.recording?.send();
+    else if (!held && tapped && !hasContent(view) && canRecord) switchMode();
+  };
+  const switchMode = () => {
+    switchKind();
+    haptic(8);
+    updateBtn(view);
+    toast(`Удерживайте для записи ${recordingKind() === 'voice' ? 'голосового' : 'видеосообщения'}`, 1500);
+  };
+  on('pointerup', ({ pointerId }) => release(pointerId, true));
+  on('pointercancel', ({ pointerId }) => release(pointerId, false));
+  on('pointerleave', () => hasContent(view) && press?.stopWaiting());
+
+  on('contextmenu', (event) => {
+    event.preventDefault();
+    // A long touch brings this event too.
+    if ((event as PointerEvent).pointerType === 'touch' || view.recording) return;
+    if (hasContent(view)) offerWays(view);
+    else if (canRecord) switchMode();
+  });
+
+  on('click', (event) => {
+    const ends = Date.now() - usedAt < CLICK_MS;
+    // A key can't be held and slid: it begins a recording that goes on by itself.
+    const byKey = !event.detail && canRecord && !hasContent(view);
+    if (!ends && !view.recording && !byKey) return;
+    event.stopPropagation();
+    if (ends) return;
+    if (view.recording) void view.recording.send();
+    else void record(null);
+  });
+}

@@ -1,0 +1,138 @@
+import { dur } from '#core/format';
+import { onActs } from '#kit/actions';
+import { $, fill, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import type { Recorder } from '#media/recording/recorder';
+import { VoiceRecorder } from '#media/recording/voice';
+import { paintBtn } from '../composer/field';
+import type { ChatView } from '../view';
+import './recording.css';
+import { drawWave } from './wave';
+
+/** The length of the ring's line, in its own box of 100. */
+const AROUND = 304.7;
+
+/** "0:07,4": the seconds never run ahead of the tenths. */
+export function clock(seconds: number): string {
+  const tenths = Math.floor(seconds * 10);
+  const whole = Math.floor(tenths / 10);
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')},${tenths % 10}`;
+}
+
+export interface PanelOptions {
+  view: ChatView;
+  button: HTMLElement;
+  recorder: Recorder;
+  /** Seconds. */
+  limit: number;
+  acts: { discard(): void; pause(): void };
+  /** Takes everything away again. */
+  signal: AbortSignal;
+}
+
+/** What one sees while recording: the bar over the text field, the lock above the button, and oneself in a round video. */
+export class Panel {
+  private readonly bar: HTMLElement;
+  private readonly lock = h(html`<div class="rec-lock" aria-hidden="true">${icon('unlock', 20)}${icon('arrowUp', 20)}</div>`);
+  private readonly round: HTMLElement | null;
+
+  constructor(private readonly options: PanelOptions) {
+    const { view, button, recorder, acts, signal } = options;
+    const voice = recorder instanceof VoiceRecorder;
+    this.bar = h(html`
+      <div class="rec-bar" role="group" aria-label="Запись">
+        <button class="icon-btn" data-act="discard" title="Удалить" aria-label="Удалить">${icon('trash')}</button>
+        <i class="dot"></i><b role="timer">${clock(0)}</b>${voice && html`<canvas></canvas>`}
+        <span class="grow">${icon('back', 18)}Влево — отмена</span>
+        <button class="icon-btn" data-act="pause"></button>
+      </div>`);
+    onActs(this.bar, acts);
+    this.round = voice ? null : this.mirror();
+    this.coverField();
+    view.$('.way-down')!.append(this.lock);
+    button.classList.add('rec');
+    paintBtn(button, voice ? 'mic' : 'videoNote', 'Идёт запись');
+    this.showPaused(false);
+    if (voice && recorder.an) {
+      const beat = (level: number) => button.style.setProperty('--level', String(level));
+      drawWave($<HTMLCanvasElement>('canvas', this.bar)!, recorder.an, beat, signal);
+    }
+    signal.addEventListener('abort', () => {
+      for (const part of [this.bar, this.lock, this.round]) part?.remove();
+      button.classList.remove('rec');
+      button.removeAttribute('style');
+    });
+  }
+
+  /** What lies beneath the bar is out of use. An on-screen keyboard stays, or everything would move under the finger. */
+  private coverField(): void {
+    const { view, signal } = this.options;
+    const line = view.$('.c-box > .line')!;
+    const field = document.activeElement === view.ta ? view.ta : null;
+    const touch = matchMedia('(pointer: coarse)').matches;
+    const covered = [...(line.children as HTMLCollectionOf<HTMLElement>)].filter((part) => part !== field || !touch);
+    for (const part of covered) part.inert = true;
+    line.append(this.bar);
+    signal.addEventListener('abort', () => {
+      for (const part of covered) part.inert = false;
+      field?.focus({ preventScroll: true });
+    });
+  }
+
+  private mirror(): HTMLElement {
+    const { view, recorder, limit } = this.options;
+    const round = h(html`
+      <div class="rec-round">
+        <div class="m-note">
+          <video muted playsinline></video>
+          <svg class="ring" viewBox="0 0 100 100" aria-hidden="true">
+            <circle cx="50" cy="50" r="48.5"/><circle cx="50" cy="50" r="48.5" stroke-dasharray="${AROUND}" stroke-dashoffset="${AROUND}"/>
+          </svg>
+        </div>
+        <b><span>${dur(0)}</span> <small>из ${dur(limit)}</small></b>
+        <p>Отпустите, чтобы отправить · потяните вверх, чтобы не держать</p>
+      </div>`);
+    round.style.setProperty('--foot', `${view.$('.composer')!.offsetHeight}px`);
+    const video = $<HTMLVideoElement>('video', round)!;
+    video.muted = true;
+    video.srcObject = recorder.stream;
+    video.play().catch(() => {});
+    view.$('.way-down')!.before(round);
+    return round;
+  }
+
+  showTime(seconds: number): void {
+    $('[role="timer"]', this.bar)!.textContent = clock(seconds);
+    if (!this.round) return;
+    $('b > span', this.round)!.textContent = dur(seconds);
+    const left = AROUND * (1 - Math.min(1, seconds / this.options.limit));
+    $('circle:last-child', this.round)!.setAttribute('stroke-dashoffset', String(left));
+  }
+
+  showPaused(paused: boolean): void {
+    for (const part of [this.bar, this.round]) part?.classList.toggle('paused', paused);
+    const button = $('[data-act="pause"]', this.bar)!;
+    button.title = button.ariaLabel = paused ? 'Продолжить' : 'Пауза';
+    fill(button, icon(paused ? 'mic' : 'pause'));
+  }
+
+  /** Follows the finger, which has moved so many pixels to the left and up. */
+  showSlide(left: number, up: number): void {
+    this.bar.style.setProperty('--dx', `${-left}px`);
+    this.bar.style.setProperty('--seen', String(Math.max(0.2, 1 - left / 140)));
+    this.lock.style.setProperty('--dy', `${-Math.min(60, up * 0.6)}px`);
+    this.lock.classList.toggle('near', up > 50);
+  }
+
+  /** The finger may leave: the button sends now. */
+  showLocked(): void {
+    const { button } = this.options;
+    this.showSlide(0, 0);
+    this.bar.classList.add('locked');
+    button.classList.replace('rec', 'ready');
+    paintBtn(button, 'send', 'Отправить');
+    fill(this.lock, icon('lock', 20));
+    this.lock.classList.add('shut');
+    if (this.round) $('p', this.round)!.textContent = 'Нажмите ➤, чтобы отправить';
+  }
+}

@@ -1,0 +1,176 @@
+import { socket } from '#core/socket';
+import { openOverlay } from '#kit/overlays';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { VideoNoteRecorder } from '#media/recording/videonote';
+import { VoiceRecorder } from '#media/recording/voice';
+import { renderComposer } from '../composer/composer';
+import type { RecordingKind } from '../composer/field';
+import { hushPlayers } from '../players';
+import type { ChatView } from '../view';
+import { Panel } from './panel';
+import { sendRecording } from './send';
+
+/** Seconds. */
+const SHORTEST = 0.7;
+const LONGEST = { voice: 900, video: 60 };
+const TELL_EVERY = 4;
+
+/** How far the finger slides, in pixels. */
+const CANCEL = 120;
+const LOCK = 90;
+
+/** One recording, from the moment it is asked for until it is sent or discarded. */
+export class Recording {
+  /** It goes on without the finger. */
+  locked = false;
+  private readonly recorder: VoiceRecorder | VideoNoteRecorder;
+  private readonly life = new AbortController();
+  private panel: Panel | null = null;
+  private pausedAt = 0;
+  private pausedMs = 0;
+  /** When the others were last told of it, in seconds of the recording. */
+  private toldAt = 0;
+
+  constructor(
+    private readonly view: ChatView,
+    private readonly button: HTMLElement,
+    private readonly kind: RecordingKind,
+  ) {
+    this.recorder = kind === 'voice' ? new VoiceRecorder() : new VideoNoteRecorder();
+  }
+
+  /** Until the devices are open, leaving ends it without a word: the finger may have gone to the browser's question. */
+  async begin(): Promise<void> {
+    const { view, recorder, kind, life } = this;
+    const { signal } = life;
+    signal.addEventListener(
+      'abort',
+      openOverlay(() => this.cancel()),
+    );
+    view.signal.addEventListener('abort', () => this.cancel(), { signal });
+    hushPlayers(view);
+    try {
+      await recorder.start();
+    } catch {
+      if (signal.aborted) return;
+      this.end();
+      toast(kind === 'voice' ? 'Нет доступа к микрофону' : 'Нет доступа к камере');
+      return;
+    }
+    const acts = { discard: () => this.discard(), pause: () => this.togglePause() };
+    this.panel = new Panel({ view, button: this.button, recorder, limit: LONGEST[kind], acts, signal });
+    if (this.locked) this.panel.showLocked();
+    // The device was taken away: what there is can still be sent.
+    recorder.rec?.addEventListener('stop', () => this.markPaused(), { signal });
+    this.tell();
+    const timer = setInterval(() => this.tick(), 100);
+    signal.addEventListener('abort', () => clearInterval(timer));
+  }
+
+  /** Without the pauses. */
+  private get seconds(): number {
+    return ((this.pausedAt || Date.now()) - this.recorder.t0 - this.pausedMs) / 1000;
+  }
+
+  private tick(): void {
+    if (this.pausedAt) return;
+    const { seconds, view, kind } = this;
+    this.panel?.showTime(seconds);
+    if (seconds - this.toldAt >= TELL_EVERY) this.tell();
+    if (seconds >= LONGEST[kind]) void this.send();
+    // Nobody speaks into a conversation that they don't see.
+    else if (!view.onTop) {
+      this.lock();
+      this.togglePause();
+    }
+  }
+
+  private tell(): void {
+    this.toldAt = this.seconds;
+    socket.send('typing', { chat_id: this.view.id, kind: this.kind });
+  }
+
+  /** The finger that holds the button has moved. */
+  slide(x: number, y: number): void {
+    if (this.locked) return;
+    this.panel?.showSlide(Math.max(0, -x), Math.max(0, -y));
+    if (x < -CANCEL) {
+      haptic(20);
+      this.cancel();
+    } else if (y < -LOCK) this.lock();
+  }
+
+  lock(): void {
+    if (this.locked) return;
+    this.locked = true;
+    haptic(15);
+    this.panel?.showLocked();
+  }
+
+  togglePause(): void {
+    const { rec } = this.recorder;
+    try {
+      if (this.pausedAt) {
+        rec?.resume();
+        this.pausedMs += Date.now() - this.pausedAt;
+        this.pausedAt = 0;
+        this.panel?.showPaused(false);
+      } else {
+        rec?.pause();
+        this.markPaused();
+      }
+      haptic(10);
+    } catch {
+      toast('Пауза не поддерживается на этом устройстве');
+    }
+  }
+
+  private markPaused(): void {
+    this.pausedAt ||= Date.now();
+    this.panel?.showPaused(true);
+  }
+
+  async send(): Promise<void> {
+    const { view, recorder, kind, panel, seconds } = this;
+    if (!panel) return this.cancel();
+    this.end();
+    // Some browsers finish only what runs.
+    if (recorder.rec?.state === 'paused') recorder.rec.resume();
+    const recorded = await recorder.stop();
+    if (!recorded) return;
+    if (seconds < SHORTEST) {
+      toast('Слишком короткая запись', 1200);
+      return;
+    }
+    haptic(10);
+    await sendRecording(view, kind === 'voice' ? 'voice' : 'videonote', { ...recorded, duration: seconds });
+  }
+
+  private discard(): void {
+    haptic(15);
+    this.cancel();
+  }
+
+  cancel(): void {
+    this.recorder.cancel();
+    this.end();
+  }
+
+  /** Gives the field back to the conversation. */
+  private end(): void {
+    const { view, life } = this;
+    if (life.signal.aborted) return;
+    life.abort();
+    view.recording = null;
+    if (!view.signal.aborted) renderComposer(view);
+  }
+}
+
+/** Records into a conversation. Locked, it goes on without a finger on the button. */
+export function startRecording(view: ChatView, button: HTMLElement, kind: RecordingKind, locked: boolean): void {
+  const recording = new Recording(view, button, kind);
+  recording.locked = locked;
+  view.recording = recording;
+  void recording.begin();
+}

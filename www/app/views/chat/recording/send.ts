@@ -1,0 +1,25 @@
+import { ApiError } from '#core/api';
+import { confirmDlg } from '#kit/dialog';
+import { endingOf } from '#media/recording/mime';
+import type { Recorded } from '#media/recording/recorder';
+import type { RecordedVoice } from '#media/recording/voice';
+import { setReply } from '../composer/replybar';
+import { sendMedia } from '../sending/media';
+import type { ChatView } from '../view';
+
+/** Sends a recording. One that was refused can be sent again: nobody says the same thing twice. */
+export async function sendRecording(view: ChatView, type: 'voice' | 'videonote', recorded: Recorded | RecordedVoice): Promise<void> {
+  const { blob, duration } = recorded;
+  const { reply, quote } = view;
+  const name = `${type === 'voice' ? 'voice' : 'video'}.${endingOf(blob)}`;
+  const waveform = 'waveform' in recorded ? { waveform: recorded.waveform } : {};
+  try {
+    await sendMedia(view, type, blob, name, { duration: Math.round(duration), mime: blob.type, ...waveform });
+  } catch (error) {
+    if (error instanceof ApiError && error.canceled) return;
+    const what = type === 'voice' ? 'Голосовое сообщение' : 'Видеосообщение';
+    if (!(await confirmDlg(`${what} не отправлено`, 'Запись ещё здесь. Отправить её снова?', 'Отправить'))) return;
+    if (reply && !view.reply && !view.signal.aborted) setReply(view, reply, quote);
+    await sendRecording(view, type, recorded);
+  }
+}
