@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, statSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { userByName } from '../people/names';
@@ -29,14 +29,15 @@ export class Seed {
   upload(path: string, mime: string, name = basename(path)): string {
     const key = `${path} ${name}`;
     let address = this.uploads.get(key);
-    if (!address) {
-      const id = uploadName(name);
-      const source = join(sources(), path);
-      copyFileSync(source, join(uploadFolder(this.service), id));
-      this.service.db.add('uploads', { id, name, size: statSync(source).size, mime, user_id: 0 });
-      address = `/uploads/${id}`;
-      this.uploads.set(key, address);
-    }
+    if (!address) this.uploads.set(key, (address = this.store(readFileSync(join(sources(), path)), mime, name)));
     return address;
+  }
+
+  /** The same for what no file holds. */
+  store(content: string | Buffer, mime: string, name: string): string {
+    const id = uploadName(name);
+    writeFileSync(join(uploadFolder(this.service), id), content);
+    this.service.db.add('uploads', { id, name, size: Buffer.byteLength(content), mime, user_id: 0 });
+    return `/uploads/${id}`;
   }
 }

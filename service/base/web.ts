@@ -4,7 +4,7 @@ import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:
 import { extname, join, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { promisify } from 'node:util';
-import { brotliCompress, constants, gzip } from 'node:zlib';
+import { brotliCompress, constants, gunzip, gzip } from 'node:zlib';
 import { uploadFolder } from '../uploads/files';
 import { CORS } from './answers';
 import type { Service } from './service';
@@ -115,6 +115,13 @@ const fileName = (name: string): string => encodeURIComponent(name).replace(/['(
 
 async function sendUpload(service: Service, get: Get, id: string): Promise<void> {
   const upload = service.db.get('uploads', id);
+  // An animation for a browser that can't unpack one.
+  if (upload && extname(id) === '.tgs' && /[?&]json=1/.test(get.request.url ?? '')) {
+    const text = await readFile(join(uploadFolder(service), id))
+      .then(promisify(gunzip))
+      .catch(() => null);
+    if (text) return sendText(get, 200, text.toString(), { 'Content-Type': TYPES['.json'] });
+  }
   const safe = SAFE.test(upload?.mime ?? '');
   const sent =
     upload &&

@@ -1,4 +1,4 @@
-import type { AlbumItem, AlbumMedia, PictureMedia, StickerMedia, StoredFile } from '../../www/app/core/types';
+import type { AlbumItem, AlbumMedia, PictureMedia, StoredFile } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
@@ -41,19 +41,6 @@ function checkAlbum(service: Service, { items, spoiler }: Body): AlbumMedia {
   return { items: cells, spoiler: spoiler === true || undefined };
 }
 
-function checkSticker(service: Service, sent: Body): StickerMedia {
-  if (sent.builtin) {
-    const builtin = check.oneOf(sent.builtin, ['emoji', 'noto'], 'Стикер');
-    return { builtin, emoji: check.text(sent.emoji, 'Стикер', 40, 1) };
-  }
-  return {
-    ...fileOf(service, sent),
-    ...size(sent),
-    kind: check.text(sent.kind, 'Стикер', 20),
-    emoji: check.text(sent.emoji, 'Стикер', 40),
-  };
-}
-
 /** The kinds that a conversation can't do without. Others come with their own areas. */
 export const kinds: Area['kinds'] = {
   text: { check: () => undefined },
@@ -87,7 +74,6 @@ export const kinds: Area['kinds'] = {
     },
   },
   album: { check: checkAlbum },
-  sticker: { check: checkSticker },
   location: {
     check: (_, sent) => ({
       lat: coordinate(sent.lat, 90),

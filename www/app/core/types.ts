@@ -5,3 +5,4 @@ export * from './types/frames';
 export * from './types/media';
 export * from './types/messages';
 export * from './types/people';
+export * from './types/stickers';

@@ -1,0 +1,79 @@
+import type { PictureMedia } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import type { Step } from '../base/steps';
+import { uploaded } from '../uploads/files';
+
+/** Short loops to answer with: a few that everybody has, and those that people keep. */
+
+interface GifRow {
+  id: number;
+  /** Whoever keeps it; absent on those for everybody. */
+  user_id?: number;
+  url: string;
+  /** What it is found by. */
+  name: string;
+  w?: number;
+  h?: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    gifs: GifRow;
+  }
+}
+
+const steps: Step[] = [
+  `CREATE TABLE gifs (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     user_id INTEGER REFERENCES users ON DELETE CASCADE,
+     url TEXT NOT NULL,
+     name TEXT NOT NULL,
+     w INTEGER,
+     h INTEGER
+   );
+   CREATE INDEX gifs_by_user ON gifs (user_id);`,
+];
+
+const MOST = 100;
+
+function start(service: Service): void {
+  const { db, routes } = service;
+  routes.on('GET /api/gifs', ({ me, query }): PictureMedia[] => {
+    const words = (query.get('q') ?? '').toLowerCase().split(/\s+/);
+    return db.all<GifRow>`SELECT * FROM gifs WHERE user_id IS NULL OR user_id = ${me.id} ORDER BY user_id IS NULL, id DESC`
+      .filter(({ name }) => words.every((word) => name.toLowerCase().includes(word)))
+      .slice(0, MOST)
+      .map(({ url, name, w, h }) => ({ url, name, w, h }));
+  });
+
+  routes.on('POST /api/gifs/save', ({ me, body }) => {
+    const { url, file } = uploaded(service, body.url);
+    if (!/^(?:image|video)\//.test(file.mime) || file.virus) refuse(400, 'Сохранить можно GIF или короткое видео');
+    const side = (value: unknown) => (value ? check.id(value, 'Размер') : undefined);
+    db.run`DELETE FROM gifs WHERE user_id = ${me.id} AND url = ${url}`;
+    db.add('gifs', { user_id: me.id, url, name: file.name, w: side(body.w), h: side(body.h) });
+  });
+}
+
+const LOOPS: Record<string, [words: string, height: number]> = {
+  sunset: ['Закат, озеро, вечер, море', 220],
+  campfire: ['Костёр, огонь, ночь, поход', 240],
+  rain: ['Дождь, осень, город, грустно', 220],
+  train: ['Поезд, еду, дорога, каникулы', 190],
+  hide: ['Кот, Борщ, ку-ку, стесняюсь', 240],
+  salute: ['Салют, праздник, ура, поздравляю', 240],
+  yes: ['Да, точно, согласен', 240],
+  thanks: ['Спасибо, благодарю, сердечки', 200],
+};
+
+export default {
+  needs: ['uploads'],
+  steps,
+  start,
+  seed(seed) {
+    for (const [file, [name, h]] of Object.entries(LOOPS))
+      seed.service.db.add('gifs', { url: seed.upload(`gifs/seed/${file}.gif`, 'image/gif'), name, w: 320, h });
+  },
+} satisfies Area;

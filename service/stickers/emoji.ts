@@ -1,0 +1,31 @@
+import type { CustomEmoji, EmojiPack } from '../../www/app/core/types';
+import type { Service } from '../base/service';
+import { type PackRow, packsOf, type StickerRow, stickersOf } from './tables';
+
+/** How many a client asks for at once. */
+const MOST = 200;
+
+const emojiFor = ({ id, emoji, url, kind, preview }: StickerRow): CustomEmoji => ({ id, emoji, url, kind, preview });
+
+/** Emoji that people bring themselves: alone by their numbers, and in the packs that somebody can choose from. */
+export function customEmoji(service: Service): void {
+  const { db, routes } = service;
+  const packFor = ({ id, title, chat_id }: PackRow): EmojiPack => ({
+    title,
+    items: stickersOf(service, id).map(emojiFor),
+    server_id: chat_id,
+  });
+
+  routes.on('GET /api/emoji', ({ query }) => {
+    const ids = (query.get('ids') ?? '').split(',').slice(0, MOST).map(Number).filter(Number.isSafeInteger);
+    return db.all<StickerRow>`
+        SELECT stickers.* FROM stickers JOIN packs ON packs.id = pack_id
+        WHERE type = 'emoji' AND stickers.id IN (SELECT value FROM json_each(${ids}))`.map(emojiFor);
+  });
+  routes.on('GET /api/emoji/mine', ({ me }) => packsOf(service, me.id, 'emoji').map(packFor));
+  routes.on('GET /api/emoji/servers', ({ me }) =>
+    db.all<PackRow>`SELECT packs.* FROM packs JOIN members USING (chat_id) WHERE type = 'emoji' AND user_id = ${me.id} ORDER BY packs.id`.map(
+      packFor,
+    ),
+  );
+}

@@ -1,0 +1,35 @@
+import { extname } from 'node:path';
+import type { StickerMedia } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import type { Kind } from '../messages/kinds';
+import { fileOf } from '../messages/media';
+import { uploaded } from '../uploads/files';
+import type { StickerRow } from './tables';
+
+/** What an uploaded file is as a sticker: "tgs", "webm", or the type of its picture. */
+export function stickerKind(service: Service, url: unknown): string {
+  const { file } = uploaded(service, url);
+  const [family, type] = file.mime.split('/');
+  const kind = extname(file.id) === '.tgs' ? 'tgs' : family === 'image' || file.mime === 'video/webm' ? type : '';
+  return kind && !file.virus ? kind : refuse(400, 'Стикером может стать картинка или короткая анимация');
+}
+
+/** What any pack knows of a file, the given pack first. */
+export const knownSticker = ({ db }: Service, url: string, pack = 0): StickerRow | undefined =>
+  db.one<StickerRow>`SELECT * FROM stickers WHERE url = ${url} ORDER BY pack_id <> ${pack} LIMIT 1`;
+
+export const sticker: Kind<StickerMedia> = {
+  check(service, sent) {
+    if (sent.builtin) {
+      const builtin = check.oneOf(sent.builtin, ['emoji', 'noto'], 'Стикер');
+      return { builtin, emoji: check.text(sent.emoji, 'Стикер', 40, 1) };
+    }
+    const file = fileOf(service, sent);
+    const known = knownSticker(service, file.url as string, Number(sent.pack_id) || 0);
+    if (!known) return { ...file, kind: stickerKind(service, file.url) };
+    const { kind, preview, emoji, pack_id } = known;
+    return { ...file, kind, preview, emoji, pack_id };
+  },
+};

@@ -1,0 +1,95 @@
+import { ceToken } from '../../www/app/core/emojitoken';
+import type { MediaOf, MessageType } from '../../www/app/core/types';
+import type { Seed } from '../base/seed';
+import type { ChatRow } from '../chats/tables';
+import type { MessageRow } from '../messages/tables';
+import { camp } from './art/camp';
+import { cat } from './art/cat';
+import { animationOf, type Drawing, stillOf } from './art/drawing';
+import { ember } from './art/ember';
+import { stones } from './art/stones';
+import type { PackRow, StickerRow } from './tables';
+
+interface Given {
+  type: PackRow['type'];
+  title: string;
+  drawings: Record<string, [emoji: string, drawing: Drawing]>;
+  /** Drawn to stand still. */
+  still?: boolean;
+  /** Who made it; those of the shop are nobody's. */
+  owner?: string;
+  /** Whose members have it. */
+  chat?: string;
+  added?: string;
+}
+
+const PACKS: Record<string, Given> = {
+  ember: { type: 'stickers', title: 'Уголёк', drawings: ember, added: 'anya ilya marina timur sonya gleb' },
+  cat: { type: 'stickers', title: 'Кот Борщ', drawings: cat, owner: 'oksana', added: 'anya marina lena' },
+  stones: { type: 'stickers', title: 'Камни с дырочками', drawings: stones, still: true, owner: 'anya' },
+  camp: { type: 'emoji', title: 'Поход на Ладогу', drawings: camp, chat: 'Поход на Ладогу' },
+  sparks: { type: 'emoji', title: 'Угольки', drawings: ember, added: 'anya ilya' },
+};
+
+type Drawn = Map<string, StickerRow>;
+const made = new WeakMap<Seed, Map<string, Drawn>>();
+
+/** The packs by their names here, and in each the stickers by theirs. Whoever needs them first has them made. */
+function packsOf(seed: Seed): Map<string, Drawn> {
+  const found = made.get(seed);
+  if (found) return found;
+  const { db } = seed.service;
+  const packs = new Map<string, Drawn>();
+  made.set(seed, packs);
+  const files = new Map<Drawing, Pick<StickerRow, 'url' | 'kind' | 'preview'>>();
+  const fileOf = (name: string, drawing: Drawing, still?: boolean) => {
+    const preview = seed.store(stillOf(drawing), 'image/svg+xml', `${name}.svg`);
+    if (still) return { url: preview, kind: 'svg' };
+    return { url: seed.store(animationOf(drawing), 'application/gzip', `${name}.tgs`), kind: 'tgs', preview };
+  };
+  for (const [key, { type, title, drawings, still, owner, added }] of Object.entries(PACKS)) {
+    const pack = db.add('packs', {
+      type,
+      title,
+      official: type === 'stickers' && !owner,
+      owner_id: owner ? seed.user(owner).id : undefined,
+    });
+    const drawn: Drawn = new Map();
+    for (const [name, [emoji, drawing]] of Object.entries(drawings)) {
+      if (!files.has(drawing)) files.set(drawing, fileOf(name, drawing, still));
+      drawn.set(name, db.add('stickers', { pack_id: pack.id, emoji, ...files.get(drawing)! }));
+    }
+    for (const name of added?.split(' ') ?? []) db.add('packs_added', { user_id: seed.user(name).id, pack_id: pack.id, added_at: pack.id });
+    packs.set(key, drawn);
+  }
+  return packs;
+}
+
+/** A line with `.pack cat soup` is that sticker. */
+export const notes = {
+  pack(seed: Seed, value: string): [MessageType, MediaOf[MessageType]] {
+    const [pack, name] = value.split(' ');
+    const sticker = packsOf(seed).get(pack)?.get(name);
+    if (!sticker) throw new Error(`There is no sticker ${value}`);
+    return ['sticker', sticker];
+  },
+};
+
+/** Gives the packs of a chat to its members, and puts the emoji into texts that name them: `:tent:`. */
+export function seedPacks(seed: Seed): void {
+  const { db } = seed.service;
+  const packs = packsOf(seed);
+  for (const { title, chat } of Object.values(PACKS)) {
+    if (!chat) continue;
+    const { id } = db.one<ChatRow>`SELECT id FROM chats WHERE title = ${chat}`!;
+    db.run`UPDATE packs SET chat_id = ${id} WHERE title = ${title}`;
+  }
+  const named = new Map([...packs.get('sparks')!, ...packs.get('camp')!]);
+  for (const message of db.all<MessageRow>`SELECT * FROM messages WHERE text GLOB '*:[a-z]*:*'`) {
+    const text = message.text!.replace(/:([a-z]+):/g, (word, name) => {
+      const found = named.get(name);
+      return found ? ceToken(found.id, found.emoji) : word;
+    });
+    db.change('messages', message, { text });
+  }
+}
