@@ -12,6 +12,8 @@ export default defineConfig({
     outDir: '../dist/web',
     emptyOutDir: true,
     target: ['chrome120', 'safari18', 'firefox128'],
+    // All of these fetch ahead by themselves.
+    modulePreload: { polyfill: false },
     // Small pictures and sounds stay files: inlined ones would weigh on the first paint.
     assetsInlineLimit: 0,
     rolldownOptions: {

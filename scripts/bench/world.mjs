@@ -56,10 +56,19 @@ async function visit(service, password, viewport, { address = service.url, ...op
   const devtools = await context.newCDPSession(page);
   await devtools.send('Performance.enable');
 
+  const touch = (type, y) => devtools.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x: 200, y }] });
   const metric = async (name) => (await devtools.send('Performance.getMetrics')).metrics.find((entry) => entry.name === name).value;
   return {
     ...{ page, context, devtools, metric },
     close: () => context.close(),
+    /** Draws a finger over the page, so many times. */
+    async swipe(times, from, to) {
+      for (let i = 0; i < times; i++) {
+        await touch('touchStart', from);
+        for (let step = 1; step <= 8; step++) await touch('touchMove', from + ((to - from) * step) / 8);
+        await touch('touchEnd');
+      }
+    },
     async open(title) {
       await press(page.locator('.chat-item', { hasText: title }).first());
       const conversation = page.getByRole('region', { name: title, exact: true });
@@ -85,9 +94,11 @@ async function writer(service, password) {
   const { token } = await call('/api/auth/login', { username: 'ilya', password });
   const members = (await call('/api/chats', undefined, token)).flatMap(({ peer }) => (peer?.username === 'anya' ? [peer.id] : []));
   const invite = async (title) => (await call('/api/chats', { type: 'group', title, is_public: false, members }, token)).id;
-  const say = (chat, text) => call(`/api/chats/${chat}/messages`, { type: 'text', text }, token);
+  const send = (chat, message) => call(`/api/chats/${chat}/messages`, message, token);
+  const say = (chat, text) => send(chat, { type: 'text', text });
   return {
-    ...{ invite, say },
+    ...{ invite, send, say },
+    packs: () => call('/api/stickers', undefined, token),
     /** A group with so many messages. */
     async group(title, count) {
       const chat = await invite(title);

@@ -9,7 +9,7 @@ export default async function scrolling({ browser, visit, ilya }) {
   const { group, groups } = await ilya();
   await groups(1000);
   await group('Большая', 1000);
-  const { page, devtools, open, close } = await visit(PHONE);
+  const { page, devtools, open, swipe, close } = await visit(PHONE);
 
   // The time on the processor, four times: whatever else the machine does counts less.
   const longestIn = async (run) => Math.max(...(await tasksIn(browser, page, run))) * 4;
@@ -53,15 +53,6 @@ export default async function scrolling({ browser, visit, ilya }) {
   const tasks = (what, run, prepare) =>
     report(`${what}, processor slowed 4 times: longest task`, 'at most 50 ms', 'ms', longestIn, run, prepare);
   const frames = (what, run, prepare) => report(`${what}, slowed 4 times: frames over 32 ms`, 'at most 8 %', '%', lateIn, run, prepare);
-
-  const touch = (type, y) => devtools.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x: 200, y }] });
-  const swipe = async (times, from, to) => {
-    for (let i = 0; i < times; i++) {
-      await touch('touchStart', from);
-      for (let step = 1; step <= 8; step++) await touch('touchMove', from + ((to - from) * step) / 8);
-      await touch('touchEnd');
-    }
-  };
 
   // A list that is still on its way goes on from wherever it is put.
   const toTop = () =>

@@ -1,5 +1,6 @@
 import { mediaUrl } from '#core/address';
 import { graphemes } from '#core/plaintext';
+import { onAdded } from './added';
 import { type Html, html } from './html';
 
 /** The quick reactions, in the order of the message menu. */
@@ -38,16 +39,4 @@ const near = new IntersectionObserver(
   { rootMargin: '150px' },
 );
 
-const watch = (root: ParentNode) => {
-  for (const picture of root.querySelectorAll('img[data-ae]')) near.observe(picture);
-};
-
-new MutationObserver((changes) => {
-  for (const { addedNodes } of changes) {
-    for (const node of addedNodes) {
-      if (isPicture(node)) near.observe(node);
-      else if (node instanceof Element && node.firstElementChild) watch(node);
-    }
-  }
-}).observe(document.documentElement, { childList: true, subtree: true });
-watch(document);
+onAdded('img[data-ae]', (picture) => near.observe(picture));

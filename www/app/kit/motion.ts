@@ -1,3 +1,4 @@
+/** Whether the user wants nothing to move. */
 export const isStill = (): boolean =>
   document.documentElement.classList.contains('no-anim') || matchMedia('(prefers-reduced-motion: reduce)').matches;
 

@@ -60,6 +60,8 @@ export interface Feature {
   onField?(view: ChatView, field: HTMLTextAreaElement): void;
   /** Runs when a conversation opens. What it starts ends with the view's signal. */
   onOpen?(view: ChatView): void;
+  /** A step back, before it closes the conversation: true when there was something else to close. */
+  onBack?(view: ChatView): boolean;
 }
 
 const features: Feature[] = [];

@@ -8,6 +8,7 @@ import { joinGroupCall, openChatInfo, openUser, startCall, subscribeToChannel } 
 import { renderComposer } from './composer/composer';
 import { focusComposer } from './composer/field';
 import { addAttachments } from './composer/tray';
+import { gather } from './feature';
 import { renderHead, renderPinned } from './head/head';
 import { notLoaded } from './list/empty';
 import { jumpOrLoad, loadList, toEnd } from './list/load';
@@ -39,6 +40,7 @@ export function buildPage(view: ChatView, options: PushOptions): void {
     </section>`);
   view.scroller = view.$('.msgs')!;
   view.list = view.$('.msg-list')!;
+  view.el.__onBack = () => gather('onBack').some((goBack) => goBack(view));
   view.entry = push(view.el, options);
   pageActs(view);
   acceptFiles(view);

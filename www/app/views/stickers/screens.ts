@@ -1,8 +1,12 @@
-import { notYet } from '#core/notyet';
 import type { PictureMedia } from '#core/types';
 
-export const openStickerPack = notYet<[id: number]>('openStickerPack');
+const load = () => import('./all');
 
-export const saveGif = notYet<[media: PictureMedia]>('saveGif');
+export const openStickerPack = async (id: number): Promise<void> => (await load()).openStickerPack(id);
 
-export const addToStickers = notYet<[url: string]>('addToStickers');
+export const addToStickers = async (url: string): Promise<void> => (await load()).addToStickers(url);
+
+export const saveGif = async (media: PictureMedia): Promise<void> => (await load()).saveGif(media);
+
+/** Lets the user choose one emoji of all that there are; null when they choose none. */
+export const pickEmoji = async (title?: string): Promise<string | null> => (await import('./pick')).pickEmoji(title);

@@ -3,6 +3,7 @@ import { dur, fsize } from '#core/format';
 import type { PictureMedia, StoredFile } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { loopEl } from '#media/loop';
 import { fit } from './fit';
 import { type Body, headBlock, textBlock } from './frame';
 import { heldBack } from './held';
@@ -50,7 +51,7 @@ export const media: Body<keyof typeof KINDS> = (frame) => {
     ? held(kind, file)
     : video
       ? html`${firstFrame(file)}<span class="m-play">${icon('play', 26)}</span>${file.duration && html`<span class="m-chip">${dur(file.duration)}</span>`}`
-      : html`${whole && picture(file, 'copy')}${picture(file)}${kind === 'gif' && html`<span class="m-chip" aria-hidden="true">GIF</span>`}`;
+      : html`${whole && picture(file, 'copy')}${kind === 'gif' ? loopEl(file) : picture(file)}${kind === 'gif' && html`<span class="m-chip" aria-hidden="true">GIF</span>`}`;
   const inside = html`<span class="unseen">${KINDS[kind]}${waits && ', загрузить'}</span>${content}${isUploading(message) && uploadCover()}${!message.text && metaHtml(view, message, own, 'over')}`;
 
   return {

@@ -2,6 +2,7 @@ import { emojiCount, graphemes } from '#core/plaintext';
 import { previewText } from '#core/preview';
 import { animEmoji } from '#kit/emoji';
 import { html } from '#kit/html';
+import { richText } from '#kit/richtext';
 import { type Body, textBlock } from './frame';
 import { metaHtml } from './meta';
 
@@ -13,8 +14,10 @@ const CUSTOM_EMOJI = /\u{E0065}[\u{E0030}-\u{E0039}]/u;
 export const text: Body<'text'> = (frame) => {
   const { view, message, own, sender, head } = frame;
   const size = SIZES[emojiCount(message.text) - 1];
-  if (size && !message.reply_to && !message.forward_from && !CUSTOM_EMOJI.test(message.text ?? '')) {
-    const emoji = graphemes(message.text).map((one) => animEmoji(one, size));
+  if (size && !message.reply_to && !message.forward_from) {
+    const emoji = graphemes(message.text).map((one) =>
+      CUSTOM_EMOJI.test(one) ? html`<span style="font-size:${Math.round(size / 1.35)}px">${richText(one)}</span>` : animEmoji(one, size),
+    );
     return { look: 'big', content: html`<div class="m-big">${emoji}</div>${metaHtml(view, message, own, 'below')}` };
   }
   return { content: html`${sender}${head}${textBlock(frame)}` };

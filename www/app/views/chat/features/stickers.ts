@@ -1,4 +1,9 @@
+import type { Message } from '#core/types';
+import { openStickerPack } from '#screens';
 import { sticker } from '../bubbles/sticker';
 import type { Feature } from '../feature';
 
-export const feature: Feature = { bubbles: { sticker } };
+export const feature: Feature = {
+  bubbles: { sticker },
+  messageActs: { pack: (_, { media }: Message<'sticker'>) => openStickerPack(media!.pack_id!) },
+};

@@ -86,11 +86,14 @@ export function rowHtml(view: ChatView, message: Message): Html {
   }
 }
 
-const PICTURE = 'img:not([data-ae])';
+const PICTURE = 'img:not([data-ae], .stk-p)';
 /** These move on as a whole. */
-const WHOLE = ['.ae', '.m-note'];
+const EMOJI = ['.ae', '.cemoji', '.m-sticker > .stk'];
+const WHOLE = [...EMOJI, '.m-note'];
 
 function sourceOf(element: HTMLElement): string | null {
+  const { ce, stk } = element.dataset;
+  if (ce || stk) return (ce ?? stk)!;
   const file = $('video, img', element) ?? element;
   return file.dataset.ae ?? file.getAttribute('src');
 }
@@ -98,7 +101,7 @@ function sourceOf(element: HTMLElement): string | null {
 /** Pictures that have loaded and videos that play move on into the new row: nothing flickers and nothing stops. */
 function keepMedia(old: HTMLElement, fresh: HTMLElement): void {
   const sent = old.dataset.id === fresh.dataset.id;
-  for (const kind of sent ? [...WHOLE, PICTURE, 'video'] : ['.ae', PICTURE]) {
+  for (const kind of sent ? [...WHOLE, PICTURE, 'video'] : [...EMOJI, PICTURE]) {
     const known = $$(kind, old);
     const wanted = $$(kind, fresh);
     if (known.length !== wanted.length) continue;

@@ -52,7 +52,8 @@ afterEach(() => {
 
 test('the keyboard leads from message to message and into the menu, which gives the focus back', async () => {
   view.ta!.focus();
-  await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  // Past the emoji.
+  await userEvent.keyboard('{Shift>}{Tab}{Tab}{/Shift}');
   expect(focused()).toBe('3');
   await userEvent.keyboard('{ArrowUp}{ArrowUp}{ArrowUp}{ArrowDown}');
   expect(focused()).toBe('2');

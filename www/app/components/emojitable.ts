@@ -1,0 +1,110 @@
+import { ceToken } from '#core/emojitoken';
+import { ls } from '#core/ls';
+import type { CustomEmoji, EmojiPack } from '#core/types';
+import { onActs } from '#kit/actions';
+import { $$, each, fill, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { haptic } from '#kit/touch';
+import { myEmoji, serverEmoji } from '#media/customemoji';
+import { EMOJI, type EmojiCategory } from '#media/emoji';
+import { stickerEl } from '#media/sticker';
+import { isReady, openPackMarket } from '#screens';
+import './emojitable.css';
+
+const FIRST = ['❤️', '😂', '👍', '🔥', '😍', '🥳', '😎', '🙏'];
+const RECENT = 24;
+
+const recentEmoji = (): string[] => ls.get<string[] | null>('recent_emoji') ?? FIRST;
+
+function remember(emoji: string): void {
+  ls.set('recent_emoji', [emoji, ...recentEmoji().filter((other) => other !== emoji)].slice(0, RECENT));
+}
+
+interface Options {
+  /** Gets the emoji, or what stands in a text for one of somebody's own. */
+  pick(text: string): void;
+  /** Offers custom emoji too, for a text; those of this chat's community come first. */
+  custom?: { chat?: number };
+  signal: AbortSignal;
+}
+
+const heading = (name: string): Html => html`<h4>${name}</h4>`;
+
+const section = ({ n, list }: EmojiCategory, at: number): Html => html`
+  <section data-at="${at}">${heading(n)}<div class="emoji-grid">${list.map((emoji) => html`<button data-act="pick">${emoji}</button>`)}</div></section>`;
+
+/** Fills a box with all emoji that there are, by category, and calls back for each that is chosen. */
+export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options): void {
+  const [recent, ...others] = EMOJI;
+  const categories = [{ ...recent, list: recentEmoji() }, ...others];
+  const body = h(html`<div class="emoji-body">${categories.map(section)}</div>`);
+  const bar = h(html`
+    <div class="emoji-cats">${categories.map(
+      ({ i, n }, at) => html`<button class="icon-btn" data-act="go" data-at="${at}" aria-label="${n}">${i}</button>`,
+    )}</div>`);
+  box.replaceChildren(body, bar);
+
+  const sections = $$('section', body);
+  const mark = () => {
+    const at = sections.findLastIndex((section) => section.offsetTop <= body.scrollTop + 8);
+    for (const [i, button] of $$('button', bar).entries()) button.classList.toggle('active', i === Math.max(0, at));
+  };
+  const layOut = () => {
+    // What isn't drawn yet has its true height all the same, so that a way to it ends where it should.
+    const columns = Math.floor(body.clientWidth / 44) || 1;
+    for (const grid of $$('.emoji-grid', body)) {
+      grid.style.gridTemplateColumns = `repeat(${columns}, 1fr)`;
+      grid.style.containIntrinsicSize = `auto ${Math.ceil(grid.childElementCount / columns) * 44}px`;
+    }
+    mark();
+  };
+  const sizes = new ResizeObserver(layOut);
+  sizes.observe(body);
+  signal.addEventListener('abort', () => sizes.disconnect());
+  body.addEventListener('scroll', mark, { passive: true, signal });
+
+  let packs: EmojiPack[] = [];
+  onActs(
+    box,
+    {
+      go: ({ dataset }) => body.scrollTo({ top: sections[Number(dataset.at)].offsetTop, behavior: 'smooth' }),
+      pick(button) {
+        const emoji = button.textContent;
+        remember(emoji);
+        pick(emoji);
+      },
+      custom({ dataset }) {
+        const [pack, at] = dataset.of!.split(',').map(Number);
+        const { id, emoji } = packs[pack].items[at];
+        haptic(6);
+        pick(ceToken(id, emoji || undefined));
+      },
+      market: () => openPackMarket('emoji'),
+    },
+    { signal },
+  );
+
+  if (!custom) return;
+  const own = h(html`<div class="emoji-own"></div>`);
+  body.prepend(own);
+  void Promise.all([serverEmoji(), myEmoji()]).then(([servers, mine]) => {
+    if (signal.aborted) return;
+    const here = (pack: EmojiPack) => pack.server_id === custom.chat;
+    const there = servers.filter((pack) => !here(pack)).map((pack) => ({ ...pack, title: `🎮 ${pack.title}` }));
+    packs = [...servers.filter(here), ...there, ...mine].filter(({ items }) => items.length);
+    fill(own, html`${each(packs, packSection)}${market(packs.length > 0)}`);
+    layOut();
+  });
+}
+
+const item = (emoji: CustomEmoji, of: string): Html =>
+  html`<button data-act="custom" data-of="${of}" aria-label="${emoji.emoji || 'Эмодзи'}">${stickerEl(emoji, { size: 30, play: false })}</button>`;
+
+const packSection = ({ title, items }: EmojiPack, pack: number): Html =>
+  html`${heading(title)}<div class="emoji-grid">${each(items, (emoji, at) => item(emoji, `${pack},${at}`))}</div>`;
+
+const market = (some: boolean): Html | false =>
+  isReady(openPackMarket) &&
+  html`<button class="btn small" data-act="market">${icon('smile', 20)}${
+    some ? 'Ещё эмодзи и свои наборы' : 'Свои эмодзи: магазин и создание'
+  }</button>`;

@@ -1,0 +1,51 @@
+import { mediaUrl, unproxy } from '#core/address';
+
+/** How many animations stay in memory: scrolling back loads nothing anew. */
+const KEPT = 120;
+/** Nobody draws more than this. A few packed bytes could fill the memory otherwise. */
+const MOST = 8 * 1024 * 1024;
+
+const texts = new Map<string, Promise<string>>();
+
+/** The text of a vector animation that lies at an address, packed or not. */
+export function animationText(address: string): Promise<string> {
+  let text = texts.get(address);
+  if (!text) {
+    text = load(address);
+    texts.set(address, text);
+    text.catch(() => texts.delete(address));
+    if (texts.size > KEPT) texts.delete(texts.keys().next().value!);
+  }
+  return text;
+}
+
+async function get(address: string): Promise<Response> {
+  const answer = await fetch(address);
+  if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+  return answer;
+}
+
+async function load(address: string): Promise<string> {
+  const file = await (await get(address)).blob();
+  const [first, second] = new Uint8Array(await file.slice(0, 2).arrayBuffer());
+  if (first !== 0x1f || second !== 0x8b) return file.text();
+  try {
+    return await unpack(file);
+  } catch {
+    // The service unpacks it for browsers that can't.
+    const source = unproxy(address);
+    return (await get(mediaUrl(`${source}${source.includes('?') ? '&' : '?'}json=1`))).text();
+  }
+}
+
+async function unpack(file: Blob): Promise<string> {
+  const reader = file.stream().pipeThrough(new DecompressionStream('gzip')).getReader();
+  const parts: Uint8Array<ArrayBuffer>[] = [];
+  for (let size = 0; ; ) {
+    const { done, value } = await reader.read();
+    if (done) return new Blob(parts).text();
+    size += value.length;
+    if (size > MOST) throw await reader.cancel().then(() => new Error('The animation is too large'));
+    parts.push(value);
+  }
+}

@@ -1,0 +1,36 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import type { StickerPack } from '#core/types';
+
+const pack = (id: string, title: string, list: string) => ({ id, title, list: list.split(' ') });
+
+/** Emoji that are sent as stickers. */
+export const STICKER_PACKS = [
+  pack(
+    'emo',
+    'Эмоции',
+    '😀 😁 😂 🤣 😅 😆 😉 😊 😇 🥰 😍 🤩 😘 😋 😜 🤪 🤑 🤗 🤭 🤫 🤔 🫡 🤨 😐 😏 😒 🙄 😬 😌 😴 🤤 🥵 🥶 🤯 🤠 🥳 😎 🤓 🧐 😳 🥺 🥹 😨 😰 😢 😭 😱 😤 😡 🤬 😈 💀 💩 🤡 👽 🤖',
+  ),
+  pack('love', 'Любовь', '❤️ 🧡 💛 💚 💙 💜 🖤 🤍 💔 ❤️‍🔥 💖 💗 💓 💞 💕 💘 💝 😻 💋 🌹 🥰 😘 🫶'),
+  pack('hands', 'Жесты', '👍 👎 👏 🙌 🙏 🤝 👋 ✌️ 🤞 🤟 🤘 👌 🤌 💪 👀 🫣 🤷 🤦 🙈 🙉 🙊'),
+  pack('party', 'Праздник', '🎉 🎊 🥳 🎂 🎁 🎈 ✨ 🌟 ⭐ 🔥 💯 💥 🍾 🥂 🏆 👑 💎 🚀 🌈 ⚡ 💸 💰'),
+  pack('animals', 'Животные', '🐱 😺 😸 😹 🙀 🐶 🦊 🐻 🐼 🐨 🐯 🦁 🐮 🐷 🐸 🐵 🐔 🐧 🦄 🐝 🦋 🐢 🐍 🐙 🦀 🐬 🐳 🦖'),
+];
+
+let packs: Promise<StickerPack[]> | null = null;
+
+/** The packs that the user has added or made. What failed is asked for again. */
+export function stickerPacks(): Promise<StickerPack[]> {
+  if (!packs) {
+    const asked = api.get<StickerPack[]>('/api/stickers');
+    packs = asked;
+    asked.catch(() => {
+      if (packs === asked) packs = null;
+    });
+  }
+  return packs;
+}
+
+bus.on('stickers:changed', () => {
+  packs = null;
+});

@@ -1,0 +1,153 @@
+import { afterFrame, atMost } from '#core/async';
+import { bus } from '#core/bus';
+import { inBackground } from '#core/platform';
+import { onAdded } from '#kit/added';
+import { $, $$, h, html } from '#kit/html';
+import { isStill } from '#kit/motion';
+import { animationText } from './animationtext';
+
+/** Plays the stickers of the page, wherever `stickerEl` has put one: those that are seen, and only while they are. */
+
+interface Player {
+  play(): void;
+  pause(): void;
+  end(): void;
+}
+
+const players = new Map<HTMLElement, Player>();
+const seen = new Set<HTMLElement>();
+const starting = new Set<HTMLElement>();
+
+/** Building an animation takes a weak phone a while, so each gets a frame of its own. */
+const inTurn = atMost(1);
+
+async function play(box: HTMLElement): Promise<void> {
+  // Who wants no movement sees the still picture, and the first frame where there is none.
+  const still = isStill();
+  if (inBackground() || (still && $('.stk-p', box))) return;
+  const player = players.get(box);
+  if (player) return still ? player.pause() : player.play();
+  if (starting.has(box)) return;
+  starting.add(box);
+  box.classList.remove('fail');
+  try {
+    const build = await (box.dataset.k === 'webm' ? video : animation)(box.dataset.stk!);
+    await inTurn(async () => {
+      await afterFrame();
+      // It may have gone by in the meantime.
+      if (!box.isConnected || !seen.has(box)) return;
+      const layer = h(html`<span class="stk-a"></span>`);
+      box.append(layer);
+      players.set(
+        box,
+        build(layer, !still, () => {
+          // A copied row brings a picture of another player.
+          for (const other of $$(':scope > .stk-a', box)) if (other !== layer) other.remove();
+          box.classList.add('ok');
+        }),
+      );
+      sweepLater();
+    });
+  } catch {
+    // Without its file or the player it keeps its still picture, and tries again when it is next seen.
+    end(box);
+    box.classList.add('fail');
+  } finally {
+    starting.delete(box);
+  }
+}
+
+type Build = (layer: HTMLElement, moves: boolean, drawn: () => void) => Player;
+
+async function animation(address: string): Promise<Build> {
+  const [{ default: lottie }, text] = await Promise.all([import('lottie-web/build/player/lottie_light'), animationText(address)]);
+  return (container, autoplay, drawn) => {
+    const item = lottie.loadAnimation({
+      ...{ container, autoplay, loop: true, renderer: 'svg', animationData: ownParts(JSON.parse(text)) },
+      rendererSettings: { progressiveLoad: true, hideOnTransparent: true },
+    });
+    // At its own pace: a phone draws up to four times as many frames as it has.
+    item.setSubframe(false);
+    item.addEventListener('DOMLoaded', drawn);
+    return { play: () => item.play(), pause: () => item.pause(), end: () => item.destroy() };
+  };
+}
+
+/** Pictures and fonts that an animation would load from elsewhere tell a stranger who has seen it. */
+function ownParts<T extends { assets?: { p?: unknown }[]; fonts?: unknown }>(data: T): T {
+  for (const asset of data.assets ?? [])
+    if (asset.p !== undefined && !String(asset.p).startsWith('data:image/')) Object.assign(asset, { u: '', p: 'data:,', e: 1 });
+  delete data.fonts;
+  return data;
+}
+
+const video = async (address: string): Promise<Build> => {
+  return (layer, autoplay, drawn) => {
+    const film = document.createElement('video');
+    Object.assign(film, { muted: true, loop: true, playsInline: true, autoplay, src: address });
+    film.addEventListener(autoplay ? 'playing' : 'loadeddata', drawn, { once: true });
+    layer.append(film);
+    return {
+      play: () => void film.play().catch(() => {}),
+      pause: () => film.pause(),
+      end() {
+        film.removeAttribute('src');
+        // Lets its decoder go.
+        film.load();
+      },
+    };
+  };
+};
+
+function end(box: HTMLElement): void {
+  players.get(box)?.end();
+  players.delete(box);
+  box.classList.remove('ok');
+  for (const layer of $$(':scope > .stk-a', box)) layer.remove();
+}
+
+const AWAY = 4000;
+let sweeping = false;
+
+/** Frees what has left the page, and what nobody has looked at between two rounds. */
+function sweepLater(before = new Set<HTMLElement>()): void {
+  if (sweeping) return;
+  sweeping = true;
+  setTimeout(() => {
+    sweeping = false;
+    for (const box of players.keys()) if (!box.isConnected || (before.has(box) && !seen.has(box))) end(box);
+    if (players.size) sweepLater(new Set([...players.keys()].filter((box) => !seen.has(box))));
+  }, AWAY);
+}
+
+const eye = new IntersectionObserver(
+  (entries) => {
+    for (const { target, isIntersecting } of entries) {
+      const box = target as HTMLElement;
+      if (isIntersecting) {
+        seen.add(box);
+        void play(box);
+      } else {
+        seen.delete(box);
+        players.get(box)?.pause();
+      }
+    }
+  },
+  { rootMargin: '80px', scrollMargin: '80px' } as IntersectionObserverInit,
+);
+
+/** The page came back, or went; or the user wants more movement, or less. */
+function turn(): void {
+  if (inBackground()) for (const player of players.values()) player.pause();
+  else
+    for (const box of seen) {
+      if (isStill()) players.get(box)?.pause();
+      void play(box);
+    }
+}
+document.addEventListener('visibilitychange', turn);
+addEventListener('quorvex:pause', turn);
+addEventListener('quorvex:resume', turn);
+bus.on('settings', () => requestAnimationFrame(turn));
+
+onAdded('[data-stk]', (box) => eye.observe(box));

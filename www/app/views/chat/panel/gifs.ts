@@ -1,0 +1,84 @@
+import { ApiError, api } from '#core/api';
+import { debounce, latest } from '#core/async';
+import type { PictureMedia } from '#core/types';
+import { upload } from '#core/upload';
+import { busy, onActs, showError } from '#kit/actions';
+import { compressImage, pickFiles, videoMeta } from '#kit/files';
+import { $, each, fill, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { loopEl } from '#media/loop';
+import { sendGif } from '../sending/send';
+import type { ChatView } from '../view';
+import { closePanel } from './toggle';
+
+type Gif = PictureMedia & { preview?: string };
+
+const note = (text: string): Html => html`<div class="empty"><p>${text}</p></div>`;
+
+/** The GIFs of the panel: a search, and the user's own among what it finds. */
+export function drawGifs(view: ChatView, pane: HTMLElement, signal: AbortSignal): void {
+  const body = h(html`
+    <div class="emoji-body">
+      <div class="emoji-find">
+        <label class="search grow">${icon('search', 20)}<input type="search" placeholder="Поиск GIF"></label>
+        <button class="icon-btn" data-act="upload" aria-label="Загрузить GIF">${icon('plus')}</button>
+      </div>
+      <div class="emoji-gifs"></div>
+    </div>`);
+  pane.replaceChildren(body);
+  const field = $<HTMLInputElement>('input', body)!;
+  const grid = $('.emoji-gifs', body)!;
+  let gifs: Gif[] = [];
+
+  const tile = ({ url, preview, w, h }: Gif, at: number): Html =>
+    html`<button data-act="send" data-at="${at}" aria-label="Отправить GIF" style="aspect-ratio:${w && h ? Number(w) / Number(h) : 1}">${loopEl({ url: preview || url })}</button>`;
+  const begin = latest();
+  const load = async () => {
+    const current = begin();
+    fill(grid, html`<div class="empty"><span class="spin"></span></div>`);
+    try {
+      const found = await api.get<Gif[]>(`/api/gifs?q=${encodeURIComponent(field.value.trim())}`, { signal });
+      if (!current()) return;
+      gifs = found;
+      fill(
+        grid,
+        gifs.length
+          ? html`${each(gifs, tile)}`
+          : note('GIF пока нет. Загрузите свои кнопкой «+» или задайте TENOR_KEY / GIPHY_KEY на сервере для поиска по интернету.'),
+      );
+    } catch (error) {
+      if (!current() || signal.aborted) return;
+      if (!(error instanceof ApiError)) console.error(error);
+      fill(grid, note((error as Error).message));
+    }
+  };
+  const search = debounce(350, load);
+  field.addEventListener('input', search);
+  signal.addEventListener('abort', search.cancel);
+
+  onActs(
+    pane,
+    {
+      send({ dataset }) {
+        void sendGif(view, gifs[Number(dataset.at)]);
+        closePanel(view);
+      },
+      upload: (button) =>
+        void busy(button, async () => {
+          const files = await pickFiles('image/gif,video/mp4', true);
+          for (const file of files) await add(file).catch(showError);
+          if (!files.length) return;
+          field.value = '';
+          await load();
+        }),
+    },
+    { signal },
+  );
+  void load();
+}
+
+async function add(file: File): Promise<void> {
+  const { w, h } = await (file.type.startsWith('video/') ? videoMeta(file) : compressImage(file));
+  const { url } = await upload(file, file.name);
+  await api.post('/api/gifs/save', { url, w, h });
+}

@@ -1,0 +1,40 @@
+import { emojiTable } from '#components/emojitable';
+import { h, html } from '#kit/html';
+import { type Tabs, tabs } from '#kit/tabs';
+import type { ChatView } from '../view';
+import { drawGifs } from './gifs';
+import { drawStickers } from './stickers';
+import type { PanelTab } from './toggle';
+import './panel.css';
+
+const parts = new WeakMap<ChatView, Tabs<PanelTab>>();
+
+/** Puts the panel below the text field, where it stays as long as the conversation is open. */
+export function buildPanel(view: ChatView, start?: PanelTab): HTMLElement {
+  const panel = h(html`<div class="emoji-panel"></div>`);
+  view.$('.composer')!.after(panel);
+  const { signal } = view;
+  const group = tabs<PanelTab>(
+    panel,
+    {
+      emoji: {
+        label: 'Эмодзи',
+        draw: (pane, signal) => emojiTable(pane, { pick: (text) => insert(view, text), custom: { chat: view.id }, signal }),
+      },
+      stickers: { label: 'Стикеры', draw: (pane, signal) => drawStickers(view, pane, signal) },
+      gif: { label: 'GIF', draw: (pane, signal) => drawGifs(view, pane, signal) },
+    },
+    { label: 'Эмодзи, стикеры и GIF', start, segments: true, signal },
+  );
+  parts.set(view, group);
+  return panel;
+}
+
+export const selectTab = (view: ChatView, tab: PanelTab): void => parts.get(view)?.show(tab);
+
+/** Writes where the caret was, as if it had been typed. */
+function insert({ ta: field }: ChatView, text: string): void {
+  if (!field) return;
+  field.setRangeText(text, field.selectionStart, field.selectionEnd, 'end');
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+}

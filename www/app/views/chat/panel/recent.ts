@@ -1,0 +1,14 @@
+import { ls } from '#core/ls';
+import type { Sticker, StickerMedia } from '#core/types';
+
+const MOST = 30;
+
+export const recentStickers = (): StickerMedia[] => ls.get<StickerMedia[] | null>('recent_stickers') ?? [];
+
+/** What a message says of a sticker that was chosen from a pack. */
+export const mediaOf = ({ url, kind, preview, emoji, pack_id }: Partial<Sticker>, pack = pack_id): StickerMedia =>
+  Object.fromEntries(Object.entries({ url, kind, preview, emoji, pack_id: pack }).filter(([, value]) => value));
+
+export function rememberSticker(media: StickerMedia): void {
+  ls.set('recent_stickers', [media, ...recentStickers().filter(({ url }) => url !== media.url)].slice(0, MOST));
+}

@@ -1,0 +1,154 @@
+import { api } from '#core/api';
+import { latest } from '#core/async';
+import { bus } from '#core/bus';
+import { ls } from '#core/ls';
+import { isMe } from '#core/state';
+import type { Sticker, StickerMedia, StickerPack } from '#core/types';
+import { busy, onActs } from '#kit/actions';
+import { confirmDlg, promptDlg } from '#kit/dialog';
+import { animEmoji } from '#kit/emoji';
+import { $, each, fill, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { rollSideways } from '#kit/strip';
+import { toast } from '#kit/toast';
+import { longPress } from '#kit/touch';
+import { stickerEl } from '#media/sticker';
+import { STICKER_PACKS, stickerPacks } from '#media/stickerpacks';
+import { isReady, openShop } from '#screens';
+import { sendSticker } from '../sending/send';
+import type { ChatView } from '../view';
+import { addPictures } from './addpictures';
+import { previewSticker } from './preview';
+import { mediaOf, recentStickers, rememberSticker } from './recent';
+import { closePanel } from './toggle';
+
+const isOwn = ({ official, owner_id: id }: StickerPack): boolean => !official && !!id && isMe({ id });
+
+/** Names what lies in the strip: "recent", "my", a built-in pack, or "s" and the number of one from the service. */
+const keyOf = ({ id }: StickerPack): string => `s${id}`;
+
+/** The stickers of the panel: what was sent lately, the packs that the user has, and those they make. */
+export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSignal): void {
+  const strip = h(html`<div class="emoji-packs" role="tablist" aria-label="Наборы"></div>`);
+  const body = h(html`<div class="emoji-body"></div>`);
+  pane.replaceChildren(strip, body);
+  rollSideways(strip);
+
+  let packs: StickerPack[] = [];
+  /** What the buttons on the screen stand for, by their place. */
+  let shown: StickerMedia[] = [];
+  const begin = latest();
+
+  const cell = (sticker: Partial<Sticker>, pack?: number): Html => {
+    const at = shown.push(mediaOf(sticker, pack)) - 1;
+    return html`<button data-act="send" data-at="${at}" aria-label="Стикер ${sticker.emoji}">${stickerEl(sticker, { size: '100%', play: false })}</button>`;
+  };
+  const grid = (stickers: Partial<Sticker>[], pack?: number): Html =>
+    html`<div class="emoji-grid wide">${each(stickers, (sticker) => cell(sticker, pack))}</div>`;
+
+  const bodyOf = (key: string): Html => {
+    const builtin = STICKER_PACKS.find(({ id }) => id === key);
+    const pack = packs.find((one) => keyOf(one) === key);
+    if (builtin) {
+      const signs = builtin.list.map(
+        (emoji) => html`<button data-act="emoji-sticker" data-emoji="${emoji}">${animEmoji(emoji, 60)}</button>`,
+      );
+      return html`<h4>${builtin.title}</h4><div class="emoji-grid wide">${signs}</div>`;
+    }
+    if (pack)
+      return html`<h4>${pack.title}<button class="icon-btn" data-act="remove" data-id="${pack.id}" aria-label="Убрать набор">${icon('trash', 20)}</button></h4>${grid(pack.stickers, pack.id)}`;
+    if (key === 'my') return ownPacks();
+    const recent = recentStickers();
+    return recent.length ? html`<h4>Недавние</h4>${grid(recent)}` : nothing();
+  };
+  const ownPacks = (): Html => html`
+    ${each(
+      packs.filter(isOwn),
+      ({ id, title, stickers }) => html`
+        <h4>${title}<button class="icon-btn" data-act="fill" data-id="${id}" aria-label="Добавить картинки">${icon('plus', 20)}</button></h4>
+        ${stickers.length ? grid(stickers, id) : html`<p class="note">Пусто — нажмите «+», чтобы добавить картинку</p>`}`,
+    )}
+    <button class="btn small" data-act="create">${icon('plus', 20)}Создать свой набор стикеров</button>`;
+
+  /** Draws the strip and what its chosen key stands for. */
+  const draw = async (key = ls.get<string | null>('st_pack') ?? 'recent') => {
+    const current = begin();
+    const answer = await stickerPacks().catch(() => []);
+    if (!current() || signal.aborted) return;
+    packs = answer;
+    const tabs = packs.filter((pack) => pack.stickers.length && !isOwn(pack));
+    const known = key === 'my' || STICKER_PACKS.some(({ id }) => id === key) || tabs.some((pack) => keyOf(pack) === key);
+    const chosen = known ? key : 'recent';
+    const tab = (value: string, name: string, sign: Html) =>
+      html`<button role="tab" data-act="show" data-key="${value}" aria-label="${name}" title="${name}" aria-selected="${value === chosen}">${sign}</button>`;
+    fill(
+      strip,
+      html`${tab('recent', 'Недавние', icon('clock'))}${each(tabs, (pack) =>
+        tab(keyOf(pack), pack.title, stickerEl(pack.stickers[0], { size: 32, play: false })),
+      )}${STICKER_PACKS.map(({ id, title, list }) => tab(id, title, animEmoji(list[0], 30)))}${tab('my', 'Мои наборы', icon('sticker'))}${
+        isReady(openShop) && html`<button data-act="shop" aria-label="Магазин стикеров">${icon('bag')}</button>`
+      }`,
+    );
+    const selected = $('[aria-selected="true"]', strip)!;
+    strip.scrollTo({ left: selected.offsetLeft - (strip.clientWidth - selected.offsetWidth) / 2 });
+    shown = [];
+    fill(body, bodyOf(chosen));
+  };
+
+  const change = async (key: string) => {
+    bus.emit('stickers:changed');
+    ls.set('st_pack', key);
+    await draw(key);
+  };
+
+  onActs(
+    pane,
+    {
+      show({ dataset }) {
+        ls.set('st_pack', dataset.key);
+        body.scrollTop = 0;
+        void draw(dataset.key);
+      },
+      send({ dataset }) {
+        const media = shown[Number(dataset.at)];
+        rememberSticker(media);
+        void sendSticker(view, media);
+      },
+      'emoji-sticker': ({ dataset }) => void sendSticker(view, { builtin: 'noto', emoji: dataset.emoji }),
+      shop() {
+        closePanel(view);
+        openShop('stickers');
+      },
+      remove: (button) =>
+        void busy(button, async () => {
+          const { id, title } = packs.find((pack) => pack.id === Number(button.dataset.id))!;
+          const text = `«${title}» можно будет снова добавить бесплатно в магазине`;
+          if (!(await confirmDlg('Убрать набор?', text, 'Убрать'))) return;
+          await api.del(`/api/stickers/packs/${id}`);
+          await change('recent');
+        }),
+      create: (button) =>
+        void busy(button, async () => {
+          const title = await promptDlg('Новый набор стикеров', '', 'Название набора');
+          if (!title) return;
+          await api.post('/api/stickers/packs', { title });
+          toast('Набор создан — добавляйте стикеры');
+          await change('my');
+        }),
+      fill: (button) =>
+        void busy(button, async () => {
+          if (await addPictures(Number(button.dataset.id))) await change('my');
+        }),
+    },
+    { signal },
+  );
+  longPress(body, (_, { dataset }) => previewSticker(shown[Number(dataset.at)]), { ms: 380, match: '[data-act="send"]', signal });
+  bus.on('stickers:changed', () => void draw(), { signal });
+  void draw();
+}
+
+const nothing = (): Html => html`
+  <div class="empty">
+    ${animEmoji('✨', 64)}<h3>Здесь появятся отправленные стикеры</h3>
+    ${isReady(openShop) && html`<p>Больше анимированных наборов — в магазине</p><button class="btn small" data-act="shop">Магазин стикеров</button>`}
+  </div>`;

@@ -1,0 +1,39 @@
+import { after } from '#core/async';
+import { state } from '#core/state';
+import { fill } from '#kit/html';
+import { icon } from '#kit/icons';
+import { scrollBottom } from '../list/scroll';
+import type { ChatView } from '../view';
+
+export type PanelTab = 'emoji' | 'stickers' | 'gif';
+
+const panelOf = (view: ChatView) => view.$(':scope > .emoji-panel');
+
+export const isPanelOpen = (view: ChatView): boolean => panelOf(view)?.hidden === false;
+
+function showOpen(view: ChatView, open: boolean): void {
+  const button = view.$('[data-act="emoji"]');
+  if (!button) return;
+  button.ariaExpanded = String(open);
+  fill(button, icon(open ? 'keyboard' : 'smile'));
+}
+
+/** The panel with emoji, stickers and GIFs takes the place of the on-screen keyboard. */
+export async function openPanel(view: ChatView, tab?: PanelTab): Promise<void> {
+  const { buildPanel, selectTab } = await import('./panel');
+  if (view.signal.aborted || !view.ta) return;
+  view.ta.blur();
+  const known = panelOf(view);
+  if (known && tab) selectTab(view, tab);
+  (known ?? buildPanel(view, tab)).hidden = false;
+  showOpen(view, true);
+  after(360, () => isPanelOpen(view) && view.place.gap < 400 && !state.partial.has(view.id) && scrollBottom(view), view.signal);
+}
+
+/** False when it wasn't open. */
+export function closePanel(view: ChatView): boolean {
+  if (!isPanelOpen(view)) return false;
+  panelOf(view)!.hidden = true;
+  showOpen(view, false);
+  return true;
+}

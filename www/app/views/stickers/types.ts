@@ -1,0 +1,15 @@
+import type {} from '#core/events';
+
+declare module '#core/types' {
+  interface ServerFrames {
+    /** A community's own emoji are others than before. */
+    'server:emoji': unknown;
+  }
+}
+
+declare module '#core/events' {
+  interface Events {
+    /** The user has added, removed or changed a pack of stickers. */
+    'stickers:changed': undefined;
+  }
+}
