@@ -1,3 +1,7 @@
+declare module '@mdi/js?media' {
+  export * from '@mdi/js';
+}
+
 declare module '@mdi/js?more' {
   export * from '@mdi/js';
 }

@@ -77,6 +77,8 @@ export interface Panel {
 interface PanelOptions {
   /** Stands above sheets. */
   over?: boolean;
+  /** Fills the window: there is nothing left to dim. */
+  whole?: boolean;
   /** How long the panel takes to leave, in ms. */
   leave: number;
   onClose?(): void;
@@ -93,7 +95,7 @@ export function closePanels(): void {
 }
 
 /** Opens a modal panel over a backdrop: it takes the focus, keeps it and gives it back. */
-export function openPanel(panel: HTMLElement, { over = false, leave, onClose, onGone }: PanelOptions): Panel {
+export function openPanel(panel: HTMLElement, { over = false, whole = false, leave, onClose, onGone }: PanelOptions): Panel {
   const backdrop = h(html`<div class="${over ? 'backdrop over' : 'backdrop'}"></div>`);
   const life = new AbortController();
   const { signal } = life;
@@ -125,7 +127,7 @@ export function openPanel(panel: HTMLElement, { over = false, leave, onClose, on
   panel.tabIndex = -1;
   panel.role = 'dialog';
   panel.ariaModal = 'true';
-  appRoot().append(backdrop, panel);
+  appRoot().append(...(whole ? [panel] : [backdrop, panel]));
   panel.focus({ preventScroll: true });
   reveal([backdrop, panel], signal);
   return { signal, close };

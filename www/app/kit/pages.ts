@@ -264,7 +264,7 @@ export const onLastBack = (step: () => boolean): void => {
 
 /** One step back; false when there is nothing left to close. */
 export function handleBack(): boolean {
-  if ($('.viewer')) {
+  if ($('.viewer:not([inert])')) {
     bus.emit('viewer:close');
     return true;
   }

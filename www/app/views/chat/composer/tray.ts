@@ -5,7 +5,7 @@ import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { isReady, openViewer } from '#screens';
+import { openViewer } from '#screens';
 import { isVisual } from '../sending/batches';
 import type { ChatView } from '../view';
 import { focusComposer, setText, updateBtn } from './field';
@@ -126,7 +126,7 @@ function tileHtml({ id, file, visual, url }: Attachment): Html {
     : video
       ? html`<video src="${url}#t=0.1" muted playsinline preload="metadata"></video><span class="m-play">${icon('play', 20)}</span>`
       : html`<img src="${url}" alt="${file.name}">`;
-  return html`<div data-file="${id}" ${!visual && html`class="doc"`} ${visual && isReady(openViewer) && html`data-act="preview"`}>${look}
+  return html`<div data-file="${id}" ${!visual && html`class="doc"`} ${visual && html`data-act="preview"`}>${look}
     <button class="icon-btn" data-act="drop" aria-label="Убрать ${file.name}">${icon('close', 14)}</button></div>`;
 }
 

@@ -1,8 +1,6 @@
-import { openLink } from '#components/links';
-import { mediaUrl } from '#core/address';
 import { isKind } from '#core/kinds';
 import type { Message } from '#core/types';
-import { addToStickers, isReady, openViewer, saveGif, type ViewerItem } from '#screens';
+import { addToStickers, isReady, openViewer, saveGif } from '#screens';
 import { album } from '../bubbles/album';
 import { dsLoaded } from '../bubbles/held';
 import { media } from '../bubbles/media';
@@ -11,10 +9,7 @@ import type { Feature } from '../feature';
 import { updateRow } from '../list/draw';
 
 function openMedia(message: Message<'image' | 'gif' | 'video' | 'album'>, index: number): void {
-  const shown = isKind(message, 'album') ? (message.media?.items ?? []) : [{ ...message.media, type: message.type }];
-  const items = shown.map((item) => ({ ...item, type: item.type === 'video' ? 'video' : 'image' }) as ViewerItem);
-  if (isReady(openViewer)) openViewer(items, index, message);
-  else openLink(mediaUrl(items[index]?.url));
+  openViewer(isKind(message, 'album') ? (message.media?.items ?? []) : [{ ...message.media, type: message.type }], index, message);
 }
 
 export const feature: Feature = {

@@ -18,7 +18,7 @@ import {
 } from '@mdi/js?office';
 import { onActs } from '#kit/actions';
 import { $$, fill, type Html, html } from '#kit/html';
-import { toolIcon } from '../icons';
+import { toolIcon } from '#kit/toolicon';
 import { choosePicture, insertLink, insertPageBreak, insertTable } from './insert';
 import { toggleList } from './lists';
 import { align, indent, type LineStyle, outdent, setStyle } from './styles';

@@ -11,7 +11,7 @@ import {
 } from '@mdi/js?office';
 import { onActs } from '#kit/actions';
 import { $, $$, h, html } from '#kit/html';
-import { toolIcon } from '../icons';
+import { toolIcon } from '#kit/toolicon';
 import type { Column } from './column';
 import type { Choice } from './drawing';
 import { pinch } from './pinch';

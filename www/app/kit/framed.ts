@@ -1,0 +1,57 @@
+export interface Point {
+  x: number;
+  y: number;
+}
+
+export interface Size {
+  w: number;
+  h: number;
+}
+
+/** What a picture has to fill, and how large it may be in it. */
+export interface Bounds {
+  /** Its size at a scale of 1. */
+  picture: Size;
+  frame: Size;
+  least: number;
+  most: number;
+}
+
+const between = (value: number, least: number, most: number): number => Math.min(most, Math.max(least, value));
+
+/**
+ * A picture that is moved and zoomed behind a frame, and leaves no gap there as long as it is large enough. Places count from
+ * the frame's centre.
+ */
+export class Framed implements Point {
+  scale = 1;
+  x = 0;
+  y = 0;
+
+  constructor(private readonly bounds: () => Bounds) {}
+
+  /** Puts it back where it may be. */
+  settle(): void {
+    const { picture, frame } = this.bounds();
+    const room = { x: Math.max(0, (picture.w * this.scale - frame.w) / 2), y: Math.max(0, (picture.h * this.scale - frame.h) / 2) };
+    this.x = between(this.x, -room.x, room.x);
+    this.y = between(this.y, -room.y, room.y);
+  }
+
+  moveBy(x: number, y: number): void {
+    this.x += x;
+    this.y += y;
+    this.settle();
+  }
+
+  /** The part of the picture under the point stays there. */
+  zoomTo(scale: number, { x, y }: Point = { x: 0, y: 0 }): void {
+    const { least, most } = this.bounds();
+    const next = between(scale, least, most);
+    const factor = next / this.scale;
+    this.scale = next;
+    this.x = x - (x - this.x) * factor;
+    this.y = y - (y - this.y) * factor;
+    this.settle();
+  }
+}

@@ -1,0 +1,76 @@
+import { mediaUrl } from '#core/address';
+import { after } from '#core/async';
+import { $$ } from '#kit/html';
+import { animate } from '#kit/motion';
+import type { Slide } from './slide';
+
+const MS = 250;
+
+type Twin = HTMLImageElement | HTMLVideoElement;
+
+/** Whether the middle of an element is in sight, but for the viewer above it. */
+function isSeen(element: HTMLElement, layer: HTMLElement): boolean {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  const above = document.elementsFromPoint(left + width / 2, top + height / 2).find((one) => !layer.contains(one));
+  return !!width && !!above && !!element.parentElement?.contains(above);
+}
+
+/** What shows the same file on the page. */
+function twinOf({ item }: Slide, layer: HTMLElement): Twin | undefined {
+  const address = mediaUrl(item.url);
+  const found = $$<Twin>('img, video').filter(({ src }) => src.replace(/#.*/, '') === address);
+  return found.findLast((one) => !layer.contains(one) && isSeen(one, layer));
+}
+
+/** What moves a slide to where its twin is, in shares of the window. */
+function wayTo(twin: Twin, layer: HTMLElement): string {
+  const window = layer.getBoundingClientRect();
+  const { left, top, width, height } = twin.getBoundingClientRect();
+  const [w, h] = twin instanceof HTMLVideoElement ? [twin.videoWidth, twin.videoHeight] : [twin.naturalWidth, twin.naturalHeight];
+  const fits = Math.min(window.width / w, window.height / h);
+  const x = (left + width / 2 - window.left) / window.width - 0.5;
+  const y = (top + height / 2 - window.top) / window.height - 0.5;
+  return `translate(${x * 100}%, ${y * 100}%) scale(${Math.min(width / w, height / h) / fits})`;
+}
+
+/** Pictures grow out of their places on the page and go back there. Meanwhile those places are empty. */
+export class Flights {
+  private empty?: Twin;
+
+  constructor(
+    private readonly layer: HTMLElement,
+    private readonly signal: AbortSignal,
+  ) {}
+
+  /** Another picture is on show. */
+  take(slide: Slide): void {
+    after(MS, () => this.leaveEmpty(twinOf(slide, this.layer)), this.signal);
+  }
+
+  private leaveEmpty(twin?: Twin): void {
+    this.empty?.style.removeProperty('visibility');
+    this.empty = twin;
+    twin?.style.setProperty('visibility', 'hidden');
+  }
+
+  flyIn(slide: Slide): void {
+    const { layer } = this;
+    const twin = twinOf(slide, layer);
+    const flies = twin && animate(slide.el, [{ transform: wayTo(twin, layer) }, {}], { duration: MS });
+    layer.classList.toggle('flying', !!flies);
+  }
+
+  /** From wherever a finger has brought it. */
+  flyOut(slide: Slide): void {
+    const { layer } = this;
+    const twin = twinOf(slide, layer);
+    slide.zoomTo(1, { eased: true });
+    const flies = twin && animate(slide.el, [{}, { transform: wayTo(twin, layer) }], { duration: MS, fill: 'forwards' });
+    layer.classList.toggle('flying', !!flies);
+    if (!flies) this.land();
+  }
+
+  land(): void {
+    this.leaveEmpty();
+  }
+}

@@ -1,0 +1,136 @@
+import { after } from '#core/async';
+import { fromCentre, type Grip, onFingers } from '#kit/fingers';
+import type { Point } from '#kit/framed';
+import { $ } from '#kit/html';
+import { glide, hold } from './glide';
+import type { Strip } from './strip';
+
+/** Pixels from which on a movement is none of a tap. */
+const TREMBLE = 8;
+const CLOSES = 120;
+const PAGES = 80;
+const DOUBLE_MS = 280;
+const SINGLE_MS = 290;
+
+/** What the fingers do until the last one leaves. Each movement is one thing only. */
+type Doing = 'zoom' | 'pull' | 'page' | 'nothing';
+
+/** Fingers and the mouse on what is shown. */
+export function onStage(layer: HTMLElement, strip: Strip, close: () => void, signal: AbortSignal): void {
+  const stage = $('.viewer-stage', layer)!;
+  const ground = $('.viewer-ground', layer)!;
+  let doing: Doing | null = null;
+  let start: Grip;
+  let last: Grip = { fingers: 0, x: 0, y: 0, span: 0 };
+  /** When the number of fingers last changed. */
+  let held = { span: 0, zoom: 1 };
+  let byMouse = false;
+
+  const pull = (y: number) => {
+    const { el } = strip.slide;
+    hold(el);
+    el.style.transform = `translateY(${y}px) scale(${1 - Math.min(0.3, Math.abs(y) / 1200)})`;
+    ground.style.setProperty('--ground', String(1 - Math.min(0.7, Math.abs(y) / 500)));
+  };
+  const letGo = () => {
+    if (doing === 'page') strip.drop();
+    if (doing === 'pull') glide(strip.slide.el, '');
+    ground.style.removeProperty('--ground');
+  };
+
+  const decide = (x: number, y: number): Doing => {
+    if (strip.slide.zoom > 1) return 'zoom';
+    if (byMouse) return 'nothing';
+    if (Math.abs(y) > Math.abs(x)) return 'pull';
+    return strip.single ? 'nothing' : 'page';
+  };
+
+  const move = (grip: Grip, { pointerId }: PointerEvent) => {
+    const [x, y] = [grip.x - start.x, grip.y - start.y];
+    if (!doing) {
+      if (Math.max(Math.abs(x), Math.abs(y)) <= TREMBLE) return;
+      doing = decide(x, y);
+      // It goes on when the mouse leaves the window.
+      if (doing !== 'nothing') stage.setPointerCapture(pointerId);
+    }
+    if (doing === 'pull') pull(y);
+    if (doing === 'page') strip.drag(x);
+    if (doing !== 'zoom') return;
+    strip.slide.moveBy(grip.x - last.x, grip.y - last.y);
+    if (grip.span) strip.slide.zoomTo((held.zoom * grip.span) / held.span, { at: grip });
+  };
+
+  const end = (event: PointerEvent) => {
+    const [x, y] = [last.x - start.x, last.y - start.y];
+    const done = event.type === 'pointerup';
+    if (!doing && done) tap(event);
+    if (doing === 'pull' && done && Math.abs(y) > CLOSES) return close();
+    if (doing === 'page' && done && Math.abs(x) > PAGES && strip.step(-Math.sign(x))) return;
+    letGo();
+  };
+
+  onFingers(
+    stage,
+    (grip, event) => {
+      if (grip.fingers === last.fingers) move(grip, event);
+      else if (!grip.fingers) end(event);
+      else {
+        if (!last.fingers) {
+          doing = null;
+          start = grip;
+          byMouse = event.pointerType === 'mouse';
+        } else if (doing !== 'zoom') {
+          // A second finger: whatever the first one did, it zooms now.
+          letGo();
+          doing = strip.slide.player ? 'nothing' : 'zoom';
+        }
+        held = { span: grip.span, zoom: strip.slide.zoom };
+      }
+      // Almost the whole picture is meant to be all of it.
+      if (grip.fingers < last.fingers && last.fingers > 1 && strip.slide.zoom <= 1.02) strip.slide.zoomTo(1);
+      last = grip.fingers ? grip : { ...last, fingers: 0 };
+    },
+    { signal, mayHold: (target) => !target.closest('.player-bar > *') },
+  );
+
+  let tapped = Number.NEGATIVE_INFINITY;
+  let forget = () => {};
+  const tap = ({ timeStamp, target }: PointerEvent) => {
+    const at = { x: last.x, y: last.y };
+    if (byMouse) {
+      if (!strip.slide.covers(at) && !(target as Element).closest('button')) close();
+      return;
+    }
+    forget();
+    const double = timeStamp - tapped < DOUBLE_MS;
+    tapped = double ? Number.NEGATIVE_INFINITY : timeStamp;
+    if (double) doubleTap(at);
+    else forget = after(SINGLE_MS, () => singleTap(at), signal);
+  };
+  const singleTap = (at: Point) => {
+    const { slide } = strip;
+    if (slide.player) slide.player.toggleUi();
+    else if (slide.covers(at)) layer.classList.toggle('bare');
+    else close();
+  };
+  const doubleTap = ({ x }: Point) => {
+    const { slide } = strip;
+    const third = stage.clientWidth / 6;
+    if (slide.player) slide.player.doubleTap(x < -third ? -10 : x > third ? 10 : 0);
+    else slide.toggleZoom();
+  };
+
+  // Browsers report a double tap as a double click too.
+  stage.addEventListener('dblclick', () => byMouse && strip.slide.toggleZoom(), { signal });
+  stage.addEventListener(
+    'wheel',
+    (event) => {
+      event.preventDefault();
+      // Two fingers on a touchpad come as a wheel with Ctrl, in small steps.
+      const step = event.ctrlKey ? 0.01 : 0.002;
+      strip.slide.zoomTo(strip.slide.zoom * Math.exp(-step * event.deltaY), { at: fromCentre(stage, event) });
+    },
+    { signal, passive: false },
+  );
+  addEventListener('resize', () => strip.slide.moveBy(0, 0), { signal });
+}

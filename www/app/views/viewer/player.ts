@@ -1,0 +1,237 @@
+import { mdiFastForward10, mdiFullscreen, mdiFullscreenExit, mdiRewind10, mdiVolumeOff } from '@mdi/js?media';
+import { mediaBlobUrl, mediaUrl } from '#core/address';
+import { after } from '#core/async';
+import { dur } from '#core/format';
+import { onActs } from '#kit/actions';
+import { $, $$, fill, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { emptyState } from '#kit/states';
+import { toolIcon } from '#kit/toolicon';
+import { haptic } from '#kit/touch';
+import { pauseSound } from '#media/sound';
+import { toggleFullScreen } from './fullscreen';
+import type { ViewerItem } from './screens';
+import { seekTrack, trackHtml } from './track';
+
+const SPEEDS = [0.5, 1, 1.25, 1.5, 2];
+const HIDE_MS = 3000;
+
+export interface Player {
+  el: HTMLElement;
+  start(): void;
+  /** Stops at the picture that it shows. */
+  end(): void;
+  /** Back to its first picture. */
+  rest(): void;
+  /** Lets the file go. */
+  destroy(): void;
+  toggleUi(): void;
+  /** Jumps so many seconds; 0 plays or pauses. */
+  doubleTap(seconds: number): void;
+  key(event: KeyboardEvent): void;
+}
+
+const playerHtml = ({ url, poster }: ViewerItem) => html`
+  <div class="player">
+    <video src="${mediaUrl(url)}#t=0.001" ${poster && html`poster="${mediaUrl(poster)}"`} preload="metadata" playsinline></video>
+    <i class="spin" role="status" aria-label="Загрузка"></i>
+    <div class="player-mid">
+      <button data-act="back" aria-label="Назад на 10 секунд">${toolIcon(mdiRewind10, 30)}</button>
+      <button class="main" data-act="play"></button>
+      <button data-act="on" aria-label="Вперёд на 10 секунд">${toolIcon(mdiFastForward10, 30)}</button>
+    </div>
+    <div class="player-bar">
+      ${trackHtml}
+      <div>
+        <button class="icon-btn" data-act="play"></button>
+        <span class="grow"><b>0:00</b> / <span>0:00</span></span>
+        <button class="player-speed" data-act="speed" aria-label="Скорость">1×</button>
+        <button class="icon-btn" data-act="mute"></button>
+        <button class="icon-btn" data-act="full"></button>
+      </div>
+    </div>
+  </div>`;
+
+/** A video with controls of its own. They hide themselves while it plays, and the head of the viewer with them. */
+export function videoPlayer(item: ViewerItem, layer: HTMLElement): Player {
+  const el = h(playerHtml(item));
+  const video = $<HTMLVideoElement>('video', el)!;
+  const track = $('.player-track', el)!;
+  const source = video.src;
+  let life = new AbortController();
+  let stay = () => {};
+
+  const length = (): number => (Number.isFinite(video.duration) ? video.duration : (item.duration ?? 0));
+
+  const showPlace = (part: number) => {
+    const time = dur(part * length());
+    el.style.setProperty('--p', String(part));
+    $('.player-bar b', el)!.textContent = time;
+    $('.player-bar b + span', el)!.textContent = dur(length());
+    track.ariaValueNow = String(Math.round(part * length()));
+    track.ariaValueMax = String(Math.round(length()));
+    track.ariaValueText = `${time} из ${dur(length())}`;
+  };
+  const paint = () => {
+    if (track.classList.contains('held')) return;
+    const whole = length();
+    showPlace(whole ? Math.min(1, video.currentTime / whole) : 0);
+    const { buffered } = video;
+    if (buffered.length && whole) el.style.setProperty('--b', String(Math.min(1, buffered.end(buffered.length - 1) / whole)));
+  };
+
+  const showUi = (hides = true) => {
+    layer.classList.remove('bare');
+    stay();
+    if (!hides || video.paused) return;
+    stay = after(HIDE_MS, () => track.classList.contains('held') || layer.classList.add('bare'), life.signal);
+  };
+  const showState = () => {
+    const { paused, muted } = video;
+    for (const button of $$('[data-act="play"]', el)) {
+      fill(button, icon(paused ? 'play' : 'pause', button.matches('.main') ? 44 : 24));
+      button.ariaLabel = paused ? 'Воспроизвести' : 'Пауза';
+    }
+    const mute = $('[data-act="mute"]', el)!;
+    fill(mute, muted ? toolIcon(mdiVolumeOff, 24) : icon('speaker'));
+    mute.ariaLabel = muted ? 'Включить звук' : 'Выключить звук';
+    const full = $('[data-act="full"]', el)!;
+    const filled = !!document.fullscreenElement;
+    fill(full, toolIcon(filled ? mdiFullscreenExit : mdiFullscreen, 24));
+    full.ariaLabel = filled ? 'Выйти из полного экрана' : 'На весь экран';
+  };
+
+  const play = () => {
+    pauseSound();
+    // What has to fetch a copy of its file plays on by itself.
+    Object.assign(video, { __wantPlay: true });
+    video.play().catch(() => showUi(false));
+  };
+  const pause = () => {
+    Object.assign(video, { __wantPlay: false });
+    video.pause();
+  };
+  const toggle = () => {
+    if (video.paused) play();
+    else pause();
+    showUi();
+  };
+  const goTo = (seconds: number) => {
+    if (length()) video.currentTime = Math.min(length(), Math.max(0, seconds));
+    paint();
+    showUi();
+  };
+  const jump = (seconds: number) => goTo(video.currentTime + seconds);
+
+  const acts = {
+    play: toggle,
+    back: () => jump(-10),
+    on: () => jump(10),
+    speed(button: HTMLElement) {
+      video.playbackRate = SPEEDS[(SPEEDS.indexOf(video.playbackRate) + 1) % SPEEDS.length];
+      button.textContent = `${String(video.playbackRate).replace('.', ',')}×`;
+      button.classList.toggle('on', video.playbackRate !== 1);
+      showUi();
+      haptic(6);
+    },
+    mute() {
+      video.muted = !video.muted;
+      showUi();
+    },
+    full: () => toggleFullScreen(el, video),
+  };
+
+  const bind = (signal: AbortSignal) => {
+    const on = (events: string, run: (event: Event) => void) => {
+      for (const event of events.split(' ')) video.addEventListener(event, run, { signal });
+    };
+    on('timeupdate progress loadedmetadata durationchange', paint);
+    on('play pause volumechange', showState);
+    document.addEventListener('fullscreenchange', showState, { signal });
+    on('play', () => showUi());
+    on('pause ended', () => showUi(false));
+    on('waiting', () => el.classList.add('busy'));
+    on('playing canplay', () => el.classList.remove('busy'));
+    const lost = () => fill(el, emptyState('video', 'Не удалось загрузить видео'));
+    on('error', () => (video.src.startsWith('blob:') ? lost() : void mediaBlobUrl(source).catch(lost)));
+    let byMouse = false;
+    el.addEventListener('pointerdown', ({ pointerType }) => (byMouse = pointerType === 'mouse'), { signal });
+    // A finger's taps come from the viewer, which tells single ones from double ones.
+    on('click', () => byMouse && toggle());
+    el.addEventListener('pointermove', ({ pointerType }) => pointerType === 'mouse' && showUi(), { signal });
+    onActs(el, acts, { signal });
+    seekTrack(track, {
+      length,
+      onHold(part) {
+        showPlace(part);
+        showUi(false);
+      },
+      onLeave: (part) => goTo(part * length()),
+      signal,
+    });
+  };
+
+  const end = () => {
+    life.abort();
+    pause();
+    if (document.fullscreenElement) void document.exitFullscreen().catch(() => {});
+  };
+
+  showState();
+  return {
+    el,
+    start() {
+      life = new AbortController();
+      bind(life.signal);
+      el.classList.add('busy');
+      video.preload = 'auto';
+      if (video.error) video.load();
+      play();
+    },
+    end,
+    rest() {
+      end();
+      showState();
+      video.preload = 'metadata';
+      video.src = source;
+    },
+    destroy() {
+      end();
+      video.removeAttribute('src');
+      video.load();
+    },
+    toggleUi() {
+      if (layer.classList.contains('bare')) showUi();
+      else if (!video.paused) layer.classList.add('bare');
+    },
+    doubleTap(seconds) {
+      if (!seconds) return toggle();
+      jump(seconds);
+      haptic(8);
+      $('.player-jump', el)?.remove();
+      const flash =
+        seconds < 0
+          ? html`<div class="player-jump">${toolIcon(mdiRewind10, 36)}−10 с</div>`
+          : html`<div class="player-jump next">${toolIcon(mdiFastForward10, 36)}+10 с</div>`;
+      const shown = h(flash);
+      shown.addEventListener('animationend', () => shown.remove());
+      el.append(shown);
+    },
+    key(event) {
+      const press = (act: string) => $(`.player-bar [data-act="${act}"]`, el)?.click();
+      // By their place on the keyboard, whatever its language. A button that has the focus keeps its own keys.
+      const keys: Record<string, () => void> = {
+        Space: toggle,
+        KeyK: toggle,
+        ArrowLeft: () => jump(-5),
+        ArrowRight: () => jump(5),
+        KeyM: () => press('mute'),
+        KeyF: () => press('full'),
+      };
+      const { code } = event;
+      if (!Object.hasOwn(keys, code) || (code === 'Space' && (event.target as Element).matches?.('button'))) return;
+      event.preventDefault();
+      keys[code]();
+    },
+  };
+}

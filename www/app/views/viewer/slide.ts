@@ -1,0 +1,111 @@
+import { mediaBlobUrl, mediaUrl } from '#core/address';
+import { Framed, type Point, type Size } from '#kit/framed';
+import { $, fill, h, html } from '#kit/html';
+import { emptyState } from '#kit/states';
+import { glide, hold } from './glide';
+import { type Player, videoPlayer } from './player';
+import type { ViewerItem } from './screens';
+
+const FARTHEST = 5;
+const DOUBLE_TAP = 2.5;
+
+/** One picture or video of the viewer. Pictures can be zoomed. */
+export class Slide {
+  readonly el = h(html`<div class="viewer-slide"></div>`);
+  readonly player: Player | null = null;
+  private readonly framed = new Framed(() => ({ picture: this.size, frame: this.room, least: 1, most: FARTHEST }));
+
+  constructor(
+    readonly item: ViewerItem,
+    layer: HTMLElement,
+  ) {
+    if (item.type === 'video') {
+      this.player = videoPlayer(item, layer);
+      this.el.append(this.player.el);
+    } else this.el.append(this.picture());
+  }
+
+  private picture(): HTMLElement {
+    const image = h<HTMLImageElement>(html`<img src="${mediaUrl(this.item.url)}" alt="Фото" draggable="false">`);
+    const lost = () => fill(this.el, emptyState('image', 'Не удалось загрузить фото'));
+    // The page tries a copy by itself; when that is of no use either, nothing more comes.
+    image.addEventListener('error', () => (/^(blob|data):/.test(image.src) ? lost() : void mediaBlobUrl(image.src).catch(lost)));
+    return image;
+  }
+
+  private get room(): Size {
+    return { w: this.el.clientWidth, h: this.el.clientHeight };
+  }
+
+  /** How large the whole picture is on the stage. */
+  get size(): Size {
+    const { room, item } = this;
+    const image = $<HTMLImageElement>('img', this.el);
+    const video = $<HTMLVideoElement>('video', this.el);
+    const w = image?.naturalWidth || video?.videoWidth || item.w || room.w;
+    const h = image?.naturalHeight || video?.videoHeight || item.h || room.h;
+    const factor = Math.min(room.w / w, room.h / h);
+    return { w: w * factor, h: h * factor };
+  }
+
+  /** Whether a place on the stage shows something of it. The controls of a video are everywhere. */
+  covers({ x, y }: Point): boolean {
+    const { framed, size } = this;
+    const within = (at: number, middle: number, length: number) => Math.abs(at - middle) <= (length * framed.scale) / 2;
+    return !!this.player || (within(x, framed.x, size.w) && within(y, framed.y, size.h));
+  }
+
+  /** 1 when the whole picture is seen. */
+  get zoom(): number {
+    return this.framed.scale;
+  }
+
+  zoomTo(zoom: number, { at, eased }: { at?: Point; eased?: boolean } = {}): void {
+    if (this.player) return;
+    this.framed.zoomTo(zoom, at);
+    this.draw(eased);
+  }
+
+  moveBy(x: number, y: number): void {
+    this.framed.moveBy(x, y);
+    this.draw();
+  }
+
+  /** Between the whole picture and the middle of it enlarged. */
+  toggleZoom(): void {
+    const wanted = this.zoom > 1 ? 1 : DOUBLE_TAP;
+    Object.assign(this.framed, { scale: 1, x: 0, y: 0 });
+    this.zoomTo(wanted, { eased: true });
+  }
+
+  private draw(eased = false): void {
+    const image = $('img', this.el);
+    if (!image) return;
+    const { x, y, scale } = this.framed;
+    const transform = scale > 1 ? `translate(${x}px, ${y}px) scale(${scale})` : '';
+    if (eased) return glide(image, transform);
+    hold(image);
+    image.style.transform = transform;
+  }
+
+  /** Its place beside the one on show, which has 0. */
+  stand(place: number): void {
+    this.el.style.setProperty('--place', String(place));
+    this.el.inert = place !== 0;
+  }
+
+  begin(): void {
+    this.player?.start();
+  }
+
+  /** Another one is on show. */
+  rest(): void {
+    this.player?.rest();
+    this.zoomTo(1);
+  }
+
+  remove(): void {
+    this.player?.destroy();
+    this.el.remove();
+  }
+}

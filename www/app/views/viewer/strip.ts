@@ -1,0 +1,82 @@
+import { saverActive } from '#core/settings';
+import { $, h, html } from '#kit/html';
+import { glide } from './glide';
+import type { ViewerItem } from './screens';
+import { Slide } from './slide';
+
+/** Between two slides, in pixels. */
+const GAP = 24;
+
+/** The items side by side. Only the one on show and its neighbours exist, so that a finger brings them at once. */
+export class Strip {
+  private readonly el = h(html`<div class="viewer-strip" style="--gap:${GAP}px"></div>`);
+  private readonly slides = new Map<number, Slide>();
+  private index = -1;
+
+  constructor(
+    private readonly layer: HTMLElement,
+    private readonly items: readonly ViewerItem[],
+    private readonly onShow: (index: number, slide: Slide) => void,
+  ) {
+    $('.viewer-stage', layer)!.append(this.el);
+  }
+
+  get slide(): Slide {
+    return this.slides.get(this.index)!;
+  }
+
+  get single(): boolean {
+    return this.items.length < 2;
+  }
+
+  /** Puts it so many pixels beside its place. At an end there is nothing to come, and it follows with reluctance. */
+  drag(x: number): void {
+    const ends = !this.items[this.index - Math.sign(x)];
+    this.el.style.transform = `translateX(${ends ? x / 3 : x}px)`;
+  }
+
+  /** Lets it return to its place. */
+  drop(): void {
+    glide(this.el, '');
+  }
+
+  /** Goes on or back; false at an end. */
+  step(by: number): boolean {
+    const next = this.index + by;
+    if (!this.items[next]) return false;
+    const way = by * (this.el.clientWidth + GAP);
+    this.show(next);
+    // What has just become the middle is still where it was.
+    const { m41: x } = new DOMMatrix(getComputedStyle(this.el).transform);
+    this.el.style.transform = `translateX(${x + way}px)`;
+    this.drop();
+    return true;
+  }
+
+  show(index: number): void {
+    this.slides.get(this.index)?.rest();
+    this.index = index;
+    for (const at of this.slides.keys()) if (Math.abs(at - index) > 1) this.remove(at);
+    // What nobody has looked at yet costs nothing where data are dear.
+    const near = saverActive() ? [index] : [index, index - 1, index + 1];
+    for (const at of near) if (this.items[at] && !this.slides.has(at)) this.add(at);
+    for (const [at, slide] of this.slides) slide.stand(at - index);
+    this.slide.begin();
+    this.onShow(index, this.slide);
+  }
+
+  clear(): void {
+    for (const at of this.slides.keys()) this.remove(at);
+  }
+
+  private add(at: number): void {
+    const slide = new Slide(this.items[at], this.layer);
+    this.slides.set(at, slide);
+    this.el.append(slide.el);
+  }
+
+  private remove(at: number): void {
+    this.slides.get(at)?.remove();
+    this.slides.delete(at);
+  }
+}
