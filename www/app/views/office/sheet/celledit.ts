@@ -12,27 +12,20 @@ function ending(event: KeyboardEvent): [columns: number, rows: number] | null | 
 
 /** Opens a field over the active cell, with the cell's text or with what was typed first. */
 export function editCell(book: OpenBook, typed?: string): void {
-  book.endEdit();
-  const { grid, sheet, selection } = book;
-  const { c, r } = selection.active;
   const field = h<HTMLTextAreaElement>(
     html`<textarea class="of-cin" rows="1" spellcheck="false" enterkeyhint="done" aria-label="Ячейка"></textarea>`,
   );
-  field.value = typed ?? editText(sheet.cells.at(c, r));
-
-  const end = (keep: boolean) => {
-    // Once the field loses the focus, it would end the edit once more.
-    if (book.endEdit !== save) return;
-    book.endEdit = () => {};
-    watch.disconnect();
-    const { value } = field;
-    if (document.activeElement === field) grid.el.focus({ preventScroll: true });
-    discard(field);
-    book.drafting(false);
-    if (keep) book.change(() => book.type(c, r, value));
-  };
-  const save = () => end(true);
-  book.endEdit = save;
+  const { grid, selection, sheet } = book;
+  const { active } = selection;
+  const end = book.startEdit(
+    () => field.value,
+    () => {
+      watch.disconnect();
+      if (document.activeElement === field) grid.el.focus({ preventScroll: true });
+      discard(field);
+    },
+  );
+  field.value = typed ?? editText(sheet.cells.at(active.c, active.r));
 
   field.addEventListener('keydown', (event) => {
     event.stopPropagation();
@@ -47,14 +40,14 @@ export function editCell(book: OpenBook, typed?: string): void {
   field.addEventListener('input', () => book.drafting(true));
   field.addEventListener('blur', () => {
     // Another window has come to the front, and the user will come back.
-    if (document.activeElement !== field) save();
+    if (document.activeElement !== field) end(true);
   });
   for (const type of ['pointerdown', 'click', 'dblclick', 'paste']) field.addEventListener(type, (event) => event.stopPropagation());
 
   // On a phone the keyboard takes half of the grid away. The first call comes with the next frame.
-  const watch = new ResizeObserver(() => grid.reveal({ c, r }));
+  const watch = new ResizeObserver(() => grid.reveal(active));
   watch.observe(grid.el);
-  grid.cover({ c, r }, field);
+  grid.cover(active, field);
   field.focus({ preventScroll: true });
   field.setSelectionRange(field.value.length, field.value.length);
 }

@@ -37,27 +37,40 @@ export function formulaBar(book: OpenBook): HTMLElement {
   };
   book.onDraw(draw);
 
-  field.addEventListener('input', () => book.drafting(true));
+  let end: ((keep: boolean) => void) | null = null;
+  const begin = () => {
+    end ??= book.startEdit(
+      () => field.value,
+      () => {
+        end = null;
+      },
+    );
+    book.drafting(true);
+  };
+  field.addEventListener('input', begin);
   field.addEventListener('blur', () => {
-    if (document.activeElement !== field) book.drafting(false);
+    // Another window has come to the front, and the user will come back.
+    if (document.activeElement === field) return;
+    end?.(true);
     draw();
   });
   field.addEventListener('keydown', (event) => {
     const enters = event.key === 'Enter';
     if (event.isComposing || !(enters || event.key === 'Escape')) return;
     event.preventDefault();
-    const { c, r } = book.selection.active;
-    if (enters) book.change(() => book.type(c, r, field.value));
+    end?.(enters);
     book.grid.el.focus({ preventScroll: true });
     if (enters) book.move(0, 1);
   });
 
   $('.of-fxb', bar)!.addEventListener('click', async () => {
     const items = Object.entries(FUNCTIONS).map(([label, sub]) => ({ label, sub, icon: 'cmd' as const }));
+    end?.(false);
     const picked = await actionSheet(items, 'Вставить функцию');
     if (!picked) return;
     field.focus();
     field.value = `=${picked}(${picked === 'СЕГОДНЯ' ? ')' : ''}`;
+    begin();
   });
   return bar;
 }

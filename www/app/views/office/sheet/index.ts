@@ -30,6 +30,9 @@ export async function sheetEditor(
   const book = new OpenBook(await read(bytes, isCsv), host);
   const { grid } = book;
   host.tool.replaceChildren(formulaBar(book), toolbar(book));
+  // Its buttons leave the focus where it is.
+  const keepFocus = (event: MouseEvent) => (event.target as Element).closest('button') && event.preventDefault();
+  host.tool.addEventListener('mousedown', keepFocus, { signal: host.signal });
   const screen = h(html`<div class="of-book"></div>`);
   screen.append(grid.el, sheetTabs(book));
   host.body.replaceChildren(screen);

@@ -26,7 +26,7 @@ export class OpenBook {
   readonly selection = new Selection();
   readonly grid: Grid;
   readonly changes = new Changes();
-  /** Ends the edit in a cell, if there is one, and keeps what was typed. */
+  /** Ends what is being written into a cell, if anything is, and keeps it. */
   endEdit = (): void => {};
   private dirty = false;
   private deadline = 0;
@@ -104,6 +104,27 @@ export class OpenBook {
     if (step.sheet !== this.sheet) this.show(step.sheet);
     this.changed();
     this.select(step.place.c, step.place.r);
+  }
+
+  /**
+   * Somebody begins to write into the active cell. The returned function ends that and keeps the text or drops it;
+   * `close` runs then, whatever was the reason.
+   */
+  startEdit(text: () => string, close: () => void): (keep: boolean) => void {
+    this.endEdit();
+    const { c, r } = this.selection.active;
+    const end = (keep: boolean) => {
+      // A field that closes loses the focus, which would end the edit once more.
+      if (this.endEdit !== save) return;
+      this.endEdit = () => {};
+      const typed = text();
+      close();
+      this.drafting(false);
+      if (keep) this.change(() => this.type(c, r, typed));
+    };
+    const save = () => end(true);
+    this.endEdit = save;
+    return end;
   }
 
   /** Says whether something is being written that is in no cell yet: leaving the page would lose that too. */

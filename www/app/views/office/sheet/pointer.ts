@@ -3,7 +3,8 @@ import { pointIn } from '#kit/scale';
 import { editCell } from './celledit';
 import { LEAST_WIDTH } from './columns';
 import type { OpenBook } from './openbook';
-import type { Place } from './selection';
+import { referenceWriter } from './references';
+import { areaBetween, areaName, type Place } from './selection';
 
 const same = (a: Place, b: Place): boolean => a.c === b.c && a.r === b.r;
 
@@ -68,6 +69,15 @@ function addGrip(book: OpenBook): void {
   });
 }
 
+/** Writes the name of the cells under the pointer into a formula. */
+function pointOut(book: OpenBook, event: PointerEvent, write: (name: string) => void): void {
+  const { grid } = book;
+  const from = grid.cellAt(event);
+  const follow = (event: PointerEvent) => write(areaName(areaBetween(from, grid.cellAt(event))));
+  follow(event);
+  drag(grid.el, event, follow);
+}
+
 /** A second tap within this time makes a double one. */
 const DOUBLE_MS = 500;
 
@@ -76,22 +86,29 @@ export function onPointer(book: OpenBook): void {
   const { el } = book.grid;
   let byMouse = true;
   let onCell = false;
+  /** A formula that is being written waits for this press. */
+  let write: ReturnType<typeof referenceWriter> = null;
   let lastTap = -DOUBLE_MS;
 
   el.addEventListener('pointerdown', (event) => {
     const target = event.target as Element;
     byMouse = event.pointerType === 'mouse';
     onCell = !!target.closest('td');
+    write = onCell ? referenceWriter(document.activeElement) : null;
     // Beside the cells there are only the scroll bars.
     if (event.button !== 0 || target === el) return;
     if (target.matches('.rz')) return resizeColumn(book, event);
     // A finger scrolls. Where it only taps, a click follows.
     if (!byMouse) return;
+    if (write) return pointOut(book, event, write);
     press(book, event);
     if (onCell) extend(book, event);
   });
+  // The formula keeps the focus.
+  el.addEventListener('mousedown', (event) => write && event.preventDefault());
   el.addEventListener('click', (event) => {
     if (byMouse || event.target === el) return;
+    if (write) return write(areaName(areaBetween(book.grid.cellAt(event), book.grid.cellAt(event))));
     const before = book.selection.active;
     const isDouble = onCell && event.timeStamp - lastTap < DOUBLE_MS;
     lastTap = event.timeStamp;
@@ -99,7 +116,7 @@ export function onPointer(book: OpenBook): void {
     if (isDouble && same(before, book.selection.active)) editCell(book);
   });
   el.addEventListener('dblclick', () => {
-    if (byMouse && onCell) editCell(book);
+    if (byMouse && onCell && !write) editCell(book);
   });
   addGrip(book);
 }

@@ -14,6 +14,13 @@ export interface Area {
   bottom: number;
 }
 
+export const areaBetween = (a: Place, b: Place): Area => ({
+  left: Math.min(a.c, b.c),
+  top: Math.min(a.r, b.r),
+  right: Math.max(a.c, b.c),
+  bottom: Math.max(a.r, b.r),
+});
+
 /** The cells that are selected: the active one, and the rectangle between it and another corner. */
 export class Selection {
   active: Place = { c: 0, r: 0 };
@@ -21,14 +28,7 @@ export class Selection {
   corner: Place | null = null;
 
   get area(): Area {
-    const { active, corner } = this;
-    const other = corner ?? active;
-    return {
-      left: Math.min(active.c, other.c),
-      top: Math.min(active.r, other.r),
-      right: Math.max(active.c, other.c),
-      bottom: Math.max(active.r, other.r),
-    };
+    return areaBetween(this.active, this.corner ?? this.active);
   }
 
   /** Makes a cell the active one. With `extend`, the rectangle reaches from where it began to there. */

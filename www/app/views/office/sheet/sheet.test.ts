@@ -81,6 +81,25 @@ test('each way out of a cell ends its edit once', async () => {
   expect($('.of-cin')).toBeNull();
 });
 
+test('a formula that waits for a value gets the cells that are pressed', async () => {
+  await open('1;2\n3;4');
+  await userEvent.keyboard('{Tab}{Tab}');
+  await press('Вставить функцию');
+  await press('СРЗНАЧ');
+  const bar = page.getByLabelText('Строка формул');
+  await expect.element(bar).toHaveFocus();
+  await userEvent.click(cell('3'));
+  await userEvent.dragAndDrop(cell('1'), cell('4'));
+  await userEvent.keyboard(')+');
+  await userEvent.click(cell('2'));
+  await expect.element(bar).toHaveValue('=СРЗНАЧ(A1:B2)+B1');
+  await userEvent.keyboard('*2');
+  // Now it waits for nothing: this press is meant for the cell.
+  await userEvent.click(cell('4'));
+  await expect.element(bar).toHaveValue('4');
+  expect(shown()).toBe('1|2|6,5\n3|4');
+});
+
 test('a cell whose text stays the same stays as its file has it', async () => {
   const book = newBook();
   const { cells } = book.sheets[0];

@@ -54,10 +54,6 @@ export function toolbar(book: OpenBook): HTMLElement {
     </div>`);
 
   onActs(bar, Object.fromEntries(Object.entries(ACTS).map(([name, act]): [string, Act] => [name, () => book.change(act)])));
-  // The grid keeps the focus.
-  bar.addEventListener('mousedown', (event) => {
-    if ((event.target as Element).closest('button')) event.preventDefault();
-  });
 
   const swatch = $('.swatch', bar)!;
   const colours = $<HTMLInputElement>('input', bar)!;
