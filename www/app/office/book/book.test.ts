@@ -74,11 +74,16 @@ test('a sheet keeps only cells that hold something, in order, wherever they come
 test('rows and columns are inserted, deleted and reordered', () => {
   const cells = new Cells();
   for (const address of ['A1', 'B1', 'A2', 'C2', 'A4']) cells.set(address, { v: address });
+  expect(cells.extent()).toEqual({ cols: 3, rows: 4 });
   cells.insertRow(1);
   cells.insertCol(1);
+  expect(cells.extent()).toEqual({ cols: 4, rows: 5 });
   expect(values(cells)).toBe('A1=A1 C1=B1 A3=A2 D3=C2 A5=A4');
+  const before = cells.copy();
   cells.deleteCol(0);
   cells.deleteRow(0);
+  expect(cells.extent()).toEqual({ cols: 3, rows: 2 });
+  expect(values(before)).toBe('A1=A1 C1=B1 A3=A2 D3=C2 A5=A4');
   expect(values(cells)).toBe('C2=C2');
   expect(cells.size).toBe(1);
   cells.set('A1', { v: 'a' });

@@ -27,6 +27,8 @@ export class Cells {
   /** The cells changed since the version `changesFrom`: column, row, column, row … */
   private changes: number[] = [];
   private changesFrom = 0;
+  /** What `extent` has found, for as long as it holds. */
+  private used: { cols: number; rows: number } | null = null;
 
   at(c: number, r: number): Cell | undefined {
     return this.byNumber.get(r)?.at(c);
@@ -37,6 +39,7 @@ export class Cells {
     const next = kept(cell);
     const row = this.byNumber.get(r) ?? (next && this.addRow(r));
     if (!row) return;
+    this.stretch(c, r, !!next);
     const before = row.at(c);
     this.size += row.put(c, next);
     if (before?.v !== next?.v || before?.f !== next?.f) this.note(c, r);
@@ -76,7 +79,12 @@ export class Cells {
   }
 
   /** How many columns and rows the used area has, counted from A1. */
-  extent(): { cols: number; rows: number } {
+  extent(): { readonly cols: number; readonly rows: number } {
+    this.used ??= this.findExtent();
+    return this.used;
+  }
+
+  private findExtent(): { cols: number; rows: number } {
     let cols = 0;
     let rows = 0;
     for (const row of this.inOrder) {
@@ -162,6 +170,14 @@ export class Cells {
     this.noteAll();
   }
 
+  /** Keeps the extent right when a cell comes or goes. */
+  private stretch(c: number, r: number, comes: boolean): void {
+    const { used } = this;
+    if (!used) return;
+    if (comes) this.used = { cols: Math.max(used.cols, c + 1), rows: Math.max(used.rows, r + 1) };
+    else if (c + 1 === used.cols || r + 1 === used.rows) this.used = null;
+  }
+
   private note(c: number, r: number): void {
     if (this.changes.length >= MAX_CHANGES * 2) this.noteAll();
     else {
@@ -171,6 +187,7 @@ export class Cells {
   }
 
   private noteAll(): void {
+    this.used = null;
     this.changes = [];
     this.changesFrom = ++this.version;
   }

@@ -47,6 +47,7 @@ export function editCell(book: OpenBook, typed?: string): void {
   // On a phone the keyboard takes half of the grid away. The first call comes with the next frame.
   const watch = new ResizeObserver(() => grid.reveal(active));
   watch.observe(grid.el);
+  field.style.setProperty('--room', `${grid.roomFrom(active.c)}px`);
   grid.cover(active, field);
   field.focus({ preventScroll: true });
   field.setSelectionRange(field.value.length, field.value.length);

@@ -125,8 +125,12 @@ export class Grid {
     element.style.left = `${NUMBERS + this.columns.left(c)}px`;
     element.style.top = `${ROW + r * ROW}px`;
     element.style.minWidth = `${this.columns.width(c)}px`;
-    element.style.setProperty('--room', `${this.el.clientWidth + this.el.scrollLeft - NUMBERS - this.columns.left(c)}px`);
     if (element.parentElement !== this.el) this.el.append(element);
+  }
+
+  /** How many pixels of the grid one sees from a column on. */
+  roomFrom(c: number): number {
+    return this.el.clientWidth + this.el.scrollLeft - NUMBERS - this.columns.left(c);
   }
 
   /** The cell under the pointer. Beyond the edges of what one sees, it is the nearest one that is hidden there. */
