@@ -16,7 +16,6 @@ interface Press {
   y: number;
   /** What the press waits for came to pass. */
   held: boolean;
-  over: boolean;
   stopWaiting(): void;
 }
 
@@ -32,15 +31,16 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
   const record = async (holder: Press | null) => {
     haptic(25);
     const { startRecording } = await import('../recording/recording');
-    if (holder?.over || view.recording || signal.aborted) return;
+    if (press !== holder || view.recording || signal.aborted) return;
     startRecording(view, button, recordingKind(), !holder);
   };
   const on = <T extends keyof HTMLElementEventMap>(type: T, run: (event: HTMLElementEventMap[T]) => void) =>
     button.addEventListener(type, run, { signal });
 
-  on('pointerdown', ({ pointerId, clientX, clientY, button: pressed }) => {
-    if (pressed || press || view.recording) return;
-    const mine: Press = { pointer: pointerId, x: clientX, y: clientY, held: false, over: false, stopWaiting: () => {} };
+  on('pointerdown', ({ pointerId, isPrimary, clientX, clientY, button: pressed }) => {
+    if (pressed || !isPrimary || view.recording) return;
+    press?.stopWaiting();
+    const mine: Press = { pointer: pointerId, x: clientX, y: clientY, held: false, stopWaiting: () => {} };
     press = mine;
     const wait = (ms: number, run: () => boolean) => {
       mine.stopWaiting = after(ms, () => (mine.held = run()), signal);
@@ -63,7 +63,6 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
     if (press?.pointer !== pointer) return;
     const { held, stopWaiting } = press;
     stopWaiting();
-    press.over = true;
     press = null;
     if (held) usedAt = Date.now();
     if (held && !view.recording?.locked) void view.recording?.send();

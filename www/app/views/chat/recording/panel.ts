@@ -92,12 +92,13 @@ export class Panel {
         <b><span>${dur(0)}</span> <small>из ${dur(limit)}</small></b>
         <p>Отпустите, чтобы отправить · потяните вверх, чтобы не держать</p>
       </div>`);
-    round.style.setProperty('--foot', `${view.$('.composer')!.offsetHeight}px`);
     const video = $<HTMLVideoElement>('video', round)!;
     video.muted = true;
     video.srcObject = recorder.stream;
     video.play().catch(() => {});
-    view.$('.way-down')!.before(round);
+    const foot = view.$('.way-down')!;
+    foot.before(round);
+    round.style.setProperty('--foot', `${view.el.clientHeight - foot.offsetTop}px`);
     return round;
   }
 

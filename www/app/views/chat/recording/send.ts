@@ -4,6 +4,7 @@ import { endingOf } from '#media/recording/mime';
 import type { Recorded } from '#media/recording/recorder';
 import type { RecordedVoice } from '#media/recording/voice';
 import { setReply } from '../composer/replybar';
+import { scrollBottom } from '../list/scroll';
 import { sendMedia } from '../sending/media';
 import type { ChatView } from '../view';
 
@@ -14,7 +15,9 @@ export async function sendRecording(view: ChatView, type: 'voice' | 'videonote',
   const name = `${type === 'voice' ? 'voice' : 'video'}.${endingOf(blob)}`;
   const waveform = 'waveform' in recorded ? { waveform: recorded.waveform } : {};
   try {
-    await sendMedia(view, type, blob, name, { duration: Math.round(duration), mime: blob.type, ...waveform });
+    const sent = sendMedia(view, type, blob, name, { duration: Math.round(duration), mime: blob.type, ...waveform });
+    if (!view.signal.aborted) scrollBottom(view);
+    await sent;
   } catch (error) {
     if (error instanceof ApiError && error.canceled) return;
     const what = type === 'voice' ? 'Голосовое сообщение' : 'Видеосообщение';
