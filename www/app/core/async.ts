@@ -61,18 +61,23 @@ export interface Debounced {
 /** The moment after the next frame was drawn: what runs then has a task of its own, and the frame after it only draws. */
 export const afterFrame = (): Promise<void> => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
 
-/** Collects calls and runs once, after the next frame. */
-export function perFrame(run: () => void): () => void {
+const collected = (run: () => void, wait: (go: () => void) => void): (() => void) => {
   let waiting = false;
   return () => {
     if (waiting) return;
     waiting = true;
-    void afterFrame().then(() => {
+    wait(() => {
       waiting = false;
       run();
     });
   };
-}
+};
+
+/** Collects calls and runs once, after the next frame. */
+export const perFrame = (run: () => void): (() => void) => collected(run, (go) => void afterFrame().then(go));
+
+/** Collects calls and runs once, just before the next frame: for a little that shows together with what else changes. */
+export const withFrame = (run: () => void): (() => void) => collected(run, requestAnimationFrame);
 
 /** Opens something of a part that may still have to load. Taps that come while it does open nothing more. */
 export function opener<T>(load: () => Promise<T>): (open: (part: T) => unknown) => void {

@@ -1,6 +1,7 @@
 import { api, isUnanswered } from './api';
 import { debounce } from './async';
 import { bus } from './bus';
+import { saveChat } from './chatcache';
 import { changeChat, chatChanged, fetchChat, upsertChat } from './chats';
 import { reaches } from './loaded';
 import { socket } from './socket';
@@ -21,11 +22,14 @@ export function recount(id: number): void {
 
 /** Marks a chat as read up to a message. Nothing stays unread when that covers its last one. */
 export function markRead(id: number, messageId: number, covers = messageId): void {
+  const before = state.chats.get(id)?.unread;
   changeChat(id, (chat) => {
     chat.last_read_id = Math.max(chat.last_read_id ?? 0, messageId);
     if (covers >= (chat.last_message?.id ?? 0)) chat.unread = 0;
   });
-  chatChanged(id);
+  // What is read as it comes was never counted, and nothing shows the mark itself.
+  if (state.chats.get(id)?.unread === before) saveChat(id);
+  else chatChanged(id);
 }
 
 /** Tells the service of a mark. One that gets lost on its way is sent again, wherever the user is by then. */

@@ -1,4 +1,4 @@
-import { perFrame } from '#core/async';
+import { perFrame, withFrame } from '#core/async';
 import { bus } from '#core/bus';
 import { isListed } from '#core/chatorder';
 import { state } from '#core/state';
@@ -73,7 +73,9 @@ export class ChatList {
   private note(id: number | undefined): void {
     if (id === undefined) this.changed = null;
     else this.changed?.add(id);
-    this.soon();
+    // One row more costs a frame less than a frame of its own.
+    if (this.changed) this.atOnce();
+    else this.soon();
   }
 
   private notePerson(userId: number): void {
@@ -81,6 +83,7 @@ export class ChatList {
   }
 
   private readonly soon = perFrame(() => this.draw());
+  private readonly atOnce = withFrame(() => this.draw());
 
   private draw(): void {
     const { archived, accept, empty, signal } = this.options;
