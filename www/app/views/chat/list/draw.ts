@@ -23,8 +23,8 @@ const ROOM = 100;
 /** Messages that follow each other faster than this (ms) are there without a movement. */
 const CALM = 700;
 
-/** So many rows are built in one go without being felt on a slow phone. */
-const STEP = 8;
+/** So many rows are built in one go: they fill a window, and a slow phone hardly feels them. Fewer would hold up more frames. */
+const STEP = 16;
 
 const keyOf = (message: Message): number => (message.id ?? message.temp) as number;
 
@@ -61,9 +61,7 @@ export async function renderSteps(view: ChatView, target?: number): Promise<void
     if (from < 0) from = to = at < 0 ? messages.length : at;
     // The target is scrolled to at once, however far from the rows that are there.
     else if (at >= 0) [from, to] = [Math.min(from, at), Math.max(to, at)];
-    // The first go fills the window.
-    const room = view.drawn.size ? STEP : 2 * STEP;
-    const part = messages.slice(Math.max(0, from - room), to + room);
+    const part = messages.slice(Math.max(0, from - STEP), to + STEP);
     render(view, part);
     if (part.length === messages.length) return;
     await afterFrame();

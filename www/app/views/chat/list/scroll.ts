@@ -61,7 +61,8 @@ function glide(view: ChatView, distance: number): void {
   const { list, scroller } = view;
   const most = scroller.clientHeight / 2;
   const from = Math.max(-most, Math.min(most, distance));
-  if (from) animate(list, { transform: [`translateY(${from}px)`, 'translateY(0)'] }, { duration: 280 });
+  // It ends where the list stands: left in force, it costs no frame more to take it off.
+  if (from) animate(list, { transform: [`translateY(${from}px)`, 'translateY(0)'] }, { duration: 280, fill: 'forwards' });
 }
 
 /** Changes the list while what the user reads stays where it is. */
