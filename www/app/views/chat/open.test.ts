@@ -56,24 +56,25 @@ afterEach(() => {
 });
 
 test('only the conversation on screen is marked as read; the one beneath when it comes back', async () => {
-  for (const id of [1, 2]) state.chats.set(id, record(id));
+  // What other tests keep of their chats on this device must not show here.
+  for (const id of [401, 402]) state.chats.set(id, record(id));
   const { fetch } = window;
   let arriveLate = () => {};
   vi.stubGlobal('fetch', async (path: string, init: RequestInit) => {
-    if (path.includes('/1/messages')) await new Promise<void>((go) => (arriveLate = go));
+    if (path.includes('/401/messages')) await new Promise<void>((go) => (arriveLate = go));
     return fetch(path, init);
   });
-  await openChat(1);
-  await openChat(2);
+  await openChat(401);
+  await openChat(402);
   arriveLate();
-  await until(() => openPages.get(1)?.loaded && posted.length);
-  expect(posted).toEqual(['2/read {"message_id":20}']);
-  expect(state.openChat).toBe(2);
+  await until(() => openPages.get(401)?.loaded && posted.length);
+  expect(posted).toEqual(['402/read {"message_id":4020}']);
+  expect(state.openChat).toBe(402);
 
-  openPages.get(2)!.entry.close();
-  expect(state.openChat).toBe(1);
+  openPages.get(402)!.entry.close();
+  expect(state.openChat).toBe(401);
   await until(() => posted.length > 1);
-  expect(posted[1]).toBe('1/read {"message_id":10}');
+  expect(posted[1]).toBe('401/read {"message_id":4010}');
 });
 
 test('who leaves at once has read what was there, and nothing of what comes later', async () => {
