@@ -22,7 +22,7 @@ export interface Picture {
 }
 
 /** Loads the picture without decoding it: enough to know its size as it will be shown. */
-function loadPicture(address: string): Promise<HTMLImageElement> {
+export function loadPicture(address: string): Promise<HTMLImageElement> {
   return new Promise((resolve, reject) => {
     const image = new Image();
     image.onload = () => resolve(image);

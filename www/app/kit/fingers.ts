@@ -1,5 +1,9 @@
-import type { Point } from './framed';
 import { pointIn } from './scale';
+
+export interface Point {
+  x: number;
+  y: number;
+}
 
 /** What holds an element, fingers or the pressed mouse: where the one is, or the middle between two, from the element's centre. */
 export interface Grip extends Point {

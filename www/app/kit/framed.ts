@@ -1,7 +1,4 @@
-export interface Point {
-  x: number;
-  y: number;
-}
+import type { Grip, Point } from './fingers';
 
 export interface Size {
   w: number;
@@ -27,6 +24,7 @@ export class Framed implements Point {
   scale = 1;
   x = 0;
   y = 0;
+  private held = { x: 0, y: 0, span: 0, scale: 1 };
 
   constructor(private readonly bounds: () => Bounds) {}
 
@@ -53,5 +51,17 @@ export class Framed implements Point {
     this.x = x - (x - this.x) * factor;
     this.y = y - (y - this.y) * factor;
     this.settle();
+  }
+
+  /** A finger has come or left. */
+  take({ x, y, span }: Grip): void {
+    this.held = { x, y, span, scale: this.scale };
+  }
+
+  /** Goes with the fingers: one moves it, two zoom it as well. */
+  follow({ x, y, span }: Grip): void {
+    this.moveBy(x - this.held.x, y - this.held.y);
+    if (span) this.zoomTo((this.held.scale * span) / this.held.span, { x, y });
+    Object.assign(this.held, { x, y });
   }
 }

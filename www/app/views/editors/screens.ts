@@ -1,5 +1,3 @@
-import { notYet } from '#core/notyet';
-
 export interface CropOptions {
   shape?: 'circle' | 'rect';
   /** Width divided by height. */
@@ -9,8 +7,15 @@ export interface CropOptions {
   title?: string;
 }
 
-export const cropImage = notYet<[file: Blob, options?: CropOptions], Promise<{ blob: Blob; w: number; h: number } | null>>('cropImage');
+export interface Cropped {
+  blob: Blob;
+  w: number;
+  h: number;
+}
 
-export const editPhoto = notYet<[photo: File], Promise<File | null>>('editPhoto');
+export const cropImage = async (file: Blob, options?: CropOptions): Promise<Cropped | null> =>
+  (await import('./cropper')).cropImage(file, options);
 
-export const editVideo = notYet<[video: File], Promise<File | null>>('editVideo');
+export const editPhoto = async (photo: File): Promise<File | null> => (await import('./photo')).editPhoto(photo);
+
+export const editVideo = async (video: File): Promise<File | null> => (await import('./trimmer')).editVideo(video);

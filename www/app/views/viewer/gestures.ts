@@ -1,6 +1,5 @@
 import { after } from '#core/async';
-import { fromCentre, type Grip, onFingers } from '#kit/fingers';
-import type { Point } from '#kit/framed';
+import { fromCentre, type Grip, onFingers, type Point } from '#kit/fingers';
 import { $ } from '#kit/html';
 import { glide, hold } from './glide';
 import type { Strip } from './strip';
@@ -22,8 +21,6 @@ export function onStage(layer: HTMLElement, strip: Strip, close: () => void, sig
   let doing: Doing | null = null;
   let start: Grip;
   let last: Grip = { fingers: 0, x: 0, y: 0, span: 0 };
-  /** When the number of fingers last changed. */
-  let held = { span: 0, zoom: 1 };
   let byMouse = false;
 
   const pull = (y: number) => {
@@ -55,9 +52,7 @@ export function onStage(layer: HTMLElement, strip: Strip, close: () => void, sig
     }
     if (doing === 'pull') pull(y);
     if (doing === 'page') strip.drag(x);
-    if (doing !== 'zoom') return;
-    strip.slide.moveBy(grip.x - last.x, grip.y - last.y);
-    if (grip.span) strip.slide.zoomTo((held.zoom * grip.span) / held.span, { at: grip });
+    if (doing === 'zoom') strip.slide.follow(grip);
   };
 
   const end = (event: PointerEvent) => {
@@ -84,7 +79,7 @@ export function onStage(layer: HTMLElement, strip: Strip, close: () => void, sig
           letGo();
           doing = strip.slide.player ? 'nothing' : 'zoom';
         }
-        held = { span: grip.span, zoom: strip.slide.zoom };
+        strip.slide.take(grip);
       }
       // Almost the whole picture is meant to be all of it.
       if (grip.fingers < last.fingers && last.fingers > 1 && strip.slide.zoom <= 1.02) strip.slide.zoomTo(1);

@@ -1,5 +1,6 @@
 import { mediaBlobUrl, mediaUrl } from '#core/address';
-import { Framed, type Point, type Size } from '#kit/framed';
+import type { Grip, Point } from '#kit/fingers';
+import { Framed, type Size } from '#kit/framed';
 import { $, fill, h, html } from '#kit/html';
 import { emptyState } from '#kit/states';
 import { glide, hold } from './glide';
@@ -68,6 +69,15 @@ export class Slide {
 
   moveBy(x: number, y: number): void {
     this.framed.moveBy(x, y);
+    this.draw();
+  }
+
+  take(grip: Grip): void {
+    this.framed.take(grip);
+  }
+
+  follow(grip: Grip): void {
+    this.framed.follow(grip);
     this.draw();
   }
 

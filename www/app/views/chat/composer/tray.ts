@@ -1,14 +1,15 @@
 import { fsize, plural } from '#core/format';
-import type { Act } from '#kit/actions';
+import { type Act, busy } from '#kit/actions';
 import { isPicture, isReadable, pickFiles } from '#kit/files';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { openViewer } from '#screens';
+import { editPhoto, editVideo, openViewer } from '#screens';
 import { isVisual } from '../sending/batches';
 import type { ChatView } from '../view';
 import { focusComposer, setText, updateBtn } from './field';
+import './tray.css';
 
 /** One file that waits above the field. */
 export interface Attachment {
@@ -127,7 +128,22 @@ function tileHtml({ id, file, visual, url }: Attachment): Html {
       ? html`<video src="${url}#t=0.1" muted playsinline preload="metadata"></video><span class="m-play">${icon('play', 20)}</span>`
       : html`<img src="${url}" alt="${file.name}">`;
   return html`<div data-file="${id}" ${!visual && html`class="doc"`} ${visual && html`data-act="preview"`}>${look}
-    <button class="icon-btn" data-act="drop" aria-label="Убрать ${file.name}">${icon('close', 14)}</button></div>`;
+    <button class="icon-btn" data-act="drop" aria-label="Убрать ${file.name}">${icon('close', 14)}</button>
+    ${visual && file.type !== 'image/gif' && html`<button class="icon-btn edit" data-act="edit" aria-label="Обрезать ${file.name}">${icon(video ? 'cut' : 'crop', 14)}</button>`}</div>`;
+}
+
+/** Lets the user cut a picture or video. The new file takes the place of the old one, unless that is gone by then. */
+async function edit(view: ChatView, one: Attachment): Promise<void> {
+  const video = one.file.type.startsWith('video/');
+  const file = await (video ? editVideo : editPhoto)(one.file);
+  const at = view.att.indexOf(one);
+  if (!file || at < 0) return;
+  if (one.url) URL.revokeObjectURL(one.url);
+  const edited = { ...one, id: ++lastId, file, url: URL.createObjectURL(file) };
+  view.att = view.att.with(at, edited);
+  view.$(`[data-file="${one.id}"]`)?.replaceWith(h(tileHtml(edited)));
+  changed(view);
+  toast(video ? 'Видео обрезано ✂️' : 'Фото обрезано ✂️');
 }
 
 /** Draws what waits above the field. Tiles that stay are left alone, so that their pictures don't blink. */
@@ -170,6 +186,10 @@ export function trayActs(view: ChatView): Record<string, Act> {
     more: () => {
       const accept = view.attOpts.asFile ? '*/*' : 'image/*,video/*';
       void pickInto(view, accept, { multiple: true });
+    },
+    edit: (pressed) => {
+      const one = view.att.find(({ id }) => id === at(pressed));
+      if (one) void busy(pressed, () => edit(view, one));
     },
     preview: (pressed) => {
       const shown = view.att.filter(({ visual }) => visual);
