@@ -13,9 +13,10 @@ export interface Cropped {
   h: number;
 }
 
-export const cropImage = async (file: Blob, options?: CropOptions): Promise<Cropped | null> =>
-  (await import('./cropper')).cropImage(file, options);
+const editors = () => import('./editors');
 
-export const editPhoto = async (photo: File): Promise<File | null> => (await import('./photo')).editPhoto(photo);
+export const cropImage = async (file: Blob, options?: CropOptions): Promise<Cropped | null> => (await editors()).cropImage(file, options);
 
-export const editVideo = async (video: File): Promise<File | null> => (await import('./trimmer')).editVideo(video);
+export const editPhoto = async (photo: File): Promise<File | null> => (await editors()).editPhoto(photo);
+
+export const editVideo = async (video: File): Promise<File | null> => (await editors()).editVideo(video);

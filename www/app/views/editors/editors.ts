@@ -1,0 +1,4 @@
+/** What cuts pictures and videos, loaded in one piece. */
+export { cropImage } from './cropper';
+export { editPhoto } from './photo';
+export { editVideo } from './trimmer';
