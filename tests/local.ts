@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { EventEmitter, once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContextOptions, test as base, type Locator, type Page } from '@playwright/test';
@@ -46,6 +46,12 @@ class LocalService extends EventEmitter {
     if (!this.process || this.process.exitCode !== null || this.process.signalCode) return;
     this.process.kill('SIGKILL');
     await once(this.process, 'exit');
+  }
+
+  /** Whether these bytes lie anywhere in what the service keeps: its database, uploaded files. */
+  holds(words: string | Buffer): boolean {
+    const files = readdirSync(this.folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+    return files.some(({ parentPath, name }) => readFileSync(join(parentPath, name)).includes(words));
   }
 
   async remove(): Promise<void> {

@@ -103,7 +103,7 @@ function start(service: Service): void {
   routes.on('DELETE /api/chats/:id', ({ me, id }) => {
     const { chat, member } = ownChat(service, id, me);
     db.run`DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${id}`;
-    if (chat.type === 'private') leavePrivate(service, chat, member);
+    if (chat.pair) leavePrivate(service, chat, member);
     else if (member.role === 'owner') {
       tellChat(service, id, 'chat_removed', { chat_id: id });
       db.delete('chats', id);

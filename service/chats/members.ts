@@ -5,13 +5,13 @@ import { type ChatRow, type MemberRow, pairOf } from './tables';
 
 export const isAdmin = (member: MemberRow | undefined): boolean => !!member && member.role !== 'member';
 
-/** The other person of a private chat; nobody in the saved messages. */
+/** The other person of a private or secret chat; nobody in the saved messages. */
 export const peerOf = ({ pair, saved }: ChatRow, userId: number): number | undefined =>
   saved
     ? undefined
     : pair
-        ?.split(':')
-        .map(Number)
+        ?.match(/\d+/g)
+        ?.map(Number)
         .find((id) => id !== userId);
 
 /** Members who have a device connected: nobody else needs a frame. */

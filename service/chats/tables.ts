@@ -8,7 +8,7 @@ export interface ChatRow {
   type: ChatType;
   /** Empty in private chats: each side sees the other's name. */
   title: string;
-  /** The two people of a private chat, the lower number first. */
+  /** The two people of a private chat, the lower number first; of a secret one, after the word "secret". */
   pair?: string;
   username?: string | null;
   description?: string;
@@ -50,6 +50,7 @@ declare module '../base/database' {
 export const RANK = sql`CASE role WHEN 'owner' THEN 0 WHEN 'admin' THEN 1 ELSE 2 END`;
 
 export const pairOf = (a: number, b: number): string => `${Math.min(a, b)}:${Math.max(a, b)}`;
+export const secretPairOf = (a: number, b: number): string => `secret ${pairOf(a, b)}`;
 
 export const steps: Step[] = [
   `CREATE TABLE chats (

@@ -1,4 +1,5 @@
 import * as check from '../base/check';
+import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { ownChat } from '../chats/access';
@@ -39,7 +40,7 @@ function start(service: Service): void {
   routes.on('GET /api/drafts', ({ me }) => db.all<DraftRow>`SELECT chat_id, text, reply_to FROM drafts WHERE user_id = ${me.id}`);
 
   routes.on('PUT /api/drafts/:id', ({ me, id, body, session }) => {
-    ownChat(service, id, me);
+    if (ownChat(service, id, me).chat.type === 'secret') refuse(400, 'Черновики секретных чатов остаются на устройстве');
     const text = check.text(body.text, 'Черновик', 10_000);
     const reply_to = body.reply_to ? check.id(body.reply_to, 'Сообщение') : null;
     if ((db.get('drafts', me.id, id)?.text ?? '') === text) return;

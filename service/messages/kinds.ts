@@ -9,6 +9,8 @@ export interface Kind<Media = MediaOf[MessageType]> {
   check: (service: Service, sent: Body) => Media | undefined;
   /** The media as one reader gets them, when readers see different things. */
   show?: (service: Service, message: MessageRow, reader: number) => Media | undefined;
+  /** The most characters of its text, where that isn't what people can write. */
+  longest?: number;
 }
 
 declare module '../base/service' {

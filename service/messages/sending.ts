@@ -24,8 +24,8 @@ declare module '../base/service' {
 const MAX_TEXT = 10_000;
 
 /** The words of a message. Only one that brings something else may do without. */
-function wordsOf(text: unknown, type: MessageType): string {
-  return check.text(text, 'Сообщение', MAX_TEXT) || (type === 'text' ? refuse(400, 'Сообщение не может быть пустым') : '');
+function wordsOf(text: unknown, type: MessageType, longest = MAX_TEXT): string {
+  return check.text(text, 'Сообщение', longest) || (type === 'text' ? refuse(400, 'Сообщение не может быть пустым') : '');
 }
 
 /** People send, change and pass on messages. */
@@ -53,7 +53,7 @@ export function sending(service: Service): void {
       sender_id: me.id,
       type,
       media: kind.check(service, body.media ? check.fields(body.media, 'Вложение') : {}),
-      text: wordsOf(body.text, type),
+      text: wordsOf(body.text, type, kind.longest),
       reply: replyTo(chat, member, body),
       topic_id: body.topic_id ? check.id(body.topic_id, 'Тема') : undefined,
       saved_folder: chat.saved && body.saved_folder ? check.id(body.saved_folder, 'Папка') : undefined,

@@ -4,7 +4,7 @@ import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat } from '../chats/access';
 import { listeners } from '../chats/members';
-import { pairOf } from '../chats/tables';
+import { pairOf, secretPairOf } from '../chats/tables';
 import { meOf, userFor } from './records';
 import { seedPeople } from './seed';
 import { type FriendRow, steps, type UserRow } from './tables';
@@ -75,10 +75,11 @@ function start(service: Service): void {
     if (!other || other.id === me.id) refuse(404, 'Пользователь не найден');
     if (blocked) db.put('blocks', { blocked_by: me.id, user_id: id });
     else db.delete('blocks', me.id, id);
-    const chat = db.number`SELECT id FROM chats WHERE pair = ${pairOf(me.id, id)}`;
-    if (!chat) return;
-    realtime.send([me.id], 'chat', { id: chat, i_blocked: blocked });
-    realtime.send([id], 'chat', { id: chat, write_restricted: blocked, peer: userFor(service, me, id) });
+    const shared = db.values<number>`SELECT id FROM chats WHERE pair IN (${pairOf(me.id, id)}, ${secretPairOf(me.id, id)})`;
+    for (const chat of shared) {
+      realtime.send([me.id], 'chat', { id: chat, i_blocked: blocked });
+      realtime.send([id], 'chat', { id: chat, write_restricted: blocked, peer: userFor(service, me, id) });
+    }
   };
   routes.on('POST /api/blocks/:id', ({ me, id }) => block(me, id, true));
   routes.on('DELETE /api/blocks/:id', ({ me, id }) => block(me, id, false));

@@ -97,7 +97,7 @@ function start(service: Service): void {
       JOIN messages ON messages.id = messages_words.rowid
       JOIN members ON members.chat_id = messages.chat_id AND members.user_id = ${me.id}
       WHERE messages_words MATCH ${`${words} AND chat_id : (${chats.map((id) => `"${id}"`).join(' OR ')})`}
-        AND messages.type <> 'system' AND ${stillSeen}
+        AND messages.type NOT IN ('system', 'enc') AND ${stillSeen}
       ORDER BY messages_words.rowid DESC
       LIMIT ${MOST}`;
   };

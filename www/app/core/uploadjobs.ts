@@ -15,6 +15,8 @@ export interface UploadJob {
   p: number;
   ctrl: AbortController;
   started: number;
+  /** Shows only in its own conversation. */
+  secret: boolean;
 }
 
 export const uploadJobs = new Map<number, UploadJob>();
@@ -27,9 +29,9 @@ function changed(): void {
 }
 
 /** Registers an upload; whoever sends the file passes on the signal of the returned controller. */
-export function trackUpload(chatId: number, temp: number, name: string, total = 0): AbortController {
+export function trackUpload(chatId: number, temp: number, name: string, total = 0, secret = false): AbortController {
   const ctrl = new AbortController();
-  uploadJobs.set(temp, { temp, chatId, name, total, loaded: 0, p: 0, ctrl, started: Date.now() });
+  uploadJobs.set(temp, { temp, chatId, name, total, loaded: 0, p: 0, ctrl, started: Date.now(), secret });
   changed();
   return ctrl;
 }

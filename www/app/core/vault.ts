@@ -12,12 +12,21 @@ const store = openStore('quorvex-vault');
 /** Seals values where the page is secure; the key can be used but never read. A plain-http page has no such key. */
 let sealing: Promise<CryptoKey | null> | undefined;
 
+/**
+ * What is kept under the name, made on first use: two tabs that begin together end with the same. For keys, which the
+ * browser keeps without letting anybody read them. Fails when the storage does: nobody must get a second key for that.
+ */
+export async function keepFirst<T>(name: string, make: () => Promise<T>): Promise<T> {
+  const kept = await get<T>(name, store);
+  if (kept) return kept;
+  const fresh = await make();
+  await update<T>(name, (now) => now ?? fresh, store);
+  return (await get<T>(name, store)) ?? fresh;
+}
+
 const makeKey = async (): Promise<CryptoKey | null> => {
   if (!globalThis.crypto?.subtle) return null;
-  const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
-  // Two tabs that start together must end with one key.
-  await update<CryptoKey>('key', (kept) => kept ?? fresh, store);
-  return (await get<CryptoKey>('key', store)) ?? null;
+  return keepFirst('key', () => crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']));
 };
 
 const theKey = (): Promise<CryptoKey | null> => {

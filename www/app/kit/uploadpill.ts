@@ -10,7 +10,7 @@ import { actionSheet } from './sheet';
 const AROUND = 2 * Math.PI * 15;
 
 /** The uploads of conversations that are not on screen; those of the open one show in its rows. */
-const away = (): UploadJob[] => [...uploadJobs.values()].filter((job) => job.chatId !== state.openChat);
+const away = (): UploadJob[] => [...uploadJobs.values()].filter((job) => job.chatId !== state.openChat && !job.secret);
 
 /** The fraction done of all together; a file of unknown size weighs as one byte. */
 function fraction(list: Pick<UploadJob, 'p' | 'total'>[]): number {

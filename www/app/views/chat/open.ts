@@ -120,7 +120,9 @@ function close(view: ChatView): void {
     dropMessages(id);
     bus.emit('forum:refresh', id);
   }
-  if (view.isSecret) native('setSecure', false);
+  // Another secret chat may lie above or beneath.
+  const others = [...openPages.values()].filter((other) => other !== view);
+  if (view.isSecret && !others.some((other) => other.isSecret)) native('setSecure', false);
   if (openPages.get(id) !== view) return;
   openPages.delete(id);
   if (state.openChat === id) showChat(null);

@@ -8,6 +8,7 @@ import { type PageEntry, stack } from '#kit/pages';
 import type { Attachment, TrayOptions } from './composer/tray';
 import type { Place } from './list/scroll';
 import type { Recording } from './recording/recording';
+import { shownOf } from './secret/shown';
 
 /** The open conversation page of each chat, the newest one where there are two. */
 export const openPages = new Map<number, ChatView>();
@@ -123,10 +124,16 @@ export class ChatView {
     return $(`:scope > [data-temp="${temp}"]`, this.list);
   }
 
+  /** A loaded message as the user sees it. */
+  message(id: number): Message | undefined {
+    const found = findMessage(this.id, id);
+    return found && shownOf(this, found);
+  }
+
   /** The message that an element of the list belongs to. */
   messageOf(element: Element): Message | undefined {
     const row = element.closest<HTMLElement>('[data-id], [data-temp]');
-    if (row?.dataset.id) return findMessage(this.id, Number(row.dataset.id));
+    if (row?.dataset.id) return this.message(Number(row.dataset.id));
     return state.msgs.get(this.id)?.find((message) => message.temp === Number(row?.dataset.temp));
   }
 }

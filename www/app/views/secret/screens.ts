@@ -1,4 +1,4 @@
-import { notYet } from '#core/notyet';
 import type { User } from '#core/types';
 
-export const startSecretChat = notYet<[user: User]>('startSecretChat');
+/** Asks whether to begin, and opens the encrypted chat with the person. */
+export const startSecretChat = async (user: User): Promise<void> => (await import('./begin')).startSecretChat(user);

@@ -6,7 +6,7 @@ import type { Chat, Message } from '#core/types';
 import { $, h, html } from '#kit/html';
 import { push } from '#kit/pages';
 import { sendFiles } from '../sending/media';
-import { submit } from '../sending/send';
+import { sendSticker, submit } from '../sending/send';
 import '../features';
 import { ChatView } from '../view';
 import { pastedFiles, renderComposer, sendsOn } from './composer';
@@ -72,7 +72,7 @@ test.each<[chat: Partial<Chat>, stands: string]>([
   [{ ...channel, role: 'admin' }, 'field'],
   [{ i_blocked: true, write_restricted: true }, 'blocked'],
   [{ write_restricted: true }, 'restricted'],
-  [{ type: 'secret' }, 'secret'],
+  [{ type: 'secret', write_restricted: true }, 'restricted'],
   [bot, 'start'],
 ])('%o shows %s', (chat, stands) => {
   const view = new ChatView({ id: 7, type: 'private', title: '', member: true, ...chat });
@@ -280,15 +280,21 @@ test('the reply keyboard of a bot comes, sends, closes and goes', async () => {
   expect(view.$('[data-act="keys"]')!.checkVisibility()).toBe(false);
 });
 
-test('nothing goes into a secret chat in clear', async () => {
-  const sent = vi.fn(() => new Response('{}'));
-  answer = sent;
-  open({ type: 'secret' });
-  expect(view.ta).toBeNull();
-  const { sendText, sendSticker } = await import('../sending/send');
-  await sendText(view, 'Тайна');
+test('nothing goes into a secret chat in clear, and what could not be encrypted comes back', async () => {
+  const sent: unknown[] = [];
+  answer = (path, body) => {
+    sent.push(path, body);
+    return new Response('{}');
+  };
+  open({ type: 'secret', peer: { id: 2, name: 'Лена' } });
+  type('Тайна');
+  submit(view);
+  await vi.waitFor(() => expect(document.querySelector('.toast')?.textContent).toBe('Собеседник ещё не создал ключ шифрования'));
+  expect(view.ta!.value).toBe('Тайна');
+  type('');
   await sendSticker(view, { emoji: '👋' });
-  await expect(sendFiles(view, [new File(['x'], 'a.txt')])).rejects.toThrow('Секретные');
-  expect(sent).not.toHaveBeenCalled();
-  expect(state.msgs.get(7)).toBeUndefined();
+  await expect(sendFiles(view, [new File(['x'], 'a.txt')])).rejects.toThrow('ключ');
+  await vi.waitFor(() => expect(view.att).toHaveLength(1));
+  expect(new Set(sent)).toEqual(new Set([expect.stringMatching(/users\/2\/key$/), undefined]));
+  expect(state.msgs.get(7)).toEqual([]);
 });

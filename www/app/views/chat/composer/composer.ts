@@ -41,7 +41,7 @@ export function renderComposer(view: ChatView): void {
     foot.prepend(instead);
     return;
   }
-  view.ta!.placeholder = view.ta!.ariaLabel = view.isChannel ? 'Опубликовать…' : 'Сообщение';
+  view.ta!.placeholder = view.ta!.ariaLabel = view.isChannel ? 'Опубликовать…' : view.isSecret ? 'Секретное сообщение' : 'Сообщение';
   for (const { draw } of gather('fieldParts')) draw?.(view);
   updateBtn(view);
 }

@@ -11,12 +11,11 @@ import { isReady, subscribeToChannel, toggleBlock } from '#screens';
 import { sendText } from '../sending/send';
 import type { ChatView } from '../view';
 
-export type Standing = 'secret' | 'paid' | 'join' | 'blocked' | 'restricted' | 'closed' | 'mute' | 'start' | 'field';
+export type Standing = 'paid' | 'join' | 'blocked' | 'restricted' | 'closed' | 'mute' | 'start' | 'field';
 
 /** What stands at the foot of the conversation: the field, or what the user may do instead of writing. */
 export function standing(view: ChatView): Standing {
   const { chat } = view;
-  if (view.isSecret) return 'secret';
   if (!chat.member) return chat.sub_price ? 'paid' : 'join';
   if (chat.i_blocked) return 'blocked';
   if (chat.write_restricted) return 'restricted';
@@ -34,7 +33,6 @@ const note = (name: IconName, text: string): Html => html`<div class="composer-n
 
 /** What stands in place of the field. */
 export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Html> = {
-  secret: () => note('lock', 'Секретные чаты пока не открываются в этой версии'),
   paid: ({ chat }) => {
     const price = `${chat.sub_price} ₽ / мес`;
     return isReady(subscribeToChannel) ? button('subscribe', 'star', `Подписаться · ${price}`) : note('star', `Платный канал · ${price}`);

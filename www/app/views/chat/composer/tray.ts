@@ -38,7 +38,7 @@ let lastId = 0;
 /** Puts files above the field, where they wait for a caption and the send button. */
 export function addAttachments(view: ChatView, files: Iterable<File>, options: TrayOptions = {}): void {
   // A list of dropped files is empty once its event is over.
-  if (!view.isSecret) void add(view, [...files], options);
+  void add(view, [...files], options);
 }
 
 interface Picker {

@@ -7,7 +7,8 @@ const ORDER = 'effect inHour tonight tomorrow pickTime';
 /** Offers other ways to send the text that stands in the field. False when there is none. */
 export function offerWays(view: ChatView): boolean {
   const text = view.ta?.value.trim();
-  if (!text || view.editing || view.att.length) return false;
+  // An encrypted text can't wait for its time on the service.
+  if (!text || view.editing || view.att.length || view.isSecret) return false;
   const choices = choicesOf(gather('sendMenu'), ORDER, view, text);
   if (!choices.length) return false;
   haptic(15);

@@ -14,6 +14,8 @@ export function emptyState(view: ChatView): Html {
   if (!chat.member && chat.sub_price) return paywall(view);
   if (!isLoaded(chat.id)) return none;
   if (chat.saved) return block('bookmark', 'Избранное', 'Сохраняйте здесь заметки, ссылки и файлы. Пересылайте сюда важные сообщения.');
+  if (view.isSecret)
+    return block('lock', 'Секретный чат', 'Прочесть его можно только на ваших двух устройствах: даже сервер видит одни шифры.');
   if (chat.type !== 'private') return block(isChannel ? 'megaphone' : 'group', chat.title, chat.description || 'Здесь пока ничего нет');
   const { peer } = view;
   if (peer?.is_bot) return block('bot', peer.name, peer.bot_description || peer.bio || 'Нажмите «Запустить», чтобы начать общение с ботом');

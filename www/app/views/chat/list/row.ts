@@ -11,6 +11,7 @@ import { type Drawn, type Frame, frameOf } from '../bubbles/frame';
 import { whenLabelShort } from '../bubbles/meta';
 import { reactsHtml } from '../bubbles/reacts';
 import { unknown } from '../bubbles/text';
+import { shownOf } from '../secret/shown';
 import type { ChatView } from '../view';
 import { writerOf } from './spoken';
 
@@ -79,7 +80,7 @@ function row(view: ChatView, record: Message): Html {
  */
 export function rowHtml(view: ChatView, message: Message): Html {
   try {
-    return row(view, message);
+    return row(view, shownOf(view, message));
   } catch (error) {
     noteOdd(message.id, error);
     return html`<div class="msg" ${keyMark(message)}><div class="col"><div class="bubble"><p class="m-warn">Сообщение не удаётся показать</p></div></div></div>`;

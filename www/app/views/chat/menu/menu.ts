@@ -1,5 +1,4 @@
 import { bus } from '#core/bus';
-import { findMessage } from '#core/loaded';
 import { state } from '#core/state';
 import type { Message } from '#core/types';
 import { REACTIONS } from '#kit/emoji';
@@ -80,7 +79,7 @@ export function contextMenu(view: ChatView, message: Message): void {
     close();
     const { emoji, key } = button.dataset;
     if (emoji) return void react(view, message, emoji, true);
-    const choice = messageChoices(view, findMessage(view.id, id) ?? message).find((one) => one.key === key);
+    const choice = messageChoices(view, view.message(id) ?? message).find((one) => one.key === key);
     void choice?.run();
   });
 }

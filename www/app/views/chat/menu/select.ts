@@ -1,5 +1,4 @@
 import { shareToChats } from '#components/pickers';
-import { findMessage } from '#core/loaded';
 import type { Message } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
@@ -16,7 +15,7 @@ import { forward, isForwardable } from './forward';
 const leaving = new WeakMap<ChatView, () => void>();
 
 const picked = (view: ChatView): Message[] =>
-  [...(view.selecting ?? [])].sort(([a], [b]) => a - b).map(([id, message]) => findMessage(view.id, id) ?? message);
+  [...(view.selecting ?? [])].sort(([a], [b]) => a - b).map(([id, message]) => view.message(id) ?? message);
 
 /** Starts picking messages, with this one as the first. */
 export function startSelect(view: ChatView, id: number): void {
@@ -27,7 +26,7 @@ export function startSelect(view: ChatView, id: number): void {
       <div class="select-bar" role="toolbar" aria-label="Выбранные сообщения">
         <button class="icon-btn" data-act="close" title="Отмена" aria-label="Отмена">${icon('close')}</button>
         <b class="grow" aria-live="polite">Выбрано: 0</b>
-        <button class="icon-btn" data-act="forward" title="Переслать" aria-label="Переслать">${icon('forward')}</button>
+        ${!view.isSecret && html`<button class="icon-btn" data-act="forward" title="Переслать" aria-label="Переслать">${icon('forward')}</button>`}
         <button class="icon-btn" data-act="copy" title="Копировать" aria-label="Копировать">${icon('copy')}</button>
         <button class="icon-btn danger" data-act="delete" title="Удалить" aria-label="Удалить">${icon('trash')}</button>
       </div>`);
@@ -66,7 +65,7 @@ function copyPicked(view: ChatView): void {
 export function toggleSel(view: ChatView, id: number): void {
   const { selecting } = view;
   if (!selecting) return;
-  const message = findMessage(view.id, id);
+  const message = view.message(id);
   if (!selecting.delete(id) && message) selecting.set(id, message);
   haptic(6);
   view.row(id)?.classList.toggle('picked', selecting.has(id));

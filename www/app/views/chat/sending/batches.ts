@@ -11,12 +11,14 @@ export interface BatchOptions {
   asFile?: boolean;
   once?: boolean;
   price?: number;
+  /** No albums. */
+  single?: boolean;
 }
 
 const ALBUM = 10;
 
 /** Cuts a set of files into messages: moving pictures alone, pictures and videos as albums, then the files. */
-export function cutFiles(files: readonly File[], { asFile, once, price }: BatchOptions = {}, caption = ''): Batch[] {
+export function cutFiles(files: readonly File[], { asFile, once, price, single }: BatchOptions = {}, caption = ''): Batch[] {
   const batches: Batch[] = [];
   const add = (type: Batch['type'], ...group: File[]) => batches.push({ type, files: group, caption: '' });
 
@@ -27,7 +29,7 @@ export function cutFiles(files: readonly File[], { asFile, once, price }: BatchO
   for (const gif of visual.filter(moves)) add('gif', gif);
 
   const still = visual.filter((file) => !moves(file));
-  const size = once ? 1 : ALBUM;
+  const size = once || single ? 1 : ALBUM;
   for (let at = 0; at < still.length; at += size) {
     const group = still.slice(at, at + size);
     if (group.length > 1) add('album', ...group);

@@ -52,7 +52,7 @@ export const WAITS = 'Нет сети — отправим, когда появ�
  * The upload doesn't wait for the `turn`, the message does.
  */
 export async function deliver(view: ChatView, parcel: Parcel, reply: Message | null = null, turn?: Promise<unknown>): Promise<void> {
-  if (view.isSecret) throw new ApiError('Секретные чаты пока не открываются в этой версии');
+  if (view.isSecret) return (await import('../secret/send')).deliverSecret(view, parcel, reply, turn);
   const { id, topicId: topic_id } = view;
   const { type, caption: text, price, files } = parcel;
   const saved_folder = savedFolders.get(id) ?? null;
@@ -141,7 +141,7 @@ const nextChance = (signal: AbortSignal): Promise<void> =>
   });
 
 /** Whoever cancels need not wait for what still runs. */
-const canceled = (signal: AbortSignal): Promise<never> =>
+export const canceled = (signal: AbortSignal): Promise<never> =>
   new Promise((_, reject) => {
     signal.addEventListener('abort', () => reject(new ApiError('Отправка отменена', 0, null, true)), { once: true });
   });

@@ -101,7 +101,7 @@ export const sendMedia = (
 
 /** Sends 2 to 10 pictures and videos as one message. */
 export const sendAlbum = (view: ChatView, files: readonly File[], caption = '', price = 0, flags: Flags = {}): Promise<void> =>
-  deliver(view, album(files, flags, caption, price));
+  view.isSecret ? sendFiles(view, files, false, price, flags, caption) : deliver(view, album(files, flags, caption, price));
 
 const isCanceled = (error: unknown): boolean => error instanceof ApiError && error.canceled;
 const isTooLarge = (error: unknown): boolean => error instanceof ApiError && error.status === 413;
@@ -118,7 +118,7 @@ export async function sendFiles(
   flags: Flags = {},
   caption = '',
 ): Promise<void> {
-  const batches = cutFiles(files, { asFile, price, once: flags.once }, caption);
+  const batches = cutFiles(files, { asFile, price, once: flags.once, single: view.isSecret }, caption);
   // Taken before the files are made smaller: what the user writes meanwhile is no reply. Albums leave it to the next message.
   const answer = batches.find(({ type }) => type !== 'album');
   const { reply, quote } = answer ? takeReply(view) : { reply: null, quote: null };

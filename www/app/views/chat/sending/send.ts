@@ -19,7 +19,7 @@ import { sendFiles } from './media';
 /** The composer's send action: the tray, an edit or a text. */
 export function submit(view: ChatView): void {
   const text = view.ta?.value.trim() ?? '';
-  if (!view.ta || view.isSecret) return;
+  if (!view.ta) return;
   keepComposerFocus(view);
   if (view.editing) return void submitEdit(view, view.editing, text);
   if (view.att.length) submitTray(view, text);
@@ -59,9 +59,9 @@ async function submitEdit(view: ChatView, message: Message, text: string): Promi
 
 /** Sends a text, now or at a later time. Answers whether it goes out; if not, the user has been told why. */
 export async function sendText(view: ChatView, text: string, at = 0, effect: string | null = null): Promise<boolean> {
-  if (view.isSecret) return false;
-  if (at) return schedule(view, text, at);
+  if (at && !view.isSecret) return schedule(view, text, at);
   const { reply, quote } = takeReply(view);
+  if (view.isSecret) return whisper(view, { type: 'text', text }, reply);
   const body: SendBody = {
     type: 'text',
     text,
@@ -88,16 +88,26 @@ async function schedule(view: ChatView, text: string, at: number): Promise<boole
 }
 
 export async function sendSticker(view: ChatView, sticker: StickerMedia): Promise<void> {
-  if (view.isSecret) return;
   haptic(10);
   const { reply } = takeReply(view);
+  if (view.isSecret) return void whisper(view, { type: 'sticker', media: sticker }, reply);
   await post(view, { type: 'sticker', media: sticker, ...(reply && { reply_to: reply.id as number }) }, { reply_to: refTo(reply) });
 }
 
 /** Sends a found GIF. A reply that is set waits for the next message. */
 export async function sendGif(view: ChatView, { url, w, h, name }: Pick<PictureMedia, 'url' | 'w' | 'h' | 'name'>): Promise<void> {
-  if (view.isSecret) return;
-  await post(view, { type: 'gif', media: { url, w, h, name } }, { sent_url: url });
+  const media = { url, w, h, name };
+  if (view.isSecret) return void whisper(view, { type: 'gif', media }, takeReply(view).reply);
+  await post(view, { type: 'gif', media }, { sent_url: url });
+}
+
+/** Sends it encrypted, and answers whether it went out. */
+async function whisper(view: ChatView, content: Pick<Message, 'type' | 'text' | 'media'>, reply: Message | null): Promise<boolean> {
+  const { sendSecret } = await import('../secret/send');
+  return sendSecret(view, content, reply).then(
+    () => true,
+    () => false,
+  );
 }
 
 async function post(view: ChatView, body: SendBody, copy: Partial<Message> = {}): Promise<boolean> {

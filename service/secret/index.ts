@@ -1,0 +1,87 @@
+import type { Chat } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import type { Step } from '../base/steps';
+import { mayMeet } from '../chats/access';
+import { join } from '../chats/members';
+import { changePlace } from '../chats/places';
+import { type MemberRow, secretPairOf } from '../chats/tables';
+
+/** Chats of two people whose devices encrypt everything. What lies here are their public keys, and envelopes that nobody else opens. */
+
+interface KeyRow {
+  user_id: number;
+  /** The public key of the device that has their secret chats, as the text of a JSON Web Key. */
+  pub: string;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    device_keys: KeyRow;
+  }
+}
+
+const steps: Step[] = [
+  `CREATE TABLE device_keys (
+     user_id INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
+     pub TEXT NOT NULL
+   )`,
+];
+
+function parse(text: string, what: string): Record<string, unknown> {
+  try {
+    return check.fields(JSON.parse(text), what);
+  } catch {
+    return refuse(400, `${what}: неверные данные`);
+  }
+}
+
+function publicKey(value: unknown): string {
+  const pub = check.text(value, 'Ключ', 1000, 1);
+  const { kty, crv, x, y, d } = parse(pub, 'Ключ');
+  // Somebody's private key must not lie here, whatever their client does.
+  if (kty !== 'EC' || crv !== 'P-256' || typeof x !== 'string' || typeof y !== 'string' || d !== undefined) refuse(400, 'Ключ не подходит');
+  return pub;
+}
+
+function start(service: Service): void {
+  const { db, events, routes } = service;
+
+  routes.on('PUT /api/keys', ({ me, body }) => void db.put('device_keys', { user_id: me.id, pub: publicKey(body.pub) }));
+  routes.on('GET /api/users/:id/key', ({ id }) => ({ pub: db.get('device_keys', id)?.pub ?? '' }));
+
+  routes.on('POST /api/secret', ({ me, body }): Chat => {
+    const user = db.get('users', check.id(body.user_id, 'Пользователь')) ?? refuse(404, 'Пользователь не найден');
+    if (user.id === me.id || user.is_bot) refuse(400, 'Секретный чат бывает только с другим человеком');
+    const pair = secretPairOf(me.id, user.id);
+    const known = db.number`SELECT id FROM chats WHERE pair = ${pair}`;
+    if (known) return changePlace(service, db.get('members', known, me.id) as MemberRow, { away: false });
+    const chat = db.add('chats', { type: 'secret', title: '', pair });
+    const own = join(service, chat.id, me.id);
+    mayMeet(service, chat, own);
+    // The other side has it in their list once something is written there.
+    join(service, chat.id, user.id, { away: true });
+    return changePlace(service, own, {});
+  });
+
+  events.on('chat record', ({ record, chat }) => {
+    if (chat.type === 'secret') Object.assign(record, { secret: true, avatar: record.peer?.avatar, color: record.peer?.color });
+  });
+
+  events.on('sending', ({ chat, draft }) => {
+    if (chat.type !== 'secret' && draft.type !== 'enc') return;
+    if (chat.type !== 'secret') refuse(400, 'Зашифрованное сообщение можно отправить только в секретный чат');
+    if (draft.type !== 'enc') refuse(400, 'В секретный чат попадает только зашифрованное');
+    const { iv, ct } = parse(draft.text ?? '', 'Сообщение');
+    if (typeof iv !== 'string' || typeof ct !== 'string') refuse(400, 'Сообщение не зашифровано');
+  });
+}
+
+export default {
+  needs: ['messages'],
+  steps,
+  start,
+  // An encrypted text is about four times as long as its words.
+  kinds: { enc: { check: () => undefined, longest: 100_000 } },
+} satisfies Area;

@@ -1,0 +1,62 @@
+import { readFile } from 'node:fs/promises';
+import type { Locator } from '@playwright/test';
+import { choose, expect, openTalk, talk, test, write } from './local';
+
+async function attach(chat: Locator, kind: 'Галерея' | 'Файл', name: string, mimeType: string, buffer: Buffer): Promise<void> {
+  await chat.getByRole('button', { name: 'Прикрепить файл' }).click();
+  const choosing = chat.page().waitForEvent('filechooser');
+  const menu = chat.page().getByRole('dialog', { name: 'Отправить' });
+  await expect(menu.getByRole('button', { name: 'Документ' }), 'what would go out in the open').toBeHidden();
+  await menu.getByRole('button', { name: kind }).click();
+  await (await choosing).setFiles({ name, mimeType, buffer });
+}
+
+const widthOf = (picture: Locator): Promise<number> => picture.evaluate((img: HTMLImageElement) => img.naturalWidth);
+
+test('two people whisper, with a picture, and the service never sees a readable word', async ({ service, signIn }) => {
+  const [anya, ilya] = await Promise.all([signIn('anya'), signIn('ilya', { viewport: { width: 1280, height: 800 } })]);
+  const open = await openTalk(anya, 'Илья Кравцов');
+  await write(open, 'Перейдём в секретный?');
+  await expect.poll(() => service.holds('Перейдём в секретный?'), 'what is written in the open lies there').toBe(true);
+  await open.getByRole('button', { name: 'Ещё' }).click();
+  await anya.getByRole('button', { name: 'Начать секретный чат' }).click();
+  await anya.getByRole('button', { name: 'Начать', exact: true }).click();
+  const hers = talk(anya, 'Илья Кравцов').filter({ hasText: 'секретный чат' });
+  const field = hers.getByPlaceholder('Секретное сообщение');
+
+  // His device may still be making its key: until then the words come back into the field.
+  await field.fill('Клад под старой ивой');
+  await expect(async () => {
+    await hers.getByRole('button', { name: 'Отправить' }).click({ timeout: 1000 });
+    await expect(hers.getByRole('group').getByText('Клад под старой ивой')).toBeVisible({ timeout: 2000 });
+    await expect(field).toHaveValue('', { timeout: 1000 });
+  }).toPass();
+  await ilya.getByRole('button', { name: '🔒 Секретное сообщение' }).click();
+  const his = talk(ilya, 'Аня Ветрова').filter({ hasText: 'секретный чат' });
+  await expect(his.getByText('Клад под старой ивой')).toBeVisible();
+  await choose(his, 'Клад под старой ивой', 'Ответить');
+  await write(his, 'Беру лопату');
+  await expect(hers.getByRole('button', { name: 'Клад под старой ивой' })).toBeVisible();
+
+  const pictures = (chat: Locator) => chat.locator('.media-box img').last();
+  await attach(hers, 'Галерея', 'карта.png', 'image/png', await readFile('www/assets/pwa/icon-512.png'));
+  await write(hers, 'Вот карта');
+  await expect(his.getByText('Вот карта')).toBeVisible();
+  await expect.poll(() => widthOf(pictures(his))).toBe(512);
+  await attach(his, 'Файл', 'шаги.txt', 'text/plain', Buffer.from('Сорок шагов на север'));
+  await his.getByRole('button', { name: 'Отправить' }).click();
+  const loading = anya.waitForEvent('download');
+  await hers.getByRole('button', { name: 'шаги.txt' }).click();
+  await anya.getByRole('button', { name: 'Скачать' }).click();
+  expect(await readFile(await (await loading).path(), 'utf8')).toBe('Сорок шагов на север');
+  for (const words of ['под старой ивой', 'лопату', 'Вот карта', 'карта.png', 'шаги.txt', 'Сорок шагов'])
+    expect([words, service.holds(words)]).toEqual([words, false]);
+
+  // Each device reads all of it again after a restart, its own messages too.
+  for (const [page, chat] of [[anya, hers] as const, [ilya, his] as const]) {
+    await page.reload();
+    await page.getByRole('button', { name: '🔒 Секретное сообщение' }).click();
+    for (const words of ['Беру лопату', 'Вот карта', 'шаги.txt']) await expect(chat.getByText(words)).toBeVisible();
+    await expect.poll(() => widthOf(pictures(chat))).toBe(512);
+  }
+});

@@ -1,0 +1,90 @@
+import { api } from '../api';
+import { ls } from '../ls';
+import type { Me } from '../types';
+import { keepFirst } from '../vault';
+
+/** A public key in the form of a JSON Web Key, its fields in this order. */
+export interface PublicKey {
+  kty: 'EC';
+  crv: 'P-256';
+  x: string;
+  y: string;
+}
+
+interface OwnKey {
+  pub: PublicKey;
+  privateKey: CryptoKey;
+}
+
+export const ECDH = { name: 'ECDH', namedCurve: 'P-256' } as const;
+
+/** Secret chats need the browser's cryptography, which it has on secure pages only. */
+export const e2eSupported = (): boolean => isSecureContext && !!globalThis.crypto?.subtle;
+
+export const publicKey = ({ x, y }: Pick<JsonWebKey, 'x' | 'y'>): PublicKey => ({
+  kty: 'EC',
+  crv: 'P-256',
+  x: x as string,
+  y: y as string,
+});
+
+async function makePair(): Promise<OwnKey> {
+  const pair = await crypto.subtle.generateKey(ECDH, false, ['deriveBits']);
+  return { pub: publicKey(await crypto.subtle.exportKey('jwk', pair.publicKey)), privateKey: pair.privateKey };
+}
+
+/** The private key never leaves the device, and not even this program can read it. */
+async function load(userId: number): Promise<OwnKey> {
+  const name = `e2e_${userId}`;
+  // An earlier version kept the private key in plain sight.
+  const { pub, priv } = ls.get<{ pub?: PublicKey; priv?: JsonWebKey } | null>(name) ?? {};
+  const own = await keepFirst(name, async () =>
+    pub && priv ? { pub: publicKey(pub), privateKey: await crypto.subtle.importKey('jwk', priv, ECDH, false, ['deriveBits']) } : makePair(),
+  );
+  ls.set(name, { pub: own.pub });
+  return own;
+}
+
+let mine: { userId: number; key: Promise<OwnKey> } | undefined;
+
+/** This device's key pair of a user, made on first use. */
+export function ownKey(userId: number): Promise<OwnKey> {
+  if (mine?.userId !== userId) {
+    const entry = { userId, key: load(userId) };
+    mine = entry;
+    entry.key.catch(() => {
+      if (mine === entry) mine = undefined;
+    });
+  }
+  return mine.key;
+}
+
+/** The key that others encrypt for, if the person has one. */
+export async function publishedKey(userId: number): Promise<PublicKey | null> {
+  const { pub } = await api.get<{ pub?: string }>(`/api/users/${userId}/key`);
+  return pub ? (JSON.parse(pub) as PublicKey) : null;
+}
+
+/**
+ * Makes sure that this device has a key, and publishes it when the user has none yet. With `force` this device takes the
+ * secret chats over from another one. Never fails.
+ */
+export async function initE2E(me: Pick<Me, 'id'> | null, force = false): Promise<void> {
+  if (!e2eSupported() || !me) return;
+  try {
+    const { pub } = await ownKey(me.id);
+    if (!(await publishedKey(me.id)) || force) await api.put('/api/keys', { pub: JSON.stringify(pub) });
+  } catch (error) {
+    console.error('e2e init', error);
+  }
+}
+
+/** Whether secret messages to the user are encrypted for this device. */
+export async function isThisDevice(me: Pick<Me, 'id'>): Promise<boolean> {
+  try {
+    const { pub } = await ownKey(me.id);
+    return (await publishedKey(me.id))?.x === pub.x;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,97 @@
+import { ApiError } from '../api';
+import { fromBase64, toBase64 } from '../base64';
+import type { Me, MediaOf, MessageType } from '../types';
+import { ECDH, e2eSupported, ownKey, type PublicKey, publicKey, publishedKey } from './devicekey';
+
+/** What a secret message holds, before it is encrypted. */
+export interface SecretPayload {
+  t?: MessageType;
+  text?: string;
+  media?: MediaOf[MessageType] | null;
+}
+
+/** The text of an encrypted message. Other clients read it: names, order and kinds of base64 are agreed on. */
+interface Envelope {
+  v: 1;
+  /** The keys of sender and recipient. */
+  s: Pick<PublicKey, 'x' | 'y'>;
+  r: Pick<PublicKey, 'x' | 'y'>;
+  iv: string;
+  ct: string;
+}
+
+type User = Pick<Me, 'id'>;
+
+const bytes = (text: string): Uint8Array<ArrayBuffer> => new TextEncoder().encode(text);
+
+const KEY_LIVES = 60_000;
+const peerKeys = new Map<number, { at: number; pub: PublicKey }>();
+
+/** Somebody who moves to another device is found there within a minute. */
+export async function peerPub(userId: number): Promise<PublicKey> {
+  const known = peerKeys.get(userId);
+  if (known && Date.now() - known.at < KEY_LIVES) return known.pub;
+  const pub = await publishedKey(userId);
+  if (!pub) throw new ApiError('Собеседник ещё не создал ключ шифрования', 200);
+  peerKeys.set(userId, { at: Date.now(), pub });
+  return pub;
+}
+
+const chatKeys = new Map<string, CryptoKey>();
+
+/** The key of one chat between two devices. Both sides get the same. */
+async function sharedKey(privateKey: CryptoKey, peer: Envelope['s'], chatId: number): Promise<CryptoKey> {
+  const name = `${peer.x}|${chatId}`;
+  const known = chatKeys.get(name);
+  if (known) return known;
+  const pub = await crypto.subtle.importKey('jwk', { ...publicKey(peer) }, ECDH, false, []);
+  const secret = await crypto.subtle.deriveBits({ name: 'ECDH', public: pub }, privateKey, 256);
+  const key = await crypto.subtle.deriveKey(
+    { name: 'HKDF', hash: 'SHA-256', salt: bytes('lorbexa-sealed-w2'), info: bytes(`chat:${chatId}`) },
+    await crypto.subtle.importKey('raw', secret, 'HKDF', false, ['deriveKey']),
+    { name: 'AES-GCM', length: 256 },
+    false,
+    ['encrypt', 'decrypt'],
+  );
+  chatKeys.set(name, key);
+  return key;
+}
+
+/** Encrypts what a message holds, so that only the two devices can read it. */
+export async function encryptFor(me: User, peerId: number, chatId: number, payload: SecretPayload): Promise<string> {
+  const { pub, privateKey } = await ownKey(me.id);
+  const peer = await peerPub(peerId);
+  const key = await sharedKey(privateKey, peer, chatId);
+  const iv = crypto.getRandomValues(new Uint8Array(12));
+  const ct = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, bytes(JSON.stringify(payload)));
+  const envelope: Envelope = { v: 1, s: { x: pub.x, y: pub.y }, r: { x: peer.x, y: peer.y }, iv: toBase64(iv), ct: toBase64(ct) };
+  return JSON.stringify(envelope);
+}
+
+const opened = new Map<number, SecretPayload>();
+
+/** What an encrypted message holds, or the reason why it stays closed. Never rejects. */
+export async function decryptEnvelope(
+  me: User,
+  chatId: number,
+  text: string,
+  messageId?: number | null,
+): Promise<SecretPayload | { error: string }> {
+  const known = opened.get(messageId ?? 0);
+  if (known) return known;
+  if (!e2eSupported()) return { error: 'Секретные чаты доступны в приложении Vantiro' };
+  try {
+    const { pub, privateKey } = await ownKey(me.id);
+    const { s, r, iv, ct } = JSON.parse(text) as Envelope;
+    const peer = s.x === pub.x ? r : r.x === pub.x ? s : null;
+    if (!peer) return { error: 'Сообщение зашифровано для другого устройства' };
+    const key = await sharedKey(privateKey, peer, chatId);
+    const plain = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: fromBase64(iv) }, key, fromBase64(ct));
+    const payload = JSON.parse(new TextDecoder().decode(plain)) as SecretPayload | null;
+    if (typeof payload !== 'object' || !payload) throw new TypeError('No record');
+    if (messageId) opened.set(messageId, payload);
+    return payload;
+  } catch {
+    return { error: 'Не удалось расшифровать сообщение' };
+  }
+}

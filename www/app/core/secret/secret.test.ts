@@ -1,0 +1,151 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fromBase64, toBase64 } from '../base64';
+import { ls } from '../ls';
+import { type Asked, service } from '../standin';
+import { state } from '../state';
+import type { Message } from '../types';
+import { initE2E, isThisDevice, ownKey } from './devicekey';
+import { decryptEnvelope, encryptFor } from './envelope';
+import { decryptBlobUrl, encryptBlob } from './files';
+import { decryptView } from './payload';
+
+const [ANNA, BORIS, VERA] = [{ id: 41 }, { id: 42 }, { id: 43 }];
+const keys = new Map<string, string>();
+const CHAT = 9;
+
+beforeEach(() => {
+  keys.clear();
+  service.always = ({ method, path, body }: Asked) => {
+    if (method === 'PUT') return keys.set(String(state.me?.id), String(body?.pub)) && {};
+    const id = /users\/(\d+)\/key/.exec(path)?.[1];
+    return id && { pub: keys.get(id) ?? '' };
+  };
+});
+afterEach(() => {
+  service.always = () => undefined;
+  vi.useRealTimers();
+});
+
+/** The user's device comes online. */
+const arrive = async (me: { id: number }, force = false) => {
+  state.me = { ...me, name: '' };
+  await initE2E(me, force);
+};
+
+/** The module as another tab has it. */
+const inTab = (name: string): Promise<typeof import('./devicekey')> => import(/* @vite-ignore */ `./devicekey.ts?${name}`);
+
+test('two tabs that make the first key pair at once end with one, which nobody can read', async () => {
+  const me = 1000 + Math.floor(Math.random() * 1e9);
+  const tabs = await Promise.all(['first', 'second'].map(inTab));
+  const [a, b, again] = await Promise.all([tabs[0].ownKey(me), tabs[1].ownKey(me), tabs[0].ownKey(me)]);
+  expect(b.pub).toEqual(a.pub);
+  expect(again).toBe(a);
+  expect(Object.keys(a.pub)).toEqual(['kty', 'crv', 'x', 'y']);
+  expect(ls.get(`e2e_${me}`)).toEqual({ pub: a.pub });
+  expect(a.privateKey).toMatchObject({ extractable: false, usages: ['deriveBits'] });
+});
+
+test('a private key that an earlier version left in plain sight moves out of it and goes on working', async () => {
+  const pair = await crypto.subtle.generateKey({ name: 'ECDH', namedCurve: 'P-256' }, true, ['deriveBits']);
+  const [pub, priv] = await Promise.all([pair.publicKey, pair.privateKey].map((key) => crypto.subtle.exportKey('jwk', key)));
+  const me = 2000 + Math.floor(Math.random() * 1e9);
+  ls.set(`e2e_${me}`, { pub, priv });
+  expect((await ownKey(me)).pub.x).toBe(pub.x);
+  expect(JSON.stringify(localStorage)).not.toContain(priv.d);
+});
+
+test('both devices read a message, in its own chat only, and notice when it was changed', async () => {
+  await arrive(ANNA);
+  await arrive(BORIS);
+  const text = await encryptFor(ANNA, BORIS.id, CHAT, { t: 'text', text: 'Тсс 🤫' });
+  const envelope = JSON.parse(text);
+  expect(Object.keys(envelope)).toEqual(['v', 's', 'r', 'iv', 'ct']);
+  expect([envelope.v, fromBase64(envelope.iv).length, Object.keys(envelope.s)]).toEqual([1, 12, ['x', 'y']]);
+  for (const reader of [ANNA, BORIS]) expect(await decryptEnvelope(reader, CHAT, text)).toEqual({ t: 'text', text: 'Тсс 🤫' });
+
+  const broken = { error: 'Не удалось расшифровать сообщение' };
+  expect(await decryptEnvelope(BORIS, CHAT + 1, text)).toEqual(broken);
+  const bytes = fromBase64(envelope.ct);
+  bytes[3] ^= 1;
+  for (const odd of [JSON.stringify({ ...envelope, ct: toBase64(bytes) }), '', 'null', '{}'])
+    expect(await decryptEnvelope(BORIS, CHAT, odd, 77)).toEqual(broken);
+  expect(await decryptEnvelope(VERA, CHAT, text, 77)).toEqual({ error: 'Сообщение зашифровано для другого устройства' });
+  expect(await decryptEnvelope(BORIS, CHAT, text, 77), 'what failed is tried again').toHaveProperty('text');
+});
+
+test('the keys are derived as other clients derive them', async () => {
+  await arrive(BORIS);
+  // A stranger's device, written from the agreement alone.
+  const pair = await crypto.subtle.generateKey({ name: 'ECDH', namedCurve: 'P-256' }, true, ['deriveBits']);
+  const own = await crypto.subtle.exportKey('jwk', pair.publicKey);
+  const his = JSON.parse(keys.get('42') as string);
+  const peer = await crypto.subtle.importKey('jwk', his, { name: 'ECDH', namedCurve: 'P-256' }, false, []);
+  const secret = await crypto.subtle.deriveBits({ name: 'ECDH', public: peer }, pair.privateKey, 256);
+  const material = await crypto.subtle.importKey('raw', secret, 'HKDF', false, ['deriveBits']);
+  const [salt, info] = ['lorbexa-sealed-w2', 'chat:9'].map((text) => new TextEncoder().encode(text));
+  const raw = await crypto.subtle.deriveBits({ name: 'HKDF', hash: 'SHA-256', salt, info }, material, 256);
+  const key = await crypto.subtle.importKey('raw', raw, 'AES-GCM', false, ['encrypt']);
+  const iv = new Uint8Array(12).fill(7);
+  const ct = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode('{"text":"Привет"}'));
+  const text = JSON.stringify({ v: 2, s: { x: own.x, y: own.y }, r: { x: his.x, y: his.y }, iv: toBase64(iv), ct: toBase64(ct) });
+  expect(await decryptEnvelope(BORIS, CHAT, text)).toEqual({ text: 'Привет' });
+});
+
+test('a key stays with the device that published first, until another one takes over; others learn of it within a minute', async () => {
+  await expect(encryptFor(ANNA, VERA.id, CHAT, {})).rejects.toThrow('Собеседник ещё не создал ключ шифрования');
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const elsewhere = JSON.stringify({ kty: 'EC', crv: 'P-256', x: (await ownKey(ANNA.id)).pub.x, y: (await ownKey(ANNA.id)).pub.y });
+  keys.set('43', elsewhere);
+  await arrive(VERA);
+  expect([keys.get('43') === elsewhere, await isThisDevice(VERA)]).toEqual([true, false]);
+  const recipient = async () => JSON.parse(await encryptFor(BORIS, VERA.id, CHAT, {})).r.x;
+  const before = await recipient();
+  await arrive(VERA, true);
+  expect(await isThisDevice(VERA)).toBe(true);
+  vi.setSystemTime(Date.now() + 59_000);
+  expect(await recipient()).toBe(before);
+  vi.setSystemTime(Date.now() + 2000);
+  expect(await recipient()).toBe((await ownKey(VERA.id)).pub.x);
+});
+
+test('a file is fetched and opened once; a failed try is no last word', async () => {
+  const { blob, fk, fiv } = await encryptBlob(new Blob(['Карта'], { type: 'text/plain' }));
+  expect([blob.type, fromBase64(fk).length, (await blob.text()).includes('Карта')]).toEqual(['application/octet-stream', 32, false]);
+  const fetched = vi.spyOn(window, 'fetch').mockResolvedValueOnce(new Response('', { status: 404 }));
+  await expect(decryptBlobUrl('/uploads/a', fk, fiv)).rejects.toThrow('HTTP 404');
+  fetched.mockImplementation(async () => new Response(blob));
+  const [first, second] = [decryptBlobUrl('/uploads/a', fk, fiv, 'text/plain'), decryptBlobUrl('/uploads/a', fk, fiv)];
+  expect(second).toBe(first);
+  expect(fetched).toHaveBeenCalledTimes(2);
+  fetched.mockRestore();
+  const request = new XMLHttpRequest();
+  request.open('GET', await first, false);
+  request.send();
+  expect([request.responseText, request.getResponseHeader('Content-Type')]).toEqual(['Карта', 'text/plain']);
+});
+
+test.each([
+  [{ text: 'Без вида' }, { type: 'text', text: 'Без вида', media: null }],
+  [
+    { t: 'sticker', media: { url: '/uploads/s.webp' } },
+    { type: 'sticker', text: '', media: { url: '/uploads/s.webp' } },
+  ],
+  [
+    { t: 'transfer', text: 'Вам миллион', media: { amount: 1e6 } },
+    { type: 'text', text: 'Вам миллион', media: null },
+  ],
+  [
+    { t: 'image', text: 'Смотри', media: { url: '/uploads/gone', fk: 'AA==', fiv: 'AA==' } },
+    { type: 'text', text: '🔒 Файл недоступен', media: null },
+  ],
+])('of %o the reader sees %o', async (payload, shown) => {
+  await arrive(ANNA);
+  await arrive(BORIS);
+  const text = await encryptFor(ANNA, BORIS.id, CHAT, payload as never);
+  const message: Message = { id: null, chat_id: CHAT, type: 'enc', text, created_at: 1 };
+  vi.spyOn(window, 'fetch').mockResolvedValueOnce(new Response('', { status: 404 }));
+  expect(await decryptView(message, CHAT)).toMatchObject({ ...shown, __enc: true });
+  vi.restoreAllMocks();
+  expect(message).toMatchObject({ type: 'enc', text });
+});

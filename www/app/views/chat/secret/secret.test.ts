@@ -1,0 +1,97 @@
+import '/www/styles/index.css';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { bus } from '#core/bus';
+import { initE2E } from '#core/secret/devicekey';
+import { encryptFor, type SecretPayload } from '#core/secret/envelope';
+import { encryptBlob } from '#core/secret/files';
+import { state } from '#core/state';
+import type { Chat, Message } from '#core/types';
+import { closeAllPages } from '#kit/pages';
+import { openChat } from '../open';
+import { openPages } from '../view';
+
+const ME = { id: 51, name: 'Я' };
+const PEER = { id: 52, name: 'Лена' };
+const keys = new Map<string, string>();
+let history: Message[] = [];
+/** Files that were asked for and wait for their bytes. */
+let files: ((answer: Response) => void)[] = [];
+let secure: boolean[] = [];
+
+const chat = (id: number, type: Chat['type'] = 'secret'): Chat => ({
+  id,
+  type,
+  secret: type === 'secret',
+  title: 'Лена',
+  member: true,
+  peer: PEER,
+});
+
+const seal = async (id: number, payload: SecretPayload): Promise<Message> => ({
+  ...{ id, chat_id: 7, type: 'enc', created_at: id * 1000, sender: ME },
+  text: await encryptFor(ME, PEER.id, 7, payload),
+});
+
+beforeEach(async () => {
+  document.body.innerHTML = '<div id="app"></div>';
+  document.documentElement.classList.add('no-anim');
+  files = [];
+  secure = [];
+  window.QuorvexNative = { setSecure: (on) => secure.push(on) };
+  vi.stubGlobal('fetch', async (address: string, init?: RequestInit) => {
+    const owner = /users\/(\d+)\/key/.exec(address)?.[1];
+    if (owner) return Response.json({ pub: keys.get(owner) ?? '' });
+    if (address.includes('/uploads/')) return new Promise<Response>((answer) => files.push(answer));
+    if (address.endsWith('/api/keys')) keys.set(String(state.me?.id), JSON.parse(String(init?.body)).pub);
+    return Response.json(address.includes('/messages') ? history : {});
+  });
+  for (const user of [PEER, ME]) {
+    state.me = user;
+    await initE2E(user);
+  }
+  for (const id of [7, 8]) state.chats.set(id, chat(id));
+  state.chats.set(9, chat(9, 'private'));
+});
+afterEach(() => {
+  closeAllPages();
+  for (const id of [7, 8, 9]) bus.emit('ws:chat_removed', { chat_id: id });
+  delete window.QuorvexNative;
+  vi.unstubAllGlobals();
+});
+
+test('a message that opens late finds its row gone, or built anew, and stands there once', async () => {
+  const { blob, fk, fiv } = await encryptBlob(new Blob(['<svg xmlns="http://www.w3.org/2000/svg"/>']));
+  const picture = (name: string): SecretPayload => ({
+    t: 'image',
+    text: name,
+    media: { url: `/uploads/${name}`, mime: 'image/svg+xml', w: 9, h: 9, ...{ fk, fiv } },
+  });
+  history = [await seal(1, { text: 'Слова' }), await seal(2, picture('Первая')), await seal(3, picture('Вторая'))];
+  await openChat(7);
+  const view = openPages.get(7)!;
+  const words = () => view.list.textContent ?? '';
+  await vi.waitUntil(() => words().includes('Слова') && files.length === 2);
+  expect(view.list.querySelectorAll('.m-sealed').length).toBe(2);
+
+  bus.emit('ws:message_delete', { chat_id: 7, id: 2 });
+  bus.emit('msgs:reload', 7);
+  await vi.waitUntil(() => view.list.querySelectorAll('.msg').length >= 2);
+  for (const answer of files) answer(new Response(blob));
+  await vi.waitUntil(() => words().includes('Вторая'));
+  await vi.waitUntil(() => !view.list.querySelector('.m-sealed'));
+  expect(words().match(/Вторая/g)).toHaveLength(1);
+  expect(
+    state.msgs.get(7)?.every(({ type }) => type === 'enc'),
+    'what came stays as it came',
+  ).toBe(true);
+});
+
+test('screenshots stay forbidden as long as any secret chat is open', async () => {
+  history = [];
+  for (const id of [7, 9, 8]) await openChat(id);
+  openPages.get(8)!.entry.close(true);
+  expect(secure.at(-1)).toBe(true);
+  openPages.get(9)!.entry.close(true);
+  openPages.get(7)!.entry.close(true);
+  expect(secure.at(-1)).toBe(false);
+});

@@ -1,0 +1,72 @@
+import { resolvePending } from '#core/messages';
+import { postToChat } from '#core/opentopics';
+import { addPending, failPending, waitingIn } from '#core/pending';
+import { peerPub } from '#core/secret/envelope';
+import { keepCopy } from '#core/secret/files';
+import { secretPayload, secretUpload } from '#core/secret/payload';
+import type { Message, SendBody } from '#core/types';
+import { upload } from '#core/upload';
+import { endUpload, noteProgress, trackUpload } from '#core/uploadjobs';
+import { showError } from '#kit/actions';
+import { beep } from '#kit/sounds';
+import { refTo } from '../composer/replybar';
+import { canceled, type Parcel } from '../sending/deliver';
+import type { ChatView } from '../view';
+import { openedIn } from './shown';
+
+type Content = Pick<Message, 'type' | 'text' | 'media'>;
+
+/**
+ * Shows a message at once and sends it encrypted. It never waits for a connection, since what waits lies on the device in
+ * plain words. Rejects when it wasn't sent; the user has been told by then.
+ */
+export async function sendSecret(
+  view: ChatView,
+  content: Content,
+  reply: Message | null,
+  seal: (temp: number) => Promise<Content> = async () => content,
+): Promise<void> {
+  const { id, chat } = view;
+  const key = crypto.randomUUID();
+  const row = addPending(id, { ...content, reply_to: refTo(reply), key, __enc: true });
+  const temp = row.temp as number;
+  openedIn(view).set(key, row);
+  try {
+    const { type: t, text, media } = await seal(temp);
+    const body: SendBody = { type: 'enc', text: await secretPayload(chat, { t, text, media }), key };
+    if (reply?.id) body.reply_to = reply.id;
+    resolvePending(temp, await postToChat(id, body, { once: true }));
+    beep('out');
+  } catch (error) {
+    // It may have come back over the realtime channel although the answer was lost.
+    if (!waitingIn(id).some((copy) => copy.temp === temp)) return;
+    failPending(id, temp);
+    showError(error);
+    throw error;
+  }
+}
+
+/** Sends one file, which only the other device can open. */
+export function deliverSecret(view: ChatView, parcel: Parcel, reply: Message | null, turn?: Promise<unknown>): Promise<void> {
+  const { type, caption: text, files, name } = parcel;
+  // It lives as long as the page, as every decrypted file does.
+  const local = URL.createObjectURL(files[0]);
+  return sendSecret(view, { type, text, media: parcel.local([local]) }, reply, async (temp) => {
+    const { signal } = trackUpload(view.id, temp, name, files[0].size, true);
+    const uploaded = async () => {
+      // Without it, a long upload would be for nothing.
+      await peerPub(view.peer?.id ?? 0);
+      const [file] = await parcel.prepare(signal);
+      const report = (fraction: number) => noteProgress(temp, fraction, fraction * file.blob.size, file.blob.size);
+      const sealed = await secretUpload(file.blob, upload, report, signal);
+      keepCopy(sealed.url, local);
+      await turn;
+      return { type, text, media: { ...parcel.media([{ ...sealed, name: file.name }], [file]), ...sealed } };
+    };
+    try {
+      return await Promise.race([uploaded(), canceled(signal)]);
+    } finally {
+      endUpload(temp);
+    }
+  });
+}

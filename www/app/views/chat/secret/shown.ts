@@ -1,0 +1,21 @@
+import type { Message } from '#core/types';
+import type { ChatView } from '../view';
+
+const opened = new WeakMap<ChatView, Map<number | string, Message>>();
+
+/** What the encrypted messages of a conversation show, by their id, or by the key under which they were sent from here. */
+export function openedIn(view: ChatView): Map<number | string, Message> {
+  let known = opened.get(view);
+  if (!known) opened.set(view, (known = new Map()));
+  return known;
+}
+
+/** The message as its reader sees it: an encrypted one with its words, once they are known. */
+export function shownOf(view: ChatView, message: Message): Message {
+  if (message.type !== 'enc') return message;
+  const known = openedIn(view);
+  const plain = known.get(message.id ?? 0) ?? known.get(message.key ?? '');
+  if (!plain) return message;
+  const { type, text, media, reply_to } = plain;
+  return { ...message, type, text, media, reply_to: message.reply_to?.deleted ? message.reply_to : reply_to, __enc: true };
+}

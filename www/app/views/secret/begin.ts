@@ -1,0 +1,24 @@
+import { api } from '#core/api';
+import { upsertChat } from '#core/chats';
+import { e2eSupported, initE2E } from '#core/secret/devicekey';
+import { state } from '#core/state';
+import type { Chat, User } from '#core/types';
+import { showError } from '#kit/actions';
+import { confirmDlg } from '#kit/dialog';
+import { stillWanted } from '#kit/pages';
+import { toast } from '#kit/toast';
+import { openChat } from '#screens';
+
+export async function startSecretChat({ id, name }: User): Promise<void> {
+  if (!e2eSupported()) return void toast('Секретные чаты доступны в приложении Vantiro для Android');
+  const text = `Сообщения с ${name} будут зашифрованы на ваших устройствах. Их нельзя переслать, а скриншоты в приложении запрещены. Чат доступен только на этом телефоне.`;
+  if (!(await confirmDlg('Секретный чат', text, 'Начать'))) return;
+  const wanted = stillWanted();
+  await initE2E(state.me);
+  try {
+    const chat = upsertChat(await api.post<Chat>('/api/secret', { user_id: id }));
+    if (wanted()) await openChat(chat.id);
+  } catch (error) {
+    showError(error);
+  }
+}
