@@ -169,7 +169,7 @@ const standing = (chat: Chat): string => JSON.stringify([chat.role, chat.member,
 function followChat(view: ChatView, chat: Chat): void {
   const old = view.chat;
   view.chat = { ...old, ...chat };
-  if ((old.theme ?? '') !== (chat.theme ?? '')) applyTheme(view);
+  if ((old.theme ?? '') !== (chat.theme ?? '') || (old.wallpaper ?? '') !== (view.chat.wallpaper ?? '')) applyTheme(view);
   renderHead(view);
   renderPinned(view);
   showRead(view);

@@ -1,0 +1,36 @@
+import { api } from '#core/api';
+import { upsertChat } from '#core/chats';
+import type { Chat } from '#core/types';
+import { showError } from '#kit/actions';
+import { CHAT_THEMES, type ChatTheme, themeFor } from '#kit/chatthemes';
+import { type Html, html } from '#kit/html';
+import { sheet } from '#kit/sheet';
+import type { ChatView } from '../view';
+import { appearance, applyTheme } from './theme';
+import './themepicker.css';
+
+/** Offers the colour themes, each as a small conversation. The chosen one is there for everybody in the chat. */
+export function themePicker(view: ChatView): void {
+  const { id, chat } = view;
+  const current = themeFor(chat.theme) ? chat.theme : '';
+  const tile = (key: string, name: string, theme?: ChatTheme): Html => html`
+    <button class="theme" data-key="${key}" aria-pressed="${key === current}">
+      <i ${theme && html`style="--c:${theme.accent};background:${theme[appearance()]}"`}></i>${name}</button>`;
+  const { body, close } = sheet({
+    title: 'Тема чата',
+    body: html`<div class="themes">${tile('', '⚪ Стандартная')}${Object.entries(CHAT_THEMES).map(([key, theme]) =>
+      tile(key, `${theme.emoji} ${theme.name}`, theme),
+    )}</div>`,
+  });
+  body.addEventListener('click', async ({ target }) => {
+    const picked = (target as Element).closest<HTMLElement>('.theme');
+    if (!picked) return;
+    close();
+    try {
+      view.chat = upsertChat(await api.post<Chat>(`/api/chats/${id}/theme`, { theme: picked.dataset.key || null }));
+      if (!view.signal.aborted) applyTheme(view);
+    } catch (error) {
+      showError(error);
+    }
+  });
+}
