@@ -77,7 +77,7 @@ test('whatever kind the fields of a request or frame have, it is answered or ref
     const request = { headers: {}, socket: { remoteAddress: String(Math.random()) } };
     const all = {
       request,
-      response: { setHeader: () => {} },
+      response: { setHeader: () => {}, writeHead: () => ({ end: () => {} }) },
       query: new URLSearchParams(),
       session: link.session,
       me,

@@ -156,7 +156,10 @@ test('a text that was put off goes out at its time', async () => {
 
 test('a first start has something of everything', async () => {
   const types = service.db.values`SELECT DISTINCT type FROM messages`;
-  const drawn = 'text image gif video album sticker voice videonote file audio call location contact system'.split(' ');
+  const drawn =
+    'text image gif video album sticker voice videonote file audio call location contact system dice game giveaway giveaway_result'.split(
+      ' ',
+    );
   expect(types.sort()).toEqual(drawn.sort());
   expect(service.db.number`SELECT count(*) FROM chats`).toBeGreaterThan(20);
 });

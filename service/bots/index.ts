@@ -1,13 +1,13 @@
 import type { Area, Service } from '../base/service';
 import { peerOf } from '../chats/members';
-import { post } from '../messages/posting';
+import { type Draft, post } from '../messages/posting';
 import { userByName } from '../people/names';
 import type { UserRow } from '../people/tables';
 
 /** A bot of the service's own. */
 export interface Bot extends Pick<UserRow, 'name' | 'username' | 'bio' | 'bot_commands' | 'verified'> {
-  /** What it says to whoever writes to it. */
-  answer?: (service: Service, text: string, user: UserRow) => string;
+  /** What it says to whoever writes to it: words, or a whole message. */
+  answer?: (service: Service, text: string, user: UserRow) => string | Omit<Draft, 'chat_id' | 'sender_id'>;
 }
 
 declare module '../base/service' {
@@ -75,7 +75,12 @@ function start(service: Service): void {
 
   timers.on('bot answers', ({ chat_id, bot, user_id, text }) => {
     const answer = known.get(bot)?.answer?.(service, text, db.get('users', user_id) as UserRow);
-    if (answer) post(service, { chat_id, sender_id: userByName(db, bot)?.id, type: 'text', text: answer });
+    if (!answer) return;
+    post(service, {
+      ...(typeof answer === 'string' ? { type: 'text', text: answer } : answer),
+      chat_id,
+      sender_id: userByName(db, bot)?.id,
+    });
   });
 }
 

@@ -7,10 +7,18 @@ import { tellChat } from '../chats/members';
 import { tellPinned } from '../chats/pinned';
 import { newsOf } from '../chats/records';
 import type { UserRow } from '../people/tables';
+import type { MessageRow } from './tables';
+
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody has deleted a message: for everybody, or for themselves alone. */
+    deleted: { message: MessageRow; reader?: number };
+  }
+}
 
 /** People take messages away, for themselves or for everybody. */
 export function deleting(service: Service): void {
-  const { db, realtime, routes } = service;
+  const { db, events, realtime, routes } = service;
 
   const chosen = (me: UserRow, body: Body) =>
     check
@@ -39,6 +47,7 @@ export function deleting(service: Service): void {
         db.put('hidden', { message_id: message.id, user_id: me.id });
         realtime.send([me.id], 'message_delete', gone);
       }
+      events.tell('deleted', { message, reader: forAll ? undefined : me.id });
     }
     // Without these messages the list shows another last one, and the unread count may be lower.
     for (const id of new Set(allowed.map((one) => one.chat.id))) {

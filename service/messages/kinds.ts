@@ -3,10 +3,13 @@ import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import type { MessageRow } from './tables';
 
-/** A kind of message that people can send. */
+/** A kind of message. */
 export interface Kind<Media = MediaOf[MessageType]> {
-  /** What of the media that came is kept: what the service knows better itself doesn't come from outside. */
-  check: (service: Service, sent: Body) => Media | undefined;
+  /**
+   * What of the media that came is kept: what the service knows better itself doesn't come from outside. Without this,
+   * people can't send such messages: the service makes them.
+   */
+  check?: (service: Service, sent: Body) => Media | undefined;
   /** The media as one reader gets them, when readers see different things. */
   show?: (service: Service, message: MessageRow, reader: number) => Media | undefined;
   /** The most characters of its text, where that isn't what people can write. */

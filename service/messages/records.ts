@@ -17,21 +17,27 @@ export interface MessageView {
   personal: boolean;
 }
 
+/** What a message carries, on its way to a reader. */
+export interface MediaView extends Pick<MessageView, 'message' | 'reader' | 'personal'> {
+  media: MessageRow['media'];
+}
+
 declare module '../base/service' {
   interface Happenings {
+    /** A message's media are shown, in its place or where it is quoted: areas hold back what isn't for this reader. */
+    'media view': MediaView;
     /** A message's record is made: areas add their fields. */
     'message record': MessageView;
   }
 }
 
-function mediaFor(
-  service: Service,
-  message: MessageRow,
-  view: Pick<MessageView, 'reader' | 'personal'>,
-): MediaOf[MessageType] | undefined | null {
+function mediaFor(service: Service, message: MessageRow, view: MessageView): MediaOf[MessageType] | undefined | null {
   const show = kindOf(service, message.type)?.show;
-  if (show) view.personal = true;
-  const media = show ? show(service, message, view.reader) : message.media;
+  const { reader } = view;
+  const shown: MediaView = { message, reader, personal: !!show, media: show ? show(service, message, reader) : message.media };
+  service.events.tell('media view', shown);
+  if (shown.personal) view.personal = true;
+  const { media } = shown;
   // The file of view-once media has no address that anybody could keep.
   return filesOf({ media }).once ? { ...media, url: undefined } : media;
 }

@@ -21,8 +21,8 @@ interface Talk {
   places?: Record<string, Partial<MemberRow>>;
 }
 
-/** Makes of a line's note, `.photo lake`, what the message carries. */
-type Note = (seed: Seed, value: string) => [MessageType, MediaOf[MessageType]];
+/** Makes of a line's note, `.photo lake`, what the message carries, and further fields of it. */
+type Note = (seed: Seed, value: string) => [MessageType, MediaOf[MessageType], Partial<MessageRow>?];
 
 declare module '../base/service' {
   interface Area {
@@ -113,13 +113,15 @@ const SIZES: Record<string, [w: number, h: number]> = {
 
 const own = (file: string): string => `messages/seed/${file}`;
 
-const picture = (seed: Seed, name: string) => {
+/** One of the photos that the first start brings along. */
+export const picture = (seed: Seed, name: string) => {
   const [w, h] = SIZES[name] ?? [1080, 1080];
   return { url: seed.upload(own(`${name}.jpg`), 'image/jpeg'), w, h };
 };
 
 export const notes: Record<string, Note> = {
   photo: (seed, name) => ['image', picture(seed, name)],
+  spoiler: (seed, name) => ['image', { ...picture(seed, name), spoiler: true }],
   album: (seed, names) => ['album', { items: names.split(' ').map((name) => ({ type: 'image', ...picture(seed, name) })) }],
   gif: (seed, name) => ['gif', { url: seed.upload(own(`${name}.gif`), 'image/gif'), w: 320, h: 320 }],
   video: (seed, name) => ['video', { url: seed.upload(own(`${name}.webm`), 'video/webm'), w: 640, h: 360, duration: 6 }],
@@ -149,7 +151,7 @@ export const notes: Record<string, Note> = {
   contact: (seed, name) => ['contact', { user_id: seed.user(name).id }],
 };
 
-function carried(seed: Seed, line: Line): { type: MessageType; media?: MediaOf[MessageType] } {
+function carried(seed: Seed, line: Line): Partial<MessageRow> & Pick<MessageRow, 'type'> {
   const { service } = seed;
   if (!line.who) return { type: 'system' };
   for (const { name, value } of line.notes) {
@@ -159,8 +161,9 @@ function carried(seed: Seed, line: Line): { type: MessageType; media?: MediaOf[M
     }
     const note = service.areas.find((area) => area.notes?.[name])?.notes?.[name];
     if (!note) continue;
-    const [type, sent] = note(seed, value);
-    return { type, media: kindOf(service, type)?.check(service, { ...sent }) };
+    const [type, sent, more] = note(seed, value);
+    const keep = kindOf(service, type)?.check;
+    return { type, media: keep ? keep(service, { ...sent }) : sent, ...more };
   }
   return { type: 'text' };
 }
@@ -188,6 +191,7 @@ function say(seed: Seed, chat: ChatRow, line: Line, labels: Map<string, MessageR
     chat_id: chat.id,
     sender_id: line.who ? seed.user(line.who).id : undefined,
     text: line.text,
+    effect: note('effect'),
     created_at: line.at,
     views: chat.audience && Math.round(chat.audience * (0.95 - 0.5 / (1 + (seed.now - line.at) / 86_400_000))),
     edited_at: note('edited') === undefined ? undefined : line.at + 60_000,

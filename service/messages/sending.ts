@@ -45,15 +45,15 @@ export function sending(service: Service): void {
     const taken = key && db.one<MessageRow>`SELECT * FROM messages WHERE sender_id = ${me.id} AND key = ${key} AND chat_id = ${id}`;
     if (taken) return messageFor(service, taken, me.id);
     mayWrite(service, chat, member);
-    if (body.price) refuse(400, 'Платные публикации здесь пока не работают');
-    const kind = kindOf(service, body.type) ?? refuse(400, 'Такие сообщения здесь пока нельзя отправить');
+    const kind = kindOf(service, body.type);
+    const keep = kind?.check ?? refuse(400, 'Такие сообщения здесь пока нельзя отправить');
     const type = body.type as MessageType;
     const draft: Draft = {
       chat_id: id,
       sender_id: me.id,
       type,
-      media: kind.check(service, body.media ? check.fields(body.media, 'Вложение') : {}),
-      text: wordsOf(body.text, type, kind.longest),
+      media: keep(service, body.media ? check.fields(body.media, 'Вложение') : {}),
+      text: wordsOf(body.text, type, kind?.longest),
       reply: replyTo(chat, member, body),
       topic_id: body.topic_id ? check.id(body.topic_id, 'Тема') : undefined,
       saved_folder: chat.saved && body.saved_folder ? check.id(body.saved_folder, 'Папка') : undefined,

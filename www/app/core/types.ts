@@ -4,5 +4,6 @@ export * from './types/chats';
 export * from './types/frames';
 export * from './types/media';
 export * from './types/messages';
+export * from './types/money';
 export * from './types/people';
 export * from './types/stickers';

@@ -25,8 +25,8 @@ export function attachMediaFallback(element: Media): void {
 document.addEventListener(
   'error',
   ({ target }) => {
-    // An emoji without a picture keeps its glyph: there is nothing to fetch.
-    if (target instanceof HTMLImageElement && target.dataset.ae) return;
+    // An emoji without a picture keeps its glyph: there is nothing to fetch. And of what is seen only once, no copy may stay.
+    if (target instanceof HTMLElement && (target.dataset.ae || 'once' in target.dataset)) return;
     if (target instanceof HTMLImageElement || target instanceof HTMLMediaElement) attachMediaFallback(target);
   },
   true,

@@ -169,10 +169,48 @@ export interface ChecklistItem {
   done_name?: string;
 }
 
-export interface GameMedia {
-  /** "ttt", "rps" or "bot". */
-  game?: string;
-  title?: string;
+/** A game, by its kind: "ttt", "rps" or "bot". */
+export type GameMedia = Partial<Crosses & Hands & BotGame>;
+
+interface Duel {
+  game: string;
+  /** Up to two people by their ids. The first one began. */
+  players: number[];
+  names: string[];
+  /** The message of the next game between the same two. */
+  rematch?: number;
+}
+
+export interface Crosses extends Duel {
+  /** The place that moves: 0 plays crosses, 1 noughts. */
+  turn: number;
+  /** Nine signs, row by row: ".", "x" or "o". */
+  board: string;
+  /** A person's id, or "draw". */
+  winner?: number | 'draw';
+  line?: number[];
+  last?: number;
+}
+
+export type Hand = 'r' | 'p' | 's';
+
+export interface Hands extends Duel {
+  /** Who has chosen in this round, and what, once it is over. */
+  picked: number[];
+  picks: Record<number, Hand>;
+  result?: number | 'draw';
+  /** Rounds won, by place. */
+  score: number[];
+  round: number;
+}
+
+export interface BotGame {
+  game: string;
+  title: string;
+  description: string;
+  photo: string;
+  /** The best results. */
+  top: { name: string; score: number }[];
 }
 
 export interface GiveawayMedia {
@@ -183,10 +221,15 @@ export interface GiveawayMedia {
   prize?: number;
   winners?: number;
   ends_at?: number;
+  /** What is given besides rubles: months of the subscription, or a gift. */
+  prize_info?: { months?: number; name?: string; emoji?: string; bg?: string[] };
   /** How many take part. */
   count?: number;
   status?: string;
   result?: User[];
+  /** In the message with the results: the winners, and how many took part. */
+  winners_list?: User[];
+  entries?: number;
 }
 
 export interface GiftMedia {

@@ -35,6 +35,11 @@ export interface FieldPart {
 /** A method's type, so that an act which only one kind of bubble has may name that kind of message. */
 export type MessageAct = { run(view: ChatView, message: Message, element: HTMLElement, event: MouseEvent): unknown }['run'];
 
+export interface Cover {
+  when(message: Message): unknown;
+  body: Body;
+}
+
 /**
  * What one feature adds to the conversation. Each is a file in `features/` that exports it as `feature`, and is found there
  * by itself. What it remembers of a conversation lies in a `WeakMap` by view; what opens on a tap loads with `import()`.
@@ -42,6 +47,8 @@ export type MessageAct = { run(view: ChatView, message: Message, element: HTMLEl
 export interface Feature {
   /** Draws the messages of these kinds. */
   bubbles?: { [T in MessageType]?: Body<T> };
+  /** Draws some messages in another way than their kind would: those that open only under conditions. */
+  covers?: Cover[];
   /** What a tap on an element of a sent message does, by the `data-act` of the element. */
   messageActs?: Record<string, MessageAct>;
   /** In the menu that a long press on a message opens. */
@@ -66,14 +73,16 @@ export interface Feature {
 
 const features: Feature[] = [];
 const bubbles = new Map<string, Body>();
+const covers: Cover[] = [];
 
 export function addFeature(feature: Feature): void {
   features.push(feature);
   for (const [kind, body] of Object.entries(feature.bubbles ?? {})) bubbles.set(kind, body as Body);
+  covers.push(...(feature.covers ?? []));
 }
 
-/** How messages of a kind are drawn, if any feature knows it. */
-export const bubbleOf = (kind: string): Body | undefined => bubbles.get(kind);
+/** How a message is drawn, if any feature knows. */
+export const bubbleOf = (message: Message): Body | undefined => covers.find(({ when }) => when(message))?.body ?? bubbles.get(message.type);
 
 type Item<T> = T extends readonly (infer I)[] ? I : NonNullable<T>;
 

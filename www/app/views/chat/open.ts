@@ -4,7 +4,7 @@ import { bus } from '#core/bus';
 import { fetchChat, loadMembers, showChat, upsertChat } from '#core/chats';
 import { dropMessages, trimMessages } from '#core/loaded';
 import { openTopics } from '#core/opentopics';
-import { native } from '#core/platform';
+import { forbidScreenshots } from '#core/screenshots';
 import { state } from '#core/state';
 import type { Chat, User } from '#core/types';
 import { showError } from '#kit/actions';
@@ -72,7 +72,7 @@ function show(view: ChatView): void {
   buildPage(view, { onClose: () => close(view), onTop: (top) => turn(view, top) });
   openPages.set(id, view);
   showChat(id);
-  if (view.isSecret) native('setSecure', true);
+  if (view.isSecret) forbidScreenshots(view.signal);
   applyTheme(view);
   bind(view);
   void loadList(view);
@@ -120,9 +120,6 @@ function close(view: ChatView): void {
     dropMessages(id);
     bus.emit('forum:refresh', id);
   }
-  // Another secret chat may lie above or beneath.
-  const others = [...openPages.values()].filter((other) => other !== view);
-  if (view.isSecret && !others.some((other) => other.isSecret)) native('setSecure', false);
   if (openPages.get(id) !== view) return;
   openPages.delete(id);
   if (state.openChat === id) showChat(null);

@@ -98,6 +98,11 @@ export class ChatView {
     return this.chat.type === 'secret' || !!this.chat.secret;
   }
 
+  /** A private chat with another human being. */
+  get withPerson(): boolean {
+    return this.chat.type === 'private' && !this.chat.saved && !!this.chat.peer && !this.chat.peer.is_bot;
+  }
+
   get topicClosed(): boolean {
     return !!this.topic && !this.isAdmin && (!!this.topic.closed || this.topic.can_send === false);
   }

@@ -1,4 +1,6 @@
-import { notYet } from '#core/notyet';
 import type { Chat } from '#core/types';
 
-export const pickGame = notYet<[chat: Chat]>('pickGame');
+/** How throws and games are drawn, and what a tap on them opens. */
+export const games = () => import('./parts');
+
+export const pickGame = async (chat: Chat): Promise<void> => (await games()).pickGame(chat);

@@ -1,4 +1,6 @@
-import { notYet } from '#core/notyet';
 import type { Chat } from '#core/types';
 
-export const createGiveaway = notYet<[chat: Chat]>('createGiveaway');
+/** How giveaways are drawn and joined. */
+export const giveaways = () => import('./parts');
+
+export const createGiveaway = async (chat: Chat): Promise<void> => (await giveaways()).createGiveaway(chat);

@@ -1,5 +1,4 @@
-import { notYet } from '#core/notyet';
 import type { Message } from '#core/types';
 
 /** Shows what may be seen only once. */
-export const openOnce = notYet<[message: Message]>('openOnce');
+export const openOnce = async (message: Message): Promise<void> => (await import('./layer')).openOnce(message);

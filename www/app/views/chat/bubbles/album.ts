@@ -5,6 +5,7 @@ import { type Body, headBlock, textBlock } from './frame';
 import { heldBack } from './held';
 import { firstFrame, picture } from './media';
 import { metaHtml } from './meta';
+import { isVeiled, spoilerOverlay } from './spoiler';
 import { isUploading, uploadCover } from './upload';
 
 /** Columns for one, two, three and four pictures; more stand in threes. */
@@ -17,14 +18,18 @@ export const album: Body<'album'> = (frame) => {
 
   const cell = (item: AlbumItem, i: number): Html => {
     const video = item.type === 'video';
-    const content = waits
+    const veiled = !waits && isVeiled(message, item);
+    const shown = waits
       ? icon(video ? 'video' : 'image', 24)
       : video
         ? html`${firstFrame(item)}<span class="m-play">${icon('play', 20)}</span>`
         : picture(item);
-    if (message.pending) return html`<div class="cell">${content}</div>`;
-    const label = `${video ? 'Видео' : 'Фото'} ${i + 1} из ${items.length}${waits ? ' — нажмите, чтобы загрузить' : ''}`;
-    return html`<button class="${waits ? 'cell held' : 'cell'}" data-act="${waits ? 'load' : 'media'}" data-i="${i}" aria-label="${label}">${content}</button>`;
+    const content = html`${shown}${veiled && spoilerOverlay}`;
+    const look = waits ? 'cell held' : veiled ? 'cell veiled' : 'cell';
+    if (message.pending) return html`<div class="${look}">${content}</div>`;
+    const hint = waits ? ' — нажмите, чтобы загрузить' : veiled ? ' под спойлером — нажмите, чтобы показать' : '';
+    const label = `${video ? 'Видео' : 'Фото'} ${i + 1} из ${items.length}${hint}`;
+    return html`<button class="${look}" data-act="${waits ? 'load' : veiled ? 'unveil' : 'media'}" data-i="${i}" aria-label="${label}">${content}</button>`;
   };
 
   return {

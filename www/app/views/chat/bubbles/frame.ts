@@ -24,8 +24,8 @@ export interface Frame<T extends MessageType = MessageType> {
 
 export interface Drawn {
   content: Html;
-  /** `media`: no padding; `clean` and `big`: no ground. */
-  look?: 'media' | 'clean' | 'big';
+  /** `media`: no padding; `clean` and `big`: no ground; `plain`: the same ground on both sides. */
+  look?: 'media' | 'clean' | 'big' | 'plain';
   /** The width that the media give the bubble. */
   width?: number;
 }

@@ -8,6 +8,7 @@ import { fit } from './fit';
 import { type Body, headBlock, textBlock } from './frame';
 import { heldBack } from './held';
 import { metaHtml } from './meta';
+import { isVeiled, spoilerOverlay } from './spoiler';
 import { isUploading, uploadCover } from './upload';
 
 const CAPTIONED = 230;
@@ -36,6 +37,7 @@ export const media: Body<keyof typeof KINDS> = (frame) => {
   const video = kind === 'video';
   const sized = Number(file.w) > 0 && Number(file.h) > 0;
   const waits = heldBack(message);
+  const veiled = !waits && isVeiled(message);
 
   // biome-ignore lint/suspicious/noFocusedTests: not the test runner's
   const box = fit(file.w, file.h, kind === 'gif' ? 240 : 280);
@@ -45,14 +47,14 @@ export const media: Body<keyof typeof KINDS> = (frame) => {
   const whole = !video && (!sized || width > box.width || height > box.height);
   const grows = !video && !sized && !waits;
 
-  const classes = ['media-box', waits ? 'held' : whole && 'whole', grows && 'auto'].filter(Boolean).join(' ');
+  const classes = ['media-box', waits ? 'held' : whole && 'whole', grows && 'auto', veiled && 'veiled'].filter(Boolean).join(' ');
   const style = grows ? `width:${width}px` : `width:${width}px;aspect-ratio:${width}/${height}`;
   const content = waits
     ? held(kind, file)
     : video
       ? html`${firstFrame(file)}<span class="m-play">${icon('play', 26)}</span>${file.duration && html`<span class="m-chip">${dur(file.duration)}</span>`}`
       : html`${whole && picture(file, 'copy')}${kind === 'gif' ? loopEl(file) : picture(file)}${kind === 'gif' && html`<span class="m-chip" aria-hidden="true">GIF</span>`}`;
-  const inside = html`<span class="unseen">${KINDS[kind]}${waits && ', загрузить'}</span>${content}${isUploading(message) && uploadCover()}${!message.text && metaHtml(view, message, own, 'over')}`;
+  const inside = html`<span class="unseen">${KINDS[kind]}${waits && ', загрузить'}${veiled && ' под спойлером, показать'}</span>${content}${veiled && spoilerOverlay}${isUploading(message) && uploadCover()}${!message.text && metaHtml(view, message, own, 'over')}`;
 
   return {
     look: 'media',
@@ -60,7 +62,7 @@ export const media: Body<keyof typeof KINDS> = (frame) => {
     content: html`${headBlock(frame)}${
       message.pending
         ? html`<div class="${classes}" style="${style}">${inside}</div>`
-        : html`<button class="${classes}" style="${style}" data-act="${waits ? 'load' : 'media'}">${inside}</button>`
+        : html`<button class="${classes}" style="${style}" data-act="${waits ? 'load' : veiled ? 'unveil' : 'media'}">${inside}</button>`
     }${message.text && textBlock(frame)}`,
   };
 };

@@ -1,4 +1,4 @@
-import { fsize, plural } from '#core/format';
+import { fsize, money, plural } from '#core/format';
 import { type Act, busy } from '#kit/actions';
 import { isPicture, isReadable, pickFiles } from '#kit/files';
 import { $, fill, type Html, h, html } from '#kit/html';
@@ -112,10 +112,11 @@ const titleOf = ([first, ...more]: Attachment[]): string => {
 const chip = (act: string, label: string, on = false): Html =>
   html`<button class="${on ? 'chip active' : 'chip'}" data-act="${act}" aria-pressed="${on}">${label}</button>`;
 
-function headHtml({ att, attOpts: { asFile, once, price } }: ChatView): Html {
+function headHtml({ att, attOpts: { asFile, once, price, spoiler } }: ChatView): Html {
   const visual = att.some((one) => one.visual);
   return html`<span class="grow">${titleOf(att)}</span>
-    ${once && html`<span class="tag">Один просмотр</span>`}${!!price && html`<span class="tag">${price} ₽</span>`}
+    ${once && html`<span class="tag">Один просмотр</span>`}${!!price && html`<span class="tag">${money(price)}</span>`}
+    ${visual && !once && !asFile && !price && chip('spoiler', 'Спойлер', !!spoiler)}
     ${visual && !once && chip('asFile', asFile ? 'Как файл' : 'Сжать', !asFile)}
     <button class="icon-btn" data-act="clear" aria-label="Убрать все">${icon('close', 20)}</button>`;
 }
@@ -181,6 +182,10 @@ export function trayActs(view: ChatView): Record<string, Act> {
     asFile: () => {
       const asFile = !view.attOpts.asFile;
       Object.assign(view.attOpts, { asFile }, asFile && { spoiler: false });
+      changed(view);
+    },
+    spoiler: () => {
+      view.attOpts.spoiler = !view.attOpts.spoiler;
       changed(view);
     },
     more: () => {

@@ -1,0 +1,121 @@
+import { randomInt } from 'node:crypto';
+import type { Crosses, GameMedia, Hands } from '../../www/app/core/types';
+import { secret } from '../auth/sessions';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import { mayWrite, ownChat, seenMessage } from '../chats/access';
+import { tellChat } from '../chats/members';
+import { post } from '../messages/posting';
+import { messageFor, messageForEach } from '../messages/records';
+import type { MessageRow } from '../messages/tables';
+import type { UserRow } from '../people/tables';
+import { botGames, EXPRESS, offer, topOf } from './botgames';
+import { choose, hideHands, moveTo, newCrosses, newHands, nextRound } from './duels';
+import { steps } from './tables';
+
+/** Throws and games in conversations. The service throws the dice and referees every move. */
+
+/** What can be thrown, and into how many outcomes. */
+const THROWS: Record<string, number> = { '🎲': 6, '🎯': 6, '🏀': 6, '⚽': 6, '🎳': 6, '🎰': 64 };
+
+/** Who has played the bot's game before the first start, and how far they came. */
+const RESULTS = { timur: 412, lena: 368, kostya: 207, sonya: 95 };
+
+function start(service: Service): void {
+  const { db, routes } = service;
+  botGames(service);
+
+  const topicOf = (topic: unknown): number | undefined => (topic ? check.id(topic, 'Тема') : undefined);
+
+  routes.on('POST /api/chats/:id/dice', ({ me, id, body }) => {
+    const { chat, member } = ownChat(service, id, me);
+    mayWrite(service, chat, member);
+    const emoji = check.oneOf(body.emoji, Object.keys(THROWS), 'Бросок');
+    const media = { emoji, value: randomInt(THROWS[emoji]) + 1 };
+    const thrown = post(service, { chat_id: id, sender_id: me.id, type: 'dice', media, topic_id: topicOf(body.topic_id) });
+    return messageFor(service, thrown, me.id);
+  });
+
+  /** The message of a game in which the person may make a move. */
+  const gameOf = (id: number, me: UserRow): MessageRow & { media: GameMedia } => {
+    const { message } = seenMessage(service, id, me);
+    const { chat, member } = ownChat(service, message.chat_id, me);
+    mayWrite(service, chat, member);
+    if (message.type !== 'game') refuse(400, 'Это не игра');
+    return message as MessageRow & { media: GameMedia };
+  };
+  const show = (message: MessageRow, media: GameMedia) =>
+    tellChat(service, message.chat_id, 'message_edit', messageForEach(service, db.change('messages', message, { media })));
+
+  routes.on('POST /api/chats/:id/game', ({ me, id, body }) => {
+    const { chat, member } = ownChat(service, id, me);
+    mayWrite(service, chat, member);
+    if (chat.type === 'channel') refuse(400, 'Играть вдвоём можно в группах и личных чатах');
+    const game = check.oneOf(body.game, ['ttt', 'rps'], 'Игра');
+    let players = [{ id: me.id, name: me.name }];
+    const last = body.rematch_of ? gameOf(check.id(body.rematch_of, 'Партия'), me) : undefined;
+    if (last) {
+      const { players: ids = [], names = [], rematch } = last.media;
+      if (!ids.includes(me.id)) refuse(403, 'Ещё одну партию начинают игроки');
+      // Both players may ask for it: one more game is enough.
+      if (rematch) return;
+      // The other one begins this time.
+      players = ids.map((player, place) => ({ id: player, name: names[place] })).reverse();
+    }
+    const media = game === 'ttt' ? newCrosses(players) : newHands(players);
+    const message = post(service, { chat_id: id, sender_id: me.id, type: 'game', media, topic_id: topicOf(body.topic_id) });
+    if (last) db.change('messages', last, { media: { ...last.media, rematch: message.id } });
+  });
+
+  routes.on('POST /api/messages/:id/game', ({ me, id, body }) => {
+    const message = gameOf(id, me);
+    const { media } = message;
+    if (media.game === 'ttt') return show(message, moveTo(media as Crosses, me, check.id(body.cell, 'Клетка')));
+    if (media.game !== 'rps') refuse(400, 'Ходы здесь не нужны');
+    show(message, choose(media as Hands, me, check.oneOf(body.pick, ['r', 'p', 's'], 'Выбор')));
+  });
+
+  routes.on('POST /api/messages/:id/game/next', ({ me, id }) => {
+    const message = gameOf(id, me);
+    if (!message.media.players?.includes(me.id) || message.media.game !== 'rps') refuse(403, 'Следующий раунд начинают игроки');
+    show(message, nextRound(message.media as Hands));
+  });
+}
+
+export default {
+  needs: ['messages', 'bots'],
+  steps,
+  start,
+  kinds: {
+    game: {
+      show: (service, message) => {
+        const media = message.media as GameMedia;
+        if (media.game === 'rps') return hideHands(media as Hands);
+        return media.game === 'bot' ? { ...media, top: topOf(service, message.id) } : media;
+      },
+    },
+  },
+  bots: [EXPRESS],
+  notes: {
+    dice: (_, value) => {
+      const [emoji, outcome] = value.split(' ');
+      return ['dice', { emoji, value: Number(outcome) }];
+    },
+    // Who plays, and their moves in turn.
+    crosses: (seed, value) => {
+      const [first, second, moves] = value.split(' ');
+      const players = [first, second].map((name) => seed.user(name));
+      const game = [...moves].reduce((now, cell, turn) => moveTo(now, players[turn % 2], Number(cell)), newCrosses(players));
+      return ['game', game];
+    },
+    express: () => ['game', offer],
+  },
+  seed(seed) {
+    const { db } = seed.service;
+    const offered = db.values<number>`SELECT id FROM messages WHERE type = 'game' AND json_extract(media, '$.game') = 'bot'`;
+    for (const message_id of offered)
+      for (const [name, score] of Object.entries(RESULTS))
+        db.add('game_players', { message_id, user_id: seed.user(name).id, key: secret(18), score });
+  },
+} satisfies Area;

@@ -1,0 +1,62 @@
+import { randomInt } from 'node:crypto';
+import type { Service } from '../base/service';
+import { tellChat } from '../chats/members';
+import { grantGift } from '../gifts';
+import { post } from '../messages/posting';
+import { messageForEach } from '../messages/records';
+import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { grantPremium } from '../premium';
+import { book } from '../wallet/books';
+import type { GiveawayRow } from './tables';
+
+/** Some of a list, each with the same chance. */
+function pick<T>(all: T[], count: number): T[] {
+  const rest = [...all];
+  return Array.from({ length: Math.min(count, rest.length) }, () => rest.splice(randomInt(rest.length), 1)[0]);
+}
+
+/** Ends a giveaway: the winners have their prizes, the organizer gets back what nobody won, and the chat learns of it. */
+export function draw(service: Service, giveaway: GiveawayRow): void {
+  const { db } = service;
+  const { id, chat_id, user_id, winners, cost, gift, media, message_id } = giveaway;
+  const { title, kind, prize, prize_info } = media;
+  db.change('giveaways', giveaway, { drawn: true });
+  const entrants = db.all<UserRow>`
+    SELECT users.* FROM entrants
+    JOIN users ON users.id = entrants.user_id
+    JOIN members ON members.chat_id = ${chat_id} AND members.user_id = users.id
+    WHERE giveaway_id = ${id} AND gone IS NOT TRUE`;
+  const lucky = pick(entrants, winners);
+
+  for (const { id: winner } of lucky) {
+    book(service, [
+      { account: 'giveaways', amount: -cost, kind: 'giveaway' },
+      { account: kind === 'coins' ? winner : 'sales', amount: cost, kind: 'giveaway_win', other_id: user_id, comment: title },
+    ]);
+    if (kind === 'premium') grantPremium(service, winner, prize_info?.months ?? 1);
+    if (gift) grantGift(service, winner, gift, 'giveaway');
+  }
+  const left = (winners - lucky.length) * cost;
+  if (left)
+    book(service, [
+      { account: 'giveaways', amount: -left, kind: 'refund' },
+      { account: user_id, amount: left, kind: 'refund', comment: title },
+    ]);
+
+  // The money moves even when there is nobody left to tell.
+  if (!db.get('chats', chat_id)) return;
+  const result = lucky.map((user) => faceOf(service, user));
+  const message = db.get('messages', message_id);
+  if (message) {
+    const done = db.change('messages', message, { media: { ...message.media, count: entrants.length, status: 'done', result } });
+    tellChat(service, chat_id, 'message_edit', messageForEach(service, done));
+  }
+  post(service, {
+    chat_id,
+    sender_id: user_id,
+    type: 'giveaway_result',
+    topic_id: message?.topic_id,
+    media: { giveaway_id: id, title, kind, prize, prize_info, winners_list: result, entries: entrants.length },
+  });
+}

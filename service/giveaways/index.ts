@@ -1,0 +1,152 @@
+import type { GiveawayMedia } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import type { Area, Service } from '../base/service';
+import { mayWrite, ownChat } from '../chats/access';
+import { isAdmin, tellChat } from '../chats/members';
+import { CATALOG } from '../gifts';
+import { post } from '../messages/posting';
+import { messageForEach } from '../messages/records';
+import type { MessageRow } from '../messages/tables';
+import { faceOf } from '../people/records';
+import { PLANS } from '../premium';
+import { book, kopecks } from '../wallet/books';
+import { draw } from './draw';
+import { type EntrantRow, type GiveawayRow, steps } from './tables';
+
+const HOUR = 3_600_000;
+const LONGEST = 30 * 24;
+
+/** What each winner gets, and what it costs in kopecks. */
+function prizeOf(body: Body): Pick<GiveawayMedia, 'kind' | 'prize' | 'prize_info'> & Pick<GiveawayRow, 'cost' | 'gift'> {
+  const kind = check.oneOf(body.kind, ['coins', 'premium', 'gift'], 'Приз');
+  if (kind === 'coins') {
+    const cost = kopecks(body.prize, 'Приз', 100_000);
+    return { kind, prize: cost / 100, cost };
+  }
+  if (kind === 'premium') {
+    const { months, price } = PLANS.find(({ key }) => key === body.item) ?? refuse(400, 'Выберите срок Premium');
+    return { kind, prize_info: { months }, cost: price * 100 };
+  }
+  const { key, name, emoji, bg, price } = CATALOG.find((gift) => gift.key === body.item && !gift.limit) ?? refuse(400, 'Выберите подарок');
+  return { kind, prize_info: { name, emoji, bg }, cost: price * 100, gift: key };
+}
+
+const whole = (value: unknown, what: string, most: number): number =>
+  Number.isInteger(value) && (value as number) >= 1 && (value as number) <= most
+    ? (value as number)
+    : refuse(400, `${what}: от 1 до ${most}`);
+
+/** Takes the cost of all prizes from the organizer, and keeps it until the draw. */
+function open(service: Service, fields: Omit<GiveawayRow, 'id'>): GiveawayRow {
+  const { db, timers } = service;
+  const { user_id, winners, cost, media } = fields;
+  book(service, [
+    { account: user_id, amount: -cost * winners, kind: 'giveaway', comment: media.title },
+    { account: 'giveaways', amount: cost * winners, kind: 'giveaway', other_id: user_id },
+  ]);
+  const giveaway = db.add('giveaways', fields);
+  timers.set('giveaway ends', media.ends_at as number, giveaway.id, giveaway.id);
+  return giveaway;
+}
+
+function start(service: Service): void {
+  const { db, events, routes, timers } = service;
+
+  routes.on('POST /api/chats/:id/giveaways', ({ me, id, body }) => {
+    const { chat, member } = ownChat(service, id, me);
+    if (chat.type === 'private' || !isAdmin(member)) refuse(403, 'Розыгрыши проводят администраторы групп и каналов');
+    mayWrite(service, chat, member);
+    // Browsers repeat a request whose connection breaks. Nobody pays twice for that.
+    const key = check.text(body.key, 'Ключ', 60) || undefined;
+    if (key && db.number`SELECT id FROM giveaways WHERE user_id = ${me.id} AND key = ${key}`) return;
+
+    const { cost, gift, ...prize } = prizeOf(body);
+    const winners = whole(body.winners, 'Победителей', 100);
+    const ends_at = Date.now() + whole(body.hours, 'Длительность в часах', LONGEST) * HOUR;
+    const title = check.text(body.title, 'Название', 100) || 'Розыгрыш';
+    const media: GiveawayMedia = { ...prize, winners, title, ends_at };
+    const giveaway = open(service, { chat_id: id, user_id: me.id, gift, winners, cost, media, key });
+    const message = post(service, {
+      chat_id: id,
+      sender_id: me.id,
+      type: 'giveaway',
+      topic_id: body.topic_id ? check.id(body.topic_id, 'Тема') : undefined,
+      media: { ...media, giveaway_id: giveaway.id, count: 0 },
+    });
+    db.change('giveaways', giveaway, { message_id: message.id });
+  });
+
+  timers.on('giveaway ends', (id) => {
+    const giveaway = db.get('giveaways', id);
+    if (giveaway && !giveaway.drawn) draw(service, giveaway);
+  });
+
+  routes.on('GET /api/giveaways/:id', ({ me, id }) => {
+    const entrant = db.get('entrants', id, me.id);
+    return { joined: !!entrant && !entrant.gone, left: !!entrant?.gone };
+  });
+
+  const count = (id: number): number => db.number`SELECT count(*) FROM entrants WHERE giveaway_id = ${id} AND gone IS NOT TRUE`;
+  /** The card in the chat tells how many there are by now. */
+  const tellCount = ({ id, message_id }: GiveawayRow) => {
+    const message = db.get('messages', message_id);
+    if (!message) return;
+    const counted = db.change('messages', message, { media: { ...message.media, count: count(id) } });
+    tellChat(service, message.chat_id, 'message_edit', messageForEach(service, counted));
+  };
+
+  routes.on('POST /api/giveaways/:id/join', ({ me, id }) => {
+    const giveaway = db.get('giveaways', id) ?? refuse(404, 'Розыгрыш не найден');
+    ownChat(service, giveaway.chat_id, me);
+    if (giveaway.drawn) refuse(400, 'Розыгрыш уже завершён');
+    if (giveaway.user_id === me.id) refuse(403, 'Организатор не участвует в своём розыгрыше');
+    const entrant = db.get('entrants', id, me.id);
+    if (entrant?.gone) refuse(403, 'Вы выходили из чата, поэтому участвовать в этом розыгрыше нельзя');
+    if (entrant) return { count: count(id), already: true };
+    db.add('entrants', { giveaway_id: id, user_id: me.id });
+    tellCount(giveaway);
+    return { count: count(id), already: false };
+  });
+
+  events.on('left', ({ chat, member }) => {
+    const joined = db.all<GiveawayRow>`
+      SELECT giveaways.* FROM giveaways JOIN entrants ON giveaway_id = giveaways.id
+      WHERE chat_id = ${chat.id} AND drawn IS NOT TRUE AND entrants.user_id = ${member.user_id} AND gone IS NOT TRUE`;
+    for (const giveaway of joined) {
+      db.change('entrants', db.get('entrants', giveaway.id, member.user_id) as EntrantRow, { gone: true });
+      tellCount(giveaway);
+    }
+  });
+}
+
+export default {
+  needs: ['messages', 'wallet', 'premium', 'gifts'],
+  steps,
+  start,
+  notes: {
+    giveaway: ({ now }, value) => {
+      const [sum, title] = value.split(' | ');
+      const [prize, winners] = sum.split(' ').map(Number);
+      return ['giveaway', { kind: 'coins', prize, winners, title, ends_at: now + 47 * HOUR }];
+    },
+    results: (seed, value) => {
+      const [months, title, names] = value.split(' | ');
+      const winners_list = names.split(' ').map((name) => faceOf(seed.service, seed.user(name)));
+      return ['giveaway_result', { kind: 'premium', prize_info: { months: Number(months) }, title, winners_list, entries: 38 }];
+    },
+  },
+  seed({ service }) {
+    const { db } = service;
+    for (const message of db.all<MessageRow>`SELECT * FROM messages WHERE type = 'giveaway'`) {
+      const { id: message_id, chat_id, sender_id = 0 } = message;
+      const media = message.media as GiveawayMedia;
+      const { prize = 0, winners = 1 } = media;
+      const { id } = open(service, { chat_id, message_id, user_id: sender_id, winners, cost: prize * 100, media });
+      const count = db.run`INSERT INTO entrants (giveaway_id, user_id)
+        SELECT ${id}, user_id FROM members WHERE chat_id = ${chat_id} AND role = 'member' AND user_id % 2 = 0`;
+      db.change('messages', message, { media: { ...media, giveaway_id: id, count } });
+    }
+  },
+} satisfies Area;

@@ -1,0 +1,64 @@
+import type { GiveawayMedia } from '../../www/app/core/types';
+import type { Step } from '../base/steps';
+
+export interface GiveawayRow {
+  id: number;
+  chat_id: number;
+  message_id?: number;
+  /** Who pays. */
+  user_id: number;
+  /** The gift that is given away. */
+  gift?: string;
+  winners: number;
+  /** Kopecks for each winner. All of it lies with the service until the draw. */
+  cost: number;
+  /** What its messages tell, as it was when it began. */
+  media: GiveawayMedia;
+  drawn?: boolean;
+  /** Which request it came from. */
+  key?: string;
+}
+
+/** Somebody who takes part, or did until they left the chat. */
+export interface EntrantRow {
+  giveaway_id: number;
+  user_id: number;
+  gone?: boolean;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    giveaways: GiveawayRow;
+    entrants: EntrantRow;
+  }
+}
+
+declare module '../base/timers' {
+  interface Due {
+    'giveaway ends': GiveawayRow['id'];
+  }
+}
+
+// A giveaway outlives its chat: the money has to come back.
+export const steps: Step[] = [
+  `CREATE TABLE giveaways (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     chat_id INTEGER NOT NULL,
+     message_id INTEGER,
+     user_id INTEGER NOT NULL,
+     gift TEXT,
+     winners INTEGER NOT NULL,
+     cost INTEGER NOT NULL,
+     media JSON NOT NULL,
+     drawn BOOL,
+     key TEXT,
+     UNIQUE (user_id, key)
+   );
+   CREATE INDEX giveaways_by_chat ON giveaways (chat_id) WHERE drawn IS NOT TRUE;
+   CREATE TABLE entrants (
+     giveaway_id INTEGER NOT NULL REFERENCES giveaways ON DELETE CASCADE,
+     user_id INTEGER NOT NULL,
+     gone BOOL,
+     PRIMARY KEY (giveaway_id, user_id)
+   ) WITHOUT ROWID;`,
+];

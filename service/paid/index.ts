@@ -1,0 +1,99 @@
+import { filesOf } from '../../www/app/core/kinds';
+import type { LockedMedia, MediaOf, MessageType, PictureMedia } from '../../www/app/core/types';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import type { Step } from '../base/steps';
+import { seenMessage } from '../chats/access';
+import { peerOf } from '../chats/members';
+import { messageFor } from '../messages/records';
+import { picture } from '../messages/seed';
+import type { MessageRow } from '../messages/tables';
+import { book, kopecks } from '../wallet/books';
+
+/** Posts whose media the others have to buy. */
+
+declare module '../messages/tables' {
+  interface MessageRow {
+    /** Rubles. */
+    price?: number;
+  }
+}
+
+declare module '../base/database' {
+  interface Tables {
+    /** Who has bought which post. */
+    purchases: { message_id: number; user_id: number };
+  }
+}
+
+const steps: Step[] = [
+  `ALTER TABLE messages ADD COLUMN price REAL;
+   CREATE TABLE purchases (
+     message_id INTEGER NOT NULL REFERENCES messages ON DELETE CASCADE,
+     user_id INTEGER NOT NULL,
+     PRIMARY KEY (message_id, user_id)
+   ) WITHOUT ROWID;`,
+];
+
+const FOR_SALE: MessageType[] = ['image', 'video', 'album', 'file', 'audio'];
+const DEAREST = 100_000;
+/** The service keeps a tenth. */
+const FEE = 0.1;
+
+/** What may be known of media before they are bought. */
+function cover({ type, media }: MessageRow): LockedMedia & Pick<PictureMedia, 'w' | 'h'> {
+  const { w, h, items } = filesOf({ media });
+  return { locked: true, kind: type, w, h, count: items?.length };
+}
+
+function start(service: Service): void {
+  const { db, events, realtime, routes } = service;
+
+  const mayOpen = ({ id, sender_id }: MessageRow, reader: number): boolean => sender_id === reader || !!db.get('purchases', id, reader);
+
+  events.on('sending', ({ chat, member, draft, body }) => {
+    if (!body.price) return;
+    const peer = db.get('users', peerOf(chat, member.user_id));
+    if (chat.type !== 'channel' && (!peer || peer.is_bot)) refuse(400, 'Платные публикации бывают в каналах и личных чатах');
+    if (!FOR_SALE.includes(draft.type) || filesOf(draft).once) refuse(400, 'Продавать можно фото, видео и файлы');
+    draft.price = kopecks(body.price, 'Цена', DEAREST) / 100;
+  });
+
+  events.on('media view', (view) => {
+    if (!view.message.price) return;
+    view.personal = true;
+    if (!mayOpen(view.message, view.reader)) view.media = cover(view.message) as MediaOf[MessageType];
+  });
+
+  routes.on('POST /api/messages/:id/unlock', ({ me, id }) => {
+    const { message, chat } = seenMessage(service, id, me);
+    const { price, sender_id = 0 } = message;
+    // Whoever asks twice, for want of an answer, has bought it once.
+    if (price && !mayOpen(message, me.id)) {
+      const full = Math.round(price * 100);
+      const fee = Math.round(full * FEE);
+      const comment = chat.title || undefined;
+      book(service, [
+        { account: me.id, amount: -full, kind: 'paid_content', other_id: sender_id, comment },
+        { account: sender_id, amount: full - fee, kind: 'paid_content_income', other_id: me.id, comment },
+        { account: 'fees', amount: fee, kind: 'paid_content_income', other_id: me.id },
+      ]);
+      db.add('purchases', { message_id: id, user_id: me.id });
+      // The buyer's other devices have it too.
+      realtime.send([me.id], 'message_edit', messageFor(service, message, me.id));
+    }
+    return { media: message.media };
+  });
+}
+
+export default {
+  needs: ['messages', 'wallet'],
+  steps,
+  start,
+  notes: {
+    paid: (seed, value) => {
+      const [price, ...names] = value.split(' ');
+      return ['album', { items: names.map((name) => ({ type: 'image', ...picture(seed, name) })) }, { price: Number(price) }];
+    },
+  },
+} satisfies Area;

@@ -1,0 +1,62 @@
+import type { OperationKind } from '../../www/app/views/wallet/types';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import type { AccountRow, House } from './tables';
+
+/** One side of an operation. */
+interface Side {
+  /** A person by their id, or an account of the service. */
+  account: number | House;
+  /** Kopecks: above nothing what comes in, below it what goes out. */
+  amount: number;
+  kind: OperationKind;
+  other_id?: number;
+  comment?: string;
+}
+
+/** There is no till here: everybody begins with a thousand rubles. */
+const BEGINNING = 100_000;
+
+/** The kopecks of an amount in rubles, as it arrives in a request. */
+export function kopecks(rubles: unknown, what: string, most = 1_000_000): number {
+  const found = typeof rubles === 'number' ? Math.round(rubles * 100) : 0;
+  if (!(found >= 100)) refuse(400, `${what}: минимум 1 ₽`);
+  if (found > most * 100) refuse(400, `${what}: не больше ${most.toLocaleString('ru-RU')} ₽`);
+  return found;
+}
+
+/** Somebody's account, or one of the service. It is opened on first use. */
+export function accountOf(service: Service, owner: number | House): AccountRow {
+  const { db } = service;
+  if (typeof owner === 'string')
+    return db.one<AccountRow>`SELECT * FROM accounts WHERE name = ${owner}` ?? db.add('accounts', { name: owner, balance: 0 });
+  const known = db.one<AccountRow>`SELECT * FROM accounts WHERE user_id = ${owner}`;
+  if (known) return known;
+  const { id } = db.add('accounts', { user_id: owner, balance: 0 });
+  book(service, [
+    { account: 'outside', amount: -BEGINNING, kind: 'topup' },
+    { account: owner, amount: BEGINNING, kind: 'topup', comment: 'Стартовый баланс' },
+  ]);
+  return db.get('accounts', id) as AccountRow;
+}
+
+/**
+ * Writes an operation into the books, within the transaction of whoever asks: what leaves some accounts arrives at others,
+ * to the kopeck. Refuses when somebody has too little.
+ */
+export function book(service: Service, sides: Side[]): void {
+  const { db, realtime } = service;
+  if (sides.reduce((sum, { amount }) => sum + amount, 0) !== 0) throw new Error('An operation has to add up to nothing');
+  // An account that is opened now has an operation of its own, before this one.
+  for (const { account } of sides) accountOf(service, account);
+  const created_at = Date.now();
+  const operation = db.number`SELECT operation FROM entries ORDER BY id DESC LIMIT 1` + 1;
+  for (const { account: owner, amount, ...entry } of sides) {
+    const account = accountOf(service, owner);
+    const balance = account.balance + amount;
+    if (account.user_id && balance < 0) refuse(402, 'Недостаточно рублей на балансе');
+    db.change('accounts', account, { balance });
+    db.add('entries', { ...entry, operation, account_id: account.id, amount, created_at });
+    if (account.user_id) realtime.send([account.user_id], 'wallet', { balance: balance / 100 });
+  }
+}

@@ -1,0 +1,31 @@
+import type { WalletInfo, WalletOperation } from '../../www/app/views/wallet/types';
+import type { Area, Service } from '../base/service';
+import { faceOf } from '../people/records';
+import { accountOf } from './books';
+import { type EntryRow, steps } from './tables';
+
+/** People's rubles. Other areas move them with `book`. */
+
+function start(service: Service): void {
+  const { db, routes } = service;
+
+  const operationOf = ({ kind, amount, comment, created_at, other_id }: EntryRow): WalletOperation => {
+    const other = db.get('users', other_id);
+    return {
+      kind: kind as WalletOperation['kind'],
+      incoming: amount > 0,
+      amount: Math.abs(amount) / 100,
+      comment,
+      created_at,
+      other: other && faceOf(service, other),
+    };
+  };
+
+  routes.on('GET /api/wallet', ({ me }): WalletInfo => {
+    const { id, balance } = accountOf(service, me.id);
+    const entries = db.all<EntryRow>`SELECT * FROM entries WHERE account_id = ${id} ORDER BY id DESC LIMIT 100`;
+    return { balance: balance / 100, history: entries.map(operationOf) };
+  });
+}
+
+export default { needs: ['people'], steps, start } satisfies Area;

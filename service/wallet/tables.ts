@@ -1,0 +1,62 @@
+import type { Step } from '../base/steps';
+
+/** Accounts of the service itself. */
+export type House =
+  /** Where money comes from and goes to that isn't held here: banks, cards. It owes what all the others have. */
+  | 'outside'
+  /** What the service keeps of other people's deals. */
+  | 'fees'
+  /** What it has sold itself. */
+  | 'sales'
+  /** Prizes of giveaways that aren't drawn yet. */
+  | 'giveaways';
+
+export interface AccountRow {
+  id: number;
+  user_id?: number;
+  name?: House;
+  /** Kopecks. A person's never goes below nothing. */
+  balance: number;
+}
+
+/** One line of the books. The lines of an operation add up to nothing. */
+export interface EntryRow {
+  id: number;
+  operation: number;
+  account_id: number;
+  /** Kopecks: above nothing what came in, below it what went out. */
+  amount: number;
+  kind: string;
+  /** The person on the other side. */
+  other_id?: number;
+  comment?: string;
+  created_at: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    accounts: AccountRow;
+    entries: EntryRow;
+  }
+}
+
+export const steps: Step[] = [
+  `CREATE TABLE accounts (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     user_id INTEGER UNIQUE,
+     name TEXT UNIQUE,
+     balance INTEGER NOT NULL DEFAULT 0,
+     CHECK (user_id IS NULL OR balance >= 0)
+   );
+   CREATE TABLE entries (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     operation INTEGER NOT NULL,
+     account_id INTEGER NOT NULL REFERENCES accounts,
+     amount INTEGER NOT NULL,
+     kind TEXT NOT NULL,
+     other_id INTEGER,
+     comment TEXT,
+     created_at INTEGER NOT NULL
+   );
+   CREATE INDEX entries_by_account ON entries (account_id, id);`,
+];

@@ -1,0 +1,30 @@
+import { dur } from '#core/format';
+import { filesOf } from '#core/kinds';
+import { state } from '#core/state';
+import { html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { type Body, ending } from './frame';
+
+const ring = html`<svg viewBox="0 0 44 44" aria-hidden="true"><circle cx="22" cy="22" r="19"/></svg>`;
+
+/** Stands for a picture or video that opens a single time. */
+export const once: Body = (frame) => {
+  const { message, own, sender, head } = frame;
+  const { viewed, viewed_by = [], duration } = filesOf(message);
+  const video = message.type === 'video';
+  const seen = own ? viewed : viewed_by.includes(state.me?.id ?? 0);
+  const opens = !own && !seen && !message.pending;
+  const kind = video ? 'Видео' : 'Фото';
+  const line = seen ? 'Просмотрено' : own ? 'Не просмотрено' : 'Нажмите, чтобы открыть';
+  const gone = !!viewed || !!seen;
+  const card = html`<span class="m-once">${gone ? icon('check', 22) : 1}${ring}</span><span class="grow"><span class="name">${kind}${
+    video && duration && ` · ${dur(Math.round(duration))}`
+  }</span>${line}</span>`;
+  return {
+    content: html`${sender}${head}${
+      opens
+        ? html`<button class="m-card" data-act="once" aria-label="${`${kind} на один просмотр. ${line}`}">${card}</button>`
+        : html`<div class="${gone ? 'm-card spent' : 'm-card'}">${card}</div>`
+    }${ending(frame)}`,
+  };
+};

@@ -1,0 +1,90 @@
+import { filesOf } from '#core/kinds';
+import type { Message } from '#core/types';
+import { $$, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { isStill } from '#kit/motion';
+import { haptic } from '#kit/touch';
+
+/** Messages whose hidden pictures the user has uncovered: a new row of theirs shows them. */
+const revealed = new Set<number>();
+
+/** Whether a message hides this picture of it until somebody taps. */
+export const isVeiled = (message: Message, item?: { spoiler?: boolean }): boolean =>
+  (!!filesOf(message).spoiler || !!item?.spoiler) && !revealed.has(message.id ?? 0);
+
+/** Lies over a picture that is hidden. */
+export const spoilerOverlay = html`<m-veil aria-hidden="true"><canvas></canvas><span>${icon('eyeOff', 18)}Спойлер</span></m-veil>`;
+
+/** Shows everything that a message hides. */
+export function revealSpoiler({ id }: Message, element: HTMLElement): void {
+  haptic(8);
+  revealed.add(id as number);
+  for (const holder of $$('.veiled', element.closest('.bubble') ?? element)) {
+    holder.classList.add('revealed');
+    holder.dataset.act = 'media';
+  }
+}
+
+interface Spark {
+  x: number;
+  y: number;
+  vx: number;
+  vy: number;
+  phase: number;
+}
+
+/** The veils in sight, with what flies over them. */
+const veils = new Map<HTMLCanvasElement, Spark[]>();
+let frame = 0;
+
+const around = (at: number, size: number): number => (at + size) % size;
+
+function draw(): void {
+  for (const [canvas, sparks] of veils) {
+    const { width, height } = canvas;
+    const pen = canvas.getContext('2d')!;
+    pen.clearRect(0, 0, width, height);
+    pen.fillStyle = '#fff';
+    for (const spark of sparks) {
+      spark.x = around(spark.x + spark.vx, width);
+      spark.y = around(spark.y + spark.vy, height);
+      spark.phase += 0.02;
+      pen.globalAlpha = 0.35 + 0.45 * Math.abs(Math.sin(spark.phase));
+      pen.fillRect(spark.x, spark.y, 1.4, 1.4);
+    }
+  }
+  frame = veils.size ? requestAnimationFrame(draw) : 0;
+}
+
+const speed = (): number => (Math.random() - 0.5) * 0.35;
+
+/** One spark for so many pixels. */
+const ROOM = 900;
+
+const sight = new IntersectionObserver((entries) => {
+  for (const { target, isIntersecting, boundingClientRect: box } of entries) {
+    const canvas = target as HTMLCanvasElement;
+    veils.delete(canvas);
+    if (!isIntersecting || isStill()) continue;
+    canvas.width = Math.max(40, Math.round(box.width));
+    canvas.height = Math.max(40, Math.round(box.height));
+    const { width, height } = canvas;
+    const spark = () => ({ x: Math.random() * width, y: Math.random() * height, vx: speed(), vy: speed(), phase: Math.random() });
+    veils.set(canvas, Array.from({ length: Math.round((width * height) / ROOM) }, spark));
+  }
+  if (veils.size && !frame) frame = requestAnimationFrame(draw);
+});
+
+/** Its sparks fly while it is in sight, wherever its row is put. */
+class Veil extends HTMLElement {
+  connectedCallback(): void {
+    sight.observe(this.firstElementChild!);
+  }
+
+  disconnectedCallback(): void {
+    const canvas = this.firstElementChild as HTMLCanvasElement;
+    sight.unobserve(canvas);
+    veils.delete(canvas);
+  }
+}
+customElements.define('m-veil', Veil);

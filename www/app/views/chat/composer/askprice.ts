@@ -1,0 +1,20 @@
+import { modal } from '#kit/dialog';
+import { $, html } from '#kit/html';
+import { toast } from '#kit/toast';
+
+/** Asks the author for the price of a post in rubles; null when there will be none. */
+export async function askPrice(): Promise<number | null> {
+  const price = await modal<number>({
+    title: 'Платная публикация',
+    text: 'Подписчики увидят размытую обложку и смогут открыть медиа за рубли. Деньги поступят вам (комиссия платформы 10%).',
+    html: html`<label class="field"><input type="number" inputmode="decimal" min="1" step="any" placeholder=" " value="10"><span>Цена, ₽</span></label>`,
+    buttons: [
+      { label: 'Отмена', value: null },
+      { label: 'Далее', cls: 'primary', collect: (dialog) => $<HTMLInputElement>('input', dialog)!.valueAsNumber },
+    ],
+  });
+  if (!price) return null;
+  if (price >= 1) return price;
+  toast('Минимальная цена — 1 ₽');
+  return null;
+}

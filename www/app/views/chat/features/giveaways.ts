@@ -1,0 +1,65 @@
+import { openPerson } from '#components/links';
+import { findMessage } from '#core/loaded';
+import type { Message } from '#core/types';
+import { busy } from '#kit/actions';
+import { html } from '#kit/html';
+import { createGiveaway, giveaways } from '#screens';
+import { ending } from '../bubbles/frame';
+import type { Entry, Feature } from '../feature';
+import { updateRow } from '../list/draw';
+import { later } from '../list/later';
+import type { ChatView } from '../view';
+
+const WIDTH = 324;
+
+const create: Pick<Entry<[ChatView]>, 'icon' | 'run' | 'when'> = {
+  icon: 'gift',
+  when: ({ chat, isAdmin }) => isAdmin && (chat.type === 'group' || chat.type === 'channel'),
+  run: ({ chat }) => createGiveaway(chat),
+};
+
+/** Draws a giveaway again, as far as it is still there. */
+function redraw(view: ChatView, { id }: Message): void {
+  const message = findMessage(view.id, id as number);
+  if (message) updateRow(view, message);
+}
+
+async function join(view: ChatView, message: Message<'giveaway'>, button: HTMLElement): Promise<void> {
+  const { joinGiveaway } = await giveaways();
+  await busy(button, () => joinGiveaway(message.media?.giveaway_id ?? 0));
+  redraw(view, message);
+}
+
+export const feature: Feature = {
+  bubbles: {
+    giveaway: later(async () => {
+      const { giveawayHtml, giveawayState, takingIn } = await giveaways();
+      return (frame) => {
+        const { view, message, sender, head } = frame;
+        const giveaway = message.media ?? {};
+        const { giveaway_id: id = 0, status } = giveaway;
+        const taking = takingIn(id);
+        if (!taking && id && status !== 'done')
+          giveawayState(id).then(
+            () => redraw(view, message),
+            () => {},
+          );
+        return { look: 'plain', width: WIDTH, content: html`${sender}${head}${giveawayHtml(giveaway, taking ?? 'none')}${ending(frame)}` };
+      };
+    }),
+    giveaway_result: later(async () => {
+      const { giveawayResultHtml } = await giveaways();
+      return (frame) => ({
+        look: 'plain',
+        width: WIDTH,
+        content: html`${frame.sender}${frame.head}${giveawayResultHtml(frame.message.media ?? {})}${ending(frame)}`,
+      });
+    }),
+  },
+  messageActs: {
+    join,
+    winner: (_, __, { dataset }) => openPerson(Number(dataset.user)),
+  },
+  attachMenu: [{ key: 'giveaway', label: 'Розыгрыш', ...create }],
+  chatMenu: [{ key: 'giveaway', label: 'Провести розыгрыш', sub: () => 'Рубли, Premium или подарки', ...create }],
+};

@@ -1,0 +1,34 @@
+import type { Message, MessageType } from '#core/types';
+import type { Body } from '../bubbles/frame';
+import { inWords } from '../bubbles/text';
+import type { ChatView } from '../view';
+import { updateRow } from './draw';
+
+/**
+ * Draws messages with code that loads on first use. Until it is there, and where it can't be had without a network, they
+ * stand in words.
+ */
+export function later<T extends MessageType>(load: () => Promise<Body<T>>): Body<T> {
+  let body: Body<T> | undefined;
+  let loading = false;
+  let waiting: [ChatView, Message][] = [];
+
+  const begin = async () => {
+    loading = true;
+    body = await load().catch(() => undefined);
+    loading = false;
+    const rows = waiting;
+    waiting = [];
+    if (!body) return;
+    for (const [view, { id, temp }] of rows) {
+      const message = view.drawn.get((id ?? temp) as number);
+      if (message && !view.signal.aborted) updateRow(view, message);
+    }
+  };
+  return (frame) => {
+    if (body) return body(frame);
+    waiting.push([frame.view, frame.message]);
+    if (!loading) void begin();
+    return inWords(frame as Parameters<Body>[0]);
+  };
+}

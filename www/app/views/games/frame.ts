@@ -1,0 +1,29 @@
+import { SERVER } from '#core/servers';
+import { h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { openPanel } from '#kit/overlays';
+import { toast } from '#kit/toast';
+import './games.css';
+
+const addressOf = (url: string): URL | null => {
+  const base = new URL(SERVER, location.href);
+  const address = URL.canParse(url, base) ? new URL(url, base) : null;
+  return address && /^https?:$/.test(address.protocol) ? address : null;
+};
+
+/** Runs the page of a game over the whole window. Nothing is exchanged with it. */
+export function openGame(url: string, title = 'Игра'): void {
+  const address = addressOf(url);
+  if (!address) return void toast('Некорректная ссылка на игру');
+  // With access to its own origin, a page of the application's origin could read what the application keeps.
+  const foreign = address.origin !== location.origin;
+  const layer = h(html`
+    <div class="game-frame">
+      <header><button class="icon-btn" aria-label="Закрыть игру">${icon('close')}</button><span class="grow"><b>${title}</b><small>${address.host}</small></span></header>
+      <iframe src="${address.href}" title="${title}" referrerpolicy="no-referrer" allow="autoplay; fullscreen; gamepad; accelerometer; gyroscope"
+        sandbox="allow-scripts allow-forms allow-pointer-lock allow-popups${foreign && ' allow-same-origin'}"></iframe>
+    </div>`);
+  const { close } = openPanel(layer, { over: true, leave: 250 });
+  layer.ariaLabel = title;
+  layer.querySelector('button')!.addEventListener('click', close);
+}

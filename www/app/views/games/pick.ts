@@ -1,0 +1,42 @@
+import { api } from '#core/api';
+import { openTopics } from '#core/opentopics';
+import type { Chat } from '#core/types';
+import { showError } from '#kit/actions';
+import { html } from '#kit/html';
+import { sheet } from '#kit/sheet';
+import { haptic } from '#kit/touch';
+import './games.css';
+
+/** What can be played. A key with a colon is a throw of that emoji. */
+const GAMES = [
+  { key: 'ttt', emoji: '❌⭕', title: 'Крестики-нолики', about: 'Дуэль на поле 3×3', two: true },
+  { key: 'rps', emoji: '✊✌️✋', title: 'Камень, ножницы, бумага', about: 'Выбор соперника скрыт до конца', two: true },
+  { key: 'dice:🎲', emoji: '🎲', title: 'Кости', about: 'От 1 до 6' },
+  { key: 'dice:🎰', emoji: '🎰', title: 'Слот-машина', about: 'Три семёрки — джекпот' },
+  { key: 'dice:🎯', emoji: '🎯', title: 'Дартс', about: 'Попади в яблочко' },
+  { key: 'dice:🏀', emoji: '🏀', title: 'Баскетбол', about: 'Забросишь?' },
+  { key: 'dice:⚽', emoji: '⚽', title: 'Футбол', about: 'Удар по воротам' },
+  { key: 'dice:🎳', emoji: '🎳', title: 'Боулинг', about: 'Выбей страйк' },
+];
+
+/** Offers what can be played in a conversation, and begins it. The service answers with a message. */
+export function pickGame({ id, type }: Chat): void {
+  const offered = GAMES.filter(({ two }) => !two || type !== 'channel');
+  const { body, close } = sheet({
+    title: 'Игры',
+    body: html`<div class="games">${offered.map(
+      ({ key, emoji, title, about, two }) =>
+        html`<button class="${two && 'two'}" data-key="${key}"><span>${emoji}</span>${title}<small>${about}</small>${two && html`<span class="tag">вдвоём</span>`}</button>`,
+    )}</div>`,
+  });
+  body.addEventListener('click', ({ target }) => {
+    const key = (target as Element).closest<HTMLElement>('[data-key]')?.dataset.key;
+    if (!key) return;
+    close();
+    haptic(12);
+    const [game, emoji] = key.split(':');
+    const topic_id = openTopics.get(id);
+    const begun = emoji ? api.post(`/api/chats/${id}/dice`, { emoji, topic_id }) : api.post(`/api/chats/${id}/game`, { game, topic_id });
+    begun.catch(showError);
+  });
+}

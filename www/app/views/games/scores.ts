@@ -1,0 +1,33 @@
+import { api } from '#core/api';
+import { amount } from '#core/format';
+import { isMe } from '#core/state';
+import type { BotGame, Message, User } from '#core/types';
+import { avatar } from '#kit/avatar';
+import { type Html, html } from '#kit/html';
+import { sheet } from '#kit/sheet';
+import './games.css';
+
+interface Score {
+  /** 1 is the best. */
+  position: number;
+  user: User;
+  score: number;
+}
+
+const MEDALS = ['🥇', '🥈', '🥉'];
+
+const row = ({ position, user, score }: Score): Html => html`
+  <div class="item${isMe(user) && ' me'}"><span class="place">${MEDALS[position - 1] ?? position}</span>${avatar(user, 36)}
+    <span class="grow"><span class="name">${user.name}</span></span><span class="value">${amount(score)}</span></div>`;
+
+/** Who has played best, in the chat where the game was offered. */
+export async function showScores({ id, media }: Message<'game'>): Promise<void> {
+  const { list } = await api.get<{ list: Score[] }>(`/api/messages/${id}/game/scores`);
+  const { title = 'Игра' } = (media ?? {}) as Partial<BotGame>;
+  sheet({
+    title: `Рекорды · ${title}`,
+    body: list.length
+      ? html`<div class="list game-scores">${list.map(row)}</div>`
+      : html`<div class="empty"><p>Рекордов пока нет — сыграйте первым!</p></div>`,
+  });
+}

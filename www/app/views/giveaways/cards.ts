@@ -1,0 +1,93 @@
+import { amount, plural, pluralForm } from '#core/format';
+import { own } from '#core/own';
+import type { GiveawayMedia, User } from '#core/types';
+import { avatar } from '#kit/avatar';
+import { animEmoji } from '#kit/emoji';
+import { colour, type Html, html } from '#kit/html';
+import type { Taking } from './taking';
+import './giveaways.css';
+
+const SIGNS: Record<string, string> = { coins: '💰', premium: '⭐', gift: '🎁' };
+
+/** Money, unless it is known to be something else. */
+const kindOf = ({ kind }: GiveawayMedia): string => (own(SIGNS, kind) ? kind! : 'coins');
+
+/** The prize: its sign, its name, and the colours of a gift. */
+function giveawayPrize(giveaway: GiveawayMedia): { emoji: string; line: string; colors?: string[] } {
+  const { prize, prize_info: info = {} } = giveaway;
+  const kind = kindOf(giveaway);
+  if (kind === 'premium') return { emoji: '⭐', line: `Premium на ${plural(info.months ?? 1, 'месяц', 'месяца', 'месяцев')}` };
+  if (kind === 'coins') return { emoji: '💰', line: `${amount(prize)} рублей` };
+  const colors = (Array.isArray(info.bg) ? info.bg : []).map(colour).filter((one) => one !== null);
+  return { emoji: info.emoji || '🎁', line: `Подарок «${info.name ?? ''}»`, colors: colors.length === 2 ? colors : undefined };
+}
+
+const DAY = 86_400_000;
+const HOUR = 3_600_000;
+
+/** How long it is until the draw. */
+export function timeLeft(until: number, now = Date.now()): string {
+  const left = Math.max(0, until - now);
+  if (left > DAY) return plural(Math.ceil(left / DAY), 'день', 'дня', 'дней');
+  if (left > HOUR) return plural(Math.ceil(left / HOUR), 'час', 'часа', 'часов');
+  return plural(Math.max(1, Math.ceil(left / 60_000)), 'минута', 'минуты', 'минут');
+}
+
+const BUTTONS: Record<Taking, string> = {
+  none: 'Участвовать',
+  joined: 'Вы участвуете ✓',
+  left: 'Вы вышли из чата — участие отменено',
+};
+
+function head(giveaway: GiveawayMedia, sign: string, word: string): Html {
+  const { colors } = giveawayPrize(giveaway);
+  const { winners = 1 } = giveaway;
+  return html`<div class="prize-head ${kindOf(giveaway)}" ${colors && html`style="--gv:${colors.join()}"`}>${animEmoji(sign, 76)}<span class="m-chip">${word}</span>${
+    winners > 1 && html`<span class="m-chip">×${winners}</span>`
+  }</div>`;
+}
+
+const MEDALS = ['🥇', '🥈', '🥉'];
+
+/** A giveaway as its chat shows it. `taking` tells whether the user takes part; without it there is nothing to press. */
+export function giveawayHtml(giveaway: GiveawayMedia, taking?: Taking): Html {
+  const { winners = 1, title, count = 0, ends_at = 0, result = [] } = giveaway;
+  const { emoji, line } = giveawayPrize(giveaway);
+  const done = giveaway.status === 'done';
+  const who = `${plural(winners, 'победитель', 'победителя', 'победителей')} ${winners > 1 ? 'получат' : 'получит'}`;
+  const names = result.length
+    ? html`<div class="prize-winners">${result.map(({ name }, i) => html`<span><i>${MEDALS[i] ?? '🏅'}</i><span class="name">${name}</span></span>`)}</div>`
+    : html`<p>Участников не было</p>`;
+  return html`<div class="prize">
+    ${head(giveaway, done ? '🏆' : emoji, done ? 'Итоги розыгрыша' : 'Розыгрыш')}
+    <h4>${title || 'Розыгрыш'}</h4><p>${who} <b>${line}</b></p>
+    ${
+      done
+        ? names
+        : html`<div class="prize-sums"><span><b>${amount(count)}</b>Участники</span><span><b>${timeLeft(ends_at)}</b>До итогов</span></div>
+          ${taking && html`<button class="btn primary wide" data-act="join" ${taking !== 'none' && html`disabled`}>${BUTTONS[taking]}</button>`}`
+    }
+  </div>`;
+}
+
+const winnerRow = (user: User, i: number): Html => html`
+  <button data-act="winner" data-user="${user.id}"><i>${MEDALS[i] ?? i + 1}</i>${avatar(user, 34)}<span class="grow"><span class="name">${
+    user.name || 'Пользователь'
+  }</span>${user.username && html`<small>@${user.username}</small>`}</span></button>`;
+
+/** Who has won what. */
+export function giveawayResultHtml(giveaway: GiveawayMedia): Html {
+  const winners = giveaway.winners_list ?? giveaway.result ?? [];
+  const entries = giveaway.entries ?? giveaway.count ?? 0;
+  const { emoji, line } = giveawayPrize(giveaway);
+  return html`<div class="prize">
+    ${head({ ...giveaway, winners: 1 }, '🏆', 'Итоги розыгрыша')}
+    <h4>${giveaway.title || 'Розыгрыш'}</h4><p>${animEmoji(emoji, 22)} Приз: <b>${line}</b></p>
+    ${
+      winners.length
+        ? html`<div class="prize-winners">${winners.map(winnerRow)}</div>`
+        : html`<p class="none">Участников не было — стоимость призов вернулась организатору</p>`
+    }
+    <p class="foot">${amount(entries)} ${pluralForm(entries, 'участник', 'участника', 'участников')} · ${plural(winners.length, 'победитель', 'победителя', 'победителей')}</p>
+  </div>`;
+}

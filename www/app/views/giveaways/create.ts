@@ -1,0 +1,149 @@
+import { api } from '#core/api';
+import { money, pluralForm } from '#core/format';
+import { openTopics } from '#core/opentopics';
+import type { Chat, GiftCatalogItem, GiveawayMedia, PremiumPlan } from '#core/types';
+import { busy, onActs } from '#kit/actions';
+import { choices } from '#kit/choices';
+import { animEmoji } from '#kit/emoji';
+import { field } from '#kit/form';
+import { $, colour, fill, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { giveawayHtml } from './cards';
+
+type Kind = NonNullable<GiveawayMedia['kind']>;
+
+const KINDS: [kind: Kind, emoji: string, label: string, title: string][] = [
+  ['coins', '💰', 'Рубли', 'Розыгрыш рублей'],
+  ['premium', '⭐', 'Premium', 'Розыгрыш Premium'],
+  ['gift', '🎁', 'Подарок', 'Розыгрыш подарков'],
+];
+const PRIZES = [10, 25, 50, 100, 250, 500];
+const HOURS: [hours: number, label: string][] = [
+  [1, '1 час'],
+  [6, '6 часов'],
+  [24, '1 день'],
+  [72, '3 дня'],
+  [168, 'Неделя'],
+];
+const MOST = 100;
+
+const chip = (value: number, label: string, on: boolean): Html =>
+  html`<button class="chip${on && ' active'}" role="radio" aria-checked="${on}" data-value="${value}">${label}</button>`;
+
+const ask = <T>(path: string, otherwise: T): Promise<T> => api.get<T>(path).catch(() => otherwise);
+
+/** Lets the owner of a group or channel give something away there. The whole cost is charged at once. */
+export async function createGiveaway({ id }: Chat): Promise<void> {
+  const [{ plans }, catalog] = await Promise.all([
+    ask<{ plans: PremiumPlan[] }>('/api/premium', { plans: [] }),
+    ask<GiftCatalogItem[]>('/api/gifts/catalog', []),
+  ]);
+  const gifts = catalog.filter(({ limit }) => !limit);
+  const chosen = { kind: 'coins' as Kind, prize: 50, winners: 3, hours: 24, plan: 'm1', gift: gifts[0]?.key, title: '' };
+  // However often the request arrives, it is paid once.
+  const key = `${Date.now()}-${Math.random()}`;
+
+  const { body, close, signal } = sheet({
+    title: 'Новый розыгрыш',
+    full: true,
+    body: html`
+      <div class="prize-preview" aria-live="off"></div>
+      <div class="section">Что разыгрываем</div>
+      <div class="prize-kinds" role="radiogroup" aria-label="Что разыгрываем">${KINDS.map(
+        ([kind, emoji, label]) =>
+          html`<button role="radio" aria-checked="${kind === chosen.kind}" data-value="${kind}">${animEmoji(emoji, 34)}${label}</button>`,
+      )}</div>
+      <div class="prize-options"></div>
+      <div class="prize-step">Победителей<div>
+        <button class="icon-btn fill" data-act="fewer" aria-label="Меньше">−</button><b aria-live="polite"></b>
+        <button class="icon-btn fill" data-act="more" aria-label="Больше">${icon('plus')}</button></div></div>
+      <div class="section">Длительность</div>
+      <div class="prize-chips hours" role="radiogroup" aria-label="Длительность">${HOURS.map(([hours, label]) => chip(hours, label, hours === chosen.hours))}</div>
+      ${field('title', 'Название (необязательно)', { max: 100 })}
+      <p class="note">Стоимость призов списывается сразу. Участвовать могут участники и подписчики. Победители выбираются случайно, призы вручаются автоматически.</p>`,
+    foot: html`<button class="btn primary wide"></button>`,
+  });
+  const start = $('.sheet-foot > .btn', body.parentElement!)!;
+
+  const plan = () => plans.find((one) => one.key === chosen.plan);
+  const gift = () => gifts.find((one) => one.key === chosen.gift);
+  const price = () => (chosen.kind === 'coins' ? chosen.prize : ((chosen.kind === 'premium' ? plan() : gift())?.price ?? 0));
+
+  const paint = () => {
+    const { kind, prize, winners, hours, title } = chosen;
+    const prize_info = kind === 'premium' ? { months: plan()?.months } : kind === 'gift' ? gift() : undefined;
+    const shown = { kind, prize, winners, title, prize_info, ends_at: Date.now() + hours * 3_600_000, count: 0 };
+    fill($('.prize-preview', body)!, giveawayHtml(shown));
+    $('.prize-step b', body)!.textContent = String(winners);
+    start.textContent = `Запустить · ${money(price() * winners)}`;
+  };
+
+  const OPTIONS: Record<Kind, () => Html> = {
+    coins: () => html`<div class="section">Приз каждому победителю</div>
+      <div class="prize-chips" role="radiogroup" aria-label="Приз каждому победителю">${PRIZES.map((prize) => chip(prize, `${prize} ₽`, prize === chosen.prize))}</div>
+      ${field('prize', 'Своя сумма, ₽', { type: 'number', value: chosen.prize || '', inputmode: 'decimal' })}`,
+    premium: () => html`<div class="section">Срок Premium</div>
+      <div class="prize-plans" role="radiogroup" aria-label="Срок Premium">${plans.map(
+        ({ key, months, price }) =>
+          html`<button role="radio" aria-checked="${key === chosen.plan}" data-value="${key}"><b>${months}</b>${pluralForm(months, 'месяц', 'месяца', 'месяцев')}<small>${money(price)}</small></button>`,
+      )}</div>`,
+    gift: () => html`<div class="section">Подарок</div>
+      <div class="prize-plans gifts" role="radiogroup" aria-label="Подарок">${gifts.map(
+        ({ key, name, emoji, price, bg }) =>
+          html`<button role="radio" aria-checked="${key === chosen.gift}" aria-label="${name}, ${money(price)}" data-value="${key}" style="--a:${colour(bg?.[0]) ?? '#ffe7b0'};--b:${colour(bg?.[1]) ?? '#ff9f0a'}">${animEmoji(emoji || '🎁', 40)}${price}</button>`,
+      )}</div>`,
+  };
+  const drawOptions = () => {
+    const area = $('.prize-options', body)!;
+    fill(area, OPTIONS[chosen.kind]());
+    const own = $<HTMLInputElement>('input', area);
+    const group = choices($('[role="radiogroup"]', area)!, (value) => {
+      if (chosen.kind === 'coins') own!.value = String((chosen.prize = Number(value)));
+      else if (chosen.kind === 'premium') chosen.plan = value;
+      else chosen.gift = value;
+      paint();
+    });
+    own?.addEventListener('input', () => {
+      chosen.prize = Math.max(0, own.valueAsNumber || 0);
+      group.choose(String(chosen.prize));
+      paint();
+    });
+  };
+
+  choices($('.prize-kinds', body)!, (kind) => {
+    chosen.kind = kind as Kind;
+    drawOptions();
+    paint();
+  });
+  choices($('.hours', body)!, (hours) => {
+    chosen.hours = Number(hours);
+    paint();
+  });
+  const step = (by: number) => () => {
+    haptic(6);
+    chosen.winners = Math.min(MOST, Math.max(1, chosen.winners + by));
+    paint();
+  };
+  onActs(body, { fewer: step(-1), more: step(1) }, { signal });
+  $<HTMLInputElement>('[name="title"]', body)!.addEventListener('input', ({ target }) => {
+    chosen.title = (target as HTMLInputElement).value.trim();
+    paint();
+  });
+  start.addEventListener('click', () => {
+    const { kind, prize, winners, hours, title } = chosen;
+    if (kind === 'coins' && prize < 1) return void toast('Приз: минимум 1 ₽');
+    void busy(start, async () => {
+      const named = title || KINDS.find(([one]) => one === kind)![3];
+      const item = kind === 'premium' ? chosen.plan : (chosen.gift ?? null);
+      const asked = { kind, prize, item, winners, hours, title: named, key, topic_id: openTopics.get(id) };
+      await api.post(`/api/chats/${id}/giveaways`, asked, { once: true });
+      close();
+      toast('Розыгрыш запущен 🎉');
+    });
+  });
+  drawOptions();
+  paint();
+}

@@ -1,0 +1,31 @@
+import { ApiError, api } from '#core/api';
+import { bus } from '#core/bus';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+
+/** Whether the user takes part in a giveaway. Who has left its chat can't come back into it. */
+export type Taking = 'none' | 'joined' | 'left';
+
+const known = new Map<number, Taking>();
+// Whoever leaves a chat leaves its giveaways.
+bus.on('ws:chat_removed', () => known.clear());
+
+export const takingIn = (id: number): Taking | undefined => known.get(id);
+
+/** Asks the service. Without its answer one can still try to join. */
+export async function giveawayState(id: number): Promise<void> {
+  const { joined, left } = await api.get<{ joined: boolean; left: boolean }>(`/api/giveaways/${id}`);
+  known.set(id, left ? 'left' : joined ? 'joined' : 'none');
+}
+
+export async function joinGiveaway(id: number): Promise<void> {
+  try {
+    const { count, already } = await api.post<{ count: number; already: boolean }>(`/api/giveaways/${id}/join`);
+    haptic(30);
+    known.set(id, 'joined');
+    if (!already) toast(`Вы в игре! Участников: ${count}`);
+  } catch (error) {
+    if (error instanceof ApiError && error.message.includes('выходили')) known.set(id, 'left');
+    throw error;
+  }
+}
