@@ -112,11 +112,12 @@ const titleOf = ([first, ...more]: Attachment[]): string => {
 const chip = (act: string, label: string, on = false): Html =>
   html`<button class="${on ? 'chip active' : 'chip'}" data-act="${act}" aria-pressed="${on}">${label}</button>`;
 
-function headHtml({ att, attOpts: { asFile, once, price, spoiler } }: ChatView): Html {
+function headHtml({ att, attOpts: { asFile, once, price, spoiler }, isSecret }: ChatView): Html {
   const visual = att.some((one) => one.visual);
+  const hides = visual && !once && !asFile && !price && !isSecret;
   return html`<span class="grow">${titleOf(att)}</span>
     ${once && html`<span class="tag">Один просмотр</span>`}${!!price && html`<span class="tag">${money(price)}</span>`}
-    ${visual && !once && !asFile && !price && chip('spoiler', 'Спойлер', !!spoiler)}
+    ${hides && chip('spoiler', 'Спойлер', !!spoiler)}
     ${visual && !once && chip('asFile', asFile ? 'Как файл' : 'Сжать', !asFile)}
     <button class="icon-btn" data-act="clear" aria-label="Убрать все">${icon('close', 20)}</button>`;
 }
