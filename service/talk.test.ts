@@ -81,6 +81,7 @@ test('a group: mentions, reactions, pins, edits, forwards and readers reach ever
 
   const call = await anna.say(id, `Кто едет? @${boris.me.username}`);
   expect(await boris.chat(id)).toMatchObject({ mentions: 1, unread: 1, members_count: 3 });
+  expect(await boris.hear('mention')).toMatchObject({ chat_id: id, from: { id: anna.me.id } });
   expect(await vera.chat(id)).toMatchObject({ mentions: 0, unread: 1 });
   expect(await boris.post('/api/mentions/seen', { chat_id: id })).toEqual({ unseen: 0 });
 

@@ -52,23 +52,24 @@ function start(service: Service): void {
   const findUser = (login: string) => userByName(db, login) ?? userByEmail(db, login);
 
   /** Begins something that a mailed code finishes. Each code may be guessed at a few times, so nobody gets many. */
-  const sendCode = (fields: Pick<TicketRow, 'kind' | 'email' | 'user_id' | 'account'>, { request }: Call): string => {
+  const sendCode = (fields: Pick<TicketRow, 'kind' | 'email' | 'user_id' | 'account'>, { request, body }: Call): string => {
     const asker = `${fields.kind} ${fields.email.toLowerCase()} ${request.socket.remoteAddress}`;
     attempts.check(asker);
     attempts.count(asker);
     db.run`DELETE FROM tickets WHERE expires < ${Date.now()}`;
     const ticket = secret();
     const code = String(randomInt(1_000_000)).padStart(6, '0');
-    mail(db.add('tickets', { ...fields, id: hashToken(ticket), code, expires: Date.now() + CODE_LIVES }));
+    mail(db.add('tickets', { ...fields, id: hashToken(ticket), code, expires: Date.now() + CODE_LIVES }), body);
     return ticket;
   };
 
-  const mail = ({ kind, email, code, user_id }: TicketRow) => {
+  const mail = ({ kind, email, code, user_id }: TicketRow, { device }: Body) => {
     log(`Code for ${email}: ${code}`);
     if (kind !== '2fa' || !user_id) return;
     const sender_id = (userByName(db, SECURITY.username) as UserRow).id;
     const text = `Код для входа: **${code}**\nНикому его не сообщайте, даже если вас просят от имени Vantiro.`;
     post(service, { chat_id: privateChat(service, sender_id, user_id).id, sender_id, type: 'text', text });
+    realtime.send([user_id], 'notify', { kind: 'login_code', code, device: check.text(device, 'Устройство', 200) });
   };
 
   const ticketOf = (body: Body, kind: TicketRow['kind']): TicketRow => {
@@ -88,7 +89,7 @@ function start(service: Service): void {
     return ticket;
   };
 
-  const resend = (body: Body, kind: TicketRow['kind']) => mail(ticketOf(body, kind));
+  const resend = (body: Body, kind: TicketRow['kind']) => mail(ticketOf(body, kind), body);
 
   routes.openAsync('POST /api/auth/login', async (call): Promise<SignInResult | TwoFactor> => {
     const login = check.text(call.body.username, 'Логин', 254);

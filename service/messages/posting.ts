@@ -1,9 +1,10 @@
 import type { Service } from '../base/service';
 import { sql } from '../base/sql';
 import { tellChat } from '../chats/members';
-import { chatFor } from '../chats/records';
+import { chatFor, mentionsOf } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
 import { userByName } from '../people/names';
+import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { messageForEach } from './records';
 import type { MessageRow } from './tables';
@@ -24,10 +25,10 @@ export function post(service: Service, draft: Draft): MessageRow {
   const { db, events, realtime } = service;
   const chat = db.get('chats', draft.chat_id) as ChatRow;
   const message = db.add('messages', { ...draft, created_at: Date.now() });
-  const changed = new Set([...bringBack(service, message), ...(chat.type === 'group' ? mention(service, message) : [])]);
   // Ahead of the message: the list then has the chat that it belongs to.
-  for (const id of changed) if (realtime.online(id)) realtime.send([id], 'chat', chatFor(service, chat, id));
+  for (const id of bringBack(service, message)) if (realtime.online(id)) realtime.send([id], 'chat', chatFor(service, chat, id));
   tellChat(service, chat.id, 'message', messageForEach(service, message));
+  if (chat.type === 'group') tellMentioned(service, chat, message);
   events.tell('worded', message);
   events.tell('posted', { chat, message });
   return message;
@@ -50,6 +51,17 @@ function bringBack({ db }: Service, { chat_id, sender_id, type }: MessageRow): n
 
 const NAME = /(?:^|[\s(])@([a-z][a-z0-9_]{3,31})/gi;
 const EVERYONE = /(?:^|[\s(])@(?:all|всех|все)(?![a-z0-9_а-яё])/i;
+
+function tellMentioned(service: Service, { id, title }: ChatRow, message: MessageRow): void {
+  const { db, realtime } = service;
+  const called = mention(service, message);
+  const sender = called.length && db.get('users', message.sender_id);
+  if (!sender) return;
+  const { id: message_id, text = '' } = message;
+  realtime.send(called, 'mention', { chat_id: id, message_id, from: faceOf(service, sender), text, title });
+  // Clients count along, but not while nobody looks at them.
+  realtime.send(called, 'chat', (reader) => ({ id, mentions: mentionsOf(service, reader, id) }));
+}
 
 /** Notes for the members whom a text calls by name that it did, and gives them. */
 function mention({ db }: Service, { id, chat_id, sender_id, text = '' }: MessageRow): number[] {

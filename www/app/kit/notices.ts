@@ -20,7 +20,11 @@ const badge = (emoji: string): Html => html`<span class="avatar g7" style="--sz:
 
 const face = (who: Face): Html => avatar(who, 42);
 
-/** What a notice of the message says, or null when the chat is to stay silent. Protected chats never tell name or text. */
+/** What may be known of news from a protected chat: neither its name nor a word. */
+export const maskOf = ({ locked, hidden }: Pick<Chat, 'locked' | 'hidden'>): { title: string; text: string } | null =>
+  locked || hidden ? { title: 'Vantiro', text: '🔒 Новое сообщение' } : null;
+
+/** What a notice of the message says, or null when the chat is to stay silent. */
 export function noticeOf(
   message: Message,
   chat: Chat | undefined,
@@ -28,7 +32,8 @@ export function noticeOf(
 ): { title: string; text: string; masked: boolean } | null {
   if (!chat || chat.muted || message.type === 'system') return null;
   if (chat.forum && chat.muted_topics?.includes(message.topic_id ?? 0)) return null;
-  if (chat.locked || chat.hidden) return { title: 'Vantiro', text: '🔒 Новое сообщение', masked: true };
+  const mask = maskOf(chat);
+  if (mask) return { ...mask, masked: true };
   const sender = message.sender?.name;
   const title = (chat.type === 'private' && sender) || chat.title;
   let text = preview ? previewText(message) : 'Новое сообщение';

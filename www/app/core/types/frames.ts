@@ -35,6 +35,8 @@ export interface Notice {
   title?: string;
   text?: string;
   emoji?: string;
+  /** Rubles. */
+  amount?: number;
   user?: User;
   chat_id?: number;
   post_id?: number;

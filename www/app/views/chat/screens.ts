@@ -13,4 +13,13 @@ export const openChat = async (id: number, preview?: Chat | null, options?: Open
 
 export const pickQuote = notYet<[message: Message], Promise<string | null>>('pickQuote');
 
-export const privateReply = notYet<[request: { user: User; text: string; from: string }]>('privateReply');
+export interface PrivateReply {
+  /** Who wrote the message. */
+  user: User;
+  text: string;
+  /** The group in which it stands. */
+  from: string;
+}
+
+/** Answers a message of a group in the private chat with its writer. */
+export const privateReply = async (request: PrivateReply): Promise<void> => (await import('./privatereply')).privateReply(request);

@@ -9,3 +9,10 @@ declare module '#core/types' {
     earn: { today: number; count: number; cap: number; amount: number };
   }
 }
+
+declare module '#core/events' {
+  interface Events {
+    /** A draft that wasn't written in this chat's own field. */
+    'draft:stored': number;
+  }
+}

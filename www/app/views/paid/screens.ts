@@ -1,6 +1,7 @@
-import { notYet } from '#core/notyet';
 import type { Chat } from '#core/types';
 
-export const subscribeToChannel = notYet<[chat: Chat]>('subscribeToChannel');
+/** Offers the terms of a paid channel. */
+export const subscribeToChannel = async (chat: Chat): Promise<void> => (await import('./subscribe')).subscribeToChannel(chat);
 
-export const setChannelPrice = notYet<[chat: Chat]>('setChannelPrice');
+/** Asks the owner of a channel what a month is to cost. */
+export const setChannelPrice = async (chat: Chat): Promise<void> => (await import('./price')).setChannelPrice(chat);

@@ -30,10 +30,9 @@ export function openDraft(view: ChatView): void {
     queueMicrotask(() => bus.emit('chats', view.id));
   });
   // What is written or sent in another tab must not be left in this one, to be sent again.
-  const follow = ({ key }: StorageEvent) => {
-    if (key?.endsWith(keyOf(view)) && kept() !== view.draft) take(view, kept());
-  };
-  addEventListener('storage', follow, { signal });
+  const follow = () => kept() !== view.draft && take(view, kept());
+  addEventListener('storage', ({ key }) => key?.endsWith(keyOf(view)) && follow(), { signal });
+  bus.on('draft:stored', (chatId) => chatId === view.id && view.topicId === undefined && follow(), { signal });
   const refused = ({ chatId, text }: Events['outbox:refused']) => {
     if (chatId === view.id && view.topicId === undefined && text) returnDraft(view, text);
   };

@@ -1,0 +1,7 @@
+import { bus } from '#core/bus';
+
+const load = () => import('./composer/draftsync');
+
+// What is written on one device goes on with on another.
+bus.on('start:online', () => void load().then(({ syncDrafts }) => syncDrafts()));
+bus.on('ws:draft', (draft) => void load().then(({ takeDraft }) => takeDraft(draft)));

@@ -1,0 +1,94 @@
+import { upsertChat } from '#core/chats';
+import type { Events } from '#core/events';
+import { dayMonth, hm, money } from '#core/format';
+import { own } from '#core/own';
+import { plainText } from '#core/plaintext';
+import { inBackground } from '#core/platform';
+import { state } from '#core/state';
+import type { Notice } from '#core/types';
+import { avatar } from '#kit/avatar';
+import { banner } from '#kit/banner';
+import { modal } from '#kit/dialog';
+import { animEmoji } from '#kit/emoji';
+import { type Html, html } from '#kit/html';
+import { maskOf } from '#kit/notices';
+import { openChat, openWallet } from '#screens';
+import './notices.css';
+
+interface Told {
+  emoji: string;
+  title: string;
+  text: string;
+  /** What a tap opens. */
+  open?(): unknown;
+}
+
+const card = (picture: Html, title: string, text: string): Html =>
+  html`${picture}<span class="grow notice"><b>${title}</b><small>${text}</small></span>`;
+
+const sign = (emoji: string): Html => html`<span class="notice-sign">${animEmoji(emoji, 34)}</span>`;
+
+/** What the service tells of things that happened, by their kind. */
+const KINDS: Record<string, (notice: Notice) => Told> = {
+  login_code: ({ code, device }) => ({
+    emoji: '🔐',
+    title: `Код для входа: ${code}`,
+    text: `Попытка входа: ${device || 'устройство'}. Если это не вы — не сообщайте код!`,
+  }),
+  muted: ({ until, reason, chat_id }) => ({
+    emoji: '🔇',
+    title: 'Вы не можете писать в чат',
+    text: `До ${dayMonth(Number(until))}, ${hm(Number(until))}${reason ? ` · ${reason}` : ''}`,
+    open: chat_id ? () => openChat(chat_id) : undefined,
+  }),
+  auction_won: ({ emoji, name, amount }) => ({
+    emoji: emoji || '🏆',
+    title: 'Вы выиграли аукцион!',
+    text: `«${name}» теперь ваш · ${money(amount)}`,
+  }),
+  auction_sold: ({ name, amount }) => ({
+    emoji: '💰',
+    title: 'Аукцион завершён',
+    text: `«${name}» продан, вы получили ${money(amount)}`,
+    open: openWallet,
+  }),
+  auction_expired: ({ name }) => ({ emoji: '⌛', title: 'Аукцион без ставок', text: `«${name}» вернулся в ваш профиль` }),
+  market_sold: ({ name, amount }) => ({
+    emoji: '💰',
+    title: 'Подарок продан',
+    text: `«${name}» купили, +${money(amount)}`,
+    open: openWallet,
+  }),
+  giveaway_won: ({ amount, title, chat_id }) => ({
+    emoji: '🎉',
+    title: 'Вы выиграли в розыгрыше!',
+    text: `+${money(amount)}${title ? ` · ${title}` : ''}`,
+    open: chat_id ? () => openChat(chat_id) : undefined,
+  }),
+  sub_expired: ({ title, chat_id }) => ({
+    emoji: '💎',
+    title: 'Подписка закончилась',
+    text: `Канал «${title}» — продлите, чтобы читать дальше`,
+    open: chat_id ? () => openChat(chat_id) : undefined,
+  }),
+};
+
+export function showNotice(notice: Notice): void {
+  if (notice.kind === 'warning') {
+    void modal({ title: '⚠️ Предупреждение', text: notice.text, buttons: [{ label: 'Понятно', cls: 'primary' }] });
+    return;
+  }
+  const told = own(KINDS, notice.kind)?.(notice);
+  if (told) banner(card(sign(told.emoji), told.title, told.text), told.open);
+}
+
+export function showMention({ chat_id, message_id, from, text, title }: Events['ws:mention']): void {
+  if (state.openChat === chat_id || inBackground()) return;
+  const chat = state.chats.get(chat_id);
+  const mask = chat && maskOf(chat);
+  const content = mask
+    ? card(sign('🔒'), mask.title, mask.text)
+    : card(avatar(from, 42), `${from.name} · ${title}`, `упомянул(а) вас: ${plainText(text)}`);
+  banner(content, () => chat?.hidden || void openChat(chat_id, null, { jumpTo: message_id }));
+  if (chat) upsertChat({ id: chat_id, mentions: (chat.mentions ?? 0) + 1 });
+}

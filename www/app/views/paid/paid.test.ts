@@ -1,0 +1,55 @@
+import '/www/styles/index.css';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { service, until } from '#core/standin';
+import { plansOf } from '#core/subscription';
+import { setChannelPrice } from './price';
+import { subscribeToChannel } from './subscribe';
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="app"></div>';
+  document.documentElement.classList.add('no-anim');
+});
+
+const press = (text: string) =>
+  [...document.querySelectorAll<HTMLElement>('button')].find((button) => button.textContent?.includes(text))!.click();
+const toast = () => document.querySelector('.toast')?.textContent?.replaceAll('\u00a0', ' ');
+
+test.each([
+  [100, [100, 270, 960]],
+  [99.99, [99.99, 269.97, 959.9]],
+])('a channel at %d ₽ a month costs %o', (price, totals) => {
+  expect(plansOf(price).map(({ total }) => total)).toEqual(totals);
+});
+
+test('a subscription is paid once, however often one taps, and may be tried again when there was too little money', async () => {
+  subscribeToChannel({ id: 3, type: 'channel', title: '<i>Маяк</i>', sub_price: 100 });
+  expect(document.querySelector('.sheet')?.textContent?.replaceAll('\u00a0', ' ')).toMatch(/<i>Маяк<\/i>.*90 ₽ в месяц.*−10%.*270 ₽/s);
+  press('Год');
+  press('Подписаться');
+  press('Подписаться');
+  const asked = await service.next('POST /api/chats/3/subscribe');
+  expect(asked.body).toEqual({ months: 12 });
+  asked.answer({ error: 'Недостаточно средств' }, 402);
+  await until(() => expect(toast()).toBe('Недостаточно рублей на балансе'));
+  press('Подписаться');
+  const again = await service.next('POST /api/chats/3/subscribe');
+  again.answer({ chat: { id: 3, type: 'channel', title: 'Маяк', member: true }, until: new Date(2027, 0, 9).getTime() });
+  await until(() => expect(toast()).toBe('Подписка оформлена до 09.01.2027'));
+  expect(service.count('POST /api/chats/3/subscribe')).toBe(2);
+});
+
+test.each([
+  ['150', 150, 'Подписка: 150 ₽ в месяц'],
+  ['', 0, 'Канал снова бесплатный'],
+])('the price "%s" is saved as %d', async (typed, price, told) => {
+  const asks = setChannelPrice({ id: 3, type: 'channel', title: 'Маяк' });
+  const field = await vi.waitUntil(() => document.querySelector<HTMLInputElement>('.modal input'));
+  expect(field.value).toBe('99');
+  field.value = typed;
+  press('Сохранить');
+  const asked = await service.next('POST /api/chats/3/subprice');
+  expect(asked.body).toEqual({ price });
+  asked.answer({ id: 3, type: 'channel', title: 'Маяк', sub_price: price });
+  await asks;
+  expect(toast()).toBe(told);
+});

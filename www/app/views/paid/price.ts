@@ -1,0 +1,38 @@
+import { api } from '#core/api';
+import { upsertChat } from '#core/chats';
+import { money } from '#core/format';
+import type { Chat } from '#core/types';
+import { showError } from '#kit/actions';
+import { modal } from '#kit/dialog';
+import { $, html } from '#kit/html';
+import { toast } from '#kit/toast';
+
+const TEXT =
+  'Укажите цену подписки в месяц. Читать публикации смогут только подписчики. Текущие подписчики получат месяц бесплатно. Вы получаете 90% от оплаты.';
+
+export async function setChannelPrice({ id, sub_price }: Chat): Promise<void> {
+  const price = await modal<number>({
+    title: 'Платная подписка',
+    text: TEXT,
+    html: html`<label class="field"><input type="number" min="0" step="any" inputmode="decimal" placeholder=" " value="${sub_price || 99}"><span>Цена в месяц, ₽ (0 — бесплатно)</span></label>`,
+    buttons: [
+      { label: 'Отмена', value: null },
+      {
+        label: 'Сохранить',
+        cls: 'primary',
+        collect: (dialog) => {
+          const field = $<HTMLInputElement>('input', dialog)!;
+          // What is no number reads as an empty field, which would make the channel free.
+          return field.validity.badInput ? null : Number(field.value);
+        },
+      },
+    ],
+  });
+  if (price === null || !Number.isFinite(price)) return;
+  try {
+    upsertChat(await api.post<Chat>(`/api/chats/${id}/subprice`, { price }));
+    toast(price > 0 ? `Подписка: ${money(price)} в месяц` : 'Канал снова бесплатный');
+  } catch (error) {
+    showError(error);
+  }
+}

@@ -1,0 +1,55 @@
+import { ApiError, api } from '#core/api';
+import { after } from '#core/async';
+import { upsertChat } from '#core/chats';
+import { money } from '#core/format';
+import { type Plan, plansOf } from '#core/subscription';
+import type { Chat } from '#core/types';
+import { busy, showError } from '#kit/actions';
+import { choices } from '#kit/choices';
+import { animEmoji } from '#kit/emoji';
+import { $, type Html, html } from '#kit/html';
+import { sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { openChat } from '#screens';
+import './paid.css';
+
+const planRow = ({ months, title, total, less }: Plan, first: boolean): Html => html`
+  <button type="button" class="paid-plan${first && ' active'}" role="radio" aria-checked="${first}" data-value="${months}">
+    <span class="check radio"></span>
+    <span class="grow">${title}<small>${money(total / months)} в месяц</small></span>
+    ${less > 0 && html`<span class="tag">−${less}%</span>`}
+    <b>${money(total)}</b>
+  </button>`;
+
+export function subscribeToChannel(chat: Chat): void {
+  const plans = plansOf(chat.sub_price ?? 0);
+  const { el, body, close } = sheet({
+    title: 'Платная подписка',
+    body: html`
+      <div class="paid-head">${animEmoji('💎', 70)}<b>${chat.title}</b><p>Доступ ко всем публикациям канала</p></div>
+      <div class="paid-plans" role="radiogroup" aria-label="Срок">${plans.map((plan, at) => planRow(plan, !at))}</div>`,
+    foot: html`<button type="button" class="btn primary wide">Подписаться</button>`,
+  });
+  const chosen = choices($('.paid-plans', body)!, () => {});
+  const button = $<HTMLButtonElement>('.sheet-foot > .btn', el)!;
+  button.onclick = () =>
+    void busy(button, async () => {
+      try {
+        await subscribe(chat, Number(chosen.value));
+        close();
+      } catch (error) {
+        const short = error instanceof ApiError && error.message.includes('Недостаточно');
+        if (short) toast('Недостаточно рублей на балансе');
+        else showError(error);
+      }
+    });
+}
+
+async function subscribe({ id }: Chat, months: number): Promise<void> {
+  const { chat, until } = await api.post<{ chat: Chat; until: number }>(`/api/chats/${id}/subscribe`, { months }, { once: true });
+  upsertChat(chat);
+  haptic(30);
+  toast(`Подписка оформлена до ${new Date(until).toLocaleDateString('ru-RU', { day: '2-digit', month: '2-digit', year: 'numeric' })}`);
+  after(300, () => void openChat(id));
+}
