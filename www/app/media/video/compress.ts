@@ -30,7 +30,7 @@ export async function compressVideo(
     const { videoWidth: w, videoHeight: h, duration } = video;
     if (!(duration <= maxDuration) || (file.size < minSize && Math.max(w, h) <= maxSide)) return null;
     const onTime = (seconds: number) => onProgress?.(Math.min(1, seconds / duration));
-    const encoding = { type, maxSide, videoBits: bitrate, audioBits: 96_000, slice: 1000, tooLarge: file.size, onTime };
+    const encoding = { type, maxSide, videoBits: bitrate, audioBits: 96_000, slice: 1000, tooLarge: file.size, optional: true, onTime };
     const small = await reencode(video, encoding, all);
     onProgress?.(1);
     return small.size && small.size < file.size ? small : null;

@@ -19,8 +19,11 @@ export interface Encoding {
   until?: number;
   /** Gives up once the result is as large as this. */
   tooLarge?: number;
-  /** A hidden page draws nothing: whether to go on when it is seen again, or to give up. */
-  waits?: boolean;
+  /**
+   * The original would serve as well. It does when the sound can't be had, and when the page is hidden, which then draws
+   * nothing; otherwise the video goes on without a sound, and once the page is seen again.
+   */
+  optional?: boolean;
   onTime(seconds: number): void;
 }
 
@@ -48,11 +51,17 @@ function soundOf(video: HTMLVideoElement, signal: AbortSignal): MediaStreamTrack
   }
 }
 
+function atNextFrame(video: HTMLVideoElement, run: () => void): void {
+  if ('requestVideoFrameCallback' in HTMLVideoElement.prototype) video.requestVideoFrameCallback(run);
+  else requestAnimationFrame(run);
+}
+
 /**
  * Plays a video from where it stands and records what it shows and sounds like, which takes as long as it plays. Everything
  * that this starts ends with the signal.
  */
 export function reencode(video: HTMLVideoElement, encoding: Encoding, signal: AbortSignal): Promise<Blob> {
+  signal.throwIfAborted();
   const { type, slice, until = Number.POSITIVE_INFINITY, tooLarge = Number.POSITIVE_INFINITY } = encoding;
   const [width, height] = sizeWithin(video.videoWidth, video.videoHeight, encoding.maxSide);
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
@@ -60,7 +69,8 @@ export function reencode(video: HTMLVideoElement, encoding: Encoding, signal: Ab
   const draw = () => pen.drawImage(video, 0, 0, width, height);
   draw();
   const stream = canvas.captureStream(FRAMES_PER_SECOND);
-  for (const track of soundOf(video, signal)) stream.addTrack(track);
+  const sound = soundOf(video, signal);
+  for (const track of sound) stream.addTrack(track);
   const recorder = new MediaRecorder(stream, {
     mimeType: type,
     videoBitsPerSecond: encoding.videoBits,
@@ -100,22 +110,18 @@ export function reencode(video: HTMLVideoElement, encoding: Encoding, signal: Ab
       );
     const follow = () => {
       if (!document.hidden) return void play();
-      if (!encoding.waits) return fail();
+      if (encoding.optional) return fail();
       if (recorder.state === 'recording') recorder.pause();
       video.pause();
     };
     document.addEventListener('visibilitychange', follow, { signal });
 
-    const perFrame = (run: () => void) => {
-      if ('requestVideoFrameCallback' in HTMLVideoElement.prototype) video.requestVideoFrameCallback(run);
-      else requestAnimationFrame(run);
-    };
     const next = () => {
       if (recorder.state === 'inactive') return;
       if (video.currentTime >= until) return finish();
       draw();
       encoding.onTime(video.currentTime);
-      perFrame(next);
+      atNextFrame(video, next);
     };
 
     let moved = { to: -1, at: Date.now() };
@@ -126,10 +132,11 @@ export function reencode(video: HTMLVideoElement, encoding: Encoding, signal: Ab
       else if (Date.now() - moved.at > STUCK_MS) fail();
     }, CHECK_MS);
 
+    if (!sound.length && encoding.optional) return fail();
     recorder.start(slice);
     // What was drawn before the recorder began isn't in it.
     draw();
-    perFrame(next);
+    atNextFrame(video, next);
     follow();
   });
 }

@@ -32,7 +32,7 @@ export async function trimVideo(
     const videoBits = Math.min(4_000_000, Math.max(1_500_000, w * h * 3));
     await seek(video, start);
     const onTime = (seconds: number) => onProgress?.(Math.min(1, Math.max(0, (seconds - start) / Math.max(0.1, end - start))));
-    const encoding = { type, maxSide: MAX_SIDE, videoBits, audioBits: 128_000, slice: 500, until: end, waits: true, onTime };
+    const encoding = { type, maxSide: MAX_SIDE, videoBits, audioBits: 128_000, slice: 500, until: end, onTime };
     const cut = await reencode(video, encoding, all);
     onProgress?.(1);
     const name = (file.name || 'video').replace(/\.\w+$/, '');

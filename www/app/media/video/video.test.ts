@@ -65,6 +65,14 @@ test('a cut begins with the picture at its start', async () => {
   expect(await loudness(cut)).toBeGreaterThan(0.2);
 });
 
+test('a video whose sound is out of reach is not made smaller, but can be cut', async () => {
+  vi.stubGlobal('AudioContext', undefined);
+  expect(await compressVideo(clip, null, { minSize: 0 })).toBeNull();
+  const cut = await trimVideo(new File([clip], 'a.webm'), 0, 1);
+  expect((await videoMeta(cut)).duration).toBeGreaterThan(0.5);
+  vi.unstubAllGlobals();
+});
+
 test('what is no video, and a change of mind, end a cut', async () => {
   await expect(trimVideo(new File(['text'], 'a.mp4'), 0, 1)).rejects.toThrow('Не удалось открыть видео');
   const life = new AbortController();
