@@ -14,6 +14,8 @@ export interface Look {
 
 interface DrawnCell extends Look {
   el: HTMLElement;
+  /** Holds the text. Another node for each would cost more. */
+  node: Text;
   width: number;
 }
 
@@ -52,8 +54,10 @@ export class GridRow {
 
   private addCell(): void {
     const el = h(html`<td role="gridcell"></td>`);
+    const node = new Text();
+    el.append(node);
     this.el.append(el);
-    this.cells.push({ el, text: '', marks: '', fill: null, width: 0 });
+    this.cells.push({ el, node, text: '', marks: '', fill: null, width: 0 });
     this.first = -1;
   }
 
@@ -65,7 +69,7 @@ export class GridRow {
 
 /** Changes only what differs. */
 function dress(cell: DrawnCell, { text, marks, fill }: Look): void {
-  if (text !== cell.text) cell.el.textContent = text;
+  if (text !== cell.text) cell.node.data = text;
   if (marks !== cell.marks) cell.el.className = marks;
   if (fill !== cell.fill) cell.el.style.setProperty('--fill', fill);
   Object.assign(cell, { text, marks, fill });
