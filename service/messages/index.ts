@@ -13,9 +13,11 @@ export default {
   needs: ['chats', 'uploads'],
   steps,
   start(service) {
-    service.routes.on('GET /api/chats/:id/messages', ({ me, id, query }) =>
-      pageOf(service, id, seenChat(service, id, me).member, query).map((message) => messageFor(service, message, me.id)),
-    );
+    service.routes.on('GET /api/chats/:id/messages', ({ me, id, query }) => {
+      const { chat, member } = seenChat(service, id, me);
+      if (chat.sub_price && !member) return [];
+      return pageOf(service, id, member, query).map((message) => messageFor(service, message, me.id));
+    });
     sending(service);
     reactions(service);
     deleting(service);

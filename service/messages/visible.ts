@@ -10,5 +10,7 @@ import type { MessageRow } from './tables';
 export const visibleTo = (member: MemberRow | undefined, after = 0): Sql => sql`messages.id > ${Math.max(after, member?.cleared ?? 0)}
   AND NOT EXISTS (SELECT 1 FROM hidden WHERE message_id = messages.id AND user_id = ${member?.user_id})`;
 
-export const isVisible = ({ db }: Service, message: MessageRow, member: MemberRow | undefined): boolean =>
-  !member || (message.id > (member.cleared ?? 0) && !db.get('hidden', message.id, member.user_id));
+export function isVisible({ db }: Service, message: MessageRow, member: MemberRow | undefined): boolean {
+  if (!member) return !db.get('chats', message.chat_id)?.sub_price;
+  return message.id > (member.cleared ?? 0) && !db.get('hidden', message.id, member.user_id);
+}

@@ -1,7 +1,8 @@
 import type { User } from '#core/types';
 
 /** What an operation was for. Each side of one has its own word. */
-export type OperationKind = 'giveaway' | 'giveaway_win' | 'paid_content' | 'paid_content_income' | 'refund' | 'topup';
+export type OperationKind =
+  'giveaway' | 'giveaway_win' | 'paid_content' | 'paid_content_income' | 'refund' | 'subscription' | 'subscription_income' | 'topup';
 
 /** An operation as one person sees it. */
 export interface WalletOperation {

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import type { Chat, Message, Notice } from '../www/app/core/types';
+import type { WalletInfo } from '../www/app/views/wallet/types';
+import { newcomer, type Person, service, useService } from './testing';
+
+useService();
+
+const balance = async (who: Person): Promise<number> => (await who.get<WalletInfo>('/api/wallet')).balance;
+
+test('a paid channel is read by those who pay, as long as they have paid', async () => {
+  const [anna, boris, early] = [await newcomer(), await (await newcomer()).listen(), await newcomer()];
+  const channel = { type: 'channel', title: 'Свет', is_public: true, username: 'light_lessons', members: [] };
+  const { id } = await anna.post<Chat>('/api/chats', channel);
+  const said = await anna.say(id, 'Урок первый');
+  await early.post(`/api/chats/${id}/join`);
+  const subscribe = (who: Person, months: number) =>
+    who.ask<{ chat: Chat; until: number }>('POST', `/api/chats/${id}/subscribe`, { months });
+  expect((await subscribe(boris, 1)).status, 'it costs nothing yet').toBe(400);
+  expect((await early.ask('POST', `/api/chats/${id}/subprice`, { price: 1 })).status).toBe(403);
+  expect(await anna.post(`/api/chats/${id}/subprice`, { price: 100 })).toMatchObject({ sub_price: 100 });
+
+  const lessons = (who: Person) => who.get<Message[]>(`/api/chats/${id}/messages`);
+  expect(await lessons(boris)).toEqual([]);
+  expect(await boris.chat(id)).toMatchObject({ sub_price: 100, member: false, last_message: null });
+  expect((await boris.ask('POST', `/api/messages/${said.id}/forward`, { chat_ids: [] })).status).toBe(404);
+  expect((await boris.ask('POST', `/api/chats/${id}/join`)).status).toBe(402);
+  expect(await lessons(early), 'who came before has a month').not.toEqual([]);
+
+  expect((await subscribe(boris, 12)).body).toMatchObject({ chat: { member: true }, until: expect.any(Number) });
+  expect([await balance(boris), await balance(anna)]).toEqual([40, 1864]);
+  expect(await lessons(boris)).not.toEqual([]);
+  expect((await subscribe(boris, 1)).body.error).toBe('Недостаточно рублей на балансе');
+  await boris.ask('DELETE', `/api/chats/${id}`);
+  expect(await boris.post(`/api/chats/${id}/join`), 'who leaves may come back').toMatchObject({ member: true });
+
+  service.timers.set('subscription ends', Date.now(), { chat_id: id, user_id: boris.me.id });
+  expect(await boris.hear('notify', ({ kind }: Notice) => kind === 'sub_expired')).toMatchObject({ title: 'Свет', chat_id: id });
+  expect(await lessons(boris)).toEqual([]);
+  expect(await anna.post(`/api/chats/${id}/subprice`, { price: 0 })).not.toHaveProperty('sub_price');
+  expect(await boris.post(`/api/chats/${id}/join`)).toMatchObject({ member: true });
+});

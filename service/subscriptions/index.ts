@@ -1,0 +1,144 @@
+import { plansOf } from '../../www/app/core/subscription';
+import type { Chat } from '../../www/app/core/types';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import type { Step } from '../base/steps';
+import { ownChat, seenChat } from '../chats/access';
+import { isAdmin, join, tellChat } from '../chats/members';
+import { chatFor } from '../chats/records';
+import type { ChatRow } from '../chats/tables';
+import { book, kopecks } from '../wallet/books';
+
+/** Channels that only those can read who pay for it. */
+
+interface SubscriptionRow {
+  chat_id: number;
+  user_id: number;
+  until: number;
+}
+
+declare module '../chats/tables' {
+  interface ChatRow {
+    /** Rubles for a month. */
+    sub_price?: number | null;
+  }
+}
+
+declare module '../base/database' {
+  interface Tables {
+    subscriptions: SubscriptionRow;
+  }
+}
+
+declare module '../base/timers' {
+  interface Due {
+    'subscription ends': Pick<SubscriptionRow, 'chat_id' | 'user_id'>;
+  }
+}
+
+const steps: Step[] = [
+  `ALTER TABLE chats ADD COLUMN sub_price REAL;
+   CREATE TABLE subscriptions (
+     chat_id INTEGER NOT NULL REFERENCES chats ON DELETE CASCADE,
+     user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+     until INTEGER NOT NULL,
+     PRIMARY KEY (chat_id, user_id)
+   ) WITHOUT ROWID;`,
+];
+
+const DEAREST = 100_000;
+/** The service keeps a tenth. */
+const FEE = 0.1;
+
+function monthsLater(time: number, months: number): number {
+  const date = new Date(time);
+  return date.setMonth(date.getMonth() + months);
+}
+
+function start(service: Service): void {
+  const { db, events, realtime, routes, timers } = service;
+
+  const extend = ({ id }: ChatRow, user_id: number, months: number): number => {
+    const paid = db.get('subscriptions', id, user_id)?.until ?? 0;
+    const until = monthsLater(Math.max(paid, Date.now()), months);
+    db.put('subscriptions', { chat_id: id, user_id, until });
+    timers.set('subscription ends', until, { chat_id: id, user_id }, `${id} ${user_id}`);
+    return until;
+  };
+
+  timers.on('subscription ends', ({ chat_id, user_id }) => {
+    db.delete('subscriptions', chat_id, user_id);
+    const [chat, member] = [db.get('chats', chat_id), db.get('members', chat_id, user_id)];
+    if (!chat?.sub_price || !member || isAdmin(member)) return;
+    db.delete('members', chat_id, user_id);
+    events.tell('left', { chat, member });
+    realtime.send([user_id], 'chat', chatFor(service, chat, user_id));
+    realtime.send([user_id], 'notify', { kind: 'sub_expired', title: chat.title, chat_id });
+  });
+
+  events.on('chat record', ({ record, chat, member }) => {
+    if (!chat.sub_price) return;
+    record.sub_price = chat.sub_price;
+    if (!member) record.last_message = null;
+  });
+
+  events.on('joined', ({ chat, member }) => {
+    if (chat.sub_price && !db.get('subscriptions', chat.id, member.user_id)) refuse(402, 'Это платный канал: оформите подписку');
+  });
+
+  routes.on('POST /api/chats/:id/subscribe', ({ me, id, body }): { chat: Chat; until: number } => {
+    const { chat, member } = seenChat(service, id, me);
+    const plan = plansOf(chat.sub_price ?? 0).find(({ months }) => months === body.months);
+    if (!chat.sub_price || !plan) refuse(400, 'Такой подписки нет');
+    if (isAdmin(member)) refuse(400, 'Администраторам подписка не нужна');
+    const full = Math.round(plan.total * 100);
+    const fee = Math.round(full * FEE);
+    const owner = db.number`SELECT user_id FROM members WHERE chat_id = ${id} AND role = 'owner'`;
+    book(service, [
+      { account: me.id, amount: -full, kind: 'subscription', other_id: owner, comment: chat.title },
+      { account: owner, amount: full - fee, kind: 'subscription_income', other_id: me.id, comment: chat.title },
+      { account: 'fees', amount: fee, kind: 'subscription_income', other_id: me.id },
+    ]);
+    const until = extend(chat, me.id, plan.months);
+    if (!member) events.tell('joined', { chat, member: join(service, id, me.id) });
+    const record = chatFor(service, chat, me.id);
+    realtime.send([me.id], 'chat', record);
+    return { chat: record, until };
+  });
+
+  routes.on('POST /api/chats/:id/subprice', ({ me, id, body }): Chat => {
+    const { chat, member } = ownChat(service, id, me);
+    if (chat.type !== 'channel' || member.role !== 'owner') refuse(403, 'Цену назначает владелец канала');
+    const sub_price = body.price === 0 ? null : kopecks(body.price, 'Цена', DEAREST) / 100;
+    const changed = db.change('chats', chat, { sub_price });
+    // Whoever is there already has a month to think about it.
+    const free = db.values<number>`
+      SELECT user_id FROM members
+      WHERE chat_id = ${id} AND role = 'member' AND user_id NOT IN (SELECT user_id FROM subscriptions WHERE chat_id = ${id})`;
+    if (sub_price) for (const user_id of free) extend(changed, user_id, 1);
+    tellChat(service, id, 'chat', { id, sub_price: sub_price ?? 0 });
+    return chatFor(service, changed, me.id);
+  });
+}
+
+export default {
+  needs: ['messages', 'wallet'],
+  steps,
+  start,
+  talks: [
+    {
+      file: 'light',
+      type: 'channel',
+      who: 'kostya',
+      chat: {
+        title: 'Поймать свет',
+        username: 'kostya_frames',
+        is_public: true,
+        sub_price: 149,
+        description: 'Уроки фотографии: один снимок в неделю и честный рассказ, как он получился',
+        audience: 86,
+      },
+      avatar: 'ridge.jpg',
+    },
+  ],
+} satisfies Area;
