@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { bus } from './bus';
 import { upsertChat } from './chats';
 import { loadAround, loadMessages, loadNewer, PAGE, prefetchMessages, renewMessages } from './history';
-import { dropMessages } from './loaded';
+import { dropMessages, editMessage } from './loaded';
 import { resolvePending } from './messages';
 import { openTopics } from './opentopics';
 import { addPending } from './pending';
@@ -263,6 +263,14 @@ test('a page that was asked for before an edit or a reaction does not bring the 
     bus.emit('ws:reactions', { chat_id: chat, id: 170, reactions: [{ emoji: '👍', users: [2] }] });
   });
   expect(state.msgs.get(chat)?.[19]).toMatchObject({ text: 'новое', reactions: [{ emoji: '👍' }] });
+});
+
+test('what was bought stays, though a later copy comes locked', async () => {
+  await newest(page(151, 200));
+  const url = '/uploads/roof.jpg';
+  editMessage(chat, 170, (bought) => ({ ...bought, type: 'image', price: 49, media: { url }, unlocked: true }));
+  bus.emit('ws:message_edit', message(170, { type: 'image', price: 49, text: 'Крыши', media: { locked: true, kind: 'image' } }));
+  expect(state.msgs.get(chat)?.[19]).toMatchObject({ text: 'Крыши', media: { url }, unlocked: true });
 });
 
 test('one row for an own message, whichever of the answer and the realtime copy comes first, or if only one comes', async () => {

@@ -2,7 +2,8 @@ import { bus } from './bus';
 import { cdelMessages } from './cache';
 import { bringChat, changeChat, chatChanged, upsertChat } from './chats';
 import type { Events } from './events';
-import { dropMessages, editMessage, indexOf, insertMessage, isLoaded, putMessage, reaches, tellFlights } from './loaded';
+import { filesOf } from './kinds';
+import { dropMessages, editMessage, findMessage, indexOf, insertMessage, isLoaded, putMessage, reaches, tellFlights } from './loaded';
 import { forgetCached, saveMessages } from './messagecache';
 import { openTopics } from './opentopics';
 import { adopt, answerPending } from './pending';
@@ -94,8 +95,11 @@ function changeLast(chatId: number, id: number | null, edit: (last: Message) => 
 }
 
 bus.on('ws:message_edit', (message) => {
-  putMessage(message);
   const { id, chat_id: chatId } = message;
+  const old = findMessage(chatId, id as number);
+  // A copy that was made for everybody lacks what this user has bought.
+  if (old?.unlocked && filesOf(message).locked) Object.assign(message, { media: old.media, unlocked: true });
+  putMessage(message);
   changePinned(chatId, id, message);
   changeLast(chatId, id, () => message);
   saveMessages(chatId);

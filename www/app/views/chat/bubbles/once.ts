@@ -10,8 +10,8 @@ const ring = html`<svg viewBox="0 0 44 44" aria-hidden="true"><circle cx="22" cy
 /** Stands for a picture or video that opens a single time. */
 export const once: Body = (frame) => {
   const { message, own, sender, head } = frame;
-  const { viewed, viewed_by = [], duration } = filesOf(message);
-  const video = message.type === 'video';
+  const { viewed, viewed_by = [], duration, kind: named = message.type } = filesOf(message);
+  const video = named === 'video';
   const seen = own ? viewed : viewed_by.includes(state.me?.id ?? 0);
   const opens = !own && !seen && !message.pending;
   const kind = video ? 'Видео' : 'Фото';

@@ -9,6 +9,7 @@ import { ChatView } from '../view';
 import '../features';
 import { mayOpen } from '../features/files';
 import { onListActs } from './acts';
+import { updateRow } from './draw';
 
 const me: Me = { id: 1, name: 'Марина' };
 const lena: User = { id: 2, name: 'Лена' };
@@ -143,6 +144,17 @@ test('the first tap on hidden words only shows them', () => {
   $('code', hidden)!.click();
   expect(hidden.classList.contains('on')).toBe(true);
   expect($('.toast')).toBeNull();
+});
+
+test('one tap uncovers all hidden pictures of a message, for good, and opens none', () => {
+  const item = { type: 'image' as const, url: 'data:,', spoiler: true };
+  const view = open([{ type: 'album', media: { items: [item, { ...item, spoiler: false }, item] } }]);
+  const acts = () => $$('.cell', view.list).map(({ dataset }) => dataset.act);
+  expect(acts()).toEqual(['unveil', 'media', 'unveil']);
+  $('.cell canvas', view.list)!.click();
+  expect(acts()).toEqual(['media', 'media', 'media']);
+  updateRow(view, state.msgs.get(7)![0]);
+  expect([acts(), $$('.veiled', view.list)]).toEqual([['media', 'media', 'media'], []]);
 });
 
 test('a file with a virus stays closed, a risky one of somebody else asks first', async () => {
