@@ -13,7 +13,7 @@ function unquoted(piece: string, inside: string | undefined): string {
 }
 
 /** The lines of a copied table, each with its cells. */
-export function readTable(copied: string): string[][] {
+function readTable(copied: string): string[][] {
   const text = copied.replaceAll('\r', '');
   const lines: string[][] = [[]];
   for (let at = 0; at <= text.length; at = PIECE.lastIndex + 1) {

@@ -78,8 +78,10 @@ export class Grid {
     }
     for (const row of free) row.remove();
     // Assistive technology reads out the cell that the grid names.
-    this.body.querySelector('#of-active')?.removeAttribute('id');
-    this.body.querySelector('.sel')?.setAttribute('id', 'of-active');
+    const [named, active] = ['#of-active', '.sel'].map((selector) => this.body.querySelector(selector));
+    if (named === active) return;
+    named?.removeAttribute('id');
+    active?.setAttribute('id', 'of-active');
   }
 
   private newRow(): GridRow {

@@ -86,13 +86,15 @@ export class OpenBook {
     this.draw();
   }
 
-  /** Does something to the cells of the sheet, or tells the user why it can't be done. */
-  change(act: Change): void {
+  /** Does something to the cells of the sheet, or tells the user why it can't be done. Answers whether anything has changed. */
+  change(act: Change): boolean {
     this.endEdit();
     this.changes.begin(this.sheet, this.selection.active);
     const refusal = act(this);
     if (typeof refusal === 'string') toast(refusal);
-    if (this.changes.end()) this.changed();
+    const changed = this.changes.end();
+    if (changed) this.changed();
+    return changed;
   }
 
   /** Takes the last change back, or with `again` does it once more, and shows where that was. */

@@ -24,13 +24,12 @@ function press(book: OpenBook, event: MouseEvent): void {
 }
 
 /** Follows a pressed pointer wherever it goes, until it is let go. */
-function drag(element: HTMLElement, { pointerId }: PointerEvent, move: (event: PointerEvent) => void, end?: () => void): void {
+function drag(element: HTMLElement, { pointerId }: PointerEvent, move: (event: PointerEvent) => void): void {
   const life = new AbortController();
   const { signal } = life;
   element.setPointerCapture(pointerId);
   element.addEventListener('pointermove', move, { signal });
   element.addEventListener('lostpointercapture', () => life.abort(), { signal });
-  if (end) signal.addEventListener('abort', end);
 }
 
 function resizeColumn(book: OpenBook, event: PointerEvent): void {
@@ -38,11 +37,10 @@ function resizeColumn(book: OpenBook, event: PointerEvent): void {
   const { c } = grid.cellAt(event);
   const { x } = pointIn(grid.el, event);
   const width = grid.columns.width(c);
-  const resize = (event: PointerEvent) => {
+  drag(grid.el, event, (event) => {
     sheet.colW.set(c, Math.round(Math.max(LEAST_WIDTH, width + pointIn(grid.el, event).x - x)));
     book.changed();
-  };
-  drag(grid.el, event, resize);
+  });
 }
 
 /** Has the selected rectangle follow the pointer. */

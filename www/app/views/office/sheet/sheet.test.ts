@@ -173,6 +173,21 @@ test('the mouse selects cells, rows and columns, and their figures stand below',
   await expect.poll(figures).toContain('Лист1 · 4 заполненные ячейки');
 });
 
+test('of the colours tried out the last one fills the cells, as one change', async () => {
+  await open('1;2');
+  await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}');
+  const colours = $<HTMLInputElement>('input[type="color"]')!;
+  for (const colour of ['#aa0000', '#00aa00', '#0000aa']) {
+    colours.value = colour;
+    colours.dispatchEvent(new Event('input'));
+  }
+  colours.dispatchEvent(new Event('change'));
+  const fills = () => $$('.of-grid td').map((cell) => cell.style.getPropertyValue('--fill'));
+  expect(fills().slice(0, 3)).toEqual(['#0000aa', '#0000aa', '']);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(fills().join('')).toBe('');
+});
+
 test('of a hundred thousand rows only those near the eye exist', async () => {
   await open(Array.from({ length: 100_000 }, (_, i) => `Товар ${i + 1};${i % 7}`).join('\n'));
   const grid = $('.of-grid')!;

@@ -57,13 +57,22 @@ export function toolbar(book: OpenBook): HTMLElement {
 
   const swatch = $('.swatch', bar)!;
   const colours = $<HTMLInputElement>('input', bar)!;
+  let painted = false;
   const paint = () => {
+    // Of all the colours that one passes on the way, the last one counts.
+    if (painted) book.changes.undo(book.book.sheets);
     swatch.style.setProperty('--c', colours.value);
-    book.change(() => restyle(book, { bg: colours.value }));
+    painted = book.change(() => restyle(book, { bg: colours.value }));
   };
   // The colour that is shown counts at once: choosing the same one again would tell nobody.
-  colours.addEventListener('click', paint);
+  colours.addEventListener('click', () => {
+    painted = false;
+    paint();
+  });
   colours.addEventListener('input', paint);
-  colours.addEventListener('change', () => book.grid.el.focus({ preventScroll: true }));
+  colours.addEventListener('change', () => {
+    painted = false;
+    book.grid.el.focus({ preventScroll: true });
+  });
   return bar;
 }
