@@ -91,8 +91,12 @@ export function editVideo(file: File): Promise<File | null> {
       if (currentTime < selection.from || currentTime >= selection.to - 0.05) goTo(selection.from);
       video.play().catch(() => {});
     };
-    for (const event of ['play', 'pause'])
-      video.addEventListener(event, () => $('.m-play', layer)!.classList.toggle('playing', !video.paused), { signal });
+    const showState = () => {
+      const button = $('.m-play', layer)!;
+      button.classList.toggle('playing', !video.paused);
+      button.ariaLabel = video.paused ? 'Воспроизвести' : 'Пауза';
+    };
+    for (const event of ['play', 'pause']) video.addEventListener(event, showState, { signal });
     video.addEventListener('play', follow, { signal });
 
     const trim = async () => {

@@ -23,15 +23,16 @@ export class Slide {
     if (item.type === 'video') {
       this.player = videoPlayer(item, layer);
       this.el.append(this.player.el);
-    } else this.el.append(this.picture());
+    } else this.showPicture();
   }
 
-  private picture(): HTMLElement {
-    const image = h<HTMLImageElement>(html`<img src="${mediaUrl(this.item.url)}" alt="Фото" draggable="false">`);
+  private showPicture(): void {
+    fill(this.el, html`<i class="spin"></i><img src="${mediaUrl(this.item.url)}" alt="Фото" draggable="false">`);
+    const image = $<HTMLImageElement>('img', this.el)!;
+    image.addEventListener('load', () => $('.spin', this.el)?.remove());
     const lost = () => fill(this.el, emptyState('image', 'Не удалось загрузить фото'));
     // The page tries a copy by itself; when that is of no use either, nothing more comes.
     image.addEventListener('error', () => (/^(blob|data):/.test(image.src) ? lost() : void mediaBlobUrl(image.src).catch(lost)));
-    return image;
   }
 
   private get room(): Size {
@@ -39,12 +40,11 @@ export class Slide {
   }
 
   /** How large the whole picture is on the stage. */
-  get size(): Size {
+  private get size(): Size {
     const { room, item } = this;
     const image = $<HTMLImageElement>('img', this.el);
-    const video = $<HTMLVideoElement>('video', this.el);
-    const w = image?.naturalWidth || video?.videoWidth || item.w || room.w;
-    const h = image?.naturalHeight || video?.videoHeight || item.h || room.h;
+    const w = image?.naturalWidth || item.w || room.w;
+    const h = image?.naturalHeight || item.h || room.h;
     const factor = Math.min(room.w / w, room.h / h);
     return { w: w * factor, h: h * factor };
   }

@@ -199,7 +199,7 @@ export function trayActs(view: ChatView): Record<string, Act> {
     },
     preview: (pressed) => {
       const shown = view.att.filter(({ visual }) => visual);
-      const items = shown.map(({ file, url }) => ({ type: file.type.startsWith('video/') ? 'video' : 'image', url: url! }) as const);
+      const items = shown.map(({ file, url }) => ({ type: file.type.startsWith('video/') ? 'video' : 'image', url, name: file.name }));
       openViewer(
         items,
         shown.findIndex(({ id }) => id === at(pressed)),

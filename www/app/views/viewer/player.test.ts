@@ -1,0 +1,51 @@
+import '/www/styles/index.css';
+import { afterEach, expect, test } from 'vitest';
+import { until } from '#core/standin';
+import { $, h, html } from '#kit/html';
+import { sampleClip } from '#media/video/sampleclip';
+import { type Player, videoPlayer } from './player';
+
+const layer = h(html`<div class="viewer show" style="position:fixed;inset:0"></div>`);
+let player: Player;
+afterEach(() => {
+  player.destroy();
+  layer.remove();
+});
+
+function play(url: string, duration?: number): HTMLVideoElement {
+  document.body.append(layer);
+  player = videoPlayer({ type: 'video', url, duration }, layer);
+  layer.replaceChildren(player.el);
+  player.start();
+  return $<HTMLVideoElement>('video', player.el)!;
+}
+
+const press = (act: string) => $(`.player-bar [data-act="${act}"]`, player.el)!.click();
+
+test('speed goes round, jumps stay inside the video, and controls wait while it is paused', async () => {
+  const video = play(URL.createObjectURL(await sampleClip(2)));
+  await until(() => expect(video.currentTime).toBeGreaterThan(0));
+  const labels = Array.from({ length: 5 }, () => {
+    press('speed');
+    const { textContent, classList } = $('.player-speed', player.el)!;
+    return `${textContent} ${classList.contains('on')}`;
+  });
+  expect(labels).toEqual(['1,25× true', '1,5× true', '2× true', '0,5× true', '1× false']);
+
+  player.toggleUi();
+  expect(layer.classList.contains('bare')).toBe(true);
+  press('play');
+  player.toggleUi();
+  expect(layer.classList.contains('bare')).toBe(false);
+  player.doubleTap(-10);
+  expect(video.currentTime).toBe(0);
+  player.doubleTap(10);
+  expect(video.currentTime).toBe(video.duration);
+});
+
+test('a video that does not know its length takes the one of its message', async () => {
+  const video = play(URL.createObjectURL(await sampleClip(1)), 42);
+  // As a recorder leaves it, without an index.
+  Object.defineProperty(video, 'duration', { value: Number.POSITIVE_INFINITY });
+  await until(() => expect($('.player-bar .grow', player.el)!.textContent).toContain('/ 0:42'));
+});
