@@ -19,6 +19,14 @@ async function drag(page: Page, ...ways: [from: Point, to: Point][]): Promise<vo
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
 }
 
+/** Sent all at once, so that no busy machine makes two single taps of it. */
+async function doubleTap(page: Page, [x, y]: Point): Promise<void> {
+  const devtools = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchEnd') =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchStart' ? [{ x, y }] : [] });
+  await Promise.all([touch('touchStart'), touch('touchEnd'), touch('touchStart'), touch('touchEnd')]);
+}
+
 test('fingers page, zoom and close the pictures of a chat', async ({ signIn }) => {
   const anya = await signIn('anya', { hasTouch: true, isMobile: true });
   const chat = await openTalk(anya, 'Марина Соколова');
@@ -67,8 +75,7 @@ test('fingers page, zoom and close the pictures of a chat', async ({ signIn }) =
 
   // The browser reports a double tap as a double click too.
   for (const size of [390, 390 * 2.5, 390]) {
-    await anya.touchscreen.tap(200, 400);
-    await anya.touchscreen.tap(200, 400);
+    await doubleTap(anya, [200, 400]);
     await expect.poll(width).toBeCloseTo(size, 0);
   }
   await anya.touchscreen.tap(200, 400);

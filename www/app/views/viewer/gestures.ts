@@ -88,9 +88,12 @@ export function onStage(layer: HTMLElement, strip: Strip, close: () => void, sig
     { signal, mayHold: (target) => !target.closest('.player-bar > *') },
   );
 
+  const opened = performance.now();
   let tapped = Number.NEGATIVE_INFINITY;
   let forget = () => {};
   const tap = ({ timeStamp, target }: PointerEvent) => {
+    // The second half of a double tap on what opened the viewer isn't meant for it.
+    if (timeStamp - opened < DOUBLE_MS) return;
     const at = { x: last.x, y: last.y };
     if (byMouse) {
       if (!strip.slide.covers(at) && !(target as Element).closest('button')) close();
