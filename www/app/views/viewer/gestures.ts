@@ -88,12 +88,12 @@ export function onStage(layer: HTMLElement, strip: Strip, close: () => void, sig
     { signal, mayHold: (target) => !target.closest('.player-bar > *') },
   );
 
-  const opened = performance.now();
+  /** The second half of a double tap on what opened the viewer isn't meant for it. */
+  const spare = performance.now() + 500;
   let tapped = Number.NEGATIVE_INFINITY;
   let forget = () => {};
   const tap = ({ timeStamp, target }: PointerEvent) => {
-    // The second half of a double tap on what opened the viewer isn't meant for it.
-    if (timeStamp - opened < DOUBLE_MS) return;
+    if (timeStamp < spare) return;
     const at = { x: last.x, y: last.y };
     if (byMouse) {
       if (!strip.slide.covers(at) && !(target as Element).closest('button')) close();
@@ -119,7 +119,7 @@ export function onStage(layer: HTMLElement, strip: Strip, close: () => void, sig
   };
 
   // Browsers report a double tap as a double click too.
-  stage.addEventListener('dblclick', () => byMouse && strip.slide.toggleZoom(), { signal });
+  stage.addEventListener('dblclick', ({ timeStamp }) => byMouse && timeStamp > spare && strip.slide.toggleZoom(), { signal });
   stage.addEventListener(
     'wheel',
     (event) => {
