@@ -36,13 +36,20 @@ export interface CallOptions {
   once?: boolean;
   /** Lets the request outlive the page. */
   keepalive?: boolean;
+  /** Asks in another account than that of the page. */
+  token?: string;
   /** The service takes as long as it needs: there is no limit of time. */
   held?: boolean;
 }
 
-async function call<T>(method: string, path: string, body?: object, { signal, once, keepalive, held }: CallOptions = {}): Promise<T> {
+async function call<T>(
+  method: string,
+  path: string,
+  body?: object,
+  { signal, once, keepalive, held, token: other }: CallOptions = {},
+): Promise<T> {
   const text = body && JSON.stringify(body);
-  const used = token;
+  const used = other ?? token;
   let answered = false;
   const send = async () => {
     const headers: Record<string, string> = { 'Content-Type': 'application/json' };

@@ -1,5 +1,6 @@
 import { clear, del, entries, get } from 'idb-keyval';
 import { openStore } from './database';
+import { isCurrent } from './session';
 
 const store = openStore('quorvex');
 
@@ -25,6 +26,7 @@ export const cgetAll = <T>(start: string): Promise<Map<string, T>> =>
   }).catch(() => new Map());
 
 let ended = false;
+const mayWrite = (): boolean => !ended && isCurrent();
 
 /** Nothing is written any more: the user of this page has gone, and the next one's copy may lie there already. */
 export function cend(): void {
@@ -33,7 +35,7 @@ export function cend(): void {
 
 /** Writes values in one step. Those whose keys begin like `instead` make room for them. */
 export async function csetAll(values: [key: string, value: unknown][], instead?: string): Promise<void> {
-  if (ended) return;
+  if (!mayWrite()) return;
   store('readwrite', (records) => {
     if (instead) records.delete(startingWith(instead));
     for (const [key, value] of values) records.put(value, key);
@@ -46,7 +48,7 @@ export const cset = (key: string, value: unknown): Promise<void> => csetAll([[ke
 
 /** Changes a value in one step, so that two changes at the same time don't undo each other. */
 export async function cedit<T>(key: string, edit: (value: T) => T): Promise<void> {
-  if (ended) return;
+  if (!mayWrite()) return;
   await store('readwrite', (records) => {
     const kept = records.get(key);
     kept.onsuccess = () => {

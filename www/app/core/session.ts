@@ -20,24 +20,42 @@ const loading = storedToken().then((kept) => {
 export const tokenReady = (): Promise<void> => loading;
 
 let storing: Promise<unknown> = loading;
+/** What was last given to be stored. */
+let newest: string | null = null;
 
 function store(value: string | null): Promise<unknown> {
+  newest = value;
   storing = storing.then(async () => {
     if (!value) return vault.del('token');
-    if (token === value && (await vault.set('token', value)) && ls.get('token') === value) ls.del('token');
+    if (newest === value && (await vault.set('token', value)) && ls.get('token') === value) ls.del('token');
   });
   return storing;
 }
 
-/** Takes another token. The answer comes once it is stored. */
-export async function setToken(value: string | null): Promise<void> {
-  token = value;
-  syncNativeAuth();
+/** Changes with every token that is stored here, so that a page can tell whether the device still belongs to its user. */
+const MARK = 'session';
+let mark = ls.get<number | null>(MARK);
+
+/** Whether what is kept on this device is still that of the page's own user, and not of one who signed in in another tab. */
+export const isCurrent = (): boolean => ls.get(MARK) === mark;
+
+/** Has the pages that load from now on begin with this token. The present one goes on with its own. */
+export async function keepToken(value: string | null): Promise<void> {
+  ls.set(MARK, Math.random());
   // Sealing it takes the browser a moment, in which the page may be loaded anew. Until then it lies in plain sight, and so it
   // does for good where there is nothing to keep it safe.
   if (value) ls.set('token', value);
   else ls.del('token');
   await store(value);
+}
+
+/** Takes another token. The answer comes once it is stored. */
+export function setToken(value: string | null): Promise<void> {
+  token = value;
+  syncNativeAuth();
+  const kept = keepToken(value);
+  mark = ls.get(MARK);
+  return kept;
 }
 
 /** Lets the native side receive messages and calls while the page sleeps. */

@@ -10,7 +10,7 @@ import { restoreOutbox } from '#core/outbox';
 import { native } from '#core/platform';
 import { checkMe } from '#core/records';
 import { startRegionPicker } from '#core/regions';
-import { syncNativeAuth } from '#core/session';
+import { isCurrent, syncNativeAuth } from '#core/session';
 import { socket } from '#core/socket';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
@@ -25,7 +25,7 @@ import { dropSplash, showStartFault } from './fault';
 function keepMe(me: Me): void {
   if (!checkMe(me)) return;
   state.me = me;
-  ls.set('me', me);
+  if (isCurrent()) ls.set('me', me);
   bus.emit('me:changed');
 }
 

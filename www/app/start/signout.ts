@@ -1,35 +1,39 @@
 import { sleep } from '#core/async';
 import { postAuth } from '#core/auth';
 import { bus } from '#core/bus';
-import { cclear, cend } from '#core/cache';
+import { endPage, leaveFor } from '#core/leaving';
 import { ls } from '#core/ls';
-import { setToken, storedToken, token } from '#core/session';
-import { socket } from '#core/socket';
-import { cancelUpload, endUpload, uploadJobs } from '#core/uploadjobs';
+import { storedToken, token } from '#core/session';
+import { state } from '#core/state';
 
 let leaving = false;
 
-/** Signing out forgets everything of the user and loads the page anew, so nothing can reach the next one. */
+/** Signing out forgets everything of the user and loads the page anew, for the next account of this device if there is one. */
 async function signOut(): Promise<void> {
   // Several refused requests may tell it at once.
   if (leaving) return;
   leaving = true;
   if (token) void postAuth('logout', {}, { keepalive: true }).catch(() => {});
-  socket.close();
-  for (const temp of uploadJobs.keys()) {
-    cancelUpload(temp);
-    // A message that is on its way already can't be called back, and must not have the browser ask whether to stay.
-    endUpload(temp);
-  }
-  cend();
+  endPage();
   // While this tab slept, another one may have signed somebody in: what lies here is theirs.
   const kept = await Promise.race([storedToken(), sleep(1000)]);
   if (kept && token && kept !== token) return location.reload();
-  ls.del('me');
-  for (const key of ['outbox_', 'draft_', 'read_'].flatMap(ls.keys)) ls.del(key);
-  // A storage that never answers must not keep the user here.
-  await Promise.race([Promise.all([setToken(null), cclear()]), sleep(3000)]);
-  location.reload();
+  const others = import('#core/accounts').then(async ({ removeCurrent, swapHabits }) => {
+    const rest = await removeCurrent();
+    swapHabits(undefined, rest[0]?.id);
+    return rest;
+  });
+  const [next] = (await Promise.race([others, sleep(3000)]).catch(() => null)) ?? [];
+  for (const key of ls.keys(next && state.me ? `outbox_${state.me.id}_` : 'outbox_')) ls.del(key);
+  await leaveFor(next?.token ?? null);
 }
 
 bus.on('logout', () => void signOut());
+
+// Another tab has signed out, or into another account. This one would go on showing what isn't here any more.
+addEventListener('storage', ({ key }) => {
+  if (leaving || !key?.endsWith('_session')) return;
+  leaving = true;
+  endPage();
+  location.reload();
+});

@@ -1,4 +1,2 @@
-import { notYet } from '#core/notyet';
-
 /** The accounts of this device, as a block for the settings. */
-export const accountsBlock = notYet<[], Promise<HTMLElement>>('accountsBlock');
+export const accountsBlock = async (): Promise<HTMLElement> => (await import('./accountsblock')).accountsBlock();

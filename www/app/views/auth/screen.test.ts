@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { setToken, token } from '#core/session';
+import { setToken, storedToken, token } from '#core/session';
 import { $, h, html } from '#kit/html';
 import { showAuth } from './screen';
 
 const complete = vi.fn();
-let asked: { path: string; body: Record<string, unknown>; answer: (data: object, status?: number) => void }[];
+let asked: { path: string; token?: string; body: Record<string, unknown>; answer: (data: object, status?: number) => void }[];
 
 beforeEach(async () => {
   document.body.append(h(html`<div id="app"></div>`));
@@ -15,6 +15,7 @@ beforeEach(async () => {
       new Promise((done) => {
         asked.push({
           path: new URL(String(address), location.href).pathname,
+          token: (init?.headers as Record<string, string> | undefined)?.Authorization,
           body: JSON.parse(String(init?.body)),
           answer: (data, status = 200) => done(Response.json(data, { status })),
         });
@@ -51,6 +52,24 @@ test.each([
   await vi.waitFor(() => expect($('.auth')).toBeNull());
   expect(complete).not.toHaveBeenCalled();
   expect(token).toBe('mine');
+});
+
+test('an account that is added by a sign-up exists before its profile does: the page beneath keeps its own, and closing finishes the change', async () => {
+  showAuth(complete, { closable: true });
+  press('swap');
+  type(person);
+  press('submit');
+  await vi.waitFor(() => expect(asked.length).toBe(1));
+  asked[0].answer({ token: 'other' });
+  const step = await vi.waitUntil(() => $<HTMLFormElement>('.auth-step'));
+  step.first.value = 'Вера';
+  $('[data-value="f"]', step)!.click();
+  step.requestSubmit();
+  await vi.waitFor(() => expect(asked[1]?.token).toBe('Bearer other'));
+  expect([token, await storedToken()]).toEqual(['mine', 'other']);
+  asked[1].answer({ error: 'Позже' }, 503);
+  press('close');
+  expect(complete).toHaveBeenCalledExactlyOnceWith(undefined, 'other');
 });
 
 test.each([

@@ -2,14 +2,14 @@ import { ApiError } from '#core/api';
 import { after } from '#core/async';
 import { postAuth } from '#core/auth';
 import { pwProblem, pwStrength } from '#core/password';
-import { setToken } from '#core/session';
+import { keepToken, setToken } from '#core/session';
 import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
 import { onBackGesture } from '#kit/backgesture';
 import { $, $$, discard, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { logoSvg } from '#kit/logo';
 import { animate } from '#kit/motion';
-import { readyToType } from '#kit/overlays';
+import { openOverlay, readyToType } from '#kit/overlays';
 import { isReady, openAuthQr } from '#screens';
 import { countdown } from './countdown';
 import { shake } from './shake';
@@ -18,6 +18,9 @@ import { shake } from './shake';
 const loadSteps = () => import('./steps');
 
 type Mode = 'login' | 'register';
+
+/** A sign-up that was left before its last step has no profile yet. */
+type Complete = (me: Me | undefined, token: string) => void;
 
 const TEXTS = {
   login: {
@@ -64,16 +67,20 @@ export class AuthScreen {
   readonly ref = referral();
   readonly el: HTMLElement;
   readonly form: HTMLFormElement;
+  /** Of the account that has signed in here. */
+  private token = '';
+  private takeOff = () => {};
   private stopCountdown = () => {};
   /** Lasts as long as the step in the place of the form. */
   private step = new AbortController();
 
   constructor(
-    private readonly complete: (me: Me) => void,
-    closable: boolean,
+    private readonly complete: Complete,
+    /** Adds an account to the one that the page beneath belongs to. */
+    private readonly adds: boolean,
     private readonly title: string,
   ) {
-    this.el = h(this.markup(closable));
+    this.el = h(this.markup(adds));
     this.form = $<HTMLFormElement>('form', this.el)!;
     this.form.onsubmit = (event) => {
       event.preventDefault();
@@ -85,13 +92,14 @@ export class AuthScreen {
     if (qr) qr.onclick = () => openAuthQr(this);
     this.form.password.oninput = () => this.paintStrength();
     const close = $('[data-id="close"]', this.el);
-    if (close) close.onclick = () => this.leave(300);
+    if (close) close.onclick = () => this.close();
+    if (adds) this.takeOff = openOverlay(() => this.close());
   }
 
   private markup(closable: boolean) {
     const text = TEXTS.login;
     return html`
-      <main class="auth">
+      <main class="auth${closable && ' adds'}">
         <section class="auth-hero">
           ${logoSvg(104)}
           <h1>Добро пожаловать в&nbsp;<em>Vantiro</em></h1>
@@ -234,18 +242,30 @@ export class AuthScreen {
     this.form.hidden = false;
   }
 
+  /** From now on the device belongs to the new account. A page that has one already goes on with its own until it is loaded anew. */
+  take(token: string): void {
+    this.token = token;
+    void (this.adds ? keepToken(token) : setToken(token));
+  }
+
+  private close(): void {
+    this.leave(300);
+    if (this.token) this.complete(undefined, this.token);
+  }
+
   done({ token, user }: SignInResult): void {
     if (this.over) return;
     try {
       localStorage.removeItem(REF);
     } catch {}
-    void setToken(token);
+    if (token !== this.token) this.take(token);
     this.leave(450);
-    this.complete(user);
+    this.complete(user, token);
   }
 
   private leave(ms: number): void {
     this.stopCountdown();
+    this.takeOff();
     this.step.abort();
     this.el.classList.add('leave');
     this.el.inert = true;
@@ -254,7 +274,7 @@ export class AuthScreen {
 }
 
 /** Opens the sign-in screen over the application. */
-export function showAuth(complete: (me: Me) => void, { closable = false, title = '' } = {}): void {
+export function showAuth(complete: Complete, { closable = false, title = '' } = {}): void {
   const screen = new AuthScreen(complete, closable, title);
   $('#app')!.append(screen.el);
   requestAnimationFrame(() => {

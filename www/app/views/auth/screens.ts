@@ -1,7 +1,10 @@
 import type { Me } from '#core/types';
 
 /** Its script comes with the first one, its sheet must not: it would stand before those that it builds on. */
-export async function showAuth(done: (me: Me) => void, options?: { closable?: boolean; title?: string }): Promise<void> {
+export async function showAuth(
+  done: (me: Me | undefined, token: string) => void,
+  options?: { closable?: boolean; title?: string },
+): Promise<void> {
   const [screen] = await Promise.all([import('./screen'), import('./auth.css')]);
   screen.showAuth(done, options);
 }

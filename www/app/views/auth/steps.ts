@@ -1,7 +1,6 @@
 import { api } from '#core/api';
 import { postAuth } from '#core/auth';
 import { pwProblem } from '#core/password';
-import { setToken } from '#core/session';
 import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
 import { busy, showError } from '#kit/actions';
 import { choices, segmented } from '#kit/choices';
@@ -179,7 +178,7 @@ const GENDERS = [
 /** The last step of a sign-up. The account exists already: closing the page here leaves it signed in. */
 export function profileStep(screen: AuthScreen, token: string): void {
   if (screen.over) return;
-  void setToken(token);
+  screen.take(token);
   const step = h<HTMLFormElement>(html`
     <form class="auth-form auth-step" novalidate>
       ${stepHead('user', 'Расскажите о себе', 'Так друзья смогут вас узнать. Фамилию и дату рождения можно не указывать.')}
@@ -209,7 +208,7 @@ export function profileStep(screen: AuthScreen, token: string): void {
         gender: gender.value,
         ...(birth.value && { birth_date: birth.value }),
       };
-      screen.done({ token, user: await api.patch<Me>('/api/me', profile) });
+      screen.done({ token, user: await api.patch<Me>('/api/me', profile, { token }) });
     } catch (problem) {
       error.textContent = (problem as Error).message;
       button.disabled = false;

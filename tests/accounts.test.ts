@@ -1,0 +1,61 @@
+import { call, expect, openTalk, test, write } from './local';
+
+/** Runs in the page: whether the browser keeps these words anywhere for it. */
+async function holds(words: string): Promise<boolean> {
+  const answer = <T>(request: IDBRequest<T>) =>
+    new Promise<T>((done) => {
+      request.onsuccess = () => done(request.result);
+    });
+  const kept: unknown[] = [{ ...localStorage }];
+  for (const { name } of await indexedDB.databases()) {
+    const database = await answer(indexedDB.open(name!));
+    kept.push(await answer(database.transaction('kv').objectStore('kv').getAll()));
+    database.close();
+  }
+  return JSON.stringify(kept).includes(words);
+}
+
+test('two accounts on one device, switched back and forth: nothing of one shows in the other', async ({ service, signIn, sources }) => {
+  const page = await signIn('anya', { url: sources });
+  const chats = page.getByRole('button', { name: 'Соня Лисицына' });
+  const accounts = () => call(page, 'accounts', 'accountsBlock');
+  const talk = await openTalk(page, 'Илья Кравцов');
+  await talk.getByRole('textbox').fill('Секрет от Ильи');
+  await talk.getByRole('button', { name: 'Назад' }).click();
+  await expect(page.getByText('Черновик: Секрет от Ильи')).toBeVisible();
+  const other = await page.context().newPage();
+  await other.goto(sources);
+  await expect(other.getByRole('button', { name: 'Соня Лисицына' })).toBeVisible();
+
+  await accounts();
+  await expect(page.getByText('1 из 2')).toBeVisible();
+  await page.getByRole('button', { name: 'Добавить аккаунт' }).click();
+  await page.getByLabel('Логин').fill('ilya');
+  await page.getByLabel('Пароль').fill(await service.printed(/Sign in as ilya with the password (\S+)/));
+  await page.getByRole('button', { name: 'Войти', exact: true }).click();
+
+  // The other tab comes along by itself.
+  for (const tab of [page, other]) await expect(tab.getByRole('button', { name: 'Глеб Новиков' }).first()).toBeVisible();
+  await expect(chats).toBeHidden();
+  const isKept = (words: string) => page.evaluate(holds, words);
+  for (const words of ['Секрет от Ильи', 'Лисицына']) expect([words, await isKept(words)]).toEqual([words, false]);
+
+  await expect.poll(() => isKept('запасной баллон')).toBe(true);
+
+  const his = await openTalk(page, 'Аня Ветрова');
+  await write(his, 'Пишу со своего');
+  await his.getByRole('button', { name: 'Назад' }).click();
+  await accounts();
+  await expect(page.getByText('2 из 2')).toBeVisible();
+  await page.getByRole('button', { name: 'Добавить аккаунт' }).click();
+  await expect(page.getByRole('dialog', { name: 'Нужен Premium' })).toBeVisible();
+  await page.getByRole('dialog').getByRole('button').last().click();
+  await page.getByRole('button', { name: '@anya' }).click();
+
+  await expect(chats.first()).toBeVisible();
+  await openTalk(page, 'Илья Кравцов');
+  await expect(talk.getByText('Пишу со своего')).toBeVisible();
+  await expect(talk.getByRole('textbox')).toHaveValue('Секрет от Ильи');
+  await talk.getByRole('button', { name: 'Назад' }).click();
+  expect(await isKept('запасной баллон')).toBe(false);
+});

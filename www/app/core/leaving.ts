@@ -1,0 +1,30 @@
+import { sleep } from './async';
+import { cclear, cend } from './cache';
+import { ls } from './ls';
+import { keepToken, setToken } from './session';
+import { socket } from './socket';
+import { cancelUpload, endUpload, uploadJobs } from './uploadjobs';
+
+/**
+ * Ends the page of this user. Nothing of theirs reaches the next page, which begins with the given token, or with the
+ * sign-in screen.
+ */
+export async function leaveFor(next: string | null): Promise<void> {
+  endPage();
+  ls.del('me');
+  for (const key of ['draft_', 'read_'].flatMap(ls.keys)) ls.del(key);
+  // A storage that never answers must not keep the user here.
+  await Promise.race([Promise.all([next ? keepToken(next) : setToken(null), cclear()]), sleep(3000)]);
+  location.reload();
+}
+
+/** From now on the page tells nobody anything and keeps nothing. */
+export function endPage(): void {
+  socket.close();
+  for (const temp of uploadJobs.keys()) {
+    cancelUpload(temp);
+    // A message that is on its way already can't be called back, and must not have the browser ask whether to stay.
+    endUpload(temp);
+  }
+  cend();
+}

@@ -1,0 +1,81 @@
+import { list, MAX_FREE, MAX_PREMIUM, maxAccounts, type SavedAccount, saveCurrent, swapHabits } from '#core/accounts';
+import { leaveFor } from '#core/leaving';
+import { token } from '#core/session';
+import { isMe, state } from '#core/state';
+import { uploadJobs } from '#core/uploadjobs';
+import { onActs } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { confirmDlg, modal } from '#kit/dialog';
+import { each, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { isReady, openPremium, showAuth } from '#screens';
+import './accounts.css';
+
+/** What is still being sent ends with the page. */
+const mayLeave = async (): Promise<unknown> =>
+  !uploadJobs.size || confirmDlg('Файлы ещё отправляются', 'Если сменить аккаунт сейчас, их отправка прервётся.', 'Сменить');
+
+let leaving = false;
+
+/** Loads the page anew for another account of this device. */
+export async function switchTo(account: SavedAccount | undefined): Promise<void> {
+  if (!account || account.token === token || leaving || !(await mayLeave())) return;
+  leaving = true;
+  await saveCurrent();
+  haptic(15);
+  swapHabits(state.me?.id, account.id);
+  await leaveFor(account.token);
+}
+
+export async function addAccount(): Promise<void> {
+  const accounts = await saveCurrent();
+  if (accounts.length >= maxAccounts()) return refuse();
+  if (!(await mayLeave())) return;
+  await showAuth(
+    (me, fresh) => {
+      swapHabits(state.me?.id, me?.id);
+      void leaveFor(fresh);
+    },
+    { closable: true, title: 'Добавить аккаунт' },
+  );
+}
+
+async function refuse(): Promise<void> {
+  if (state.me?.premium) return void toast(`Можно добавить не больше ${MAX_PREMIUM} аккаунтов`);
+  const text = `Без Premium можно добавить ${MAX_FREE} аккаунта. С Vantiro Premium — до ${MAX_PREMIUM}.`;
+  const more = isReady(openPremium);
+  const buttons = more
+    ? [
+        { label: 'Отмена', value: null },
+        { label: 'Подробнее', cls: 'primary' as const },
+      ]
+    : [{ label: 'Понятно', value: null }];
+  if (await modal({ title: 'Нужен Premium', text, buttons })) openPremium();
+}
+
+const accountRow = (account: SavedAccount): Html => html`
+  <button type="button" class="item" data-act="switch" data-id="${account.id}" ${isMe(account) && html`aria-current="true"`}>
+    ${avatar(account, 40)}
+    <span class="grow"><span class="name">${account.name}</span><small class="name">@${account.username}</small></span>
+    ${isMe(account) && html`<span class="acc-mark">${icon('check', 18)}</span>`}
+  </button>`;
+
+/** The accounts of this device, with what leads to another one. */
+export async function accountsBlock(): Promise<HTMLElement> {
+  const accounts = await saveCurrent();
+  const block = h(html`
+    <div>
+      <div class="section">Аккаунты<span>${accounts.length} из ${maxAccounts()}</span></div>
+      <div class="list">
+        ${each(accounts, accountRow)}
+        <button type="button" class="item acc-add" data-act="add"><span class="tile orange">${icon('plus', 22)}</span><span class="grow">Добавить аккаунт</span></button>
+      </div>
+    </div>`);
+  onActs(block, {
+    switch: async ({ dataset }) => switchTo((await list()).find(({ id }) => id === Number(dataset.id))),
+    add: () => addAccount(),
+  });
+  return block;
+}
