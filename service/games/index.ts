@@ -59,7 +59,7 @@ function start(service: Service): void {
       const { players: ids = [], names = [], rematch } = last.media;
       if (!ids.includes(me.id)) refuse(403, 'Ещё одну партию начинают игроки');
       // Both players may ask for it: one more game is enough.
-      if (rematch) return;
+      if (db.get('messages', rematch)?.chat_id === id) return;
       // The other one begins this time.
       players = ids.map((player, place) => ({ id: player, name: names[place] })).reverse();
     }

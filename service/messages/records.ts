@@ -48,7 +48,7 @@ function replyFor(service: Service, reply: NonNullable<MessageRow['reply']>, vie
   const answered = db.get('messages', id);
   // Nothing of a deleted message stays readable in its quotes, nor what an edit took out.
   if (!answered) return { id, sender_name: reply.sender_name, deleted: true };
-  const { type, text, sender_id, edited_at } = answered;
+  const { type, text, sender_id, edited_at, price } = answered;
   const sender_name = db.get('users', sender_id)?.name ?? reply.sender_name;
   return {
     id,
@@ -56,6 +56,7 @@ function replyFor(service: Service, reply: NonNullable<MessageRow['reply']>, vie
     sender_name,
     type,
     text,
+    price,
     media: mediaFor(service, answered, view),
   };
 }

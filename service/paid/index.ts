@@ -8,7 +8,7 @@ import { peerOf } from '../chats/members';
 import { messageFor } from '../messages/records';
 import { picture } from '../messages/seed';
 import type { MessageRow } from '../messages/tables';
-import { book, kopecks } from '../wallet/books';
+import { kopecks, sell } from '../wallet/books';
 
 /** Posts whose media the others have to buy. */
 
@@ -37,8 +37,6 @@ const steps: Step[] = [
 
 const FOR_SALE: MessageType[] = ['image', 'video', 'album', 'file', 'audio'];
 const DEAREST = 100_000;
-/** The service keeps a tenth. */
-const FEE = 0.1;
 
 /** What may be known of media before they are bought. */
 function cover({ type, media }: MessageRow): LockedMedia & Pick<PictureMedia, 'w' | 'h'> {
@@ -70,14 +68,7 @@ function start(service: Service): void {
     const { price, sender_id = 0 } = message;
     // Whoever asks twice, for want of an answer, has bought it once.
     if (price && !mayOpen(message, me.id)) {
-      const full = Math.round(price * 100);
-      const fee = Math.round(full * FEE);
-      const comment = chat.title || undefined;
-      book(service, [
-        { account: me.id, amount: -full, kind: 'paid_content', other_id: sender_id, comment },
-        { account: sender_id, amount: full - fee, kind: 'paid_content_income', other_id: me.id, comment },
-        { account: 'fees', amount: fee, kind: 'paid_content_income', other_id: me.id },
-      ]);
+      sell(service, { buyer: me.id, seller: sender_id, price, kind: 'paid_content', comment: chat.title || undefined });
       db.add('purchases', { message_id: id, user_id: me.id });
       // The buyer's other devices have it too.
       realtime.send([me.id], 'message_edit', messageFor(service, message, me.id));

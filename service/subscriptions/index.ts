@@ -7,7 +7,7 @@ import { ownChat, seenChat } from '../chats/access';
 import { isAdmin, join, tellChat } from '../chats/members';
 import { chatFor } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
-import { book, kopecks } from '../wallet/books';
+import { kopecks, sell } from '../wallet/books';
 
 /** Channels that only those can read who pay for it. */
 
@@ -47,8 +47,6 @@ const steps: Step[] = [
 ];
 
 const DEAREST = 100_000;
-/** The service keeps a tenth. */
-const FEE = 0.1;
 
 function monthsLater(time: number, months: number): number {
   const date = new Date(time);
@@ -91,14 +89,8 @@ function start(service: Service): void {
     const plan = plansOf(chat.sub_price ?? 0).find(({ months }) => months === body.months);
     if (!chat.sub_price || !plan) refuse(400, 'Такой подписки нет');
     if (isAdmin(member)) refuse(400, 'Администраторам подписка не нужна');
-    const full = Math.round(plan.total * 100);
-    const fee = Math.round(full * FEE);
-    const owner = db.number`SELECT user_id FROM members WHERE chat_id = ${id} AND role = 'owner'`;
-    book(service, [
-      { account: me.id, amount: -full, kind: 'subscription', other_id: owner, comment: chat.title },
-      { account: owner, amount: full - fee, kind: 'subscription_income', other_id: me.id, comment: chat.title },
-      { account: 'fees', amount: fee, kind: 'subscription_income', other_id: me.id },
-    ]);
+    const seller = db.number`SELECT user_id FROM members WHERE chat_id = ${id} AND role = 'owner'`;
+    sell(service, { buyer: me.id, seller, price: plan.total, kind: 'channel_sub', comment: chat.title });
     const until = extend(chat, me.id, plan.months);
     if (!member) events.tell('joined', { chat, member: join(service, id, me.id) });
     const record = chatFor(service, chat, me.id);

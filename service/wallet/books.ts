@@ -40,6 +40,29 @@ export function accountOf(service: Service, owner: number | House): AccountRow {
   return db.get('accounts', id) as AccountRow;
 }
 
+/** The service keeps a tenth of what people sell each other. */
+const FEE = 0.1;
+
+interface Sale {
+  buyer: number;
+  seller: number;
+  /** Rubles. */
+  price: number;
+  kind: 'paid_content' | 'channel_sub';
+  comment?: string;
+}
+
+/** Somebody buys something of somebody else. */
+export function sell(service: Service, { buyer, seller, price, kind, comment }: Sale): void {
+  const full = Math.round(price * 100);
+  const fee = Math.round(full * FEE);
+  book(service, [
+    { account: buyer, amount: -full, kind, other_id: seller, comment },
+    { account: seller, amount: full - fee, kind: `${kind}_income`, other_id: buyer, comment },
+    { account: 'fees', amount: fee, kind: `${kind}_income`, other_id: buyer },
+  ]);
+}
+
 /**
  * Writes an operation into the books, within the transaction of whoever asks: what leaves some accounts arrives at others,
  * to the kopeck. Refuses when somebody has too little.

@@ -4,6 +4,7 @@ declare module '#core/types' {
   interface ServerFrames {
     /** What the user types on another device. */
     draft: { chat_id: number; text: string };
+    /** With a `game`, the address is that of the game, and the games open it. */
     bot_answer: { url?: string; text?: string; show_alert?: boolean; game?: string };
     bot_menu: { bot_id: number; menu: BotMenu | null };
     earn: { today: number; count: number; cap: number; amount: number };

@@ -2,7 +2,7 @@ import type { User } from '#core/types';
 
 /** What an operation was for. Each side of one has its own word. */
 export type OperationKind =
-  'giveaway' | 'giveaway_win' | 'paid_content' | 'paid_content_income' | 'refund' | 'subscription' | 'subscription_income' | 'topup';
+  'channel_sub' | 'channel_sub_income' | 'giveaway' | 'giveaway_win' | 'paid_content' | 'paid_content_income' | 'refund' | 'topup';
 
 /** An operation as one person sees it. */
 export interface WalletOperation {
