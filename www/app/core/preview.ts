@@ -2,7 +2,7 @@ import { labelOf } from './kinds';
 import { own } from './own';
 import { plainText } from './plaintext';
 import { state } from './state';
-import type { CallMedia, Message } from './types';
+import type { CallMedia, Chat, Message } from './types';
 
 const CALLS: Record<string, [outgoing: string, incoming: string]> = {
   missed: ['Отменённый звонок', 'Пропущенный звонок'],
@@ -29,3 +29,7 @@ export function previewText(message: Previewed | null | undefined): string {
   if (price > 0 && media && 'locked' in media && media.locked) return `💎 Платная публикация${text && `: ${text}`}`;
   return labelOf(message, text);
 }
+
+/** What may be known of news from a protected chat: neither its name nor a word. Of others, nothing is hidden. */
+export const maskOf = ({ locked, hidden }: Pick<Chat, 'locked' | 'hidden'>): { title: string; text: string } | null =>
+  locked || hidden ? { title: 'Vantiro', text: '🔒 Новое сообщение' } : null;

@@ -3,7 +3,6 @@ import { bus } from '#core/bus';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
 import '#kit/mediafallback';
-import '#kit/notices';
 import '#kit/ripple';
 import '#kit/uploadpill';
 import { boot, loadMe } from './boot';

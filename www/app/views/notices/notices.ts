@@ -4,16 +4,19 @@ import { dayMonth, hm, money } from '#core/format';
 import { own } from '#core/own';
 import { plainText } from '#core/plaintext';
 import { inBackground } from '#core/platform';
+import { maskOf } from '#core/preview';
 import { state } from '#core/state';
 import type { Notice } from '#core/types';
-import { avatar } from '#kit/avatar';
 import { banner } from '#kit/banner';
 import { modal } from '#kit/dialog';
 import { animEmoji } from '#kit/emoji';
 import { type Html, html } from '#kit/html';
-import { maskOf } from '#kit/notices';
 import { openChat, openWallet } from '#screens';
+import { face } from './card';
+import { showActivity } from './people';
 import './notices.css';
+
+export { showFriend } from './people';
 
 interface Told {
   emoji: string;
@@ -23,7 +26,8 @@ interface Told {
   open?(): unknown;
 }
 
-const card = (picture: Html, title: string, text: string): Html =>
+/** Long titles and texts go on in further lines: a code or a reason must be read whole. */
+const tall = (picture: Html, title: string, text: string): Html =>
   html`${picture}<span class="grow notice"><b>${title}</b><small>${text}</small></span>`;
 
 const sign = (emoji: string): Html => html`<span class="notice-sign">${animEmoji(emoji, 34)}</span>`;
@@ -79,7 +83,8 @@ export function showNotice(notice: Notice): void {
     return;
   }
   const told = own(KINDS, notice.kind)?.(notice);
-  if (told) banner(card(sign(told.emoji), told.title, told.text), told.open);
+  if (told) banner(tall(sign(told.emoji), told.title, told.text), told.open);
+  else showActivity(notice);
 }
 
 export function showMention({ chat_id, message_id, from, text, title }: Events['ws:mention']): void {
@@ -87,8 +92,8 @@ export function showMention({ chat_id, message_id, from, text, title }: Events['
   const chat = state.chats.get(chat_id);
   const mask = chat && maskOf(chat);
   const content = mask
-    ? card(sign('🔒'), mask.title, mask.text)
-    : card(avatar(from, 42), `${from.name} · ${title}`, `упомянул(а) вас: ${plainText(text)}`);
+    ? tall(sign('🔒'), mask.title, mask.text)
+    : tall(face(from), `${from.name} · ${title}`, `упомянул(а) вас: ${plainText(text)}`);
   banner(content, () => chat?.hidden || void openChat(chat_id, null, { jumpTo: message_id }));
   if (chat) upsertChat({ id: chat_id, mentions: (chat.mentions ?? 0) + 1 });
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Chat, Message } from '#core/types';
-import { noticeOf } from './notices';
+import { noticeOf } from './messages';
 
 const chat = (fields: Partial<Chat>): Chat => ({ id: 1, type: 'private', title: 'Чат', ...fields });
 const message = (fields: Partial<Message>): Message => ({

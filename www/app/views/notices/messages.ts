@@ -1,0 +1,54 @@
+import { bus } from '#core/bus';
+import type { Events } from '#core/events';
+import { straight } from '#core/plaintext';
+import { inBackground, native } from '#core/platform';
+import { faceOf } from '#core/presence';
+import { maskOf, previewText } from '#core/preview';
+import { settings } from '#core/settings';
+import { state } from '#core/state';
+import type { Chat, Message } from '#core/types';
+import { banner } from '#kit/banner';
+import { beep } from '#kit/sounds';
+import { haptic } from '#kit/touch';
+import { badge, card, face } from './card';
+
+/** What a notice of the message says, or null when the chat is to stay silent. */
+export function noticeOf(
+  message: Message,
+  chat: Chat | undefined,
+  preview: boolean,
+): { title: string; text: string; masked: boolean } | null {
+  if (!chat || chat.muted || message.type === 'system') return null;
+  if (chat.forum && chat.muted_topics?.includes(message.topic_id ?? 0)) return null;
+  const mask = maskOf(chat);
+  if (mask) return { ...mask, masked: true };
+  const sender = message.sender?.name;
+  const title = (chat.type === 'private' && sender) || chat.title;
+  let text = preview ? previewText(message) : 'Новое сообщение';
+  if (chat.secret) text = '🔒 Новое секретное сообщение';
+  return { title, text: chat.type === 'group' && sender ? `${sender}: ${text}` : text, masked: false };
+}
+
+export function showMessage({ msg, otherTopic }: Events['msg:notify']): void {
+  const chat = state.chats.get(msg.chat_id);
+  const notice = noticeOf(msg, chat, settings.preview);
+  if (!chat || !notice) return;
+  const { title, text, masked } = notice;
+  if (inBackground()) return native('notifyMessage', straight(title), straight(text), chat.hidden ? '0' : String(chat.id));
+  if (state.openChat === chat.id && !otherTopic) return beep('in');
+  beep('notify');
+  haptic(20);
+  const picture = masked ? badge('🔒') : face(faceOf(chat));
+  const hide = banner(card(picture, title, text), () => {
+    if (!chat.hidden) bus.emit('open:chat', chat.id);
+  });
+  told = otherTopic ? null : { chatId: chat.id, hide };
+}
+
+/** Who opens the chat has got the message, and needs the head of the page that the notice covers. */
+let told: { chatId: number; hide: () => void } | null = null;
+bus.on('chats', (id) => {
+  if (!told || id !== told.chatId || id !== state.openChat) return;
+  told.hide();
+  told = null;
+});

@@ -1,0 +1,40 @@
+import { bus } from '#core/bus';
+import type { Events } from '#core/events';
+import { own } from '#core/own';
+import { state } from '#core/state';
+import type { Notice } from '#core/types';
+import { banner } from '#kit/banner';
+import { logoSvg } from '#kit/logo';
+import { beep } from '#kit/sounds';
+import { badge, card, face } from './card';
+
+export function showFriend({ type, user }: Events['ws:friend']): void {
+  if (type === 'request') {
+    beep('notify');
+    banner(card(face(user), user.name, 'хочет добавить вас в друзья'), () => bus.emit('open:friends'));
+  }
+  if (type === 'accepted') banner(card(face(user), user.name, 'принял(а) вашу заявку в друзья 🎉'), () => bus.emit('open:user', user.id));
+}
+
+const ACTIVITY: Record<string, (notice: Notice) => string> = {
+  like: () => 'нравится ваш пост ❤️',
+  comment: ({ text }) => `прокомментировал(а): ${text ?? ''}`,
+  reaction: ({ emoji }) => `отреагировал(а) ${emoji ?? ''} на сообщение`,
+};
+
+/** What others did with the user's posts, messages and chats, and what the service tells everybody. */
+export function showActivity(notice: Notice): void {
+  const { kind, title, text = '', user, chat_id, post_id } = notice;
+  const openChat = () => {
+    if (chat_id) bus.emit('open:chat', chat_id);
+  };
+  if (kind === 'import_done' || kind === 'owner' || kind === 'chat_sold') {
+    beep('notify');
+    banner(card(badge(kind === 'import_done' ? '📥' : '👑'), title || 'Vantiro', text));
+  }
+  if (kind === 'broadcast') banner(card(logoSvg(42), 'Vantiro', text || 'Новое сообщение'), openChat);
+  const did = own(ACTIVITY, kind)?.(notice);
+  // A reaction is seen where it happens.
+  if (!did || !user || document.hidden || (kind === 'reaction' && chat_id === state.openChat)) return;
+  banner(card(face(user), user.name, did), () => (post_id ? bus.emit('open:post', post_id) : openChat()));
+}
