@@ -67,7 +67,7 @@ export const promptDlg = (title: string, value = '', placeholder = '', multiline
     title,
     html: html`<label class="field">${
       multiline ? html`<textarea rows="3" placeholder=" ">${value}</textarea>` : html`<input placeholder=" " value="${value}">`
-    }<span>${placeholder}</span></label>`,
+    }<span class="field-name">${placeholder}</span></label>`,
     buttons: [
       { label: 'Отмена', value: null },
       { label: 'Готово', cls: 'primary', collect: (dialog) => $<HTMLInputElement>('input, textarea', dialog)!.value.trim() },

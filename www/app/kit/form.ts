@@ -24,7 +24,7 @@ export function field(name: string, label: string, options: FieldOptions = {}): 
   const common = html`name="${name}" placeholder=" " autocomplete="${autocomplete}" ${max && html`maxlength="${max}"`}
     ${plain && html`autocapitalize="none" spellcheck="false"`} ${inputmode && html`inputmode="${inputmode}"`}`;
   const input = lines ? html`<textarea ${common}>${value}</textarea>` : html`<input type="${type}" value="${value}" ${common}>`;
-  return html`<div class="field-box"><label class="field">${input}<span>${label}</span></label>${hint && html`<p class="hint">${hint}</p>`}</div>`;
+  return html`<div class="field-box"><label class="field">${input}<span class="field-name">${label}</span></label>${hint && html`<p class="hint">${hint}</p>`}</div>`;
 }
 
 /** A field whose value is one of a few. */
@@ -32,7 +32,7 @@ export const selectField = (name: string, label: string, list: readonly [value: 
   <div class="field-box">
     <label class="field">
       <select name="${name}">${list.map(([value, text]) => html`<option value="${value}" ${value === chosen && html`selected`}>${text}</option>`)}</select>
-      <span>${label}</span>${icon('select')}
+      <span class="field-name">${label}</span>${icon('select')}
     </label>
   </div>`;
 

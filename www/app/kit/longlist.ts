@@ -25,13 +25,13 @@ export interface LongListOptions<T> {
 }
 
 /** All in pixels. What is there at first; the other rows come and go a part a frame: each has its cost in every frame. */
-const START = 3000;
-const PART = 750;
+const START = 2400;
+const PART = 450;
 /** Where the user looks at an empty place already, time matters more. */
-const HASTE = 1900;
+const HASTE = 1500;
 /** Rows are there as far as this from the window, and go when they are farther than that. */
-const NEAR = 2800;
-const FAR = 5000;
+const NEAR = 1200;
+const FAR = 2200;
 /** Rows that have gone are kept for their return, with their pictures. */
 const SPARE = 200;
 
@@ -91,7 +91,7 @@ export class LongList<T> {
       from = this.from && this.placeOf(staying[0], this.from);
       to = this.placeOf(staying.at(-1)!, this.from + keys.length - 1) + 1;
     }
-    this.draw(from, Math.max(to, from + start), changed);
+    this.draw(from, to, changed);
     this.soon();
   }
 

@@ -72,7 +72,10 @@ test('further pages come as the user nears the end, once each', async () => {
   const { asked, box, list } = setUp();
   const page = (from: number) => Array.from({ length: 50 }, (_, i) => person(from + i));
   asked[0].answer(page(1), 50);
-  await vi.waitFor(() => expect(asked[1]?.after).toBe(50));
+  await vi.waitFor(() => {
+    box.scrollTop = box.scrollHeight;
+    expect(asked[1]?.after).toBe(50);
+  });
   asked[1].refuse();
   await vi.waitFor(() => expect($('.remote-end .btn', box)).not.toBeNull());
   $('.remote-end .btn', box)!.click();

@@ -108,12 +108,12 @@ export class AuthScreen {
         </section>
         <form class="auth-form" novalidate>
           <h2>${this.title || text.heading}</h2>
-          <p>${text.sub}</p>
-          <label class="field"><input name="username" placeholder=" " maxlength="32" autocomplete="username" autocapitalize="none" spellcheck="false"><span>Логин</span></label>
-          <label class="field"><input name="password" type="password" placeholder=" " autocomplete="${text.autocomplete}"><span>Пароль</span></label>
+          <p class="auth-lead">${text.sub}</p>
+          <label class="field"><input name="username" placeholder=" " maxlength="32" autocomplete="username" autocapitalize="none" spellcheck="false"><span class="field-name">Логин</span></label>
+          <label class="field"><input name="password" type="password" placeholder=" " autocomplete="${text.autocomplete}"><span class="field-name">Пароль</span></label>
           <div class="auth-new" data-only="register" hidden>
             <div class="auth-meter" aria-live="polite"><i></i><span></span></div>
-            <label class="field"><input name="email" type="email" placeholder=" " maxlength="254" autocomplete="email" autocapitalize="none" spellcheck="false"><span>Электронная почта</span></label>
+            <label class="field"><input name="email" type="email" placeholder=" " maxlength="254" autocomplete="email" autocapitalize="none" spellcheck="false"><span class="field-name">Электронная почта</span></label>
             ${this.ref && html`<p class="auth-ref">${icon('gift', 18)}Вас пригласил @${this.ref}</p>`}
           </div>
           <p class="hint error" role="alert"></p>
@@ -134,7 +134,7 @@ export class AuthScreen {
     this.mode = mode;
     const text = TEXTS[mode];
     $('h2', this.form)!.textContent = text.heading;
-    $('h2 + p', this.form)!.textContent = text.sub;
+    $('.auth-lead', this.form)!.textContent = text.sub;
     $('.auth-swap > span', this.form)!.textContent = text.question;
     this.button('swap').textContent = text.swap;
     if (!this.button('submit').disabled) this.button('submit').textContent = text.submit;

@@ -26,10 +26,10 @@ interface CodeStep<A> {
 }
 
 const CELLS = html`<div class="code"><input inputmode="numeric" autocomplete="one-time-code" aria-label="Код">${Array.from({ length: 6 }, () => html`<i></i>`)}</div>`;
-const PLAIN = html`<label class="field"><input maxlength="11" autocomplete="one-time-code" autocapitalize="none" placeholder=" "><span>Код</span></label>`;
+const PLAIN = html`<label class="field"><input maxlength="11" autocomplete="one-time-code" autocapitalize="none" placeholder=" "><span class="field-name">Код</span></label>`;
 
 const stepHead = (name: IconName, title: string, text: Html | string): Html =>
-  html`<span class="auth-tile">${icon(name, 34)}</span><h2>${title}</h2><p>${text}</p>`;
+  html`<span class="auth-tile">${icon(name, 34)}</span><h2>${title}</h2><p class="auth-lead">${text}</p>`;
 
 /** Lets the user type once the step has come, unless they are at another field of it already. */
 const focusSoon = (field: HTMLInputElement, ms: number): void => {
@@ -159,7 +159,7 @@ export async function resetPassword(screen: AuthScreen): Promise<void> {
     title: 'Новый пароль',
     text: html`Код отправлен на <b>${sent.email}</b>. Введите его и придумайте новый пароль.`,
     // The hidden field tells password managers whose password it is.
-    extra: html`<input hidden autocomplete="username" value="${login}"><label class="field"><input name="password" type="password" autocomplete="new-password" placeholder=" "><span>Новый пароль</span></label>`,
+    extra: html`<input hidden autocomplete="username" value="${login}"><label class="field"><input name="password" type="password" autocomplete="new-password" placeholder=" "><span class="field-name">Новый пароль</span></label>`,
     submit: async (code, step) => {
       const password = $<HTMLInputElement>('[name="password"]', step)!.value;
       const problem = pwProblem(password);
@@ -182,8 +182,8 @@ export function profileStep(screen: AuthScreen, token: string): void {
   const step = h<HTMLFormElement>(html`
     <form class="auth-form auth-step" novalidate>
       ${stepHead('user', 'Расскажите о себе', 'Так друзья смогут вас узнать. Фамилию и дату рождения можно не указывать.')}
-      <label class="field"><input name="first" maxlength="40" autocomplete="given-name" placeholder=" "><span>Имя</span></label>
-      <label class="field"><input name="last" maxlength="40" autocomplete="family-name" placeholder=" "><span>Фамилия (необязательно)</span></label>
+      <label class="field"><input name="first" maxlength="40" autocomplete="given-name" placeholder=" "><span class="field-name">Имя</span></label>
+      <label class="field"><input name="last" maxlength="40" autocomplete="family-name" placeholder=" "><span class="field-name">Фамилия (необязательно)</span></label>
       <div class="auth-gender"><span aria-hidden="true">Пол</span>${segmented('Пол', GENDERS)}</div>
       <p class="hint error" role="alert"></p>
       <button class="btn primary wide">Подтвердить</button>
