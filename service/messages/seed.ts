@@ -1,5 +1,5 @@
 import { extname } from 'node:path';
-import type { ChatType, Folder, MediaOf, MessageType } from '../../www/app/core/types';
+import type { ChatType, Folder, MediaOf, MessageType, SendBody } from '../../www/app/core/types';
 import type { Seed } from '../base/seed';
 import { lastMessage, privateChat } from '../chats/members';
 import type { ChatRow, MemberRow } from '../chats/tables';
@@ -21,8 +21,8 @@ interface Talk {
   places?: Record<string, Partial<MemberRow>>;
 }
 
-/** Makes of a line's note, `.photo lake`, what the message carries, and further fields of it. */
-type Note = (seed: Seed, value: string) => [MessageType, MediaOf[MessageType], Partial<MessageRow>?];
+/** Makes of a line's note, `.photo lake`, what a client would send, and further fields of the message. */
+type Note = (seed: Seed, value: string) => [MessageType, SendBody['media'], Partial<MessageRow>?];
 
 declare module '../base/service' {
   interface Area {
@@ -163,7 +163,7 @@ function carried(seed: Seed, line: Line): Partial<MessageRow> & Pick<MessageRow,
     if (!note) continue;
     const [type, sent, more] = note(seed, value);
     const keep = kindOf(service, type)?.check;
-    return { type, media: keep ? keep(service, { ...sent }) : sent, ...more };
+    return { type, media: keep ? keep(service, { ...sent }) : (sent as MediaOf[MessageType]), ...more };
   }
   return { type: 'text' };
 }

@@ -144,6 +144,8 @@ export interface PollMedia {
   options?: PollOption[];
   quiz?: boolean;
   anonymous?: boolean;
+  /** Several options may be chosen. */
+  multiple?: boolean;
   /** The right option of a quiz, for those who have answered. */
   correct?: number;
   explanation?: string;
@@ -151,8 +153,13 @@ export interface PollMedia {
 
 export interface PollOption {
   text: string;
-  /** Ids of those who chose it. */
+  /** Ids of those who chose it. In an anonymous poll the others' say nothing but that they are different people. */
   votes?: number[];
+}
+
+/** A poll as it is sent. */
+export interface NewPoll extends Omit<PollMedia, 'options'> {
+  options: string[];
 }
 
 export interface ChecklistMedia {
@@ -160,6 +167,11 @@ export interface ChecklistMedia {
   items?: ChecklistItem[];
   others_mark?: boolean;
   others_add?: boolean;
+}
+
+/** A checklist as it is sent. */
+export interface NewChecklist extends Omit<ChecklistMedia, 'items'> {
+  items: string[];
 }
 
 export interface ChecklistItem {

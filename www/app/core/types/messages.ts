@@ -1,5 +1,5 @@
 import type { Chat } from './chats';
-import type { MediaOf, MessageType } from './media';
+import type { MediaOf, MessageType, NewChecklist, NewPoll } from './media';
 import type { User } from './people';
 
 /** A message; `Message<'poll'>` is one whose media are known, and `isKind` finds out. */
@@ -87,7 +87,7 @@ export interface ReplyMarkup {
 export interface SendBody {
   type: MessageType;
   text?: string;
-  media?: MediaOf[MessageType];
+  media?: MediaOf[MessageType] | NewPoll | NewChecklist;
   reply_to?: number;
   quote?: string;
   effect?: string;

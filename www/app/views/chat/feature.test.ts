@@ -16,7 +16,7 @@ addFeature({
   messageActs: { vote: (_, message) => done(message.id) },
   messageMenu: [{ ...choice, key: 'closePoll', label: 'Завершить опрос' }],
   chatMenu: [{ ...choice, key: 'polls', label: 'Все опросы' }],
-  attachMenu: [{ ...choice, key: 'poll', label: 'Опрос' }],
+  attachMenu: [{ ...choice, key: 'oldPoll', label: 'Прошлый опрос' }],
   sendMenu: [{ ...choice, key: 'asPoll', label: 'Как опрос' }],
   fieldParts: [
     {
@@ -55,7 +55,7 @@ test('a feature adds its messages, its choices in every menu and what stands aro
   press(view.$('[data-act="chat-menu"]'));
   await pick('Все опросы');
   press(view.$('[data-act="attach"]'));
-  await pick('Опрос');
+  await pick('Прошлый опрос');
   view.ta!.value = 'Лес или море?';
   press(view.$('.send'), 'contextmenu');
   await pick('Как опрос');

@@ -92,11 +92,18 @@ export function focusRow(view: ChatView, row: Element | null | undefined): void 
   for (const word of $$('.spoiler, .cmd', target)) word.tabIndex = 0;
 }
 
+/** What can be pressed in a row, in the order of the row. */
+const actsOf = (row: HTMLElement): HTMLElement[] => $$('[data-act]', row);
+
 /** The row was built anew: it stands for the old one, and the focus that was in it stays there. */
 export function replaceRow(view: ChatView, old: HTMLElement, row: HTMLElement): void {
-  const focused = old.contains(document.activeElement);
+  const focused = old.contains(document.activeElement) && (document.activeElement as HTMLElement);
+  const same = focused && actsOf(row)[actsOf(old).indexOf(focused)];
+  // Without the room around a run the list would be shorter for a moment, and slip from its end.
+  for (const end of ['first', 'last']) row.classList.toggle(end, old.classList.contains(end));
   old.replaceWith(row);
-  if (focused) focusRow(view, row);
+  if (same && same.dataset.act === focused.dataset.act) same.focus({ preventScroll: true });
+  else if (focused) focusRow(view, row);
   if (view.place.row === old) view.place.row = row;
 }
 

@@ -1,0 +1,94 @@
+import type { ChecklistItem, ChecklistMedia } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import type { Area, Service } from '../base/service';
+import { mayWrite, ownChat, seenMessage } from '../chats/access';
+import { tellChat } from '../chats/members';
+import { messageFor, messageForEach } from '../messages/records';
+import type { MessageRow } from '../messages/tables';
+import type { UserRow } from '../people/tables';
+
+/** Lists that the members of a chat tick off and add to. */
+
+const MOST = 50;
+
+const wording = (text: unknown): string => check.text(text, 'Пункт', 200, 1);
+
+function checkList(_: Service, sent: Body): ChecklistMedia {
+  const items = check.list(sent.items, 'Список', MOST).map((text, at) => ({ id: at + 1, text: wording(text) }));
+  if (!items.length) refuse(400, 'Добавьте хотя бы один пункт');
+  return {
+    title: check.text(sent.title, 'Название', 200) || 'Список дел',
+    items,
+    others_mark: sent.others_mark !== false,
+    others_add: sent.others_add !== false,
+  };
+}
+
+/** Ticks an item off or opens it again. Whoever says how it should be gets that, also when somebody else was faster. */
+function toggle(items: ChecklistItem[], body: Body, { id, name }: UserRow): ChecklistItem[] {
+  const item = items.find((one) => one.id === body.item) ?? refuse(404, 'Такого пункта нет');
+  const done = typeof body.done === 'boolean' ? body.done : !item.done_by;
+  if (done === !!item.done_by) return items;
+  const changed = { id: item.id, text: item.text, ...(done && { done_by: id, done_name: name }) };
+  return items.map((one) => (one === item ? changed : one));
+}
+
+function add(items: ChecklistItem[], text: unknown): ChecklistItem[] {
+  if (items.length >= MOST) refuse(400, `В списке не больше ${MOST} пунктов`);
+  return [...items, { id: Math.max(0, ...items.map(({ id = 0 }) => id)) + 1, text: wording(text) }];
+}
+
+function start(service: Service): void {
+  const { db, events, routes } = service;
+
+  // Passed on, a list begins anew: who has done what is the old chat's matter.
+  events.on('sending', ({ draft }) => {
+    if (draft.type !== 'checklist') return;
+    const media = draft.media as ChecklistMedia;
+    draft.media = { ...media, items: media.items?.map(({ id, text }) => ({ id, text })) };
+  });
+
+  routes.on('POST /api/messages/:id/checklist', ({ me, id, body }) => {
+    const { message } = seenMessage(service, id, me);
+    const { chat, member } = ownChat(service, message.chat_id, me);
+    mayWrite(service, chat, member);
+    if (message.type !== 'checklist') refuse(400, 'Это не чек-лист');
+    const media = message.media as ChecklistMedia;
+    const { items = [], others_mark, others_add } = media;
+    const adds = check.oneOf(body.action, ['toggle', 'add'], 'Действие') === 'add';
+    if (message.sender_id !== me.id && !(adds ? others_add : others_mark)) refuse(403, 'Этот список меняет только автор');
+    const changed = adds ? add(items, body.text) : toggle(items, body, me);
+    if (changed === items) return messageFor(service, message, me.id);
+    const now = db.change('messages', message, { media: { ...media, items: changed } });
+    tellChat(service, chat.id, 'message_edit', messageForEach(service, now));
+    return messageFor(service, now, me.id);
+  });
+}
+
+/** What was done before the first start, and by whom. */
+const DONE: Record<string, string> = { Аптечка: 'lena', 'Купить газ для горелки': 'ilya', 'Проверить палатку': 'gleb' };
+
+export default {
+  needs: ['messages'],
+  start,
+  kinds: { checklist: { check: checkList } },
+  notes: {
+    checklist: (_, value) => {
+      const [title, ...items] = value.split(' | ');
+      return ['checklist', { title, items }];
+    },
+  },
+  seed(seed) {
+    const { db } = seed.service;
+    for (const message of db.all<MessageRow>`SELECT * FROM messages WHERE type = 'checklist'`) {
+      const media = message.media as ChecklistMedia;
+      const items = media.items?.map((item) => {
+        const who = DONE[item.text] && seed.user(DONE[item.text]);
+        return who ? { ...item, done_by: who.id, done_name: who.name } : item;
+      });
+      db.change('messages', message, { media: { ...media, items } });
+    }
+  },
+} satisfies Area;

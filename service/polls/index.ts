@@ -1,0 +1,118 @@
+import type { PollMedia } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import type { Area, Service } from '../base/service';
+import type { Step } from '../base/steps';
+import { mayMeet, ownChat, seenMessage } from '../chats/access';
+import { tellChat } from '../chats/members';
+import { messageFor, messageForEach } from '../messages/records';
+import type { MessageRow } from '../messages/tables';
+
+/** Polls and quizzes. Who voted for what, and which answer is right, is told to those who may know. */
+
+interface VoteRow {
+  message_id: number;
+  user_id: number;
+  /** Places among the options. */
+  choices: number[];
+}
+
+declare module '../base/database' {
+  interface Tables {
+    votes: VoteRow;
+  }
+}
+
+const steps: Step[] = [
+  `CREATE TABLE votes (
+     message_id INTEGER NOT NULL REFERENCES messages ON DELETE CASCADE,
+     user_id INTEGER NOT NULL,
+     choices JSON NOT NULL,
+     PRIMARY KEY (message_id, user_id)
+   ) WITHOUT ROWID;`,
+];
+
+const place = (value: unknown, options: unknown[]): number =>
+  Number.isInteger(value) && (value as number) in options ? (value as number) : refuse(400, 'Такого варианта нет');
+
+function checkPoll(_: Service, sent: Body): PollMedia {
+  const texts = check.list(sent.options, 'Варианты', 10).map((option) => check.text(option, 'Вариант', 100, 1));
+  if (texts.length < 2) refuse(400, 'Нужно хотя бы два варианта');
+  const quiz = sent.quiz === true;
+  return {
+    question: check.text(sent.question, 'Вопрос', 300, 1),
+    options: texts.map((text) => ({ text })),
+    anonymous: sent.anonymous !== false,
+    multiple: !quiz && sent.multiple === true,
+    ...(quiz && { quiz, correct: place(sent.correct, texts), explanation: check.text(sent.explanation, 'Пояснение', 500) || undefined }),
+  };
+}
+
+function pollFor({ db }: Service, message: MessageRow, reader: number): PollMedia {
+  const { correct, explanation, options = [], ...media } = message.media as PollMedia;
+  // In the order of what they chose, a number says nothing of the person for whom it stands.
+  const votes = db.all<VoteRow>`SELECT * FROM votes WHERE message_id = ${message.id} ORDER BY choices`;
+  const voters = votes.map(({ user_id, choices }, at) => ({ choices, id: media.anonymous && user_id !== reader ? -at - 1 : user_id }));
+  const votesFor = (option: number) => voters.filter(({ choices }) => choices.includes(option)).map(({ id }) => id);
+  // Whoever passes a quiz on to themselves hasn't written it.
+  const wrote = message.sender_id === reader && !message.forward_from;
+  const knows = wrote || votes.some(({ user_id }) => user_id === reader);
+  return { ...media, options: options.map(({ text }, at) => ({ text, votes: votesFor(at) })), ...(knows && { correct, explanation }) };
+}
+
+/** What somebody has chosen after one more tap. Only several answers can be taken back one by one. */
+function choose({ quiz, multiple }: PollMedia, before: number[], option: number): number[] {
+  if (quiz && before.length && !before.includes(option)) refuse(400, 'Вы уже ответили');
+  if (!multiple) return [option];
+  return before.includes(option) ? before.filter((one) => one !== option) : [...before, option].sort();
+}
+
+function start(service: Service): void {
+  const { db, routes } = service;
+  routes.on('POST /api/messages/:id/vote', ({ me, id, body }) => {
+    const { message } = seenMessage(service, id, me);
+    const { chat, member } = ownChat(service, message.chat_id, me);
+    mayMeet(service, chat, member);
+    if (message.type !== 'poll') refuse(400, 'Это не опрос');
+    const media = message.media as PollMedia;
+    const choices = choose(media, db.get('votes', id, me.id)?.choices ?? [], place(body.option, media.options ?? []));
+    if (choices.length) db.put('votes', { message_id: id, user_id: me.id, choices });
+    else db.delete('votes', id, me.id);
+    tellChat(service, chat.id, 'message_edit', messageForEach(service, message));
+    return messageFor(service, message, me.id);
+  });
+}
+
+/** How people voted before the first start: who chose the first option, the second, and so on. */
+const SEEDED: Record<string, string[]> = {
+  'Что берём на завтрак в первый день?': ['gleb timur kostya', 'lena sonya marina', 'ilya'],
+  'Какая самая большая глубина Ладоги?': ['timur sonya', 'gleb lena ilya', 'marina'],
+};
+
+export default {
+  needs: ['messages'],
+  steps,
+  start,
+  kinds: { poll: { check: checkPoll, show: pollFor } },
+  notes: {
+    poll: (_, value) => {
+      const [question, ...options] = value.split(' | ');
+      return ['poll', { question, options, anonymous: false }];
+    },
+    // The right answer has a plus.
+    quiz: (_, value) => {
+      const [question, explanation, ...answers] = value.split(' | ');
+      const options = answers.map((answer) => answer.replace(/^\+/, ''));
+      const correct = answers.findIndex((answer) => answer.startsWith('+'));
+      return ['poll', { question, explanation, options, correct, quiz: true }];
+    },
+  },
+  seed(seed) {
+    const { db } = seed.service;
+    for (const { id, media } of db.all<MessageRow>`SELECT * FROM messages WHERE type = 'poll'`)
+      (SEEDED[(media as PollMedia).question ?? ''] ?? []).forEach((names, option) => {
+        for (const name of names.split(' ')) db.add('votes', { message_id: id, user_id: seed.user(name).id, choices: [option] });
+      });
+  },
+} satisfies Area;

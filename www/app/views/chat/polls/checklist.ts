@@ -1,0 +1,87 @@
+import { api } from '#core/api';
+import { editMessage, findMessage } from '#core/loaded';
+import { isMe } from '#core/state';
+import type { ChecklistItem, Message } from '#core/types';
+import { promptDlg } from '#kit/dialog';
+import { type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { haptic } from '#kit/touch';
+import { updateRow } from '../list/draw';
+import type { ChatView } from '../view';
+import './polls.css';
+
+type Checklist = Message<'checklist'>;
+
+const MOST = 50;
+
+/** How items are to be while the service hasn't answered yet, by message and item. */
+const wishes = new Map<string, { done: boolean }>();
+
+const isDone = (id: number | null, item: ChecklistItem): boolean => wishes.get(`${id} ${item.id}`)?.done ?? !!item.done_by;
+
+/** Whether the user may change the list, when its author lets `others` do so or not. */
+const mayChange = ({ chat, isChannel, isAdmin }: ChatView, { id, sender }: Checklist, others?: boolean): boolean =>
+  !!id && !!chat.member && (isMe(sender) || !!others) && (!isChannel || isAdmin);
+
+export function checklistHtml(view: ChatView, message: Checklist): Html {
+  const { title, items = [], others_mark, others_add } = message.media ?? {};
+  const done = items.filter((item) => isDone(message.id, item)).length;
+  const fixed = !mayChange(view, message, others_mark);
+  const row = (item: ChecklistItem) => {
+    const on = isDone(message.id, item);
+    const by = view.chat.type === 'group' && item.done_by && !isMe({ id: item.done_by }) && on;
+    return html`<button class="task${on && ' done'}${fixed && ' fixed'}" role="checkbox" aria-checked="${on}" ${fixed && html`aria-disabled="true"`} data-act="tick" data-item="${item.id}"><span class="check"></span><span class="grow"><span>${item.text}</span>${by && html`<small>${item.done_name}</small>`}</span></button>`;
+  };
+  return html`<div class="tasks"><header>${icon('tasks', 18)}<b>${title || 'Список дел'}</b></header><small>${done} из ${items.length} выполнено</small><div class="progress" style="--p:${items.length ? done / items.length : 0}"></div>${items.map(row)}${
+    items.length < MOST &&
+    mayChange(view, message, others_add) &&
+    html`<button class="task add" data-act="addTask">${icon('plus', 20)}Добавить пункт</button>`
+  }</div>`;
+}
+
+function redraw(view: ChatView, id: number): void {
+  const message = findMessage(view.id, id);
+  if (message) updateRow(view, message);
+}
+
+/** Asks for a change, and takes over only what it was about: the others go on ticking meanwhile. */
+async function change(
+  view: ChatView,
+  id: number,
+  body: { action: 'toggle' | 'add'; item?: number; done?: boolean; text?: string },
+): Promise<void> {
+  const answer = await api.post<Checklist>(`/api/messages/${id}/checklist`, body);
+  const fresh = answer.media?.items ?? [];
+  editMessage(view.id, id, (message) => {
+    const { media } = message as Checklist;
+    const known = media?.items ?? [];
+    const items = known.map((item) => (item.id === body.item && fresh.find((one) => one.id === item.id)) || item);
+    const added = fresh.filter(({ id: one }) => !known.some((item) => item.id === one));
+    return { ...message, media: { ...media, items: [...items, ...added] } };
+  });
+}
+
+/** Ticks an item off or opens it again. It shows at once, and turns back when the service refuses. */
+export async function tick(view: ChatView, message: Checklist, button: HTMLElement): Promise<void> {
+  if (button.matches('.fixed')) return;
+  const id = message.id as number;
+  const item = Number(button.dataset.item);
+  const key = `${id} ${item}`;
+  const wish = { done: button.ariaChecked !== 'true' };
+  haptic(10);
+  wishes.set(key, wish);
+  redraw(view, id);
+  try {
+    await change(view, id, { action: 'toggle', item, ...wish });
+  } finally {
+    if (wishes.get(key) === wish) wishes.delete(key);
+    redraw(view, id);
+  }
+}
+
+export async function addTask(view: ChatView, { id }: Checklist): Promise<void> {
+  const text = await promptDlg('Новый пункт', '', 'Что нужно сделать');
+  if (!text) return;
+  await change(view, id as number, { action: 'add', text });
+  redraw(view, id as number);
+}

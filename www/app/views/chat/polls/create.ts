@@ -1,0 +1,129 @@
+import { after } from '#core/async';
+import { postToChat } from '#core/opentopics';
+import type { NewChecklist, NewPoll } from '#core/types';
+import { busy, onActs } from '#kit/actions';
+import { choices } from '#kit/choices';
+import { field } from '#kit/form';
+import { $, type Html, html } from '#kit/html';
+import { flip, switchRow } from '#kit/rows';
+import { sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import type { ChatView } from '../view';
+import { manyFields } from './manyfields';
+import './polls.css';
+
+interface Dialog {
+  title: string;
+  send: string;
+  body: Html;
+}
+
+/**
+ * Opens a sheet in which a message is put together. `collect` gives what it carries, or says what is missing. The sheet
+ * closes once the service has the message: until then everything that was typed is still there.
+ */
+function compose<T extends 'poll' | 'checklist'>(
+  { id }: ChatView,
+  type: T,
+  { title, send, body }: Dialog,
+  collect: () => (T extends 'poll' ? NewPoll : NewChecklist) | string,
+): HTMLElement {
+  const { el, close, signal } = sheet({
+    title,
+    full: true,
+    body: html`<div class="poll-new">${body}</div>`,
+    foot: html`<button class="btn primary wide">${send}</button>`,
+  });
+  // However often the request arrives, there is one message.
+  const key = `${Date.now()}-${Math.random()}`;
+  const button = $('.sheet-foot > .btn', el)!;
+  button.addEventListener('click', () => {
+    const media = collect();
+    if (typeof media === 'string') return void toast(media);
+    void busy(button, async () => {
+      await postToChat(id, { type, media, key });
+      close();
+    });
+  });
+  // The sheet has risen by then.
+  after(300, () => $('input', el)?.focus({ preventScroll: true }), signal);
+  return el;
+}
+
+/** Whether a switch of a dialog is on. */
+const isOn = (dialog: HTMLElement, act: string): boolean => $(`[data-act="${act}"]`, dialog)?.ariaChecked === 'true';
+
+const mark = (at: number): Html =>
+  html`<button type="button" class="poll-mark" role="radio" aria-checked="${!at}" data-value="${at}" aria-label="Правильный ответ" title="Правильный ответ"><span class="check radio"></span></button>`;
+
+export function pollDialog(view: ChatView): void {
+  let correct = 0;
+  const collect = (): NewPoll | string => {
+    const value = (name: string): string => $<HTMLInputElement>(`[name="${name}"]`, el)!.value.trim();
+    const texts = optionTexts();
+    const options = texts.filter(Boolean);
+    const question = value('question');
+    const quiz = isOn(el, 'quiz');
+    if (!question || options.length < 2) return 'Нужен вопрос и минимум 2 варианта';
+    const poll = { question, options, anonymous: isOn(el, 'anonymous'), multiple: !quiz && isOn(el, 'multiple') };
+    if (!quiz) return poll;
+    if (!texts[correct]) return 'Отметьте правильный ответ кружком справа';
+    // Empty fields aren't sent, and don't count.
+    return { ...poll, quiz, correct: texts.slice(0, correct).filter(Boolean).length, explanation: value('explanation') };
+  };
+  const el = compose(
+    view,
+    'poll',
+    {
+      title: 'Новый опрос',
+      send: 'Создать опрос',
+      body: html`${field('question', 'Вопрос', { max: 300 })}
+        <div class="section">Варианты</div><div class="poll-options"></div>
+        <div class="list">${switchRow('anonymous', 'Анонимный опрос', true)}${switchRow('multiple', 'Несколько ответов', false)}${switchRow(
+          'quiz',
+          'Викторина',
+          false,
+          { sub: 'Один правильный ответ — отметьте его кружком' },
+        )}</div>
+        <div class="poll-explain" hidden>${field('explanation', 'Пояснение (покажем после ответа)', { lines: true, max: 500 })}</div>`,
+    },
+    collect,
+  );
+  const options = $('.poll-options', el)!;
+  const optionTexts = manyFields(options, { label: 'Вариант', more: 'Добавить вариант', first: 2, most: 10, max: 100, beside: mark });
+  choices(options, (value) => {
+    correct = Number(value);
+  });
+  const become = (quiz: boolean) => {
+    options.classList.toggle('quiz', quiz);
+    $('.poll-explain', el)!.hidden = !quiz;
+    $('[data-act="multiple"]', el)!.hidden = quiz;
+    el.ariaLabel = $('h2', el)!.textContent = quiz ? 'Новая викторина' : 'Новый опрос';
+    $('.sheet-foot > .btn', el)!.textContent = quiz ? 'Создать викторину' : 'Создать опрос';
+  };
+  onActs(el, { anonymous: (row) => flip(row), multiple: (row) => flip(row), quiz: (row) => become(flip(row)) });
+}
+
+export function checklistDialog(view: ChatView): void {
+  const collect = (): NewChecklist | string => {
+    const items = itemTexts().filter(Boolean);
+    if (!items.length) return 'Добавьте хотя бы один пункт';
+    const title = $<HTMLInputElement>('[name="title"]', el)!.value.trim() || 'Список дел';
+    return { title, items, others_mark: isOn(el, 'mark'), others_add: isOn(el, 'add') };
+  };
+  const others = view.chat.type === 'private' ? 'Собеседник может' : 'Участники могут';
+  const el = compose(
+    view,
+    'checklist',
+    {
+      title: 'Новый чек-лист',
+      send: 'Отправить чек-лист',
+      body: html`${field('title', 'Название списка', { max: 200 })}
+        <div class="section">Пункты</div><div class="poll-options"></div>
+        <div class="list">${switchRow('mark', 'Участники могут отмечать пункты', true)}${switchRow('add', `${others} добавлять пункты`, true)}</div>`,
+    },
+    collect,
+  );
+  const itemTexts = manyFields($('.poll-options', el)!, { label: 'Пункт', more: 'Добавить пункт', first: 3, most: 50, max: 200 });
+  onActs(el, { mark: (row) => flip(row), add: (row) => flip(row) });
+}
