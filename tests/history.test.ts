@@ -9,8 +9,12 @@ async function toBegin(chat: Locator): Promise<void> {
   }).toPass();
 }
 
-/** The texts of a conversation with their times. */
-const texts = (chat: Locator): Promise<string[]> => chat.getByText(/\S\d\d:\d\d$/).allTextContents();
+/** The texts of a conversation with their times. What has buttons, such as a poll, is another one to everybody. */
+const texts = (chat: Locator): Promise<string[]> =>
+  chat
+    .getByText(/\S\d\d:\d\d$/)
+    .filter({ hasNot: chat.page().getByRole('button') })
+    .allTextContents();
 
 test('a search leads into the old history, and from there on to the newest message', async ({ signIn }) => {
   const [anya, ilya] = await Promise.all([signIn('anya', { viewport: { width: 1280, height: 800 } }), signIn('ilya')]);
