@@ -12,7 +12,7 @@ import { isAdmin, join, lastMessage, privateChat, tellChat } from './members';
 import { pinning } from './pinned';
 import { changePlace, places } from './places';
 import { reading } from './reading';
-import { chatFor, countMembers, memberFor } from './records';
+import { chatFor, memberFor, tellCount } from './records';
 import { type ChatRow, type MemberRow, RANK, steps } from './tables';
 
 declare module '../base/service' {
@@ -28,11 +28,6 @@ function start(service: Service): void {
   places(service);
   reading(service);
   pinning(service);
-
-  /** Tells how many there are. In channels only those who open it ask. */
-  const tellCount = (chat: ChatRow) => {
-    if (chat.type === 'group') tellChat(service, chat.id, 'chat', { id: chat.id, members_count: countMembers(service, chat) });
-  };
 
   routes.on('GET /api/chats', ({ me }) => {
     const own = db.all<ChatRow>`
@@ -93,7 +88,7 @@ function start(service: Service): void {
     if (!member) {
       events.tell('joined', { chat, member: join(service, id, me.id) });
       if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'вступил')} в группу`);
-      tellCount(chat);
+      tellCount(service, chat);
     }
     const record = chatFor(service, chat, me.id);
     realtime.send([me.id], 'chat', record);
@@ -112,7 +107,7 @@ function start(service: Service): void {
       db.delete('members', id, me.id);
       events.tell('left', { chat, member });
       if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'покинул')} группу`);
-      tellCount(chat);
+      tellCount(service, chat);
     }
   });
 }

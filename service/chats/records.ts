@@ -5,7 +5,7 @@ import type { MessageRow } from '../messages/tables';
 import { isVisible, visibleTo } from '../messages/visible';
 import { isBlocked, userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { listeners, peerOf, readByOthers } from './members';
+import { listeners, peerOf, readByOthers, tellChat } from './members';
 import type { ChatRow, MemberRow } from './tables';
 
 declare module '../base/service' {
@@ -88,6 +88,11 @@ export function chatFor(service: Service, chat: ChatRow, reader: number): Chat {
 
 export const countMembers = ({ db }: Service, { id, audience = 0 }: ChatRow): number =>
   audience + db.number`SELECT count(*) FROM members WHERE chat_id = ${id}`;
+
+/** Tells how many there are. In channels only those who open it ask. */
+export function tellCount(service: Service, chat: ChatRow): void {
+  if (chat.type === 'group') tellChat(service, chat.id, 'chat', { id: chat.id, members_count: countMembers(service, chat) });
+}
 
 export function memberFor(service: Service, member: MemberRow, reader: number): ChatMember {
   const { bio: _, ...face } = userFor(service, service.db.get('users', member.user_id) as UserRow, reader);

@@ -6,6 +6,7 @@ import { mayErase, seenMessage } from '../chats/access';
 import { tellChat } from '../chats/members';
 import { tellPinned } from '../chats/pinned';
 import { newsOf } from '../chats/records';
+import type { ChatRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 import type { MessageRow } from './tables';
 
@@ -15,6 +16,25 @@ declare module '../base/service' {
     deleted: { message: MessageRow; reader?: number };
   }
 }
+
+/** Takes messages of a chat away for everybody. */
+export function erase(service: Service, chat: ChatRow, messages: MessageRow[]): void {
+  const { db, events } = service;
+  const { id } = chat;
+  for (const message of messages) {
+    db.delete('messages', message.id);
+    tellChat(service, id, 'message_delete', { chat_id: id, id: message.id });
+    if (chat.pinned_id === message.id) tellPinned(service, id, null);
+    events.tell('deleted', { message });
+  }
+  // Without them the list shows another last one, and the unread count may be lower.
+  tellChat(service, id, 'chat', (reader) => newsFor(service, id, reader));
+}
+
+const newsFor = (service: Service, id: number, reader: number) => ({
+  id,
+  ...newsOf(service, id, reader, service.db.get('members', id, reader)),
+});
 
 /** People take messages away, for themselves or for everybody. */
 export function deleting(service: Service): void {
@@ -37,23 +57,19 @@ export function deleting(service: Service): void {
     const forAll = check.flag(body.for_all, 'Удаление');
     const found = chosen(me, body);
     const allowed = forAll ? found.filter(({ chat, member, message }) => mayErase(chat, member, message)) : found;
-    for (const { message, chat } of allowed) {
-      const gone = { chat_id: chat.id, id: message.id };
+    const chats = new Map(allowed.map(({ chat }) => [chat.id, chat]));
+    for (const [id, chat] of chats) {
+      const messages = allowed.filter((one) => one.chat.id === id).map(({ message }) => message);
       if (forAll) {
-        db.delete('messages', message.id);
-        tellChat(service, chat.id, 'message_delete', gone);
-        if (chat.pinned_id === message.id) tellPinned(service, chat.id, null);
-      } else {
-        db.put('hidden', { message_id: message.id, user_id: me.id });
-        realtime.send([me.id], 'message_delete', gone);
+        erase(service, chat, messages);
+        continue;
       }
-      events.tell('deleted', { message, reader: forAll ? undefined : me.id });
-    }
-    // Without these messages the list shows another last one, and the unread count may be lower.
-    for (const id of new Set(allowed.map((one) => one.chat.id))) {
-      const news = (reader: number) => ({ id, ...newsOf(service, id, reader, db.get('members', id, reader)) });
-      if (forAll) tellChat(service, id, 'chat', news);
-      else realtime.send([me.id], 'chat', news);
+      for (const message of messages) {
+        db.put('hidden', { message_id: message.id, user_id: me.id });
+        realtime.send([me.id], 'message_delete', { chat_id: id, id: message.id });
+        events.tell('deleted', { message, reader: me.id });
+      }
+      realtime.send([me.id], 'chat', newsFor(service, id, me.id));
     }
     const denied = found.length - allowed.length;
     return denied ? { denied } : {};

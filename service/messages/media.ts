@@ -24,10 +24,6 @@ export function fileOf(service: Service, sent: Body): StoredFile {
   return { url, name: file.name, size: file.size, mime: file.mime };
 }
 
-function coordinate(value: unknown, max: number): number {
-  return typeof value === 'number' && Math.abs(value) <= max ? value : refuse(400, 'Не удалось определить место');
-}
-
 const picture: Kind<PictureMedia> = {
   check: (service, sent) => ({ ...fileOf(service, sent), ...size(sent), once: sent.once === true || undefined }),
 };
@@ -74,13 +70,6 @@ export const kinds: Area['kinds'] = {
     },
   },
   album: { check: checkAlbum },
-  location: {
-    check: (_, sent) => ({
-      lat: coordinate(sent.lat, 90),
-      lng: coordinate(sent.lng, 180),
-      title: check.text(sent.title, 'Место', 200) || undefined,
-    }),
-  },
   contact: {
     check: ({ db }, sent) => {
       const user = sent.user_id ? db.get('users', check.id(sent.user_id, 'Пользователь')) : undefined;

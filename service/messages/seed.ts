@@ -144,10 +144,6 @@ export const notes: Record<string, Note> = {
     const upload = { id: name, name, size: 214_016, mime: 'application/octet-stream', user_id: 0, virus: 'Trojan.Generic' };
     return ['file', { url: `/uploads/${service.db.add('uploads', upload).id}` }];
   },
-  place: (_, value) => {
-    const [lat, lng, ...title] = value.split(' ');
-    return ['location', { lat: Number(lat), lng: Number(lng), title: title.join(' ') }];
-  },
   contact: (seed, name) => ['contact', { user_id: seed.user(name).id }],
 };
 

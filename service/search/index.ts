@@ -1,7 +1,6 @@
-import type { FoundMessage, TagCount } from '../../www/app/core/types';
+import type { FoundMessage } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
-import { sql } from '../base/sql';
 import type { Step } from '../base/steps';
 import { anyWith, wordIndex } from '../base/words';
 import { ownChat } from '../chats/access';
@@ -12,25 +11,9 @@ import type { MessageRow } from '../messages/tables';
 import { bare, chatByName, userByName } from '../people/names';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
+import { hashtags, stillSeen, tagsOf } from './hashtags';
 
 const MOST = 50;
-const TAG = /(?:^|[\s(])#([\p{L}\p{N}_]{2,64})/gu;
-
-interface TagRow {
-  tag: string;
-  chat_id: number;
-  message_id: number;
-}
-
-declare module '../base/database' {
-  interface Tables {
-    tags: TagRow;
-  }
-}
-
-/** The tags of a text, in lower case. One without a letter is just a number. */
-const tagsOf = (text = ''): Set<string> =>
-  new Set([...text.matchAll(TAG)].map(([, tag]) => tag.toLowerCase()).filter((tag) => /\p{L}/u.test(tag)));
 
 const steps: Step[] = [
   `${wordIndex('messages', ['text', 'chat_id'])}
@@ -47,19 +30,12 @@ const steps: Step[] = [
   },
 ];
 
-/** The part of a query over `messages` and `members` that leaves out what the member has deleted for themselves. */
-const stillSeen = sql`messages.id > coalesce(members.cleared, 0)
-  AND NOT EXISTS (SELECT 1 FROM hidden WHERE message_id = messages.id AND user_id = members.user_id)`;
-
 const asked = (query: URLSearchParams): string => (query.get('q') ?? '').trim();
 
 function start(service: Service): void {
-  const { db, events, routes } = service;
+  const { db, routes } = service;
 
-  events.on('worded', ({ id, chat_id, text }) => {
-    db.run`DELETE FROM tags WHERE message_id = ${id}`;
-    for (const tag of tagsOf(text)) db.add('tags', { chat_id, tag, message_id: id });
-  });
+  hashtags(service);
 
   routes.on('GET /api/users/search', ({ me, query }) => {
     const q = bare(asked(query)).toLowerCase();
@@ -116,16 +92,6 @@ function start(service: Service): void {
     ownChat(service, id, me);
     return find(me, asked(query), [id]).map((message) => messageFor(service, message, me.id));
   });
-
-  const tags = (me: UserRow, begin = ''): TagCount[] =>
-    db.all<TagCount>`
-      SELECT tag, count(*) AS count FROM members
-      JOIN tags ON tags.chat_id = members.chat_id AND tag >= ${begin} AND tag < ${`${begin}\u{10ffff}`}
-      JOIN messages ON messages.id = tags.message_id
-      WHERE members.user_id = ${me.id} AND ${stillSeen}
-      GROUP BY tag ORDER BY count(*) DESC, tag LIMIT 20`;
-  routes.on('GET /api/hashtags/top', ({ me }) => tags(me));
-  routes.on('GET /api/hashtags/suggest', ({ me, query }) => tags(me, asked(query).replace(/^#/, '').toLowerCase()));
 
   routes.on('GET /api/resolve/:name', ({ me, name }) => {
     const user = userByName(db, name);

@@ -1,0 +1,87 @@
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import { ownChat } from '../chats/access';
+import { isAdmin, lastMessage, tellChat } from '../chats/members';
+import { changePlace } from '../chats/places';
+import { chatFor } from '../chats/records';
+import type { ChatRow } from '../chats/tables';
+import { erase } from '../messages/deleting';
+import { note, verb } from '../messages/posting';
+import type { MessageRow } from '../messages/tables';
+
+/** What was said in a chat goes: all of it for one person, or each message for everybody after its time. */
+
+declare module '../chats/tables' {
+  interface ChatRow {
+    /** How many seconds a new message stays. */
+    ttl?: number | null;
+  }
+}
+
+declare module '../base/timers' {
+  interface Due {
+    'message vanishes': MessageRow['id'];
+  }
+}
+
+/** The times that people can choose, and how a note calls them. */
+const TIMES: Record<number, string> = {
+  5: '5 секунд',
+  30: '30 секунд',
+  60: '1 минута',
+  300: '5 минут',
+  3600: '1 час',
+  86400: '1 день',
+  604800: '1 неделя',
+  2592000: '1 месяц',
+};
+
+function start(service: Service): void {
+  const { db, events, realtime, routes, timers } = service;
+
+  routes.on('POST /api/chats/:id/clear', ({ me, id, session }) => {
+    const { member } = ownChat(service, id, me);
+    const cleared = lastMessage(service, id);
+    db.run`DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${id}`;
+    changePlace(service, member, { cleared, read: cleared });
+    realtime.send([me.id], 'chat_reload', { chat_id: id }, session);
+  });
+
+  routes.on('POST /api/chats/:id/ttl', ({ me, id, body }) => {
+    const { chat, member } = ownChat(service, id, me);
+    if (!chat.pair && !isAdmin(member)) refuse(403, 'Автоудаление включают администраторы');
+    const ttl = check.id(body.ttl, 'Автоудаление');
+    if (ttl && !Object.hasOwn(TIMES, ttl)) refuse(400, 'Автоудаление: такого срока нет');
+    const changed = db.change('chats', chat, { ttl: ttl || null });
+    tellChat(service, id, 'chat', { id, ttl });
+    const what = ttl ? `${verb(me, 'включил')} автоудаление сообщений: ${TIMES[ttl]}` : `${verb(me, 'выключил')} автоудаление сообщений`;
+    if (!chat.saved && ttl !== (chat.ttl ?? 0)) note(service, id, `${me.name} ${what}`);
+    return chatFor(service, changed, me.id);
+  });
+
+  events.on('chat record', ({ record, chat }) => {
+    record.ttl = chat.ttl ?? 0;
+  });
+
+  const vanishLater = ({ ttl }: ChatRow, id: number) => timers.set('message vanishes', Date.now() + (ttl as number) * 1000, id, id);
+
+  events.on('posted', ({ chat, message }) => {
+    if (chat.ttl && chat.type !== 'secret' && message.type !== 'system') vanishLater(chat, message.id);
+  });
+  // In a secret chat the time begins when the other side has seen the message.
+  events.on('read', ({ chat, member, from }) => {
+    if (!chat.ttl || chat.type !== 'secret') return;
+    const seen = db.values<number>`
+      SELECT id FROM messages
+      WHERE chat_id = ${chat.id} AND id > ${from} AND id <= ${member.read} AND sender_id <> ${member.user_id} AND type <> 'system'`;
+    for (const id of seen) vanishLater(chat, id);
+  });
+
+  timers.on('message vanishes', (id) => {
+    const message = db.get('messages', id);
+    if (message) erase(service, db.get('chats', message.chat_id) as ChatRow, [message]);
+  });
+}
+
+export default { needs: ['messages'], steps: ['ALTER TABLE chats ADD COLUMN ttl INTEGER'], start } satisfies Area;

@@ -1,0 +1,68 @@
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import type { Service } from '../base/service';
+import { ownChat } from '../chats/access';
+import { isAdmin, tellChat } from '../chats/members';
+import { chatFor } from '../chats/records';
+import type { ChatRow } from '../chats/tables';
+import { note, verb } from '../messages/posting';
+import { bare, freeName } from '../people/names';
+import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { uploaded } from '../uploads/files';
+
+const LARGEST = 15 * 1024 * 1024;
+/** A chat of this level has what otherwise only subscribers have. */
+const MOVING_LEVEL = 3;
+
+function media(service: Service, url: unknown, kinds: RegExp, what: string): string | null {
+  if (!url) return null;
+  const { file } = uploaded(service, url);
+  if (!kinds.test(file.mime)) refuse(400, `${what}: такой файл не подходит`);
+  if (file.size > LARGEST) refuse(413, `${what}: файл больше 15 МБ`);
+  return url as string;
+}
+
+type PublicFace = Pick<ChatRow, 'title' | 'description' | 'username' | 'is_public' | 'avatar' | 'avatar_video' | 'banner'>;
+
+/** The fields of a chat's public face that a request brings. */
+function faceFrom(service: Service, chat: ChatRow, me: UserRow, body: Body): Partial<PublicFace> {
+  const changes: Partial<PublicFace> = {};
+  if ('title' in body) changes.title = check.text(body.title, 'Название', 80, 1);
+  if ('description' in body) changes.description = check.text(body.description, 'Описание', 500);
+  if ('username' in body) {
+    const same = typeof body.username === 'string' && bare(body.username).toLowerCase() === chat.username?.toLowerCase();
+    if (!same) changes.username = body.username ? freeName(service.db, body.username, 'Публичная ссылка') : null;
+    // Who has no link can't be found.
+    changes.is_public = !!body.username;
+  }
+  if ('avatar' in body) changes.avatar = media(service, body.avatar, /^image\//, 'Аватарка');
+  if ('banner' in body) changes.banner = media(service, body.banner, /^(?:image|video)\//, 'Обложка');
+  if ('avatar_video' in body) {
+    changes.avatar_video = media(service, body.avatar_video, /^video\//, 'Анимированная аватарка');
+    const may = faceOf(service, me).premium || (chatFor(service, chat, me.id).level ?? 0) >= MOVING_LEVEL;
+    if (changes.avatar_video && !may) refuse(403, 'Анимированная аватарка доступна с Premium или с 3 уровня чата');
+  }
+  return changes;
+}
+
+export function editing(service: Service): void {
+  const { db, events, routes } = service;
+
+  events.on(
+    'chat record',
+    ({ record, chat: { banner = null, avatar_video = null } }) => void Object.assign(record, { banner, avatar_video }),
+  );
+
+  routes.on('PATCH /api/chats/:id', ({ me, id, body }) => {
+    const { chat, member } = ownChat(service, id, me);
+    if (chat.pair || !isAdmin(member)) refuse(403, 'Изменить чат могут только его администраторы');
+    const changes = faceFrom(service, chat, me, body);
+    const changed = db.change('chats', chat, changes);
+    tellChat(service, id, 'chat', { id, ...changes });
+    if (chat.type === 'group' && changed.title !== chat.title)
+      note(service, id, `${me.name} ${verb(me, 'назвал')} группу «${changed.title}»`);
+    return chatFor(service, changed, me.id);
+  });
+}

@@ -1,0 +1,23 @@
+import type { Area } from '../base/service';
+import type { ChatRow } from '../chats/tables';
+import { picture } from '../messages/seed';
+import { editing } from './editing';
+import { people } from './people';
+import { rules } from './rules';
+import { steps } from './tables';
+
+/** What the administrators of a group or channel decide: how it looks, who is there, and how fast one may write. */
+export default {
+  needs: ['messages', 'premium'],
+  steps,
+  start(service) {
+    editing(service);
+    people(service);
+    rules(service);
+  },
+  seed(seed) {
+    const { db } = seed.service;
+    const trip = db.one<ChatRow>`SELECT * FROM chats WHERE title = 'Поход на Ладогу'`;
+    if (trip) db.change('chats', trip, { banner: picture(seed, 'ridge').url });
+  },
+} satisfies Area;

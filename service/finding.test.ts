@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import type { Chat, FoundMessage, Message, UploadResult } from '../www/app/core/types';
+import { newcomer, type Person, service, useService } from './testing';
+
+useService();
+
+test('what was shared in a chat, by kind, but for what may be seen only once', async () => {
+  const [anna, boris, stranger] = [await newcomer(), await newcomer(), await newcomer()];
+  const { id } = await anna.chatWith(boris);
+  const headers = { Authorization: `Bearer ${anna.token}`, 'Content-Type': 'image/png' };
+  const upload = await fetch(`${service.url}/api/upload?name=a.png`, { method: 'PUT', headers, body: 'a' });
+  const { url } = (await upload.json()) as UploadResult;
+  const send = (type: string, more: object = {}) => anna.post<Message>(`/api/chats/${id}/messages`, { type, media: { url, ...more } });
+  const picture = await send('image');
+  const file = await send('file');
+  const voice = await send('voice');
+  const album = await anna.post<Message>(`/api/chats/${id}/messages`, { type: 'album', media: { items: [{ url }, { url }] } });
+  await send('image', { once: true });
+  const found = async (kind: string) => (await anna.get<Message[]>(`/api/chats/${id}/media?kind=${kind}`)).map((one) => one.id);
+  expect([await found('media'), await found('files'), await found('voice')]).toEqual([[album.id, picture.id], [file.id], [voice.id]]);
+  expect(await found(`media&before=${album.id}`)).toEqual([picture.id]);
+  expect((await stranger.ask('GET', `/api/chats/${id}/media?kind=media`)).status).toBe(404);
+});
+
+test('a tag is found in this chat, in the own chats and in public channels, page by page', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const { id: own } = await anna.chatWith(boris);
+  const channel = { type: 'channel', title: 'Маяк', is_public: true, username: 'tagged_light', members: [] };
+  const { id: open } = await boris.post<Chat>('/api/chats', channel);
+  const find = async (who: Person, query: string) =>
+    who.get<{ items: FoundMessage[]; next: number | null }>(`/api/hashtags/search?tag=%23Море&${query}`);
+  const texts = async (who: Person, query: string) => (await find(who, query)).items.map(({ text }) => text);
+  await anna.say(own, 'Едем? #море');
+  await boris.say(open, 'Шторм #МОРЕ');
+  await boris.say(open, 'Не то #моренький');
+  expect(await texts(anna, `scope=chat&chat_id=${own}`)).toEqual(['Едем? #море']);
+  expect(await texts(anna, 'scope=chats')).toEqual(['Едем? #море']);
+  expect(await texts(boris, 'scope=chats')).toEqual(['Шторм #МОРЕ', 'Едем? #море']);
+  expect(await texts(anna, 'scope=channels')).toEqual(['Шторм #МОРЕ']);
+
+  for (let n = 0; n < 30; n++) await anna.say(own, `${n} #море`);
+  const { items, next } = await find(anna, 'scope=chats');
+  expect([items.length, (await find(anna, `scope=chats&before=${next}`)).items.map(({ text }) => text)]).toEqual([30, ['Едем? #море']]);
+});

@@ -1,0 +1,87 @@
+import type { FoundMessage, TagCount } from '../../www/app/core/types';
+import * as check from '../base/check';
+import type { Service } from '../base/service';
+import { sql } from '../base/sql';
+import { seenChat } from '../chats/access';
+import { chatFaceFor } from '../chats/records';
+import type { ChatRow } from '../chats/tables';
+import { messageFor } from '../messages/records';
+import type { MessageRow } from '../messages/tables';
+import type { UserRow } from '../people/tables';
+
+const PAGE = 30;
+const TAG = /(?:^|[\s(])#([\p{L}\p{N}_]{2,64})/gu;
+
+interface TagRow {
+  tag: string;
+  chat_id: number;
+  message_id: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    tags: TagRow;
+  }
+}
+
+/** The tags of a text, in lower case. One without a letter is just a number. */
+export const tagsOf = (text = ''): Set<string> =>
+  new Set([...text.matchAll(TAG)].map(([, tag]) => tag.toLowerCase()).filter((tag) => /\p{L}/u.test(tag)));
+
+/** The part of a query over `messages` and `members` that leaves out what the member has deleted for themselves. */
+export const stillSeen = sql`messages.id > coalesce(members.cleared, 0)
+  AND NOT EXISTS (SELECT 1 FROM hidden WHERE message_id = messages.id AND user_id = members.user_id)`;
+
+const tagIn = (query: URLSearchParams, name: string): string => (query.get(name) ?? '').trim().replace(/^#/, '').toLowerCase();
+
+export function hashtags(service: Service): void {
+  const { db, events, routes } = service;
+
+  events.on('worded', ({ id, chat_id, text }) => {
+    db.run`DELETE FROM tags WHERE message_id = ${id}`;
+    for (const tag of tagsOf(text)) db.add('tags', { chat_id, tag, message_id: id });
+  });
+
+  const popular = (me: UserRow, begin = ''): TagCount[] =>
+    db.all<TagCount>`
+      SELECT tag, count(*) AS count FROM members
+      JOIN tags ON tags.chat_id = members.chat_id AND tag >= ${begin} AND tag < ${`${begin}\u{10ffff}`}
+      JOIN messages ON messages.id = tags.message_id
+      WHERE members.user_id = ${me.id} AND ${stillSeen}
+      GROUP BY tag ORDER BY count(*) DESC, tag LIMIT 20`;
+  routes.on('GET /api/hashtags/top', ({ me }) => popular(me));
+  routes.on('GET /api/hashtags/suggest', ({ me, query }) => popular(me, tagIn(query, 'q')));
+
+  /** The chats in which somebody looks for a tag. */
+  const chatsIn = (me: UserRow, scope: 'chat' | 'chats' | 'channels', chatId: number): number[] => {
+    if (scope === 'chat')
+      return [seenChat(service, chatId, me).chat]
+        .filter((chat) => !chat.sub_price || db.get('members', chat.id, me.id))
+        .map(({ id }) => id);
+    if (scope === 'chats') return db.values`SELECT chat_id FROM members WHERE user_id = ${me.id}`;
+    return db.values`
+      SELECT id FROM chats
+      WHERE is_public AND type = 'channel'
+        AND (sub_price IS NULL OR EXISTS (SELECT 1 FROM members WHERE chat_id = chats.id AND user_id = ${me.id}))`;
+  };
+
+  /** What carries a tag, the newest first; `next` asks for what came before. */
+  routes.on('GET /api/hashtags/search', ({ me, query }) => {
+    const scope = check.oneOf(query.get('scope'), ['chat', 'chats', 'channels', 'feed'], 'Где искать');
+    if (scope === 'feed') return { posts: [], next: null };
+    const found = db.all<MessageRow>`
+      SELECT messages.* FROM tags
+      JOIN messages ON messages.id = tags.message_id
+      LEFT JOIN members ON members.chat_id = tags.chat_id AND members.user_id = ${me.id}
+      WHERE tags.chat_id IN (SELECT value FROM json_each(${chatsIn(me, scope, check.number(query.get('chat_id'), 0))}))
+        AND tag = ${tagIn(query, 'tag')} AND message_id < ${check.number(query.get('before'), Number.MAX_SAFE_INTEGER)} AND ${stillSeen}
+      ORDER BY message_id DESC LIMIT ${PAGE}`;
+    const items = found.map(
+      (message): FoundMessage => ({
+        ...messageFor(service, message, me.id),
+        chat: chatFaceFor(service, db.get('chats', message.chat_id) as ChatRow, me.id),
+      }),
+    );
+    return { items, next: items.length === PAGE ? items.at(-1)?.id : null };
+  });
+}

@@ -1,0 +1,40 @@
+import * as check from '../base/check';
+import type { Area } from '../base/service';
+import { sql } from '../base/sql';
+import { seenChat } from '../chats/access';
+import { messageFor } from '../messages/records';
+import type { MessageRow } from '../messages/tables';
+import { visibleTo } from '../messages/visible';
+
+/** What was shared in a chat, by kind: each has an index of its own, since most messages are neither. */
+const KINDS = {
+  media: sql`type IN ('image', 'gif', 'video', 'album')`,
+  files: sql`type IN ('file', 'audio')`,
+  voice: sql`type IN ('voice', 'videonote')`,
+};
+
+const PAGE = 100;
+
+export default {
+  needs: ['messages'],
+  steps: [
+    `CREATE INDEX messages_media ON messages (chat_id, id) WHERE type IN ('image', 'gif', 'video', 'album');
+     CREATE INDEX messages_files ON messages (chat_id, id) WHERE type IN ('file', 'audio');
+     CREATE INDEX messages_voice ON messages (chat_id, id) WHERE type IN ('voice', 'videonote');`,
+  ],
+  start(service) {
+    const { db, routes } = service;
+    /** The newest first; a page `before` a message. */
+    routes.on('GET /api/chats/:id/media', ({ me, id, query }) => {
+      const { chat, member } = seenChat(service, id, me);
+      const kind = KINDS[check.oneOf(query.get('kind'), ['media', 'files', 'voice'], 'Вложения')];
+      if (chat.sub_price && !member) return [];
+      const found = db.all<MessageRow>`
+        SELECT * FROM messages
+        WHERE chat_id = ${id} AND ${kind} AND id < ${check.number(query.get('before'), Number.MAX_SAFE_INTEGER)}
+          AND ${visibleTo(member)} AND json_extract(media, '$.once') IS NOT 1
+        ORDER BY id DESC LIMIT ${PAGE}`;
+      return found.map((message) => messageFor(service, message, me.id));
+    });
+  },
+} satisfies Area;
