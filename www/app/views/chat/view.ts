@@ -41,6 +41,8 @@ export class ChatView {
   drawn = new Map<number, Message>();
   /** At first the list stands at its end. */
   place: Place = { row: null, y: 0, top: 0, height: 0, gap: 0, step: 0 };
+  /** When the wheel was last turned. */
+  wheeledAt = Number.NEGATIVE_INFINITY;
   /** The next change of place shows as a movement. */
   gliding = false;
   /** When the last message came in at the end. */

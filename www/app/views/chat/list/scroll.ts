@@ -40,14 +40,28 @@ function measure(view: ChatView): void {
   view.place = { row, y: row ? yOf(view, row) : 0, top, height, gap: scrollHeight - top - height, step: 0 };
 }
 
+/** Browsers that keep no place by themselves let a turn of the wheel run to its end as if nothing had come in above. */
+const OVERRIDES = !CSS.supports('overflow-anchor', 'auto');
+
+/** Sets the scroll position. Where a wheel scroll that still runs would override it, that one ends; the next goes on from here. */
+function scrollTo(view: ChatView, top: number): void {
+  const { scroller } = view;
+  if (OVERRIDES && performance.now() - view.wheeledAt < 500 && Math.abs(top - scroller.scrollTop) >= 1) {
+    scroller.style.overflowY = 'hidden';
+    void scroller.offsetHeight;
+    scroller.style.overflowY = '';
+  }
+  scroller.scrollTop = top;
+}
+
 /** Brings the list back to where the user reads after something changed its size, or that of the page. */
 function settle(view: ChatView): void {
   const { scroller, place } = view;
   // A page beneath another may have no size; its place is kept until it shows again.
   if (!scroller.clientHeight) return;
-  if (place.gap < END) scroller.scrollTop = scroller.scrollHeight;
+  if (place.gap < END) scrollTo(view, scroller.scrollHeight);
   // Seen from the lower edge, so that the keyboard and a growing field push up what stands above them.
-  else if (place.row?.isConnected) scroller.scrollTop = place.top + yOf(view, place.row) - place.y + place.height - scroller.clientHeight;
+  else if (place.row?.isConnected) scrollTo(view, place.top + yOf(view, place.row) - place.y + place.height - scroller.clientHeight);
   measure(view);
   if (view.gliding) glide(view, view.place.top - place.top);
   view.gliding = false;
@@ -121,7 +135,7 @@ export function enterFrom(view: ChatView, side: 'above' | 'below'): void {
 /** Brings a row to the middle of the visible part; one that is higher than it shows its beginning. */
 export function scrollToRow(view: ChatView, row: HTMLElement): void {
   const { scroller, place } = view;
-  scroller.scrollTop = yOf(view, row) - Math.max(0, scroller.clientHeight - row.offsetHeight) / 2;
+  scrollTo(view, yOf(view, row) - Math.max(0, scroller.clientHeight - row.offsetHeight) / 2);
   measure(view);
   glide(view, view.place.top - place.top);
 }
@@ -142,6 +156,10 @@ export function watchScroll(view: ChatView, moved: () => void): void {
     },
     { passive: true, signal },
   );
+  const turn = () => {
+    view.wheeledAt = performance.now();
+  };
+  scroller.addEventListener('wheel', turn, { passive: true, signal });
   // Runs after layout and before painting, so nobody sees the list out of place.
   const sizes = new ResizeObserver(() => {
     settle(view);
