@@ -1,8 +1,9 @@
+import { afterFrame } from '#core/async';
 import { ceToken } from '#core/emojitoken';
 import { ls } from '#core/ls';
 import type { CustomEmoji, EmojiPack } from '#core/types';
 import { onActs } from '#kit/actions';
-import { $$, each, fill, type Html, h, html } from '#kit/html';
+import { $, $$, each, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { haptic } from '#kit/touch';
 import { myEmoji, serverEmoji } from '#media/customemoji';
@@ -30,8 +31,10 @@ interface Options {
 
 const heading = (name: string): Html => html`<h4>${name}</h4>`;
 
-const section = ({ n, list }: EmojiCategory, at: number): Html => html`
-  <section data-at="${at}">${heading(n)}<div class="emoji-grid">${list.map((emoji) => html`<button data-act="pick">${emoji}</button>`)}</div></section>`;
+const section = ({ n, list }: EmojiCategory): Html =>
+  html`<section>${heading(n)}<div class="emoji-grid" data-count="${list.length}"></div></section>`;
+
+const signs = ({ list }: EmojiCategory): Html => html`${list.map((emoji) => html`<button data-act="pick">${emoji}</button>`)}`;
 
 /** Fills a box with all emoji that there are, by category, and calls back for each that is chosen. */
 export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options): void {
@@ -45,6 +48,15 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
   box.replaceChildren(body, bar);
 
   const sections = $$('section', body);
+  const fillAll = async () => {
+    for (const [at, category] of categories.entries()) {
+      // A thousand at once would hold up a weak phone just when the panel opens.
+      if (at > 1) await afterFrame();
+      if (signal.aborted) return;
+      fill($('.emoji-grid', sections[at])!, signs(category));
+    }
+  };
+  void fillAll();
   const mark = () => {
     const at = sections.findLastIndex((section) => section.offsetTop <= body.scrollTop + 8);
     for (const [i, button] of $$('button', bar).entries()) button.classList.toggle('active', i === Math.max(0, at));
@@ -54,11 +66,12 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
     const columns = Math.floor(body.clientWidth / 44) || 1;
     for (const grid of $$('.emoji-grid', body)) {
       grid.style.gridTemplateColumns = `repeat(${columns}, 1fr)`;
-      grid.style.containIntrinsicSize = `auto ${Math.ceil(grid.childElementCount / columns) * 44}px`;
+      grid.style.minHeight = `${Math.ceil(Number(grid.dataset.count) / columns) * 44}px`;
     }
     mark();
   };
-  const sizes = new ResizeObserver(layOut);
+  layOut();
+  const sizes = new ResizeObserver(() => requestAnimationFrame(layOut));
   sizes.observe(body);
   signal.addEventListener('abort', () => sizes.disconnect());
   body.addEventListener('scroll', mark, { passive: true, signal });
@@ -101,7 +114,7 @@ const item = (emoji: CustomEmoji, of: string): Html =>
   html`<button data-act="custom" data-of="${of}" aria-label="${emoji.emoji || 'Эмодзи'}">${stickerEl(emoji, { size: 30, play: false })}</button>`;
 
 const packSection = ({ title, items }: EmojiPack, pack: number): Html =>
-  html`${heading(title)}<div class="emoji-grid">${each(items, (emoji, at) => item(emoji, `${pack},${at}`))}</div>`;
+  html`${heading(title)}<div class="emoji-grid" data-count="${items.length}">${each(items, (emoji, at) => item(emoji, `${pack},${at}`))}</div>`;
 
 const market = (some: boolean): Html | false =>
   isReady(openPackMarket) &&
