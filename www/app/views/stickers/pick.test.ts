@@ -8,9 +8,15 @@ afterEach(() => {
   localStorage.clear();
 });
 
+/** A press of its own each time: two quick ones at one place are taken for a double tap on what opened the sheet. */
+const press = (sheet: string, name: string) =>
+  vi.waitFor(() =>
+    (page.getByRole('dialog', { name: sheet }).getByRole('button', { name, exact: true }).last().element() as HTMLElement).click(),
+  );
+
 async function pick(emoji: string): Promise<string | null> {
   const picked = pickEmoji('Статус');
-  await page.getByRole('dialog', { name: 'Статус' }).getByRole('button', { name: emoji, exact: true }).last().click();
+  await press('Статус', emoji);
   return picked;
 }
 
@@ -26,6 +32,6 @@ test('one emoji of all is chosen, and stands first the next time', async () => {
   expect(ls.get('recent_emoji')).toHaveLength(24);
 
   const nothing = pickEmoji();
-  await vi.waitFor(() => page.getByRole('dialog', { name: 'Выберите эмодзи' }).getByRole('button', { name: 'Закрыть' }).click());
+  await press('Выберите эмодзи', 'Закрыть');
   expect(await nothing).toBeNull();
 });
