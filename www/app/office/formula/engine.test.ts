@@ -269,3 +269,17 @@ test('a long computation goes on from where it was left, whatever happens meanwh
   expect(engine.value('A4500')).toBe(4501);
   expect(askUntilKnown(1, 0).value).toBe('#ЦИКЛ!');
 });
+
+test('what only other programs can compute has the result of its file, until something that it names changes', () => {
+  const { engine, put, sheet } = sheetOf({ A1: 1, B1: 2, C1: '=D1*2', C2: '=D2*2', E1: '=FOO(A1)' });
+  sheet.cells.set('D1', { f: 'FOO(A1)', fileF: 'FOO(A1)', v: 5 });
+  sheet.cells.set('D2', { f: 'FOO(B1:B9)', fileF: 'FOO(B1:B9)', v: 6 });
+  const values = () => ['C1', 'C2', 'E1'].map((address) => engine.value(address));
+  expect(values()).toEqual([10, 12, '#ИМЯ?']);
+  put('A2', 1);
+  expect(values()).toEqual([10, 12, '#ИМЯ?']);
+  put('A1', 2);
+  expect(values()).toEqual(['#ЗНАЧ!', 12, '#ИМЯ?']);
+  put('B5', 1);
+  expect(values()).toEqual(['#ЗНАЧ!', '#ЗНАЧ!', '#ИМЯ?']);
+});

@@ -4,7 +4,7 @@ import { evaluate, type Inputs } from './evaluate';
 import type { Formula } from './formula';
 import type { Place } from './lexer';
 import { first } from './lists';
-import { type Node, parse } from './parser';
+import { type Node, type Parsed, parse } from './parser';
 import { PerCell } from './percell';
 import { Range, type RangeSource } from './range';
 import { RangeIndex } from './rangeindex';
@@ -128,12 +128,26 @@ class Engine implements SheetEngine, Inputs, RangeSource {
       return typeof value === 'number' ? tidy(value) : first(value);
     } catch (reason) {
       if (reason === WAIT) return undefined;
-      return reason instanceof Failure ? reason.text : ERRORS.syntax;
+      const error = reason instanceof Failure ? reason.text : ERRORS.syntax;
+      return (error === ERRORS.name ? this.resultInFile(formula) : undefined) ?? error;
     }
   }
 
+  /** What another program has found, for functions that only it knows. It holds until something changes that the formula names. */
+  private resultInFile(formula: Formula): Scalar | undefined {
+    const cell = this.cells.at(formula.c, formula.r);
+    if (cell?.fileF === undefined || formula.outdated) return undefined;
+    // Ranges tell of changes only while somebody uses them.
+    if (formula.tree) for (const range of this.parse(formula).ranges) if (!range.used) range.use();
+    return cell.v;
+  }
+
+  private parse(formula: Formula): Parsed {
+    return parse(formula.text, (a, b) => this.rangeBetween(a, b));
+  }
+
   private read(formula: Formula): Node {
-    const { tree, cells, ranges, timely } = parse(formula.text, (a, b) => this.rangeBetween(a, b));
+    const { tree, cells, ranges, timely } = this.parse(formula);
     for (const { c, r } of cells) {
       const users = this.users.get(c, r);
       if (users) users.push(formula);
@@ -220,6 +234,7 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   private outdate(formula: Formula, touched: number[]): void {
     if (formula.result === undefined) return;
     formula.result = undefined;
+    formula.outdated = true;
     touched.push(formula.c, formula.r);
   }
 

@@ -7,9 +7,6 @@ import type { StyleTable } from './styles';
 const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
 const RELATIONS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
 
-/** What a formula gives that the engine can't read. */
-const UNKNOWN = '#ИМЯ?';
-
 /** What the sheets of a file have in common. */
 interface Shared {
   styles: StyleTable;
@@ -71,9 +68,7 @@ function computed(cell: Cell, result: Scalar, names: readonly string[]): string 
   if (formula === null) return constant(cell.fileF === undefined ? `=${cell.f}` : cell.v);
   const array = cell.fileArray ? ` t="array" ref="${xmlEsc(cell.fileArray)}"` : '';
   const written = `<f${array}>${xmlEsc(formula)}</f>`;
-  // Of a function that only other programs know, the file's result is worth more than our error.
-  const value = result === UNKNOWN && cell.fileF !== undefined && cell.v !== undefined ? cell.v : result;
-  if (typeof value === 'boolean') return ` t="b">${written}<v>${Number(value)}</v></c>`;
-  if (typeof value === 'string') return ` t="str">${written}<v>${xmlEsc(value)}</v></c>`;
-  return Number.isFinite(value) ? `>${written}<v>${value}</v></c>` : ` t="e">${written}<v>#NUM!</v></c>`;
+  if (typeof result === 'boolean') return ` t="b">${written}<v>${Number(result)}</v></c>`;
+  if (typeof result === 'string') return ` t="str">${written}<v>${xmlEsc(result)}</v></c>`;
+  return Number.isFinite(result) ? `>${written}<v>${result}</v></c>` : ` t="e">${written}<v>#NUM!</v></c>`;
 }
