@@ -7,9 +7,9 @@ import type { Place } from './selection';
 /** The width of the row numbers, as in the style sheet. */
 const NUMBERS = 46;
 
-/** So many rows above and below what one sees are drawn as well, and a column on each side. Columns come and go by twos. */
+/** So many rows above and below what one sees are drawn as well. Columns come and go by fours, before one sees them. */
 const SPARE_ROWS = 12;
-const COLUMN_STEP = 2;
+const COLUMN_STEP = 4;
 const stepOf = (column: number): number => Math.floor(column / COLUMN_STEP) * COLUMN_STEP;
 
 /** What stands in the grid. */
@@ -100,7 +100,7 @@ export class Grid {
       top: Math.max(0, Math.min(rows, Math.floor(scrollTop / ROW)) - SPARE_ROWS),
       bottom: Math.min(rows, Math.ceil((scrollTop + height) / ROW) + SPARE_ROWS),
       first: Math.max(0, stepOf(columns.at(scrollLeft) - 1)),
-      end: Math.min(columns.count, stepOf(columns.at(scrollLeft + clientWidth) + 1) + COLUMN_STEP),
+      end: Math.min(columns.count, stepOf(columns.at(scrollLeft + clientWidth) + COLUMN_STEP) + COLUMN_STEP),
     };
   }
 

@@ -59,11 +59,15 @@ export function sheetTabs(book: OpenBook): HTMLElement {
     drawn = markup.toString();
   });
 
+  const open = (sheet: BookSheet) => {
+    if (sheet !== book.sheet) book.show(sheet);
+    book.grid.el.focus({ preventScroll: true });
+  };
   onActs(bar, {
-    show: (element) => sheetOf(element) !== book.sheet && book.show(sheetOf(element)),
+    show: (element) => open(sheetOf(element)),
     add() {
       sheets.push(newSheet(freeName(sheets)));
-      book.show(sheets.at(-1)!);
+      open(sheets.at(-1)!);
       book.changed();
     },
   });
