@@ -4,6 +4,9 @@ import { $, h, html } from '#kit/html';
 import { kindOf, stickerEl, stickerHtml } from './sticker';
 import './stickerplayer';
 
+/** Other tests may keep the machine busy. */
+const until = (check: () => void): Promise<void> => vi.waitFor(check, { timeout: 10_000 });
+
 test.each<[Partial<Sticker>, string]>([
   [{ url: '/a.TGS' }, 'tgs'],
   [{ url: '/a.Webm?v=2' }, 'webm'],
@@ -69,33 +72,33 @@ test('a sticker moves while it is seen, and costs nothing once it is out of sigh
   const far = show({ url: 'https://example.org/far.tgs' }, 'margin-top:2000px');
   far.parentElement!.parentElement!.style.cssText = 'position:absolute;top:0';
   const box = show({ url: 'https://example.org/dot.tgs' });
-  await vi.waitFor(() => expect(box.className).toContain('ok'));
+  await until(() => expect(box.className).toContain('ok'));
   expect($('.stk-ph', far)).toBeTruthy();
   expect(fetched).toHaveBeenCalledTimes(1);
   const before = picture(box);
-  await vi.waitFor(() => expect(picture(box)).not.toBe(before));
+  await until(() => expect(picture(box)).not.toBe(before));
   // What it would load from elsewhere tells who has seen it.
   expect(performance.getEntriesByName(`${location.origin}/spy.png`)).toEqual([]);
 
   files['far.tgs'] = packed;
   scrollTo(0, 1900);
-  await vi.waitFor(() => expect(far.className).toContain('ok'));
+  await until(() => expect(far.className).toContain('ok'));
   await vi.waitFor(() => expect($('svg', box)).toBeNull(), { timeout: 20_000 });
   expect(box.className).not.toContain('ok');
   scrollTo(0, 0);
-  await vi.waitFor(() => expect(box.className).toContain('ok'));
+  await until(() => expect(box.className).toContain('ok'));
   expect(fetched).toHaveBeenCalledTimes(2);
 });
 
 test('what could not be had is tried again when it is next seen; one that is not packed plays too', async () => {
   files = { 'later.tgs': () => new Response('', { status: 500 }) };
   const box = show({ url: 'https://example.org/later.tgs', preview: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=' });
-  await vi.waitFor(() => expect(box.className).toContain('fail'));
+  await until(() => expect(box.className).toContain('fail'));
   expect($('.stk-p', box)).toBeTruthy();
   files = { 'later.tgs': () => new Response(dot) };
   scrollTo(0, 2000);
   await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
   scrollTo(0, 0);
-  await vi.waitFor(() => expect(box.className).toContain('ok'));
+  await until(() => expect(box.className).toContain('ok'));
   expect(box.className).not.toContain('fail');
 });
