@@ -158,7 +158,7 @@ test('a text that was put off goes out at its time', async () => {
 test('a first start has something of everything', async () => {
   const types = service.db.values`SELECT DISTINCT type FROM messages`;
   const drawn =
-    'text image gif video album sticker voice videonote file audio call location contact system dice game giveaway giveaway_result'.split(
+    'text image gif video album sticker voice videonote file audio call location contact system dice game giveaway giveaway_result poll checklist'.split(
       ' ',
     );
   expect(types.sort()).toEqual(drawn.sort());
