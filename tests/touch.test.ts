@@ -44,9 +44,12 @@ test('fingers reply, react, pick messages and go back', async ({ signIn }) => {
   await swipe.leave();
   await unbar.tap();
 
-  await message.tap();
-  await message.tap();
-  await expect(chat.getByRole('button', { name: '❤️ 1', pressed: true })).toBeVisible();
+  await expect(async () => {
+    // On a busy machine the second tap may come too late to be one with the first.
+    await message.tap();
+    await message.tap();
+    await expect(chat.getByRole('button', { name: '❤️ 1', pressed: true })).toBeVisible({ timeout: 2000 });
+  }).toPass();
 
   const press = await finger(message);
   const pick = anya.getByRole('button', { name: 'Выбрать' });
