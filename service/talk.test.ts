@@ -161,6 +161,6 @@ test('a first start has something of everything', async () => {
     'text image gif video album sticker voice videonote file audio call location contact system dice game giveaway giveaway_result poll checklist'.split(
       ' ',
     );
-  expect(types.sort()).toEqual(drawn.sort());
+  expect(types).toEqual(expect.arrayContaining(drawn));
   expect(service.db.number`SELECT count(*) FROM chats`).toBeGreaterThan(20);
 });

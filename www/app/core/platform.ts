@@ -14,6 +14,11 @@ export interface Bridge {
   setUploading?(on: boolean): void;
   setSecure?(on: boolean): void;
   setGameDetect?(on: boolean): void;
+  /** Ask the credential manager for a key; the answer comes through `__passkeyResult` with the same id. */
+  passkeyCreate?(id: string, options: string): void;
+  passkeyGet?(id: string, options: string): void;
+  /** Opens the scanner, which answers through `quorvexQrResult`. */
+  scanQr?(prompt: string): void;
   overlay?(data: string): void;
 }
 
@@ -29,6 +34,9 @@ declare global {
     quorvexBack?: () => boolean;
     quorvexOpenLink?: (link: string) => void;
     quorvexOpenChat?: (id: number | string) => void;
+    __passkeyResult?: (id: string, ok: boolean, text: string) => void;
+    /** The scanned text, nothing when the user gave up. */
+    quorvexQrResult?: (text?: string | null) => void;
   }
   interface WindowEventMap {
     'quorvex:resume': Event;

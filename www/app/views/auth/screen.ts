@@ -1,16 +1,18 @@
 import { ApiError } from '#core/api';
 import { after } from '#core/async';
 import { postAuth } from '#core/auth';
+import { passkeySupported } from '#core/passkeys';
 import { pwProblem, pwStrength } from '#core/password';
 import { keepToken, setToken } from '#core/session';
 import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
+import { busy } from '#kit/actions';
 import { onBackGesture } from '#kit/backgesture';
 import { $, $$, discard, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { logoSvg } from '#kit/logo';
 import { animate } from '#kit/motion';
 import { openOverlay, readyToType } from '#kit/overlays';
-import { isReady, openAuthQr } from '#screens';
+import { openAuthQr, signInWithPasskey } from '#screens';
 import { countdown } from './countdown';
 import { shake } from './shake';
 
@@ -88,9 +90,10 @@ export class AuthScreen {
     };
     this.button('swap').onclick = () => this.setMode(this.mode === 'login' ? 'register' : 'login');
     this.button('forgot').onclick = () => void loadSteps().then(({ resetPassword }) => resetPassword(this));
-    const qr = $('[data-id="qr"]', this.el);
-    if (qr) qr.onclick = () => openAuthQr(this);
+    this.button('qr').onclick = () => openAuthQr(this);
     this.form.password.oninput = () => this.paintStrength();
+    const key = $('[data-id="passkey"]', this.form);
+    if (key) key.onclick = () => void this.useKey(key);
     const close = $('[data-id="close"]', this.el);
     if (close) close.onclick = () => this.close();
     if (adds) this.takeOff = openOverlay(() => this.close());
@@ -120,7 +123,8 @@ export class AuthScreen {
           <button class="btn primary wide" data-id="submit">${text.submit}</button>
           <div class="auth-swap"><span>${text.question}</span><button type="button" class="btn ghost small" data-id="swap">${text.swap}</button></div>
           <button type="button" class="btn ghost small" data-id="forgot" data-only="login">Забыли пароль?</button>
-          ${isReady(openAuthQr) && html`<button type="button" class="btn wide" data-id="qr" data-only="login">${icon('qr', 20)}Войти по QR-коду</button>`}
+          <button type="button" class="btn wide" data-id="qr" data-only="login">${icon('qr', 20)}Войти по QR-коду</button>
+          ${passkeySupported() && html`<button type="button" class="btn wide" data-id="passkey" data-only="login">${icon('key', 20)}Войти с ключом доступа</button>`}
         </form>
         ${closable && html`<button type="button" class="icon-btn auth-close" data-id="close" title="Закрыть" aria-label="Закрыть">${icon('close')}</button>`}
       </main>`;
@@ -199,6 +203,15 @@ export class AuthScreen {
     }
   }
 
+  /** A key of the device takes the place of the password. */
+  private async useKey(button: HTMLElement): Promise<void> {
+    this.setError('');
+    await busy(button, async () => {
+      const answer = await signInWithPasskey().catch((error) => this.fail(error.message));
+      if (answer) this.done(answer);
+    });
+  }
+
   private unlock(): void {
     const submit = this.button('submit');
     submit.disabled = false;
@@ -224,14 +237,16 @@ export class AuthScreen {
     return this.el.inert;
   }
 
-  /** Puts a step in the place of the form. The phone's back gesture leaves it where there is a way back. */
-  showStep(step: HTMLElement, wayBack = true): void {
-    if (this.over) return;
+  /** Puts a step in the place of the form, until the signal fires. The phone's back gesture leaves it where there is a way back. */
+  showStep(step: HTMLElement, wayBack = true): AbortSignal {
+    if (this.over) return AbortSignal.abort();
     this.closeStep();
     this.form.hidden = true;
     this.el.classList.add('in-step');
     this.form.after(step);
-    if (wayBack) onBackGesture(() => this.closeStep(), this.step.signal);
+    const { signal } = this.step;
+    if (wayBack) onBackGesture(() => this.closeStep(), signal);
+    return signal;
   }
 
   closeStep(): void {
@@ -281,5 +296,7 @@ export function showAuth(complete: Complete, { closable = false, title = '' } = 
     screen.el.classList.add('show');
     readyToType(screen.form.username);
   });
+  // On a computer, the phone is mostly the shorter way.
+  if (!closable && window.QuorvexNative?.isDesktop) after(50, () => openAuthQr(screen));
   after(2000, () => void loadSteps().catch(() => {}));
 }

@@ -1,8 +1,18 @@
-import { notYet } from '#core/notyet';
+import type { SignInResult } from '#core/types';
+
+/** What the panel with the code needs of the sign-in screen that it stands in. */
+export interface SignInScreen {
+  /** Puts it in the place of the form. The signal fires when it leaves. */
+  showStep(step: HTMLElement): AbortSignal;
+  closeStep(): void;
+  done(result: SignInResult): void;
+}
 
 /** Shows a code on the sign-in screen, for a phone to scan. */
-export const openAuthQr = notYet<[screen: object]>('openAuthQr');
+export const openAuthQr = async (screen: SignInScreen): Promise<void> => (await import('./panel')).openAuthQr(screen);
 
-export const confirmCode = notYet<[code: string]>('confirmCode');
+/** Asks whether the device that shows this code may sign in. */
+export const confirmCode = async (code: string): Promise<void> => (await import('./confirm')).confirmCode(code);
 
-export const scanAndConfirm = notYet<[], Promise<void>>('scanAndConfirm');
+/** Reads the code of another device and asks whether it may sign in. */
+export const scanAndConfirm = async (): Promise<void> => (await import('./scan')).scanAndConfirm();

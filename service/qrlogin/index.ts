@@ -1,0 +1,134 @@
+import { randomInt } from 'node:crypto';
+import type { ServerResponse } from 'node:http';
+import type { QrLoginTicket, QrLoginWait } from '../../www/app/views/qrlogin/types';
+import { openSession, secret } from '../auth/sessions';
+import { Attempts } from '../base/attempts';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import { meOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+
+/** Somebody signs in on a computer by confirming it on their phone. */
+
+/** A computer that waits. None outlives a restart: it simply asks for another code. */
+interface Waiting {
+  code: string;
+  secret: string;
+  device: string;
+  ip: string;
+  created_at: number;
+  until: number;
+  /** Who has read the code. */
+  by?: UserRow;
+  /** It has been decided. */
+  done?: boolean;
+  /** What the computer is to learn next, until it has. */
+  news?: QrLoginWait;
+  tell: () => void;
+}
+
+const LIVES = 120_000;
+const HOLD = 25_000;
+/** So many may wait at once; the oldest makes room. */
+const MOST = 1000;
+/** Without those that look alike. */
+const SIGNS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
+
+const newCode = (): string => Array.from({ length: 10 }, () => SIGNS[randomInt(SIGNS.length)]).join('');
+
+function start(service: Service): void {
+  const { db, routes } = service;
+  const codes = new Map<string, Waiting>();
+  const attempts: Attempts = new Attempts();
+
+  const find = (given: unknown): Waiting | undefined => {
+    const code = check.text(given, 'Код', 20);
+    const found = codes.get(code);
+    if (found && found.until > Date.now()) return found;
+    codes.delete(code);
+    return undefined;
+  };
+
+  const tell = (waiting: Waiting, news: QrLoginWait) => {
+    waiting.news = news;
+    waiting.tell();
+  };
+
+  /** Waits for news. What broke off on its way is told again. */
+  const listen = async (waiting: Waiting, response: ServerResponse): Promise<QrLoginWait> => {
+    if (!waiting.news)
+      await new Promise<void>((done) => {
+        const timer = setTimeout(done, Math.min(HOLD, waiting.until - Date.now()));
+        waiting.tell = () => {
+          clearTimeout(timer);
+          done();
+        };
+        response.once('close', waiting.tell);
+      });
+    const { news } = waiting;
+    if (!news) return { status: find(waiting.code) ? 'waiting' : 'expired' };
+    response.once('finish', () => {
+      if (waiting.news === news) waiting.news = undefined;
+      if (news.status === 'ok' || news.status === 'expired') codes.delete(waiting.code);
+    });
+    return news;
+  };
+
+  routes.open('POST /api/auth/qr/new', ({ body, request }): QrLoginTicket => {
+    const code = newCode();
+    const now = Date.now();
+    const device = check.text(body.device, 'Устройство', 200);
+    const ip = request.socket.remoteAddress?.replace('::ffff:', '') ?? '';
+    codes.set(code, { code, secret: secret(), device, ip, created_at: now, until: now + LIVES, tell: () => {} });
+    if (codes.size > MOST) codes.delete([...codes.keys()][0]);
+    const { secret: proof } = codes.get(code) as Waiting;
+    return { code, secret: proof, url: `http://${request.headers.host}/qr/${code}`, ttl: LIVES };
+  });
+
+  routes.openAsync('GET /api/auth/qr/wait', async ({ query, response }): Promise<QrLoginWait> => {
+    const waiting = find(query.get('code'));
+    return waiting?.secret === query.get('secret') && waiting ? listen(waiting, response) : { status: 'expired' };
+  });
+
+  /** Ordinary cameras open the address: the application goes on from there. */
+  routes.open('GET /qr/:code', ({ code, response }) => {
+    response.writeHead(302, { Location: `/web/#qr=${encodeURIComponent(code)}` }).end();
+  });
+
+  const GONE = 'Код устарел. Обновите его на экране компьютера';
+
+  routes.on('POST /api/qr-login/scan', ({ me, body }) => {
+    const key = `qr ${me.id}`;
+    attempts.check(key);
+    const waiting = find(body.code);
+    if (!waiting || waiting.done || (waiting.by && waiting.by.id !== me.id)) attempts.fail(key, GONE);
+    attempts.forget(key);
+    waiting.by = me;
+    waiting.until = Date.now() + LIVES;
+    tell(waiting, { status: 'scanned', by: { name: me.name } });
+    const { device, ip, created_at } = waiting;
+    return { device, ip, created_at };
+  });
+
+  /** Whoever has read the code decides, once. */
+  const decide = (me: UserRow, code: unknown): Waiting => {
+    const waiting = find(code);
+    if (waiting?.by?.id !== me.id || waiting.done) refuse(404, GONE);
+    waiting.done = true;
+    return waiting;
+  };
+
+  routes.on('POST /api/qr-login/confirm', ({ me, body }) => {
+    const waiting = decide(me, body.code);
+    const { device } = waiting;
+    const token = openSession(db, me.id, device);
+    const user = meOf(service, me);
+    db.afterwards(() => tell(waiting, { status: 'ok', token, user }));
+    return { device };
+  });
+
+  routes.on('POST /api/qr-login/cancel', ({ me, body }) => tell(decide(me, body.code), { status: 'expired' }));
+}
+
+export default { needs: ['auth'], start } satisfies Area;

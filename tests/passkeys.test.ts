@@ -1,0 +1,39 @@
+import { call, expect, test } from './local';
+
+test('a key of the device takes the place of the password, until it is deleted', async ({ signIn, sources }) => {
+  const page = await signIn('anya', { url: sources });
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('WebAuthn.enable');
+  const device = { protocol: 'ctap2', transport: 'internal', hasResidentKey: true, hasUserVerification: true } as const;
+  const options = { ...device, isUserVerified: true, automaticPresenceSimulation: true };
+  const { authenticatorId } = await devtools.send('WebAuthn.addVirtualAuthenticator', { options });
+
+  const keys = page.getByRole('region', { name: 'Ключи доступа' });
+  const open = () => call(page, 'passkeys', 'passkeysPage');
+  await open();
+  const create = keys.getByRole('button', { name: 'Создать ключ доступа' });
+  await create.click();
+  await expect(keys.getByText('Создан только что')).toBeVisible();
+  await create.click();
+  await expect(page.getByText('Этот ключ уже добавлен на устройстве')).toBeVisible();
+  await keys.getByRole('button', { name: /^Переименовать/ }).click();
+  await page.getByLabel('Например, «Мой телефон»').fill('<i>Ноутбук</i>');
+  await page.getByRole('button', { name: 'Готово' }).click();
+  await expect(keys.getByText('<i>Ноутбук</i>')).toBeVisible();
+
+  const signOut = () => page.evaluate(async () => (await import(`${location.pathname}app/core/bus.ts`)).bus.emit('logout'));
+  const byKey = page.getByRole('button', { name: 'Войти с ключом доступа' });
+  await signOut();
+  await byKey.click();
+  await expect(page.getByRole('button', { name: 'Соня Лисицына' })).toBeVisible();
+
+  await open();
+  await expect(keys.getByText('вход только что')).toBeVisible();
+  await keys.getByRole('button', { name: /^Удалить ключ/ }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).click();
+  await expect(keys.getByText('Ваши ключи')).toBeHidden();
+  await signOut();
+  await byKey.click();
+  await expect(page.getByRole('alert')).toHaveText('Такого ключа доступа здесь нет. Войдите по паролю');
+  await devtools.send('WebAuthn.removeVirtualAuthenticator', { authenticatorId });
+});

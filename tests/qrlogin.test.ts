@@ -1,0 +1,23 @@
+import { expect, test } from './local';
+
+test('a phone signs a computer in by the code on its screen', async ({ signIn, visit, service }) => {
+  const phone = await signIn('anya');
+  const computer = await visit({ viewport: { width: 1280, height: 800 } });
+  await computer.getByRole('button', { name: 'Войти по QR-коду' }).click();
+  const code = computer.getByText(/^[A-Z2-9]{5}-[A-Z2-9]{5}$/);
+  const link = `${service.url}#qr=${await code.textContent()}`;
+
+  await phone.goto('about:blank');
+  await phone.goto(link);
+  const question = phone.getByRole('dialog', { name: 'Войти на другом устройстве?' });
+  await expect(computer.getByText('Аня Ветрова: подтвердите вход на телефоне…')).toBeVisible();
+  await question.getByRole('button', { name: 'Отмена' }).click();
+  await expect(code).not.toHaveText(link.slice(-11));
+
+  await phone.goto('about:blank');
+  await phone.goto(`${service.url}#qr=${await code.textContent()}`);
+  await expect(question.getByText(/Веб · Chrome/)).toBeVisible();
+  await question.getByRole('button', { name: 'Войти' }).click();
+  await expect(phone.getByText(/^Вход выполнен: Веб/)).toBeVisible();
+  await expect(computer.getByRole('button', { name: 'Соня Лисицына' })).toBeVisible();
+});

@@ -1,0 +1,8 @@
+import { type Html, html } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import type { Tint } from '#kit/rows';
+import './hero.css';
+
+/** The top of a page: a large tile over the sentence that says what the page is for. */
+export const hero = (name: IconName, tint: Tint, text: string | Html): Html =>
+  html`<div class="hero"><span class="tile ${tint}">${icon(name, 36)}</span><p>${text}</p></div>`;

@@ -1,0 +1,35 @@
+import { api } from '#core/api';
+import { postAuth } from '#core/auth';
+import type { SignInResult } from '#core/types';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { createPasskey, niceError, type PasskeyCredential, usePasskey } from './ceremony';
+import type { PasskeyInfo, PasskeyOptions } from './types';
+
+/** What the device answers; null when nothing came of it, and the user knows why. */
+async function credentialOf(ceremony: Promise<PasskeyCredential>): Promise<PasskeyCredential | null> {
+  try {
+    return await ceremony;
+  } catch (error) {
+    const words = niceError(error as Error);
+    if (words) toast(words);
+    return null;
+  }
+}
+
+/** Makes a key on this device. Answers all keys, or null when the user gave up. */
+export async function addPasskey(): Promise<{ list: PasskeyInfo[] } | null> {
+  const options = await api.post<PasskeyOptions>('/api/passkeys/options');
+  const credential = await credentialOf(createPasskey(options));
+  if (!credential) return null;
+  const answer = await api.post<{ list: PasskeyInfo[] }>('/api/passkeys', { challenge_id: options.challenge_id, credential });
+  haptic(20);
+  toast('Ключ доступа добавлен');
+  return answer;
+}
+
+export async function signInWithPasskey(): Promise<SignInResult | null> {
+  const options = await postAuth<PasskeyOptions>('passkey/options');
+  const credential = await credentialOf(usePasskey(options));
+  return credential && postAuth<SignInResult>('passkey/login', { challenge_id: options.challenge_id, credential });
+}

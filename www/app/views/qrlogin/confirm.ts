@@ -1,0 +1,35 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { hm } from '#core/format';
+import { showError } from '#kit/actions';
+import { modal } from '#kit/dialog';
+import { html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import type { QrLoginDevice } from './types';
+import './qrlogin.css';
+
+export async function confirmCode(code: string): Promise<void> {
+  try {
+    const { device, ip, created_at } = await api.post<QrLoginDevice>('/api/qr-login/scan', { code });
+    const agreed = await modal<boolean>({
+      title: 'Войти на другом устройстве?',
+      html: html`
+        <span class="tile green qr-tile">${icon('devices', 30)}</span>
+        <div class="qr-who"><b>${device || 'Устройство'}</b><small>IP: ${ip || '—'} · запрос в ${hm(created_at)}</small></div>
+        <p class="qr-warning">⚠️ Подтверждайте только если сами открыли Vantiro на этом компьютере. Никогда не сканируйте QR-коды, которые вам прислали.</p>`,
+      buttons: [
+        { label: 'Отмена', value: false },
+        { label: 'Войти', value: true, cls: 'primary' },
+      ],
+    });
+    if (!agreed) return void api.post('/api/qr-login/cancel', { code }).catch(() => {});
+    const done = await api.post<QrLoginDevice>('/api/qr-login/confirm', { code });
+    haptic(20);
+    toast(`Вход выполнен: ${done.device ?? ''}`);
+    bus.emit('sessions:changed');
+  } catch (error) {
+    showError(error);
+  }
+}
