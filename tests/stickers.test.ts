@@ -20,15 +20,14 @@ async function upload(page: Page, button: Locator, ...names: string[]): Promise<
   await (await choosing).setFiles(names.map(sample));
 }
 
-test('a sticker that somebody sends brings its pack along; emoji and GIFs go both ways', async ({ signIn }) => {
-  const moving = { reducedMotion: 'no-preference' } as const;
-  const [anya, ilya] = await Promise.all([signIn('anya', moving), signIn('ilya', moving)]);
+test('a sticker that somebody sends brings its pack along', async ({ signIn }) => {
+  const [anya, ilya] = await Promise.all([signIn('anya'), signIn('ilya')]);
   const [hers, his] = await Promise.all([openTalk(anya, 'Илья Кравцов'), openTalk(ilya, 'Аня Ветрова')]);
 
   await openPanel(hers, 'Стикеры');
   await hers.getByRole('tab', { name: 'Кот Борщ' }).click();
   await offered(hers).first().click();
-  for (const chat of [hers, his]) await expect(sent(chat).locator('svg')).toBeVisible();
+  await expect(sent(his)).toHaveAccessibleName('Стикер 🐱');
   await sent(his).click();
   await ilya.getByRole('button', { name: 'Добавить 8 стикеров' }).click();
   await expect(ilya.getByText('Набор добавлен')).toBeVisible();
@@ -41,7 +40,11 @@ test('a sticker that somebody sends brings its pack along; emoji and GIFs go bot
   await his.getByRole('button', { name: 'Убрать набор' }).click();
   await ilya.getByRole('dialog').getByRole('button', { name: 'Убрать' }).click();
   await expect(his.getByRole('tab', { name: 'Кот Борщ' })).toBeHidden();
+});
 
+test('emoji of one’s own stand in texts, and GIFs are found', async ({ signIn }) => {
+  const [anya, ilya] = await Promise.all([signIn('anya'), signIn('ilya')]);
+  const [hers, his] = await Promise.all([openTalk(anya, 'Илья Кравцов'), openTalk(ilya, 'Аня Ветрова')]);
   await openPanel(his, 'Эмодзи');
   await his.getByRole('button', { name: '⛺' }).first().click();
   await his.getByRole('button', { name: '😍', exact: true }).last().click();

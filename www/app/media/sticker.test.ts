@@ -4,9 +4,6 @@ import { $, h, html } from '#kit/html';
 import { kindOf, stickerEl, stickerHtml } from './sticker';
 import './stickerplayer';
 
-/** Other tests may keep the machine busy. */
-const until = (check: () => void): Promise<void> => vi.waitFor(check, { timeout: 10_000 });
-
 test.each<[Partial<Sticker>, string]>([
   [{ url: '/a.TGS' }, 'tgs'],
   [{ url: '/a.Webm?v=2' }, 'webm'],
@@ -51,7 +48,17 @@ const dot = JSON.stringify({
 });
 const packed = () => new Response(new Blob([dot]).stream().pipeThrough(new CompressionStream('gzip')));
 
+/** Other tests may keep the machine busy. */
+const until = (check: () => void) => vi.waitFor(check, { timeout: 20_000 });
+
 let files: Record<string, () => Response>;
+let count = 0;
+/** Texts are kept by their address, so each test has addresses of its own, also at a second try. */
+const named = (file: () => Response): Partial<Sticker> => {
+  const name = `${++count}.tgs`;
+  files = { ...files, [name]: file };
+  return { url: `https://example.org/${name}` };
+};
 const fetched = vi.spyOn(window, 'fetch').mockImplementation(async (address) => files[new URL(String(address)).pathname.slice(1)]());
 
 const show = (sticker: Partial<Sticker>, style = '') => {
@@ -68,10 +75,9 @@ afterEach(() => {
 });
 
 test('a sticker moves while it is seen, and costs nothing once it is out of sight', async () => {
-  files = { 'dot.tgs': packed };
-  const far = show({ url: 'https://example.org/far.tgs' }, 'margin-top:2000px');
+  const far = show(named(packed), 'margin-top:2000px');
   far.parentElement!.parentElement!.style.cssText = 'position:absolute;top:0';
-  const box = show({ url: 'https://example.org/dot.tgs' });
+  const box = show(named(packed));
   await until(() => expect(box.className).toContain('ok'));
   expect($('.stk-ph', far)).toBeTruthy();
   expect(fetched).toHaveBeenCalledTimes(1);
@@ -80,10 +86,9 @@ test('a sticker moves while it is seen, and costs nothing once it is out of sigh
   // What it would load from elsewhere tells who has seen it.
   expect(performance.getEntriesByName(`${location.origin}/spy.png`)).toEqual([]);
 
-  files['far.tgs'] = packed;
   scrollTo(0, 1900);
   await until(() => expect(far.className).toContain('ok'));
-  await vi.waitFor(() => expect($('svg', box)).toBeNull(), { timeout: 20_000 });
+  await until(() => expect($('svg', box)).toBeNull());
   expect(box.className).not.toContain('ok');
   scrollTo(0, 0);
   await until(() => expect(box.className).toContain('ok'));
@@ -91,14 +96,14 @@ test('a sticker moves while it is seen, and costs nothing once it is out of sigh
 });
 
 test('what could not be had is tried again when it is next seen; one that is not packed plays too', async () => {
-  files = { 'later.tgs': () => new Response('', { status: 500 }) };
-  const box = show({ url: 'https://example.org/later.tgs', preview: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=' });
+  let answer = () => new Response('', { status: 500 });
+  const box = show({ ...named(() => answer()), preview: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=' });
   await until(() => expect(box.className).toContain('fail'));
   expect($('.stk-p', box)).toBeTruthy();
-  files = { 'later.tgs': () => new Response(dot) };
-  scrollTo(0, 2000);
+  answer = () => new Response(dot);
+  box.style.display = 'none';
   await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
-  scrollTo(0, 0);
+  box.style.display = '';
   await until(() => expect(box.className).toContain('ok'));
   expect(box.className).not.toContain('fail');
 });

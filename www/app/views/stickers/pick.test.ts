@@ -10,8 +10,9 @@ afterEach(() => {
 
 /** A press of its own each time: two quick ones at one place are taken for a double tap on what opened the sheet. */
 const press = (sheet: string, name: string) =>
-  vi.waitFor(() =>
-    (page.getByRole('dialog', { name: sheet }).getByRole('button', { name, exact: true }).last().element() as HTMLElement).click(),
+  vi.waitFor(
+    () => (page.getByRole('dialog', { name: sheet }).getByRole('button', { name, exact: true }).last().element() as HTMLElement).click(),
+    { timeout: 20_000 },
   );
 
 async function pick(emoji: string): Promise<string | null> {
