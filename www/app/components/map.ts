@@ -5,9 +5,9 @@ const TILES = 'https://tile.openstreetmap.org';
 const WEB_MAP = 'https://www.openstreetmap.org';
 
 /** Shows a point in the system's map application, or on the web where there is none. */
-export function openMap(lat: number, lng: number): void {
+export function openMap(lat: number, lng: number, zoom = 16): void {
   if (window.QuorvexNative) openOutside(`geo:${lat},${lng}?q=${lat},${lng}`);
-  else openOutside(`${WEB_MAP}/?mlat=${lat}&mlon=${lng}#map=16/${lat}/${lng}`);
+  else openOutside(`${WEB_MAP}/?mlat=${lat}&mlon=${lng}#map=${zoom}/${lat}/${lng}`);
 }
 
 const TILE = 256;

@@ -158,9 +158,30 @@ export function removeChat(id: number): void {
 
 bus.on('ws:chat', upsertChat);
 
+function forget(id: number): void {
+  removeChat(id);
+  bus.emit('chat_removed', id);
+}
+
+/** Chats that the user is leaving at this moment: nobody has to tell them that they are gone. */
+const leaving = new Set<number>();
+export const isLeaving = (id: number): boolean => leaving.has(id);
+
+/** Leaves a chat, or deletes it. */
+export async function leaveChat(id: number): Promise<void> {
+  leaving.add(id);
+  try {
+    await api.del(`/api/chats/${id}`);
+    // The realtime channel may have been faster, and the chat with one's own notes is back already, empty.
+    if (leaving.has(id)) forget(id);
+  } finally {
+    leaving.delete(id);
+  }
+}
+
 bus.on('ws:chat_removed', ({ chat_id }) => {
-  removeChat(chat_id);
-  bus.emit('chat_removed', chat_id);
+  forget(chat_id);
+  leaving.delete(chat_id);
 });
 
 bus.on('contacts:changed', () => void loadChats().catch(() => {}));

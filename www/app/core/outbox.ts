@@ -23,7 +23,7 @@ const sending = new Set<number>();
 
 let lastMoment = 0;
 
-function newKey(): string {
+export function newKey(): string {
   lastMoment = Math.max(Date.now(), lastMoment + 1);
   return `${lastMoment}-${Math.random()}`;
 }

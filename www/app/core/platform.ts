@@ -13,6 +13,9 @@ export interface Bridge {
   printHtml?(page: string, title: string): void;
   setUploading?(on: boolean): void;
   setSecure?(on: boolean): void;
+  /** Sends where the device is, for this message until this time (ms), also while the page sleeps. Both are texts. */
+  startLiveLocation?(messageId: string, until: string): void;
+  stopLiveLocation?(messageId: string): void;
   setGameDetect?(on: boolean): void;
   /** Ask the credential manager for a key; the answer comes through `__passkeyResult` with the same id. */
   passkeyCreate?(id: string, options: string): void;

@@ -1,9 +1,9 @@
 import { toast } from './toast';
 
 /** Copies the text and says so; answers whether it did. */
-export async function copyText(text: string): Promise<boolean> {
+export async function copyText(text: string, said = 'Скопировано'): Promise<boolean> {
   const copied = await writeClipboard(text).catch(() => copyByHand(text));
-  if (copied) toast('Скопировано');
+  if (copied) toast(said);
   return copied;
 }
 

@@ -13,18 +13,24 @@ function byBridge(address: string, download: boolean): boolean {
   }
 }
 
-/** An empty address would be that of the page itself. */
-const isOpenable = (address: string): boolean =>
-  !!address && URL.canParse(address, location.href) && new URL(address, location.href).protocol !== 'javascript:';
+/** The scheme of an address as the browser reads it; nothing when it is that of the page itself, or would run in its name. */
+function schemeOf(address: string): string | undefined {
+  const scheme = address && URL.canParse(address, location.href) ? new URL(address, location.href).protocol : undefined;
+  return scheme === 'javascript:' || scheme === 'vbscript:' ? undefined : scheme;
+}
 
 /** Opens an address outside the application. */
 export function openOutside(address: string): void {
-  if (!byBridge(address, false) && isOpenable(address)) window.open(address, '_blank', 'noopener');
+  const scheme = schemeOf(address);
+  if (!scheme || scheme === 'data:') return;
+  // A file that was decrypted here is this page's own, and whatever it holds would run as such.
+  if (scheme === 'blob:') return void saveFile(address);
+  if (!byBridge(address, false)) window.open(address, '_blank', 'noopener');
 }
 
 /** Saves the file behind an address, under the given name or its own. */
 export async function saveFile(address: string, name = ''): Promise<void> {
-  if (byBridge(address, true) || !isOpenable(address)) return;
+  if (!schemeOf(address) || byBridge(address, true)) return;
   let source = address;
   const { origin, protocol, pathname } = new URL(address, location.href);
   // Browsers keep a file's name only for addresses of the page's own origin, so others are saved from a copy.

@@ -11,7 +11,7 @@ import { closePanels } from '#kit/overlays';
 import { closeAllPages, handleBack, stack } from '#kit/pages';
 import { switchTab } from '#kit/shell';
 import { toast } from '#kit/toast';
-import { isReady, openHashtag, showBotcheck } from '#screens';
+import { openHashtag, showBotcheck } from '#screens';
 
 const reconnect = (): void => {
   if (token) socket.reconnectNow();
@@ -54,7 +54,7 @@ function onLink(event: MouseEvent): void {
   if (link.closest('.spoiler:not(.on)')) return;
   event.stopPropagation();
   const { mention, tag } = link.dataset;
-  if (tag) openHashtag(tag, link.closest('.chat-page') ? state.openChat : null);
+  if (tag) void openHashtag(tag, link.closest('.chat-page') ? state.openChat : null);
   else if (mention) void openMention(mention);
   else openLink(link.getAttribute('href') ?? '');
 }
@@ -80,8 +80,6 @@ function watchClock(): void {
 }
 
 export function installHandlers(): void {
-  // Until there is a page of hashtags, they are words like others.
-  document.documentElement.classList.toggle('tags-off', !isReady(openHashtag));
   matchMedia('(prefers-color-scheme: light)').addEventListener('change', () => bus.emit('settings'));
   sleepWithPage();
   document.addEventListener('visibilitychange', () => {

@@ -104,7 +104,7 @@ export interface SendBody {
 
 /** A message found by the search, with the chat it stands in. */
 export interface FoundMessage extends Message {
-  chat: Pick<Chat, 'id' | 'type' | 'title' | 'saved' | 'peer' | 'avatar' | 'avatar_video' | 'color'>;
+  chat: Pick<Chat, 'id' | 'type' | 'title' | 'saved' | 'forum' | 'peer' | 'avatar' | 'avatar_video' | 'color'>;
 }
 
 export interface TagCount {

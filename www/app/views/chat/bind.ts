@@ -1,7 +1,7 @@
 import { ApiError, api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { loadMembers } from '#core/chats';
+import { isLeaving, loadMembers } from '#core/chats';
 import type { Events } from '#core/events';
 import { isKind } from '#core/kinds';
 import { findMessage } from '#core/loaded';
@@ -129,7 +129,7 @@ function followBot(view: ChatView, message?: Message): void {
 }
 
 function closeGone(view: ChatView): void {
-  toast('Чат недоступен');
+  if (!isLeaving(view.id)) toast('Чат недоступен');
   view.entry.close();
 }
 

@@ -1,6 +1,7 @@
-import { notYet } from '#core/notyet';
 import type { Chat } from '#core/types';
 
-export const openChatInfo = notYet<[chatId: number]>('openChatInfo');
+/** Everything about a chat; with "media", at what was shared there. */
+export const openChatInfo = async (chatId: number, focus?: 'media'): Promise<void> => (await import('./page')).openChatInfo(chatId, focus);
 
-export const editChat = notYet<[chat: Chat, onSaved?: () => void]>('editChat');
+/** Changes how a group or channel looks to everybody. */
+export const editChat = async (chat: Chat, onSaved?: () => void): Promise<void> => (await import('./edit')).editChat(chat, onSaved);

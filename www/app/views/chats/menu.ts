@@ -1,12 +1,10 @@
 import { api } from '#core/api';
-import { bus } from '#core/bus';
-import { removeChat, upsertChat } from '#core/chats';
+import { leaveChat, upsertChat } from '#core/chats';
 import { markRead } from '#core/readmarks';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
-import { closeAllPages } from '#kit/pages';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { isReady, toggleChatLock } from '#screens';
@@ -47,13 +45,7 @@ async function toFolder(chat: Chat): Promise<void> {
 async function leave(chat: Chat): Promise<void> {
   const text = chat.type === 'private' ? 'История будет удалена у вас.' : 'Это действие нельзя отменить.';
   if (!(await confirmDlg('Вы уверены?', text, 'Удалить', true))) return;
-  await api.del(`/api/chats/${chat.id}`);
-  // The conversation would tell the user what they have just done.
-  if (state.openChat === chat.id) closeAllPages();
-  if (chat.type !== 'private') return;
-  removeChat(chat.id);
-  // Its conversation may be open.
-  bus.emit('chat_removed', chat.id);
+  await leaveChat(chat.id);
 }
 
 /** What can be done with a chat from its row. */

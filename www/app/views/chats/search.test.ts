@@ -2,24 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { removeChat, upsertChat } from '#core/chats';
 import { service } from '#core/standin';
 import { $, h, html } from '#kit/html';
-import { bindSearch, excerpt, highlight } from './search';
-
-test.each([
-  ['Привет <b>мир</b>', 'мир', 'Привет &lt;b&gt;<mark>мир</mark>&lt;/b&gt;'],
-  ['a & b', 'amp', 'a &amp; b'],
-  ['1+1=2, а 1+1≠3', '1+1', '<mark>1+1</mark>=2, а <mark>1+1</mark>≠3'],
-  ['ЛАДОГА и ладога', 'Ладога', '<mark>ЛАДОГА</mark> и <mark>ладога</mark>'],
-])('%s with %s marked', (text, query, marked) => {
-  expect(highlight(text, query).toString()).toBe(marked);
-});
-
-test('a long text shows the piece around its first match', () => {
-  const text = `${'а'.repeat(300)}слово${'б'.repeat(95)}`;
-  expect(excerpt(text, 'слово')).toBe(text.slice(270, 420));
-  expect(excerpt(text, 'нет такого')).toBe(text.slice(0, 150));
-  expect(excerpt('коротко', 'о')).toBe('коротко');
-  expect(excerpt(`${'😀'.repeat(60)},слово${'😀'.repeat(80)}`, 'слово')).toBe(`${'😀'.repeat(14)},слово${'😀'.repeat(57)}`);
-});
+import { bindSearch } from './search';
 
 test('only what answers the words in the field shows, and a chat that is gone leaves', async () => {
   const tab = h(html`<div><label class="search"><input></label><div class="chats-all"></div><div class="chats-found" hidden></div></div>`);

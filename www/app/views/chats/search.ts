@@ -1,38 +1,23 @@
+import { excerpt, foundInChats, highlight, mayBeFound } from '#components/found';
 import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { sortedChats } from '#core/chatorder';
-import { firstWord, shortTime } from '#core/format';
 import { plainText } from '#core/plaintext';
 import { state } from '#core/state';
 import type { Chat, FoundMessage, User } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { onBackGesture } from '#kit/backgesture';
-import { $, esc, fill, type Html, h, html, trusted } from '#kit/html';
+import { $, fill, type Html, h, html } from '#kit/html';
 import { LongList } from '#kit/longlist';
 import { vb } from '#kit/names';
 import { handleBack } from '#kit/pages';
 import { userItem } from '#kit/people';
 import { emptyState, fault } from '#kit/states';
 import { longPress } from '#kit/touch';
-import { openChat } from '#screens';
+import { openChat, searchHashtags } from '#screens';
 import { openPrivate } from './private';
 import { chatRow } from './row';
-
-/** The piece of a long text around the first match. */
-export function excerpt(text: string, query: string): string {
-  if (text.length <= 120) return text;
-  const at = Math.max(0, text.toLowerCase().indexOf(query.toLowerCase()) - 30);
-  // Half an emoji at an end would show as a sign for something broken.
-  return text.slice(at, at + 150).replace(/^[\uDC00-\uDFFF]|[\uD800-\uDBFF]$/g, '');
-}
-
-/** Marks every match. The text is cut first and escaped after, so no match can fall into an entity. */
-export function highlight(text: string, query: string): Html {
-  const pattern = query.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
-  const parts = pattern ? text.split(new RegExp(`(${pattern})`, 'gi')) : [text];
-  return trusted(parts.map((part, i) => (i % 2 ? `<mark>${esc(part)}</mark>` : esc(part))).join(''));
-}
 
 function matches(chat: Chat, query: string): boolean {
   const name = chat.username || chat.peer?.username || '';
@@ -47,19 +32,6 @@ const publicRow = (chat: Chat): Html => html`
       <small>${chat.username && `@${chat.username} · `}${chat.members_count ?? 0} ${chat.type === 'channel' ? 'подписч.' : 'участн.'}</small>
     </span>
   </button>`;
-
-function messageRow(message: FoundMessage, query: string): Html {
-  const { chat, sender } = message;
-  const personal = chat.type === 'private' && !chat.saved;
-  return html`
-    <button class="item found-message">
-      ${avatar((personal && chat.peer) || chat, 44)}
-      <span class="grow">
-        <span class="title-line"><span class="name">${chat.title}</span><span class="when">${shortTime(message.created_at)}</span></span>
-        <small>${sender && chat.type !== 'private' && html`<b>${firstWord(sender.name)}: </b>`}${highlight(excerpt(plainText(message.text), query), query)}</small>
-      </span>
-    </button>`;
-}
 
 interface Section<T> {
   title: string;
@@ -105,6 +77,8 @@ export function bindSearch(tab: HTMLElement): void {
     search.abort();
     search = new AbortController();
     const { signal } = search;
+    const tag = /^#([\p{L}\d_]{0,64})$/u.exec(query)?.[1];
+    if (tag !== undefined) return searchHashtags(results, tag, signal);
     const waits = h(html`<div class="found-waits"><span class="spin"></span></div>`);
     results.replaceChildren(waits);
     const add = <T extends { id: number | null }>({ title, items, row, open, counted }: Section<T>) => {
@@ -127,7 +101,7 @@ export function bindSearch(tab: HTMLElement): void {
         api.get<Chat[]>(`/api/chats/search?q=${q}`, { signal }),
       ]);
       if (!current()) return;
-      const strange = chats.filter((chat) => !own.some((other) => other.id === chat.id));
+      const strange = chats.filter((chat) => !own.some((other) => other.id === chat.id) && !state.chats.get(chat.id)?.hidden);
       const people = users.filter((user) => !own.some((chat) => chat.peer?.id === user.id));
       add({ title: 'Каналы и группы', items: strange, row: publicRow, open: (chat) => openChat(chat.id, chat) });
       const personRow = (user: User) => userItem(user, { sub: user.username ? `@${user.username}` : '' });
@@ -138,12 +112,12 @@ export function bindSearch(tab: HTMLElement): void {
       return own.length ? waits.remove() : waits.replaceWith(h(fault(error)));
     }
 
-    const messages = await texts;
+    const messages = (await texts).filter((message) => mayBeFound(message.chat_id));
     if (!current()) return;
     add({
       title: 'Сообщения',
       items: messages,
-      row: (message) => messageRow(message, query),
+      row: (message) => foundInChats(message, highlight(excerpt(plainText(message.text), query), query)),
       open: (message) => openChat(message.chat_id, null, { jumpTo: message.id ?? undefined }),
       counted: true,
     });
@@ -187,6 +161,8 @@ export function bindSearch(tab: HTMLElement): void {
   results.addEventListener('click', ({ target }) => {
     if ((target as Element).closest('[data-act="again"]')) void run();
   });
+  // Somebody was faster than this script.
+  if (input.value) typed();
   longPress(
     results,
     (_event, row) => {

@@ -1,4 +1,4 @@
-import { opener } from '#core/async';
+import { afterFrame, opener } from '#core/async';
 import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { searchField } from '#kit/remotelist';
@@ -9,7 +9,6 @@ import { currentFolder, filterStrip } from './filters';
 import { inFolder } from './folders';
 import { ChatList } from './list';
 import { onlineStrip } from './online';
-import { bindSearch } from './search';
 
 const withNew = opener(() => import('./new'));
 const withArchive = opener(() => import('./archive'));
@@ -53,8 +52,11 @@ export function drawTab(tab: HTMLElement): void {
     list.redraw(chosen);
   });
   onlineStrip($('.online-strip', tab)!);
-  bindSearch(tab);
   list.redraw(true);
+  // The chats are on screen first.
+  void afterFrame()
+    .then(() => import('./search'))
+    .then(({ bindSearch }) => bindSearch(tab));
 
   tab.addEventListener('click', (event) => {
     const act = (event.target as Element).closest<HTMLElement>('[data-act]')?.dataset.act;

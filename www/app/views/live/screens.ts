@@ -1,7 +1,18 @@
-import { notYet } from '#core/notyet';
 import type { Message } from '#core/types';
 
-/** Asks for how long, and shares where the user is. */
-export const startLive = notYet<[chatId: number, topicId?: number]>('startLive');
+const places = () => import('./parts');
 
-export const openLiveMap = notYet<[message: Message<'location'>]>('openLiveMap');
+/** How a place that moves is drawn and ended. */
+export const livePlaces = places;
+
+export interface Where {
+  chatId: number;
+  /** The open topic of a forum. */
+  topicId?: number;
+}
+
+/** Finds where the user is, and offers to send it or to share the way from there. */
+export const sendPlace = async (where: Where, mayShare: boolean): Promise<void> => (await places()).sendPlace(where, mayShare);
+
+/** Shows on a large map where somebody is, and follows them. */
+export const openLiveMap = async (message: Message<'location'>): Promise<void> => (await places()).openLiveMap(message);

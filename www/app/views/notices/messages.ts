@@ -10,6 +10,7 @@ import type { Chat, Message } from '#core/types';
 import { banner } from '#kit/banner';
 import { beep } from '#kit/sounds';
 import { haptic } from '#kit/touch';
+import { openChat } from '#screens';
 import { badge, card, face } from './card';
 
 /** What a notice of the message says, or null when the chat is to stay silent. */
@@ -40,7 +41,10 @@ export function showMessage({ msg, otherTopic }: Events['msg:notify']): void {
   haptic(20);
   const picture = masked ? badge('🔒') : face(faceOf(chat));
   const hide = banner(card(picture, title, text), () => {
-    if (!chat.hidden) bus.emit('open:chat', chat.id);
+    if (chat.hidden) return;
+    // The chat itself may be open already, at another topic.
+    if (otherTopic) void openChat(chat.id, null, { topic: msg.topic_id ?? 0 });
+    else bus.emit('open:chat', chat.id);
   });
   told = otherTopic ? null : { chatId: chat.id, hide };
 }

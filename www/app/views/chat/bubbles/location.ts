@@ -1,30 +1,48 @@
 import { mapTiles } from '#components/map';
+import { isLive } from '#core/liveplaces';
 import { saverActive } from '#core/settings';
-import type { LocationMedia } from '#core/types';
+import { isMe } from '#core/state';
 import { avatar } from '#kit/avatar';
-import { html } from '#kit/html';
+import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { type Body, headBlock } from './frame';
+import { livePlaces } from '#screens';
+import { later } from '../list/later';
+import { type Body, type Frame, headBlock } from './frame';
 import { dsLoaded } from './held';
 import { metaHtml } from './meta';
 
-/** Whether a place is still being followed. */
-const liveOn = ({ live, stopped, until = 0 }: LocationMedia): boolean => !!live && !stopped && until > Date.now();
+const WIDTH = 260;
+/** The line beneath a place that moves needs room. */
+const MOVING = 300;
 
-export const location: Body<'location'> = (frame) => {
+/** The map of a place, with who is there or a pin on it. */
+function mapBox(frame: Frame<'location'>, caption = '', ended = false): Html {
   const { view, message, own } = frame;
-  const place = message.media ?? {};
-  const { lat = 0, lng = 0, live, title } = place;
+  const { lat = 0, lng = 0, live } = message.media ?? {};
   const held = !live && saverActive() && !dsLoaded.has(message.id ?? 0);
-  const now = liveOn(place);
-  const caption = live ? (now ? 'Трансляция геопозиции' : 'Трансляция завершена') : title || 'Геопозиция';
   const pin =
     live && message.sender
-      ? html`<span class="pin person ${now && 'live'}">${avatar(message.sender, 34)}</span>`
+      ? html`<span class="pin person ${!ended && 'live'}">${avatar(message.sender, 34)}</span>`
       : html`<span class="pin">${icon('location', 34)}</span>`;
-  return {
-    look: 'media',
-    width: 260,
-    content: html`${headBlock(frame)}<button class="media-box map" style="width:260px;aspect-ratio:260/170" data-act="map"><span class="unseen">Карта</span>${!held && mapTiles(lat, lng)}${pin}<span class="m-chip">${caption}</span>${metaHtml(view, message, own, 'over')}</button>`,
+  return html`<button class="media-box map ${ended && 'ended'}" style="width:${live ? MOVING : WIDTH}px;aspect-ratio:${live ? MOVING : WIDTH}/${ended ? 96 : 170}" data-act="map"><span class="unseen">Карта</span>${!held && mapTiles(lat, lng)}${pin}${caption && html`<span class="m-chip">${caption}</span>`}${metaHtml(view, message, own, 'over')}</button>`;
+}
+
+const still: Body<'location'> = (frame) => ({
+  look: 'media',
+  width: WIDTH,
+  content: html`${headBlock(frame)}${mapBox(frame, frame.message.media?.title || 'Геопозиция')}`,
+});
+
+const moving: Body<'location'> = later(async () => {
+  const { liveCaption } = await livePlaces();
+  return (frame) => {
+    const place = frame.message.media ?? {};
+    return {
+      look: 'media',
+      width: MOVING,
+      content: html`${headBlock(frame)}${mapBox(frame, '', !isLive(place))}${liveCaption(place, isMe(frame.message.sender))}`,
+    };
   };
-};
+});
+
+export const location: Body<'location'> = (frame) => (frame.message.media?.live ? moving : still)(frame);

@@ -1,8 +1,10 @@
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats';
 import type { Chat } from '#core/types';
-import { isReady, openChatInfo, openUser } from '#screens';
+import { donate, isReady, openChatInfo, openManage, openUser } from '#screens';
 import type { Feature } from '../feature';
+
+const isCommunity = ({ type }: Chat): boolean => type === 'group' || type === 'channel';
 
 /** The chat itself: who is there, and how loud it is. */
 export const feature: Feature = {
@@ -11,8 +13,25 @@ export const feature: Feature = {
       key: 'info',
       icon: 'info',
       label: ({ chat }) => (chat.type === 'private' ? 'Профиль' : 'Информация'),
-      when: ({ chat, peer }) => !chat.saved && (chat.type === 'private' ? peer && isReady(openUser) : isReady(openChatInfo)),
+      when: ({ chat, peer }) => !chat.saved && (chat.type === 'private' ? peer && isReady(openUser) : true),
       run: ({ id, chat, peer }) => (chat.type === 'private' && peer ? openUser(peer.id) : openChatInfo(id)),
+    },
+    {
+      key: 'manage',
+      icon: 'settings',
+      label: ({ isChannel }) => (isChannel ? 'Управление каналом' : 'Управление группой'),
+      sub: () => 'Админы, участники, блокировки, разрешения',
+      when: ({ chat, isAdmin }) => isReady(openManage) && chat.member && isAdmin && isCommunity(chat),
+      run: ({ id }) => openManage(id),
+    },
+    { key: 'media', icon: 'image', label: 'Медиа и файлы', run: ({ id }) => openChatInfo(id, 'media') },
+    {
+      key: 'donate',
+      icon: 'coins',
+      label: ({ isChannel }) => (isChannel ? 'Поддержать канал' : 'Поддержать группу'),
+      sub: () => 'Отправить рубли',
+      when: ({ chat }) => isReady(donate) && isCommunity(chat) && chat.role !== 'owner',
+      run: ({ chat }) => donate(chat),
     },
     {
       key: 'mute',

@@ -9,11 +9,11 @@ import { sendBack } from './files';
 async function begin(view: ChatView): Promise<void> {
   const choice = await actionSheet<'doc' | 'sheet' | 'open'>(
     [
-      { label: 'Документ Word', icon: 'file', value: 'doc' },
-      { label: 'Таблица Excel', icon: 'tasks', value: 'sheet' },
-      { label: 'Открыть файл с устройства', icon: 'folder', value: 'open' },
+      { label: 'Документ Word', sub: 'Текст с форматированием, таблицы, картинки', icon: 'file', value: 'doc' },
+      { label: 'Таблица Excel', sub: 'Ячейки, формулы, несколько листов', icon: 'apps', value: 'sheet' },
+      { label: 'Открыть файл с устройства', sub: 'docx, xlsx, csv, pdf — изменить и отправить', icon: 'upload', value: 'open' },
     ],
-    'Документ',
+    'Новый документ',
   );
   if (choice === 'doc' || choice === 'sheet') return newDocument(choice, sendBack(view));
   const [file] = choice ? await pickFiles('.docx,.xlsx,.csv,.pdf,.txt,.md') : [];

@@ -1,14 +1,44 @@
 import { openPerson } from '#components/links';
+import { pickUsers } from '#components/pickers';
+import { onMessage } from '#core/messages';
+import { postToChat } from '#core/opentopics';
+import { newKey } from '#core/outbox';
 import { isMe } from '#core/state';
 import type { Message } from '#core/types';
-import { isReady, muteMember, openPrivate, openUser, startCall } from '#screens';
+import { isReady, muteMember, openPrivate, openUser, sendGift, sendTransfer, startCall } from '#screens';
 import { call } from '../bubbles/call';
 import { contact } from '../bubbles/contact';
 import type { Feature } from '../feature';
 import { showReaders } from '../menu/readers';
+import type { ChatView } from '../view';
+
+async function sendContact({ id }: ChatView): Promise<void> {
+  const [user] = (await pickUsers({ title: 'Отправить контакт', multiple: false })) ?? [];
+  if (!user) return;
+  const { id: user_id, name, username, avatar, color } = user;
+  const media = { user_id, name, username: username ?? undefined, avatar: avatar ?? undefined, color };
+  onMessage(await postToChat(id, { type: 'contact', media, key: newKey() }), true);
+}
 
 export const feature: Feature = {
   bubbles: { call, contact },
+  attachMenu: [
+    { key: 'contact', icon: 'user', label: 'Контакт', run: sendContact },
+    {
+      key: 'transfer',
+      icon: 'coins',
+      label: 'Перевод',
+      when: ({ withPerson }) => isReady(sendTransfer) && withPerson,
+      run: ({ peer }) => sendTransfer(peer!),
+    },
+    {
+      key: 'gift',
+      icon: 'gift',
+      label: 'Подарок',
+      when: ({ withPerson }) => isReady(sendGift) && withPerson,
+      run: ({ peer }) => sendGift(peer!),
+    },
+  ],
   messageActs: {
     sender: (_, { sender }) => sender && openUser(sender.id),
     call: ({ peer }, { media }: Message<'call'>) => peer && startCall(peer, !!media?.video),

@@ -1,9 +1,29 @@
 import { openMap } from '#components/map';
 import type { Message } from '#core/types';
+import { confirmDlg } from '#kit/dialog';
+import { livePlaces, openLiveMap, sendPlace } from '#screens';
 import { location } from '../bubbles/location';
 import type { Feature } from '../feature';
 
+async function stop({ id }: Message): Promise<void> {
+  if (await confirmDlg('Остановить трансляцию?', 'Собеседники больше не будут видеть, где вы.', 'Остановить', true))
+    await (await livePlaces()).stopLive(id as number);
+}
+
+/** Where something is, and where somebody is on the way. */
 export const feature: Feature = {
   bubbles: { location },
-  messageActs: { map: (_, { media }: Message<'location'>) => openMap(Number(media?.lat), Number(media?.lng)) },
+  messageActs: {
+    map: (_, message: Message<'location'>) =>
+      message.media?.live ? openLiveMap(message) : openMap(Number(message.media?.lat), Number(message.media?.lng)),
+    stopLive: (_, message) => stop(message),
+  },
+  attachMenu: [
+    {
+      key: 'location',
+      icon: 'location',
+      label: 'Геопозиция',
+      run: ({ id, topicId, isSecret }) => sendPlace({ chatId: id, topicId }, !isSecret),
+    },
+  ],
 };

@@ -1,5 +1,8 @@
 import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { fetchChat, leaveChat } from '#core/chats';
 import { isMe } from '#core/state';
+import { confirmDlg } from '#kit/dialog';
 import { isReady, reportSheet } from '#screens';
 import type { Feature } from '../feature';
 import { deleteDialog } from '../menu/delete';
@@ -8,8 +11,30 @@ import type { ChatView } from '../view';
 
 const isPinned = ({ chat }: ChatView, id: number | null): boolean => chat.pinned_message?.id === id;
 
+async function clear({ id }: ChatView): Promise<void> {
+  if (!(await confirmDlg('Очистить историю?', 'Сообщения будут удалены только у вас.', 'Очистить', true))) return;
+  await api.post(`/api/chats/${id}/clear`);
+  // The service tells the other devices alone.
+  bus.emit('ws:chat_reload', { chat_id: id });
+  await fetchChat(id);
+}
+
+function leaveLabel({ chat, isChannel }: ChatView): string {
+  if (chat.type === 'private' || chat.type === 'secret') return 'Удалить чат';
+  if (chat.role === 'owner') return 'Удалить';
+  return isChannel ? 'Отписаться' : 'Покинуть группу';
+}
+
+async function leave({ id }: ChatView): Promise<void> {
+  if (await confirmDlg('Вы уверены?', 'Это действие нельзя отменить.', 'Удалить', true)) await leaveChat(id);
+}
+
 /** What keeps a conversation in order. */
 export const feature: Feature = {
+  chatMenu: [
+    { key: 'clear', icon: 'brush', label: 'Очистить историю', when: ({ chat }) => chat.member, run: clear },
+    { key: 'leave', icon: 'trash', label: leaveLabel, when: ({ chat }) => chat.member, run: leave, danger: true },
+  ],
   messageMenu: [
     {
       key: 'pin',

@@ -1,3 +1,4 @@
+import { rankTag, roleTag } from '#components/ranks';
 import { lastSeen, plural, pluralForm } from '#core/format';
 import { faceOf, peerOf } from '#core/presence';
 import { previewText } from '#core/preview';
@@ -5,11 +6,11 @@ import { state } from '#core/state';
 import type { ActiveCall, Chat, ChatMember } from '#core/types';
 import { typingText } from '#core/typing';
 import { avatar } from '#kit/avatar';
-import { colour, fill, type Html, html, none } from '#kit/html';
+import { fill, type Html, html, none } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { titleIcons, vb } from '#kit/names';
 import { typingDots } from '#kit/people';
-import { isReady, joinGroupCall, openChatInfo, openUser, startCall } from '#screens';
+import { isReady, joinGroupCall, openUser, startCall } from '#screens';
 import { hasChatMenu } from '../menu/chatmenu';
 import type { ChatView } from '../view';
 
@@ -31,7 +32,7 @@ export function renderHead(view: ChatView): void {
   const { chat, topic } = view;
   view.el.ariaLabel = topic?.title ?? chat.title;
   const info = topic ? topicInfo(view) : chatInfo(chat);
-  const opens = !chat.saved && isReady(!topic && chat.type === 'private' ? openUser : openChatInfo);
+  const opens = !chat.saved && (!!topic || chat.type !== 'private' || isReady(openUser));
   draw(
     view.$('.head-info')!,
     html`
@@ -142,8 +143,5 @@ function memberOf({ members }: Chat, id: number): ChatMember | undefined {
 export function memberTag({ chat }: Pick<ChatView, 'chat'>, userId: number): Html | null {
   const member = memberOf(chat, userId);
   if (!member) return null;
-  const role = chat.roles?.find(({ id }) => id === member.role_id);
-  if (role) return html`<span class="tag" style="--c:${colour(role.color) ?? 'var(--text2)'}">${role.name}</span>`;
-  if (member.role !== 'owner' && member.role !== 'admin') return null;
-  return html`<span class="tag">${member.admin_title || (member.role === 'owner' ? 'владелец' : 'админ')}</span>`;
+  return roleTag(chat, member) ?? rankTag(member);
 }

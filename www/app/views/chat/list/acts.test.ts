@@ -7,7 +7,7 @@ import { gather } from '../feature';
 import { rowHtml } from '../list/row';
 import { ChatView } from '../view';
 import '../features';
-import { mayOpen } from '../features/files';
+import { mayOpen } from '#components/files';
 import { onListActs } from './acts';
 import { updateRow } from './draw';
 

@@ -1,7 +1,7 @@
 import { ApiError } from '#core/api';
 import { fsize, plural } from '#core/format';
 import { settings } from '#core/settings';
-import type { AlbumItem, MessageType, RecordingMedia } from '#core/types';
+import type { AlbumItem, AudioMedia, MessageType, RecordingMedia } from '#core/types';
 import { compressImage, videoMeta } from '#kit/files';
 import { toast } from '#kit/toast';
 import { endingOf } from '#media/recording/mime';
@@ -40,7 +40,10 @@ async function shrink(video: Prepared, signal: AbortSignal): Promise<Prepared> {
   return { blob: small, name: `${name.replace(/\.[^.]*$/, '')}.${endingOf(small)}`, media };
 }
 
-function single(type: MessageType, file: Prepared, extra: RecordingMedia, caption: string, price: number): Parcel {
+/** What a file carries besides itself. */
+type Extra = RecordingMedia & Pick<AudioMedia, 'title' | 'performer'>;
+
+function single(type: MessageType, file: Prepared, extra: Extra, caption: string, price: number): Parcel {
   const { blob, name } = file;
   const known = { ...file.media, ...extra };
   return {
@@ -94,7 +97,7 @@ export const sendMedia = (
   type: MessageType,
   blob: Blob,
   name: string,
-  extra: RecordingMedia = {},
+  extra: Extra = {},
   caption = '',
   price = 0,
 ): Promise<void> => deliver(view, single(type, { blob, name, media: {} }, extra, caption, price), takeReply(view).reply);

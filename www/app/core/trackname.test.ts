@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseName } from './audio';
+import { parseName } from './trackname';
 
 test.each([
   [{ name: 'Кино - Кукушка.mp3' }, 'Кукушка', 'Кино'],

@@ -1,0 +1,64 @@
+import { firstWord, shortTime } from '#core/format';
+import { state } from '#core/state';
+import type { Face, FoundMessage } from '#core/types';
+import { avatar } from '#kit/avatar';
+import { esc, type Html, html, trusted } from '#kit/html';
+import { isUnlocked } from '#screens';
+import './found.css';
+
+/** The piece of a long text around the first match. */
+export function excerpt(text: string, query: string): string {
+  if (text.length <= 120) return text;
+  const at = Math.max(0, text.toLowerCase().indexOf(query.toLowerCase()) - 30);
+  // Half an emoji at an end would show as a sign for something broken.
+  return text.slice(at, at + 150).replace(/^[\uDC00-\uDFFF]|[\uD800-\uDBFF]$/g, '');
+}
+
+/** The same piece from a whole word on, for those who read it. */
+export function around(text: string, query: string): string {
+  const piece = excerpt(text, query);
+  return text.startsWith(piece) ? piece : `…${piece.replace(/^\S+\s/, '')}`;
+}
+
+/** Marks every match, of words that end there if `whole`. The text is cut first and escaped after, so no match can fall into an entity. */
+export function highlight(text: string, query: string, whole = false): Html {
+  const pattern = query.replace(/[.*+?^${}()|[\]\\]/g, '\\$&') + (whole ? '(?![\\p{L}\\p{N}_])' : '');
+  const parts = query ? text.split(new RegExp(`(${pattern})`, 'giu')) : [text];
+  return trusted(parts.map((part, i) => (i % 2 ? `<mark>${esc(part)}</mark>` : esc(part))).join(''));
+}
+
+interface Found {
+  face: Face;
+  size?: number;
+  title: string;
+  when: string;
+  /** Who wrote it, before the words. */
+  by?: string | null | false;
+  words: Html;
+}
+
+/** The row of a message that a search has found. */
+export const foundRow = ({ face, size = 44, title, when, by, words }: Found): Html => html`
+  <button type="button" class="item found-message">
+    ${avatar(face, size)}
+    <span class="grow">
+      <span class="title-line"><span class="name">${title}</span><span class="when">${when}</span></span>
+      <small>${by && html`<b>${by}: </b>`}${words}</small>
+    </span>
+  </button>`;
+
+/** The row of one that was found among many chats. */
+export const foundInChats = ({ chat, sender, created_at }: FoundMessage, words: Html): Html =>
+  foundRow({
+    face: (chat.type === 'private' && !chat.saved && chat.peer) || chat,
+    title: chat.title,
+    when: shortTime(created_at),
+    by: chat.type !== 'private' && chat.type !== 'channel' && sender && firstWord(sender.name),
+    words,
+  });
+
+/** Nothing of a hidden chat is ever found, and of a locked one only after its code. */
+export function mayBeFound(chatId: number): boolean {
+  const { hidden, locked } = state.chats.get(chatId) ?? {};
+  return !hidden && (!locked || !!isUnlocked());
+}

@@ -1,0 +1,85 @@
+import { debounce, latest } from '#core/async';
+import { $$, fill, type Html, h, html } from '#kit/html';
+import './suggestions.css';
+
+interface Options<T> {
+  /** What stands before the caret while a word is typed that can be completed; its group is the word so far. */
+  word: RegExp;
+  find(word: string): Promise<readonly T[]>;
+  row(item: T): Html;
+  /** What takes the place of the word. */
+  text(item: T): string;
+  signal: AbortSignal;
+}
+
+const WAIT = 180;
+
+/** Offers to complete what is being typed, in a list that stands first in the host. The field keeps the focus. */
+export function suggestions<T>(field: HTMLTextAreaElement | HTMLInputElement, host: HTMLElement, options: Options<T>): void {
+  const { word, find, row, text, signal } = options;
+  const list = h(html`<div class="suggestions" role="listbox" hidden></div>`);
+  host.prepend(list);
+  const begin = latest();
+  let items: readonly T[] = [];
+
+  const typed = (): string | undefined => word.exec(field.value.slice(0, field.selectionStart ?? 0))?.[1];
+  const hide = () => {
+    begin();
+    soon.cancel();
+    list.hidden = true;
+  };
+  const soon = debounce(WAIT, async () => {
+    const current = begin();
+    const found = await find(typed() ?? '').catch(() => []);
+    if (!current() || signal.aborted) return;
+    items = found;
+    list.hidden = !items.length;
+    fill(
+      list,
+      html`${items.map((item, at) => html`<button type="button" role="option" aria-selected="false" data-at="${at}">${row(item)}</button>`)}`,
+    );
+  });
+  const choose = (item: T) => {
+    const caret = field.selectionStart ?? 0;
+    field.setRangeText(text(item), caret - (typed()?.length ?? 0), caret, 'end');
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+    field.focus();
+    hide();
+  };
+  const onInput = () => {
+    // What the earlier word finds is no answer to this one.
+    begin();
+    if (typed() === undefined) hide();
+    else soon();
+  };
+  const onKey = (event: KeyboardEvent) => {
+    if (list.hidden || event.isComposing) return;
+    const rows = $$('button', list);
+    const at = rows.findIndex((one) => one.ariaSelected === 'true');
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (step) {
+      const next = rows.at((at < 0 && step < 0 ? at : at + step) % rows.length);
+      for (const one of rows) one.ariaSelected = String(one === next);
+      next?.scrollIntoView({ block: 'nearest' });
+    } else if (event.key === 'Escape') hide();
+    else if (at >= 0 && (event.key === 'Enter' || event.key === 'Tab')) choose(items[at]);
+    else return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+
+  field.addEventListener('input', onInput, { signal });
+  // Ahead of the field's own keys: an Enter that chooses sends nothing.
+  host.addEventListener('keydown', onKey, { signal, capture: true });
+  field.addEventListener('blur', () => setTimeout(hide, 200), { signal });
+  list.addEventListener('mousedown', (event) => event.preventDefault());
+  list.addEventListener('click', ({ target }) => {
+    const at = (target as Element).closest<HTMLElement>('[data-at]')?.dataset.at;
+    if (at) choose(items[Number(at)]);
+  });
+  signal.addEventListener('abort', () => {
+    hide();
+    list.remove();
+  });
+  onInput();
+}

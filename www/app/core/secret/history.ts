@@ -1,0 +1,29 @@
+import { api } from '../api';
+import { state } from '../state';
+import type { Me, Message } from '../types';
+import { decryptEnvelope, type SecretPayload } from './envelope';
+import { decryptView } from './payload';
+
+const PAGE = 40;
+
+/**
+ * Goes back through a secret chat until it finds messages whose content fits, the newest first; `next` leads further back.
+ * The service can't look into them, so this device does.
+ */
+export async function findSecret(
+  chatId: number,
+  fits: (content: SecretPayload) => boolean,
+  { before, signal }: { before?: number; signal?: AbortSignal } = {},
+): Promise<{ items: Message[]; next?: number }> {
+  const open = async (message: Message): Promise<Message | null> => {
+    if (message.type !== 'enc') return null;
+    const content = await decryptEnvelope(state.me as Me, chatId, message.text ?? '', message.id);
+    return 'error' in content || !fits(content) ? null : decryptView(message, chatId);
+  };
+  for (let from = before; ; ) {
+    const page = await api.get<Message[]>(`/api/chats/${chatId}/messages?limit=${PAGE}${from ? `&before=${from}` : ''}`, { signal });
+    const items = (await Promise.all(page.toReversed().map(open))).filter((message) => message !== null);
+    from = page.length < PAGE ? undefined : (page[0].id ?? undefined);
+    if (items.length || !from) return { items, next: from };
+  }
+}

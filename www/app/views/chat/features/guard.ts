@@ -1,0 +1,58 @@
+import { fetchChat, upsertChat } from '#core/chats';
+import { state } from '#core/state';
+import { isDesk } from '#kit/pages';
+import { isReady, reportSheet, toggleBlock, toggleChatLock } from '#screens';
+import type { Feature } from '../feature';
+import type { ChatView } from '../view';
+
+async function hide({ id, chat, entry }: ChatView): Promise<void> {
+  await toggleChatLock(chat, 'hidden');
+  if (state.chats.get(id)?.hidden && !isDesk()) entry.close();
+}
+
+async function block({ id, chat, peer }: ChatView): Promise<void> {
+  const blocked = await toggleBlock(peer!, !!chat.i_blocked);
+  if (typeof blocked === 'boolean') await fetchChat(id).catch(() => upsertChat({ id, i_blocked: blocked }));
+}
+
+/** A chat with one person, secret or not. */
+const isPersonal = ({ type }: ChatView['chat']): boolean => type === 'private' || type === 'secret';
+
+/** Who may look into the chat, and who may write to the user. */
+export const feature: Feature = {
+  chatMenu: [
+    {
+      key: 'lock',
+      icon: 'lock',
+      label: ({ chat }) => (chat.locked ? 'Снять пароль с чата' : 'Защитить паролем'),
+      sub: ({ chat }) => (chat.locked ? '' : 'Чат будет открываться по коду'),
+      when: ({ chat }) => isReady(toggleChatLock) && chat.member,
+      run: ({ chat }) => toggleChatLock(chat, 'locked'),
+    },
+    {
+      key: 'hide',
+      icon: 'eyeOff',
+      label: ({ chat }) => (chat.hidden ? 'Показать в списке чатов' : 'Скрыть чат'),
+      sub: ({ chat }) => (chat.hidden ? '' : 'Убрать из списка — найти по коду'),
+      when: ({ chat }) => isReady(toggleChatLock) && chat.member && !chat.saved,
+      run: hide,
+    },
+    {
+      key: 'block',
+      icon: 'block',
+      label: ({ chat }) => (chat.i_blocked ? 'Разблокировать' : 'Заблокировать'),
+      when: ({ chat, peer }) => isReady(toggleBlock) && isPersonal(chat) && !chat.saved && peer && !peer.is_bot,
+      run: block,
+      danger: true,
+    },
+    {
+      key: 'report',
+      icon: 'flag',
+      label: 'Пожаловаться',
+      when: ({ chat }) => isReady(reportSheet) && !chat.saved && chat.role !== 'owner',
+      run: ({ id, chat, peer }) =>
+        isPersonal(chat) && peer ? reportSheet('user', peer.id, chat.title) : reportSheet('chat', id, chat.title),
+      danger: true,
+    },
+  ],
+};

@@ -1,0 +1,23 @@
+import { parseName } from '#core/trackname';
+import { pickFiles, videoMeta } from '#kit/files';
+import type { Feature } from '../feature';
+import { sendMedia } from '../sending/media';
+import type { ChatView } from '../view';
+
+/** More tracks at once would be a library, not a message. */
+const MOST = 10;
+
+/** Sends music files with their length and what their names tell. */
+async function sendMusic(view: ChatView, files: readonly File[]): Promise<void> {
+  for (const file of files.slice(0, MOST)) {
+    const { duration } = await videoMeta(file);
+    // Whoever sent it has been told of a failure by then, and the others go on.
+    sendMedia(view, 'audio', file, file.name, { duration: Math.round(duration), ...parseName(file) }).catch(() => {});
+  }
+}
+
+export const feature: Feature = {
+  attachMenu: [
+    { key: 'music', icon: 'musicFill', label: 'Музыка', run: async (view) => sendMusic(view, await pickFiles('audio/*', true)) },
+  ],
+};

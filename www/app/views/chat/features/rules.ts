@@ -1,0 +1,104 @@
+import { api } from '#core/api';
+import { fetchChat, upsertChat } from '#core/chats';
+import type { Chat } from '#core/types';
+import { actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { isReady, joinGroupCall } from '#screens';
+import type { Feature } from '../feature';
+import type { ChatView } from '../view';
+
+/** Seconds and their names, ascending. */
+type Times = readonly [seconds: number, name: string][];
+
+const OFF = 'Выключено';
+const TTL_NAMES: Times = [
+  [0, OFF],
+  [3600, '1 час'],
+  [86_400, '1 день'],
+  [604_800, '1 неделя'],
+  [2_592_000, '1 месяц'],
+];
+const TTL_SECRET: Times = [
+  [0, OFF],
+  [5, '5 секунд'],
+  [30, '30 секунд'],
+  [60, '1 минута'],
+  [300, '5 минут'],
+  [3600, '1 час'],
+  [86_400, '1 день'],
+  [604_800, '1 неделя'],
+];
+const PAUSES: Times = [
+  [0, 'Выключить'],
+  [10, '10 секунд'],
+  [30, '30 секунд'],
+  [60, '1 минута'],
+  [300, '5 минут'],
+  [900, '15 минут'],
+];
+
+const pickTime = (times: Times, title: string): Promise<number | null> =>
+  actionSheet(
+    times.map(([value, label]) => ({ label, value, icon: value ? 'timer' : 'close' })),
+    title,
+  );
+
+const timesOf = ({ isSecret }: ChatView): Times => (isSecret ? TTL_SECRET : TTL_NAMES);
+
+async function pickTtl(view: ChatView): Promise<void> {
+  const ttl = await pickTime(timesOf(view), view.isSecret ? 'Сообщения исчезнут через' : 'Автоудаление сообщений');
+  if (ttl !== null) upsertChat(await api.post<Chat>(`/api/chats/${view.id}/ttl`, { ttl }));
+}
+
+async function pickPause({ id }: ChatView): Promise<void> {
+  const seconds = await pickTime(PAUSES, 'Медленный режим');
+  if (seconds === null) return;
+  await api.post(`/api/chats/${id}/slowmode`, { seconds });
+  await fetchChat(id);
+  toast(seconds ? 'Медленный режим включён' : 'Медленный режим выключен');
+}
+
+async function toggleRoom({ id, chat }: ChatView): Promise<void> {
+  const { voice_room: on } = upsertChat(await api.post<Chat>(`/api/chats/${id}/voice-room`, { enabled: !chat.voice_room }));
+  toast(on ? 'Голосовая комната включена 🎧' : 'Голосовая комната выключена');
+}
+
+/** The user runs this group. */
+const runsGroup = ({ chat, isAdmin }: ChatView): boolean => !!chat.member && isAdmin && chat.type === 'group';
+
+/** How long messages stay, how fast members may write, and where they talk. */
+export const feature: Feature = {
+  chatMenu: [
+    {
+      key: 'autoDelete',
+      icon: 'timer',
+      label: ({ isSecret }) => (isSecret ? 'Таймер самоуничтожения' : 'Автоудаление'),
+      sub: (view) => timesOf(view).find(([seconds]) => seconds === (view.chat.ttl ?? 0))?.[1] ?? OFF,
+      when: ({ chat, isAdmin }) => chat.member && (chat.type === 'private' || chat.type === 'secret' || isAdmin),
+      run: pickTtl,
+    },
+    {
+      key: 'slowMode',
+      icon: 'timer',
+      label: 'Медленный режим',
+      sub: ({ chat }) => (chat.slow_mode ? `${chat.slow_mode} с между сообщениями` : 'Выключен'),
+      when: runsGroup,
+      run: pickPause,
+    },
+    {
+      key: 'stream',
+      icon: 'live',
+      label: 'Начать прямой эфир',
+      when: ({ chat, isAdmin }) => isReady(joinGroupCall) && chat.member && isAdmin && (chat.type === 'group' || chat.type === 'channel'),
+      run: ({ chat }) => joinGroupCall(chat, true, 'stream'),
+    },
+    {
+      key: 'voiceRoom',
+      icon: 'headphones',
+      label: ({ chat }) => (chat.voice_room ? 'Выключить голосовую комнату' : 'Голосовая комната'),
+      sub: ({ chat }) => (chat.voice_room ? '' : 'Постоянный голосовой канал'),
+      when: (view) => isReady(joinGroupCall) && runsGroup(view),
+      run: toggleRoom,
+    },
+  ],
+};

@@ -1,0 +1,82 @@
+import { around, foundRow, highlight } from '#components/found';
+import { api } from '#core/api';
+import { dayLabel } from '#core/format';
+import { plainText } from '#core/plaintext';
+import { faceOf } from '#core/presence';
+import { previewText } from '#core/preview';
+import type { Message } from '#core/types';
+import { $, discard, h, html, none } from '#kit/html';
+import { icon } from '#kit/icons';
+import { type Page, type RemoteList, remoteList } from '#kit/remotelist';
+import { emptyState } from '#kit/states';
+import { openChat } from '#screens';
+import { jumpOrLoad } from '../list/load';
+import type { ChatView } from '../view';
+import './search.css';
+
+/** Lays a search over the conversation, which goes on beneath it. The returned function leaves the search. */
+export function searchMode(view: ChatView, onLeave: () => void): () => void {
+  const layer = h(html`
+    <div class="chat-search" role="search">
+      <button type="button" class="icon-btn" aria-label="Закрыть поиск">${icon('back')}</button>
+      <div class="grow"></div>
+    </div>`);
+  const life = new AbortController();
+  const signal = AbortSignal.any([view.signal, life.signal]);
+  const leave = () => {
+    if (life.signal.aborted) return;
+    life.abort();
+    discard(layer);
+    onLeave();
+  };
+  $('.icon-btn', layer)!.onclick = leave;
+  view.el.append(layer);
+
+  const list: RemoteList<Message> = remoteList<Message, number>($('.grow', layer)!, {
+    search: 'Поиск сообщений',
+    look: 'actions',
+    load: async ({ query, after }) => (query ? find(view, query, after, signal) : []),
+    row: (message) => foundMessage(view, message, list.input?.value.trim() ?? ''),
+    empty: (query) => (query ? emptyState('search', 'Ничего не найдено') : none),
+    waits: none,
+    acts: {
+      open(message) {
+        leave();
+        return show(view, message);
+      },
+    },
+    signal,
+  });
+  list.input?.focus();
+  return leave;
+}
+
+async function find(
+  { id, isSecret }: ChatView,
+  query: string,
+  before: number | undefined,
+  signal: AbortSignal,
+): Promise<Page<Message, number>> {
+  if (!isSecret) return { items: await api.get<Message[]>(`/api/chats/${id}/search?q=${encodeURIComponent(query)}`, { signal }) };
+  const { findSecret } = await import('#core/secret/history');
+  const words = query.toLowerCase();
+  return findSecret(id, ({ text }) => typeof text === 'string' && text.toLowerCase().includes(words), { before, signal });
+}
+
+function foundMessage({ chat }: ChatView, message: Message, query: string) {
+  const { sender, text, created_at } = message;
+  return foundRow({
+    face: sender ?? faceOf(chat),
+    size: 40,
+    title: sender?.name ?? chat.title,
+    when: dayLabel(created_at),
+    words: text ? highlight(around(plainText(text), query), query) : html`${previewText(message)}`,
+  });
+}
+
+/** Leads to the message, in its own topic where the chat has some. */
+function show(view: ChatView, { id, topic_id }: Message): Promise<void> {
+  const topic = topic_id ?? 0;
+  if (view.topicId !== undefined && topic !== view.topicId) return openChat(view.id, null, { topic, jumpTo: id ?? undefined });
+  return jumpOrLoad(view, id as number);
+}

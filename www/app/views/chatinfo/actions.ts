@@ -1,0 +1,80 @@
+import { pickUsers, shareToChats } from '#components/pickers';
+import { api } from '#core/api';
+import { fetchChat, leaveChat, upsertChat } from '#core/chats';
+import { postText } from '#core/outbox';
+import type { Chat } from '#core/types';
+import { type Act, busy } from '#kit/actions';
+import { copyText } from '#kit/clipboard';
+import { confirmDlg } from '#kit/dialog';
+import { type Html, html } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { toast } from '#kit/toast';
+import { editChat, isReady, openManage, subscribeToChannel } from '#screens';
+import { type About, isAdmin } from './about';
+import { linkOf } from './who';
+
+const action = (act: string, sign: IconName, label: string, cls = ''): Html =>
+  html`<button type="button" class="qa ${cls}" data-act="${act}">${icon(sign)}${label}</button>`;
+
+function leaveLabel({ role, type }: Chat): string {
+  if (role === 'owner') return 'Удалить';
+  return type === 'channel' ? 'Отписаться' : 'Выйти';
+}
+
+/** What one does most with a group or channel. */
+export function quickActions({ chat, moderates }: About): Html {
+  const { member, muted, type } = chat;
+  return html`<div class="qa-row">
+    ${member ? action('sound', muted ? 'bellOff' : 'bell', muted ? 'Вкл. звук' : 'Звук') : action('join', 'plus', type === 'channel' ? 'Подписаться' : 'Вступить', 'primary')}
+    ${member && type === 'group' && action('add', 'addUser', 'Добавить')}
+    ${action('share', 'share', 'Переслать')}
+    ${moderates && isAdmin(chat) && action('settings', 'settings', 'Настройки')}
+    ${member && action('leave', 'logout', leaveLabel(chat), 'danger')}
+  </div>`;
+}
+
+/** Everything that administrators decide; how the chat looks, while there is no more. */
+export function openSettings({ id, chat }: About): void {
+  if (isReady(openManage)) openManage(id);
+  else void editChat(chat);
+}
+
+async function join({ id, chat }: About): Promise<void> {
+  if (chat.sub_price) return subscribeToChannel(chat);
+  upsertChat(await api.post<Chat>(`/api/chats/${id}/join`));
+}
+
+async function addPeople({ id, chat }: About): Promise<void> {
+  const exclude = chat.members?.map((member) => member.id);
+  const users = await pickUsers({ title: 'Добавить участников', button: 'Добавить', exclude });
+  if (!users?.length) return;
+  await api.post(`/api/chats/${id}/members`, { user_ids: users.map((user) => user.id) });
+  await fetchChat(id);
+  toast('Участники добавлены');
+}
+
+async function leave({ id, chat }: About): Promise<void> {
+  const sure =
+    chat.role === 'owner'
+      ? confirmDlg('Удалить навсегда?', 'Все сообщения будут удалены для всех участников.', 'Удалить', true)
+      : confirmDlg('Выйти?', '', 'Выйти', true);
+  if (await sure) await leaveChat(id);
+}
+
+/** What the buttons of the page do. What changes the chat's record is seen by itself. */
+export function acts(about: About): Record<string, Act> {
+  const { id } = about;
+  const waiting = (run: (about: About) => Promise<void>) => (button: HTMLElement) => void busy(button, () => run(about));
+  return {
+    sound: waiting(async ({ chat }) => void upsertChat(await api.post<Chat>(`/api/chats/${id}/settings`, { muted: !chat.muted }))),
+    join: waiting(join),
+    add: waiting(addPeople),
+    share() {
+      const { title, username } = about.chat;
+      const text = username ? `${title}\n@${username}` : title;
+      shareToChats((target) => postText(target.id, { type: 'text', text }));
+    },
+    leave: waiting(leave),
+    link: () => void copyText(linkOf(about.chat), 'Ссылка скопирована'),
+  };
+}

@@ -1,0 +1,124 @@
+import { api } from '#core/api';
+import { upsertChat } from '#core/chats';
+import type { Chat } from '#core/types';
+import { upload } from '#core/upload';
+import { busy, onActs, showError } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { compressImage, pickFiles } from '#kit/files';
+import { bindForm, field } from '#kit/form';
+import { $, fill, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { row } from '#kit/rows';
+import { actionSheet, sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import './chatinfo.css';
+
+const LARGEST = 15 * 1_048_576;
+
+const KINDS = {
+  avatar_video: {
+    title: 'Анимированная аватарка',
+    none: 'Видео до 10 секунд · Premium или 3 уровень',
+    icon: 'video',
+    accept: 'video/*,image/gif',
+  },
+  banner: { title: 'Обложка', none: 'Картинка, GIF или видео над профилем', icon: 'image', accept: 'image/*,video/*' },
+} as const;
+
+type Kind = keyof typeof KINDS;
+
+/** Changes how a group or channel looks. Nothing of it is seen by others before it is saved. */
+export function editChat(chat: Chat, onSaved?: () => void): void {
+  const changes: Pick<Chat, 'avatar'> & Partial<Pick<Chat, Kind>> = { avatar: chat.avatar ?? null };
+  /** What became of a file that was chosen here, beneath its name. */
+  const said: Partial<Record<Kind, string>> = {};
+
+  const face = (): Html => html`${avatar({ ...chat, avatar: changes.avatar, avatar_video: null }, 100)}<i>${icon('camera', 16)}</i>`;
+  const mediaRows = (): Html =>
+    html`${(Object.keys(KINDS) as Kind[]).map((kind) => {
+      const { title, none, icon: sign } = KINDS[kind];
+      return row(kind, title, { icon: sign, sub: said[kind] ?? (chat[kind] ? 'Установлена' : none) });
+    })}`;
+
+  const { el, close, signal } = sheet({
+    title: 'Редактирование',
+    full: true,
+    body: html`
+      <form class="form">
+        <button type="button" class="about-face" data-act="avatar" aria-label="Сменить аватарку">${face()}</button>
+        <div class="actions about-media">${mediaRows()}</div>
+        ${field('title', 'Название', { value: chat.title, max: 80 })}
+        ${field('description', 'Описание', { value: chat.description, max: 500, lines: true })}
+        ${field('username', 'Публичная ссылка @', { value: chat.username, max: 32, plain: true })}
+      </form>`,
+    foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,
+  });
+  const redraw = () => {
+    fill($('.about-face', el)!, face());
+    fill($('.about-media', el)!, mediaRows());
+  };
+  const send = async (file: Blob, name: string) => (await upload(file, name, undefined, signal)).url;
+
+  const pickAvatar = async (button: HTMLElement) => {
+    const [file] = await pickFiles('image/*');
+    if (!file) return;
+    await busy(button, async () => {
+      changes.avatar = await send((await compressImage(file, 640)).blob, 'avatar.jpg');
+    });
+    redraw();
+  };
+
+  const pickMedia = async (kind: Kind, button: HTMLElement) => {
+    const { title, accept } = KINDS[kind];
+    const has = changes[kind] === undefined ? chat[kind] : changes[kind];
+    const choice = await actionSheet(
+      [
+        { label: has ? 'Заменить' : 'Выбрать файл', icon: 'upload', value: 'pick' },
+        !!has && { label: 'Убрать', icon: 'trash', value: 'remove', danger: true },
+      ],
+      title,
+    );
+    if (choice === 'remove') {
+      changes[kind] = null;
+      said[kind] = 'Будет убрана после сохранения';
+    }
+    const [file] = choice === 'pick' ? await pickFiles(accept) : [];
+    if (file) await busy(button, () => take(kind, file));
+    redraw();
+  };
+
+  const take = async (kind: Kind, file: File) => {
+    if (file.size > LARGEST) return void toast('Файл больше 15 МБ');
+    toast('Загрузка…');
+    const gif = file.type === 'image/gif';
+    if (kind === 'avatar_video' && gif) {
+      changes.avatar = await send(file, file.name);
+      said[kind] = 'GIF-аватарка загружена — нажмите «Сохранить»';
+      return;
+    }
+    const still = file.type.startsWith('image/') && !gif;
+    changes[kind] = still ? await send((await compressImage(file, 1500)).blob, 'banner.jpg') : await send(file, file.name);
+    said[kind] = 'Загружено — нажмите «Сохранить»';
+  };
+
+  onActs(el, {
+    avatar: (button) => void pickAvatar(button),
+    avatar_video: (button) => void pickMedia('avatar_video', button),
+    banner: (button) => void pickMedia('banner', button),
+  });
+  bindForm($<HTMLFormElement>('form', el)!, {
+    button: $('.sheet-foot > .btn', el),
+    check: ({ title }) => ({ title: !title && 'Введите название' }),
+    async submit({ title, description, username }) {
+      try {
+        upsertChat(await api.patch<Chat>(`/api/chats/${chat.id}`, { title, description, username: username || null, ...changes }));
+      } catch (error) {
+        // Its field may be out of sight.
+        return showError(error);
+      }
+      close();
+      toast('Сохранено');
+      onSaved?.();
+    },
+  });
+}

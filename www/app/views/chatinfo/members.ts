@@ -1,0 +1,119 @@
+import { openPerson } from '#components/links';
+import { rankTag, roleTag } from '#components/ranks';
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { fetchChat } from '#core/chats';
+import { isMe } from '#core/state';
+import type { ChatMember } from '#core/types';
+import { showError } from '#kit/actions';
+import { confirmDlg } from '#kit/dialog';
+import { html } from '#kit/html';
+import { userItem } from '#kit/people';
+import { type Page, remoteList } from '#kit/remotelist';
+import { type ActionItem, actionSheet } from '#kit/sheet';
+import { emptyState } from '#kit/states';
+import { adminEditor, isReady, muteMember, openUser, pickRole, reportSheet } from '#screens';
+import type { About } from './about';
+
+const PAGE = 100;
+/** In a list longer than this one looks for a name. */
+const SEARCHED = 20;
+
+/** Everybody in the chat, the owner and the administrators first. */
+export function drawMembers(about: About, pane: HTMLElement, signal: AbortSignal): void {
+  const { id, chat } = about;
+  const list = remoteList<ChatMember, number>(pane, {
+    search: (chat.members_count ?? 0) > SEARCHED ? 'Поиск по имени' : undefined,
+    async load({ query, after }): Promise<Page<ChatMember, number>> {
+      const where = new URLSearchParams({ limit: String(PAGE), ...(query && { q: query }), ...(after && { after: String(after) }) });
+      const items = await api.get<ChatMember[]>(`/api/chats/${id}/members?${where}`, { signal });
+      return { items, next: items.length === PAGE ? items.at(-1)?.id : undefined };
+    },
+    row: (member) => userItem(member, { size: 44, end: html`${roleTag(about.chat, member)}${rankTag(member)}` }),
+    empty: emptyState('users', 'Никого не найдено'),
+    acts: {
+      open: (member) => {
+        if (!isMe(member)) return memberMenu(about, member, () => void list.reload());
+      },
+    },
+    signal,
+  });
+  let count = chat.members_count;
+  bus.on(
+    `chat:${id}`,
+    ({ members_count: now }) => {
+      if (now !== count) void list.reload();
+      count = now;
+    },
+    { signal },
+  );
+}
+
+type Choice = ActionItem<() => unknown>;
+
+/** What can be done with a member, by the rights of the user. */
+function choicesFor(about: About, member: ChatMember, onChange: () => void): (Choice | false)[] {
+  const { id, chat, moderates } = about;
+  const { my_rights: rights, type } = chat;
+  const [mine, theirs] = [chat.role === 'owner', member.role === 'owner'];
+  const admin = member.role === 'admin';
+  const mayRemove = moderates && !theirs && (!admin || mine);
+  const changed = async () => {
+    await fetchChat(id);
+    onChange();
+  };
+  const remove = async (title: string, text: string, button: string, request: () => Promise<unknown>) => {
+    if (!(await confirmDlg(title, text, button, true))) return;
+    await request();
+    await changed();
+  };
+  const { name } = member;
+  return [
+    // Until people have profiles, there is the chat with them.
+    { label: isReady(openUser) ? 'Открыть профиль' : 'Написать', icon: 'user', value: () => openPerson(member.id) },
+    isReady(adminEditor) &&
+      !theirs &&
+      (mine || (!!rights?.add_admins && !admin)) && {
+        label: admin ? 'Права администратора' : 'Назначить админом',
+        icon: 'shield',
+        value: () => adminEditor(chat, member, () => void changed()),
+      },
+    isReady(pickRole) &&
+      (mine || !!rights?.manage_roles) && {
+        label: member.role_id ? 'Изменить роль' : 'Выдать роль',
+        icon: 'star',
+        value: () => pickRole(chat, member, () => void changed()),
+      },
+    isReady(muteMember) &&
+      moderates &&
+      type === 'group' &&
+      !theirs && { label: 'Запретить писать', icon: 'micOff', value: () => muteMember(chat, member) },
+    mayRemove && {
+      label: 'Заблокировать',
+      icon: 'ban',
+      danger: true,
+      value: () =>
+        remove('Заблокировать?', `${name} будет удалён(а) и не сможет вернуться.`, 'Заблокировать', () =>
+          api.post(`/api/chats/${id}/ban/${member.id}`),
+        ),
+    },
+    mayRemove && {
+      label: `Удалить из ${type === 'channel' ? 'канала' : 'группы'}`,
+      icon: 'userX',
+      danger: true,
+      value: () => remove('Удалить участника?', name, 'Удалить', () => api.del(`/api/chats/${id}/members/${member.id}`)),
+    },
+    isReady(reportSheet) && { label: 'Пожаловаться', icon: 'flag', danger: true, value: () => reportSheet('user', member.id, name) },
+  ];
+}
+
+async function memberMenu(about: About, member: ChatMember, onChange: () => void): Promise<void> {
+  const choices = choicesFor(about, member, onChange).filter((choice) => !!choice);
+  // One thing to do needs no menu.
+  const run = choices.length > 1 ? await actionSheet(choices, member.name) : choices[0].value;
+  try {
+    await run?.();
+  } catch (error) {
+    showError(error);
+  }
+}

@@ -1,0 +1,123 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { fetchChat, upsertChat } from '#core/chats';
+import { state } from '#core/state';
+import type { Chat } from '#core/types';
+import { busy, onActs, showError } from '#kit/actions';
+import { $, fill, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { page, stillWanted } from '#kit/pages';
+import { type Pane, tabs } from '#kit/tabs';
+import { toast } from '#kit/toast';
+import { boostCard, isReady } from '#screens';
+import { type About, aboutOf, isAdmin, isCommunity, showsMembers } from './about';
+import { acts, openSettings, quickActions } from './actions';
+import { drawMembers } from './members';
+import { drawFiles, drawShots } from './shared';
+import { facts, who } from './who';
+import './chatinfo.css';
+
+/** Shows everything about a chat: who it is, what can be done with it, what was shared there, and its members. */
+export async function openChatInfo(id: number, focus?: 'media'): Promise<void> {
+  const wanted = stillWanted();
+  let fetched: Chat;
+  try {
+    fetched = await fetchChat(id);
+  } catch (error) {
+    return showError(error);
+  }
+  if (!wanted()) return;
+
+  const { el, signal, close } = page({
+    title: fetched.title,
+    cls: 'about',
+    transparentHead: true,
+    actions: html`<span class="about-tools"></span>`,
+    body: html`<div class="page-body"><div class="about-top"></div><div class="about-vote"></div><div class="about-facts"></div><div class="about-shared"></div></div>`,
+  });
+  const about = aboutOf(fetched, signal);
+  const part = (name: string): HTMLElement => $(`.about-${name}`, el)!;
+  const community = isCommunity(fetched);
+
+  const drawn = new Map<string, string>();
+  /** Leaves alone what looks as before: a cover that plays goes on, and the focus stays. */
+  const draw = (name: string, content: Html) => {
+    if (drawn.get(name) === content.toString()) return;
+    drawn.set(name, content.toString());
+    fill(part(name), content);
+  };
+  const drawAbout = () => {
+    const { chat } = about;
+    $('.page-head > .title', el)!.textContent = chat.title;
+    draw('tools', community ? tools(about) : html``);
+    draw('top', html`${who(chat)}${community && quickActions(about)}`);
+    draw('facts', community ? facts(chat) : html``);
+  };
+
+  let members = false;
+  let shown: AbortController | undefined;
+  const drawShared = () => {
+    shown?.abort();
+    shown = new AbortController();
+    members = community && showsMembers(about.chat);
+    const panes: Record<string, Pane> = {
+      media: { label: 'Медиа', draw: (pane, signal) => drawShots(about, pane, signal) },
+      files: { label: 'Файлы', draw: (pane, signal) => drawFiles(about, 'files', pane, signal) },
+      voice: { label: 'Голосовые', draw: (pane, signal) => drawFiles(about, 'voice', pane, signal) },
+    };
+    const label = about.chat.type === 'channel' ? 'Подписчики' : 'Участники';
+    if (members) panes.members = { label, draw: (pane, signal) => drawMembers(about, pane, signal) };
+    tabs(part('shared'), panes, {
+      label: 'Что есть в чате',
+      start: members && focus !== 'media' ? 'members' : 'media',
+      signal: shown.signal,
+    });
+  };
+  signal.addEventListener('abort', () => shown?.abort());
+
+  drawAbout();
+  drawShared();
+  if (community && isReady(boostCard)) boostCard(part('vote').appendChild(h(html`<div></div>`)), 'chat', id, fetched);
+
+  bus.on(
+    `chat:${id}`,
+    () => {
+      drawAbout();
+      // Whoever joins or leaves sees the members, or no longer does.
+      if (community && members !== showsMembers(about.chat)) drawShared();
+    },
+    { signal },
+  );
+  bus.on('chat_removed', (gone) => gone === id && close(), { signal });
+  onActs(
+    el,
+    { ...acts(about), settings: () => openSettings(about), verify: (button) => void busy(button, () => verify(about)) },
+    { signal },
+  );
+  followScroll(el, signal);
+}
+
+/** What only staff and administrators have in the head. */
+function tools({ chat, moderates }: About): Html {
+  const label = 'Галочка верификации';
+  return html`${
+    state.me?.is_admin &&
+    html`<button class="icon-btn" data-act="verify" title="${label}" aria-label="${label}" aria-pressed="${!!chat.verified}">${icon('verified')}</button>`
+  }${moderates && isAdmin(chat) && html`<button class="icon-btn" data-act="settings" aria-label="Настройки">${icon('settings')}</button>`}`;
+}
+
+async function verify({ id, chat }: About): Promise<void> {
+  const { verified } = await api.post<Pick<Chat, 'verified'>>(`/api/admin/chats/${id}/verify`, { verified: !chat.verified });
+  upsertChat({ id, verified });
+  toast(verified ? 'Галочка выдана ✓' : 'Галочка снята');
+}
+
+/** The head gets its ground and the title once the name has gone beneath it. */
+function followScroll(el: HTMLElement, signal: AbortSignal): void {
+  const [head, body] = [$('.page-head', el)!, $('.page-body', el)!];
+  body.addEventListener(
+    'scroll',
+    () => head.classList.toggle('solid', $('.p-who > h2', body)!.getBoundingClientRect().bottom < head.getBoundingClientRect().bottom),
+    { signal, passive: true },
+  );
+}

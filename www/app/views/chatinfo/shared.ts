@@ -1,0 +1,154 @@
+import { mayOpen, openFile } from '#components/files';
+import { mediaUrl } from '#core/address';
+import { api } from '#core/api';
+import { dur, fsize } from '#core/format';
+import { filesOf, isKind } from '#core/kinds';
+import { straight } from '#core/plaintext';
+import { parseName } from '#core/trackname';
+import type { AlbumItem, Chat, Message, MessageType, PictureMedia } from '#core/types';
+import { type Html, html } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { type Page, remoteList } from '#kit/remotelist';
+import { emptyState } from '#kit/states';
+import { toast } from '#kit/toast';
+import { Sound } from '#media/sound';
+import { openViewer, type ViewerItem } from '#screens';
+import type { About } from './about';
+
+const PAGE = 100;
+
+/** Which messages of a secret chat belong to a kind. Elsewhere the service knows. */
+const KINDS: Record<'media' | 'files' | 'voice', MessageType[]> = {
+  media: ['image', 'gif', 'video'],
+  files: ['file'],
+  voice: ['voice', 'videonote'],
+};
+
+const EMPTY = emptyState('image', 'Здесь пока пусто');
+
+async function load(chat: Chat, kind: keyof typeof KINDS, before: number | undefined, signal: AbortSignal): Promise<Page<Message, number>> {
+  if (chat.type === 'secret') {
+    const { findSecret } = await import('#core/secret/history');
+    return findSecret(chat.id, ({ t = 'text' }) => KINDS[kind].includes(t), { before, signal });
+  }
+  const items = await api.get<Message[]>(`/api/chats/${chat.id}/media?kind=${kind}${before ? `&before=${before}` : ''}`, { signal });
+  const last = items.at(-1)?.id ?? 0;
+  // A service that knows no pages gives the same again.
+  return { items, next: items.length === PAGE && last < (before ?? Number.POSITIVE_INFINITY) ? last : undefined };
+}
+
+/** The Russian short form of a message's day. */
+const dateOf = ({ created_at }: Message): string => new Date(created_at).toLocaleDateString('ru-RU');
+
+interface Shot extends ViewerItem {
+  message: Message;
+  spoiler?: boolean;
+}
+
+/** The pictures and videos of a message. What has to be bought first has none. */
+function shotsOf(message: Message): Shot[] {
+  const items: (AlbumItem | PictureMedia)[] = isKind(message, 'album') ? (message.media?.items ?? []) : [filesOf(message)];
+  const isVideo = (item: AlbumItem | PictureMedia) => message.type === 'video' || ('type' in item && item.type === 'video');
+  return items.filter(({ url }) => url).map((item) => ({ ...item, type: isVideo(item) ? 'video' : 'image', message }));
+}
+
+const ACROSS = 3;
+
+function shotHtml({ type, url, duration, spoiler, message }: Shot, at: number): Html {
+  const [address, video] = [mediaUrl(url), type === 'video'];
+  return html`
+    <button type="button" class="${spoiler && 'veiled'}" data-act="show" data-at="${at}" aria-label="${video ? 'Видео' : 'Фото'}, ${dateOf(message)}">
+      ${
+        video
+          ? html`<video src="${address}#t=0.1" preload="metadata" muted playsinline tabindex="-1"></video>${duration && html`<span class="m-chip">${dur(duration)}</span>`}`
+          : html`<img src="${address}" alt="" loading="lazy" decoding="async">`
+      }
+    </button>`;
+}
+
+/** The pictures and videos, three in a row. */
+export function drawShots({ chat }: About, pane: HTMLElement, signal: AbortSignal): void {
+  /** What fills no row yet waits for the next page. */
+  let rest: Shot[] = [];
+  const list = remoteList<Shot[], number>(pane, {
+    key: ([{ message, url }]) => `${message.id} ${url}`,
+    async load({ after }) {
+      const shots = after ? rest : [];
+      let next = after;
+      do {
+        const page = (await load(chat, 'media', next, signal)) as Page<Message, number>;
+        shots.push(...page.items.flatMap(shotsOf));
+        next = page.next || undefined;
+      } while (next && shots.length < ACROSS);
+      rest = next ? shots.splice(shots.length - (shots.length % ACROSS)) : [];
+      const rows = Array.from({ length: Math.ceil(shots.length / ACROSS) }, (_, row) => shots.slice(row * ACROSS, (row + 1) * ACROSS));
+      return { items: rows, next };
+    },
+    row: (shots) => html`<div class="about-shots">${shots.map(shotHtml)}</div>`,
+    look: 'actions',
+    height: 130,
+    empty: EMPTY,
+    acts: {
+      show(row, { dataset }) {
+        const all = list.items.flat();
+        const shot = row[Number(dataset.at)];
+        openViewer(all, all.indexOf(shot), shot.message);
+      },
+    },
+    signal,
+  });
+}
+
+/** A file by its name, a track by its title, a recording by who speaks. */
+function nameOf(message: Message): string | undefined {
+  if (message.type === 'file') return straight(filesOf(message).name ?? 'Файл');
+  return message.type === 'audio' ? parseName(filesOf(message)).title : message.sender?.name;
+}
+
+const SIGNS: Partial<Record<MessageType, IconName>> = { file: 'file', audio: 'music', videonote: 'videoNote' };
+
+/** Files, music and recordings. What can be heard plays where it stands. */
+export function drawFiles({ chat }: About, kind: 'files' | 'voice', pane: HTMLElement, signal: AbortSignal): void {
+  let playing: { id: number; sound: Sound } | null = null;
+  signal.addEventListener('abort', () => playing?.sound.pause());
+
+  const toggle = (message: Message) => {
+    const id = message.id as number;
+    if (playing?.id !== id) {
+      playing?.sound.pause();
+      const { url, duration } = filesOf(message);
+      const onChange = () => list.refresh(id);
+      playing = { id, sound: new Sound(url, { length: duration, onChange, onFail: () => toast('Не удалось воспроизвести') }) };
+    }
+    const { sound } = playing;
+    if (sound.playing) sound.pause();
+    else sound.play();
+  };
+
+  const open = async (message: Message) => {
+    if (message.type === 'file') return openFile(message);
+    if (!(await mayOpen(message))) return;
+    if (message.type === 'videonote') openViewer([{ ...filesOf(message), type: 'video' }], 0, message);
+    else toggle(message);
+  };
+
+  const row = (message: Message): Html => {
+    const { size = 0, duration } = filesOf(message);
+    const heard = playing?.id === message.id ? playing.sound : null;
+    const what = message.type === 'file' ? fsize(size) : heard?.time ? `${dur(heard.time)} из ${dur(duration)}` : dur(duration);
+    return html`
+      <button type="button" class="item">
+        <span class="tile ${heard?.playing ? 'orange' : 'blue'}">${icon(heard?.playing ? 'pause' : (SIGNS[message.type] ?? 'mic'), 20)}</span>
+        <span class="grow"><span class="name">${nameOf(message)}</span><small>${what} · ${dateOf(message)}</small></span>
+      </button>`;
+  };
+
+  const list = remoteList<Message, number>(pane, {
+    key: ({ id }) => id as number,
+    load: ({ after }) => load(chat, kind, after, signal),
+    row,
+    empty: EMPTY,
+    acts: { open },
+    signal,
+  });
+}

@@ -1,0 +1,46 @@
+import { cover } from '#components/cover';
+import { plural } from '#core/format';
+import { faceOf } from '#core/presence';
+import type { Chat } from '#core/types';
+import { avatar } from '#kit/avatar';
+import { type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { vb } from '#kit/names';
+import { richText } from '#kit/richtext';
+import { isCommunity } from './about';
+
+const kindLine = ({ type, members_count: count = 0 }: Chat): string =>
+  type === 'channel'
+    ? `Канал · ${plural(count, 'подписчик', 'подписчика', 'подписчиков')}`
+    : `Группа · ${plural(count, 'участник', 'участника', 'участников')}`;
+
+const levelTag = ({ level }: Chat): Html | 0 | undefined =>
+  level && html`<span class="tag about-level" title="Уровень ${level}">${icon('bolt', 12)}${level}</span>`;
+
+/** The cover, the avatar and the name. */
+export const who = (chat: Chat): Html => html`
+  ${cover(chat.banner)}
+  <div class="p-who">
+    ${avatar(faceOf(chat), 100)}<h2><span>${chat.title}</span>${vb(chat)}${levelTag(chat) || null}</h2>${isCommunity(chat) && html`<p>${kindLine(chat)}</p>`}
+  </div>`;
+
+/** What leads to the chat: its public name, or else an invitation. */
+export const linkOf = ({ username, invite_link }: Chat): string => (username ? `@${username}` : (invite_link ?? ''));
+
+/** What the chat tells of itself, and the link to it. */
+export function facts(chat: Chat): Html {
+  const { description, username } = chat;
+  const link = linkOf(chat);
+  return html`${
+    (description || link) &&
+    html`<div class="list">
+      ${description && html`<div class="item"><span class="grow about-text"><small>Описание</small><span>${richText(description)}</span></span></div>`}
+      ${
+        link &&
+        html`<button type="button" class="item" data-act="link">
+          <span class="grow"><small>${username ? 'Ссылка' : 'Пригласительная ссылка'}</small><span class="about-link">${link}</span></span>${icon('copy')}
+        </button>`
+      }
+    </div>`
+  }`;
+}

@@ -1,0 +1,11 @@
+import { api } from '#core/api';
+import type { TagCount } from '#core/types';
+
+const ask = (path: string): Promise<TagCount[]> => api.get<TagCount[]>(path).catch(() => []);
+
+/** The tags that the user's chats have most. */
+export const topHashtags = (): Promise<TagCount[]> => ask('/api/hashtags/top');
+
+/** Known tags that begin like this one, but for itself. */
+export const similarHashtags = async (tag: string): Promise<TagCount[]> =>
+  (await ask(`/api/hashtags/suggest?q=${encodeURIComponent(tag)}`)).filter((one) => one.tag !== tag.toLowerCase());

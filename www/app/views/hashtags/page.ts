@@ -1,0 +1,99 @@
+import { around, foundInChats, highlight, mayBeFound } from '#components/found';
+import { api } from '#core/api';
+import { plural } from '#core/format';
+import { plainText } from '#core/plaintext';
+import { state } from '#core/state';
+import type { FoundMessage } from '#core/types';
+import { $, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { page } from '#kit/pages';
+import { type Page, remoteList } from '#kit/remotelist';
+import { emptyState } from '#kit/states';
+import { type Pane, tabs } from '#kit/tabs';
+import { isReady, openChat, postCard } from '#screens';
+import './hashtags.css';
+
+const SCOPES = {
+  chat: { label: 'Этот чат', none: 'В этом чате нет сообщений с этим хэштегом' },
+  chats: { label: 'Мои чаты', none: 'В ваших чатах нет сообщений с этим хэштегом' },
+  channels: { label: 'Каналы', none: 'В публичных каналах нет публикаций с этим хэштегом' },
+  feed: { label: 'Лента', none: 'В ленте нет постов с этим хэштегом' },
+};
+
+type Scope = keyof typeof SCOPES;
+type Cursor = number | string;
+
+interface Post {
+  id: number;
+}
+
+interface Answer {
+  items?: FoundMessage[];
+  posts?: Post[];
+  next?: Cursor | null;
+}
+
+const isMessage = (item: FoundMessage | Post): item is FoundMessage => 'chat' in item;
+
+export function openHashtag(given: string, chatId?: number | null): void {
+  const tag = given.replace(/^#/, '').trim();
+  if (tag.length < 2) return;
+  const context = state.chats.get(chatId ?? 0);
+  const { el, signal } = page({
+    title: `#${tag}`,
+    body: html`
+      <div class="page-body tags-page">
+        <div class="tags-head">
+          <span class="tile orange">${icon('hash', 26)}</span>
+          <span class="grow"><b class="name">#${tag}</b><small class="tags-count" role="status"></small></span>
+        </div>
+        <div class="tags-found"></div>
+      </div>`,
+  });
+  const say = (text: string) => {
+    $('.tags-count', el)!.textContent = text;
+  };
+
+  const draw = (scope: Scope) => (pane: HTMLElement, signal: AbortSignal) => {
+    let count = 0;
+    say('Поиск…');
+    remoteList<FoundMessage | Post, Cursor>(pane, {
+      async load({ after }): Promise<Page<FoundMessage | Post, Cursor>> {
+        const where = new URLSearchParams({
+          tag,
+          scope,
+          ...(chatId && { chat_id: String(chatId) }),
+          ...(after && { before: String(after) }),
+        });
+        const { items = [], posts = [], next } = await api.get<Answer>(`/api/hashtags/search?${where}`, { signal });
+        const found = scope === 'feed' ? posts : items.filter((message) => mayBeFound(message.chat_id));
+        if (signal.aborted) return { items: [] };
+        count = (after ? count : 0) + found.length;
+        const results = plural(count, 'результат', 'результата', 'результатов');
+        say(count ? `${next ? 'Больше ' : ''}${results}` : 'Ничего не найдено');
+        return { items: found, next };
+      },
+      row: (item) =>
+        isMessage(item) ? foundInChats(item, highlight(around(plainText(item.text), `#${tag}`), `#${tag}`, true)) : postCard(item)!,
+      empty: emptyState('hash', 'Ничего не найдено', SCOPES[scope].none),
+      acts: {
+        open: (item) => {
+          if (isMessage(item)) return openFound(item);
+        },
+      },
+      signal,
+    });
+  };
+
+  const offered = (Object.keys(SCOPES) as Scope[]).filter(
+    (scope) => (scope !== 'chat' || context) && (scope !== 'feed' || isReady(postCard)),
+  );
+  const panes = Object.fromEntries(offered.map((scope): [Scope, Pane] => [scope, { label: SCOPES[scope].label, draw: draw(scope) }]));
+  tabs($('.tags-found', el)!, panes as Record<Scope, Pane>, { label: 'Где искать', segments: true, signal });
+}
+
+/** Opens the chat at the message, in its own topic where there are some. */
+function openFound({ id, chat_id, topic_id, chat }: FoundMessage): Promise<void> {
+  const { forum } = state.chats.get(chat_id) ?? chat;
+  return openChat(chat_id, null, { jumpTo: id ?? undefined, topic: forum ? (topic_id ?? 0) : undefined });
+}

@@ -1,0 +1,18 @@
+import { suggestions } from '#components/suggestions';
+import { plural } from '#core/format';
+import type { TagCount } from '#core/types';
+import { html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { similarHashtags } from './known';
+
+const MOST = 6;
+
+export const attachHashtags = (field: HTMLTextAreaElement, host: HTMLElement, signal: AbortSignal): void =>
+  suggestions<TagCount>(field, host, {
+    word: /(?:^|\s)#([\p{L}\d_]{1,64})$/u,
+    find: async (tag) => (await similarHashtags(tag)).slice(0, MOST),
+    row: ({ tag, count }) =>
+      html`${icon('hash', 20)}<b class="name">#${tag}</b><small>${plural(count, 'сообщение', 'сообщения', 'сообщений')}</small>`,
+    text: ({ tag }) => `${tag} `,
+    signal,
+  });

@@ -1,0 +1,4 @@
+export { liveCaption } from './caption';
+export { openLiveMap } from './map';
+export { sendPlace } from './send';
+export { stopLive } from './share';

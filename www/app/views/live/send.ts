@@ -1,0 +1,61 @@
+import { mapTiles } from '#components/map';
+import { after } from '#core/async';
+import type { LocationMedia } from '#core/types';
+import { showError } from '#kit/actions';
+import { $, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import type { Where } from './screens';
+import { postPlace, startLive } from './share';
+import './live.css';
+
+const NO_ACCESS = 'Нет доступа к геолокации — разрешите в настройках';
+
+const findPosition = (): Promise<GeolocationPosition> =>
+  new Promise((found, failed) =>
+    navigator.geolocation.getCurrentPosition(found, failed, { enableHighAccuracy: true, timeout: 15_000, maximumAge: 60_000 }),
+  );
+
+/** To a hand's breadth: more would only be noise. */
+const round = (degrees: number): number => Number(degrees.toFixed(6));
+
+/** Shows where the user is before anybody else sees it. */
+export async function sendPlace(where: Where, mayShare: boolean): Promise<void> {
+  if (!navigator.geolocation) return void toast('Геолокация недоступна');
+  const waits = toast('Определяю местоположение…', 16_000);
+  let place: LocationMedia;
+  try {
+    const { latitude, longitude, accuracy } = (await findPosition()).coords;
+    place = { lat: round(latitude), lng: round(longitude), accuracy };
+  } catch (error) {
+    const refused = (error as GeolocationPositionError).code === 1;
+    return void toast(refused ? NO_ACCESS : 'Не удалось определить местоположение');
+  } finally {
+    waits();
+  }
+
+  const { el, close } = sheet({
+    title: 'Геопозиция',
+    body: html`
+      <div class="live-map low">${mapTiles(place.lat!, place.lng!)}<span class="pin">${icon('location', 40)}</span></div>
+      <p class="note">Точность: ~${Math.round(place.accuracy ?? 0)} м</p>`,
+    foot: html`
+      <button type="button" class="btn primary wide">Отправить текущую геопозицию</button>
+      ${
+        mayShare &&
+        html`<button type="button" class="btn wide live-share">${icon('live', 20)}Транслировать геопозицию</button>
+          <p class="note">Собеседники будут видеть, как вы перемещаетесь, — 15 минут, 1 час или 8 часов.</p>`
+      }`,
+  });
+  const [send, share] = [$('.btn.primary', el)!, $('.live-share', el)];
+  send.onclick = () => {
+    close();
+    postPlace(where, place).catch(showError);
+  };
+  if (share)
+    share.onclick = () => {
+      close();
+      after(250, () => void startLive(where, place));
+    };
+}

@@ -1,0 +1,48 @@
+import { endPlace } from '#core/liveplaces';
+import { onMessage } from '#core/messages';
+import { postToChat } from '#core/opentopics';
+import { newKey } from '#core/outbox';
+import type { LocationMedia, Message } from '#core/types';
+import { showError } from '#kit/actions';
+import { actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import type { Where } from './screens';
+import { track, untrack } from './tracker';
+
+/** In seconds. */
+const PERIODS = [
+  { value: 900, label: '15 минут' },
+  { value: 3600, label: '1 час' },
+  { value: 28_800, label: '8 часов' },
+];
+
+/** Puts a place into the chat. The topic is that of the beginning, wherever the user is by now. */
+export async function postPlace({ chatId, topicId }: Where, media: LocationMedia): Promise<Message> {
+  const message = await postToChat(chatId, { type: 'location', media, topic_id: topicId || undefined, key: newKey() });
+  onMessage(message, true);
+  return message;
+}
+
+/** Asks for how long, and shares where the user is from now on. */
+export async function startLive(where: Where, place: LocationMedia): Promise<void> {
+  const period = await actionSheet(
+    PERIODS.map((choice) => ({ ...choice, icon: 'clock' as const })),
+    'Транслировать геопозицию',
+  );
+  if (!period) return;
+  try {
+    const { id, media } = await postPlace(where, { ...place, live_period: period });
+    if (!id) return;
+    track(id, (media as LocationMedia).until ?? Date.now() + period * 1000);
+    haptic(15);
+    toast('Трансляция геопозиции началась');
+  } catch (error) {
+    showError(error);
+  }
+}
+
+export async function stopLive(id: number): Promise<void> {
+  untrack(id);
+  await endPlace(id).catch(showError);
+}
