@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, Frame, Message, User } from '../www/app/core/types';
+import type { Chat, Frame, Message, Scheduled, User } from '../www/app/core/types';
 import { ask, newcomer, Person, service, useService } from './testing';
 
 useService();
@@ -153,6 +153,29 @@ test('a text that was put off goes out at its time', async () => {
   await anna.say(id, 'Доброе утро', { schedule_at: Date.now() + 150 });
   expect(await anna.get(`/api/chats/${id}/messages`)).toEqual([]);
   expect(await boris.hear('message')).toMatchObject({ text: 'Доброе утро' });
+});
+
+test("texts that wait are their writer's own: seen, sent at once and deleted by nobody else, and kept while they can't be sent", async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const { id } = await anna.chatWith(boris);
+  const later = Date.now() + 3_600_000;
+  const waiting = () => anna.get<Scheduled[]>(`/api/chats/${id}/scheduled`);
+  for (const text of ['Позже', 'Раньше', 'Никогда']) await anna.say(id, text, { schedule_at: text === 'Раньше' ? later - 1 : later });
+  const [first, second, third] = await waiting();
+  expect([first, second]).toMatchObject([{ text: 'Раньше', send_at: later - 1 }, { text: 'Позже' }]);
+  expect(await boris.get(`/api/chats/${id}/scheduled`)).toEqual([]);
+  for (const [method, path] of [
+    ['POST', `/api/scheduled/${first.id}/send`],
+    ['DELETE', `/api/scheduled/${first.id}`],
+  ])
+    expect((await boris.ask(method, path)).status).toBe(404);
+
+  await anna.ask('DELETE', `/api/scheduled/${third.id}`);
+  await anna.post(`/api/scheduled/${first.id}/send`);
+  await boris.post(`/api/blocks/${anna.me.id}`);
+  expect((await anna.ask('POST', `/api/scheduled/${second.id}/send`)).status).toBe(403);
+  expect(await waiting()).toEqual([second]);
+  expect((await boris.get<Message[]>(`/api/chats/${id}/messages`)).map(({ text }) => text)).toEqual(['Раньше']);
 });
 
 test('a first start has something of everything', async () => {

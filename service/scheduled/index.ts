@@ -1,22 +1,60 @@
-import type { Area } from '../base/service';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat } from '../chats/access';
+import { privateChat } from '../chats/members';
 import { post } from '../messages/posting';
 import type { UserRow } from '../people/tables';
+import { recordOf, schedule } from './schedule';
 import { type ScheduledRow, steps } from './tables';
+
+const DAY = 86_400_000;
+
+function start(service: Service): void {
+  const { db, events, routes, timers } = service;
+
+  /** Refused, the text stays among those that wait, and its writer decides what becomes of it. */
+  const send = (row: ScheduledRow) => {
+    const { id, chat_id, text, topic_id, saved_folder, user_id } = row;
+    db.delete('scheduled', id);
+    const { chat, member } = ownChat(service, chat_id, db.get('users', user_id) as UserRow);
+    mayWrite(service, chat, member);
+    post(service, { chat_id, sender_id: user_id, type: 'text', text, topic_id, saved_folder });
+  };
+  timers.on('scheduled message', (id) => {
+    const row = db.get('scheduled', id);
+    if (row) send(row);
+  });
+
+  const own = (id: number, me: UserRow): ScheduledRow => {
+    const row = db.get('scheduled', id);
+    return row?.user_id === me.id ? row : refuse(404, 'Сообщение уже отправлено или удалено');
+  };
+
+  routes.on('GET /api/chats/:id/scheduled', ({ me, id }) => {
+    ownChat(service, id, me);
+    return db.all<ScheduledRow>`
+      SELECT * FROM scheduled WHERE user_id = ${me.id} AND chat_id = ${id} ORDER BY send_at, id`.map(recordOf);
+  });
+  routes.on('POST /api/scheduled/:id/send', ({ me, id }) => {
+    timers.cancel('scheduled message', id);
+    send(own(id, me));
+  });
+  routes.on('DELETE /api/scheduled/:id', ({ me, id }) => {
+    db.delete('scheduled', own(id, me).id);
+    timers.cancel('scheduled message', id);
+  });
+
+  events.on('left', ({ member }) => void db.run`DELETE FROM scheduled WHERE user_id = ${member.user_id} AND chat_id = ${member.chat_id}`);
+}
 
 export default {
   needs: ['messages'],
   steps,
-  start(service) {
-    const { db, timers } = service;
-    timers.on('scheduled message', (id) => {
-      const row = db.get('scheduled', id);
-      if (!row) return;
-      db.delete('scheduled', id);
-      const { chat_id, text, topic_id, saved_folder, user_id } = row satisfies ScheduledRow;
-      const { chat, member } = ownChat(service, chat_id, db.get('users', user_id) as UserRow);
-      mayWrite(service, chat, member);
-      post(service, { chat_id, sender_id: user_id, type: 'text', text, topic_id, saved_folder });
-    });
+  start,
+  seed(seed) {
+    const [anya, marina] = [seed.user('anya').id, seed.user('marina').id];
+    const { id } = privateChat(seed.service, anya, marina);
+    const text = 'Доброе утро! Как доехала? Бабушке привет';
+    schedule(seed.service, { chat_id: id, sender_id: anya, type: 'text', text }, seed.now + DAY);
   },
 } satisfies Area;

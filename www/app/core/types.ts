@@ -6,4 +6,5 @@ export * from './types/media';
 export * from './types/messages';
 export * from './types/money';
 export * from './types/people';
+export * from './types/saved';
 export * from './types/stickers';

@@ -1,6 +1,7 @@
 import { askDate, type Day, inWords, two } from './datewheels';
 import { fill, h, html } from './html';
 import { icon } from './icons';
+import { toast } from './toast';
 
 interface MomentOptions {
   title?: string;
@@ -46,6 +47,16 @@ export async function pickMoment({ title = 'Дата и время', start, from
   });
   return chosen && momentOf(time ? chosen : { ...chosen, hour: 0, minute: 0 });
 }
+
+/** What the service is to do at a time needs some seconds to get there. Tells the user when the time has come already. */
+export function isAhead(moment: number): boolean {
+  const ahead = moment > Date.now() + 30_000;
+  if (!ahead) toast('Выберите время в будущем');
+  return ahead;
+}
+
+/** A time of today or of a day to come, on the clock of this device. */
+export const clockOn = (days: number, hour: number): number => new Date().setHours(24 * days + hour, 0, 0, 0);
 
 export interface MomentField extends HTMLElement {
   value: number | null;

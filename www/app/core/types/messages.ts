@@ -102,6 +102,12 @@ export interface SendBody {
   key?: string;
 }
 
+/** A text that the service sends at its time. */
+export interface Scheduled extends Pick<Message, 'chat_id' | 'type' | 'text' | 'media'> {
+  id: number;
+  send_at: number;
+}
+
 /** A message found by the search, with the chat it stands in. */
 export interface FoundMessage extends Message {
   chat: Pick<Chat, 'id' | 'type' | 'title' | 'saved' | 'forum' | 'peer' | 'avatar' | 'avatar_video' | 'color'>;

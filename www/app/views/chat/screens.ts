@@ -1,5 +1,4 @@
-import { notYet } from '#core/notyet';
-import type { Chat, Message, Topic, User } from '#core/types';
+import type { Chat, Topic, User } from '#core/types';
 
 export interface OpenChat {
   /** A forum topic, or its id (0 is the general one). */
@@ -10,8 +9,6 @@ export interface OpenChat {
 
 export const openChat = async (id: number, preview?: Chat | null, options?: OpenChat): Promise<void> =>
   (await import('./open')).openChat(id, preview, options);
-
-export const pickQuote = notYet<[message: Message], Promise<string | null>>('pickQuote');
 
 export interface PrivateReply {
   /** Who wrote the message. */

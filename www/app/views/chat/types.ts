@@ -8,6 +8,8 @@ declare module '#core/types' {
     bot_answer: { url?: string; text?: string; show_alert?: boolean; game?: string };
     bot_menu: { bot_id: number; menu: BotMenu | null };
     earn: { today: number; count: number; cap: number; amount: number };
+    /** Somebody had a recording written down. */
+    transcript: { chat_id: number; id: number; text: string };
   }
 }
 
@@ -15,5 +17,7 @@ declare module '#core/events' {
   interface Events {
     /** A draft that wasn't written in this chat's own field. */
     'draft:stored': number;
+    /** A note went into another folder. */
+    'saved:refresh': undefined;
   }
 }

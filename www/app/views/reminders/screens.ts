@@ -1,4 +1,3 @@
-import { notYet } from '#core/notyet';
 import type { Message } from '#core/types';
 
-export const remindAbout = notYet<[message: Message, note?: string]>('remindAbout');
+export const remindAbout = async (message: Message, note?: string): Promise<void> => (await import('./remind')).remindAbout(message, note);

@@ -8,6 +8,7 @@ import { nameHtml } from '#kit/names';
 import { richText } from '#kit/richtext';
 import { memberTag } from '../head/head';
 import type { ChatView } from '../view';
+import { translationHtml } from '../words/more';
 import { metaHtml } from './meta';
 
 /** What the body of a bubble is drawn from. */
@@ -71,8 +72,12 @@ export const headBubble = ({ sender, head }: Frame): Html => html`<div class="bu
 const HEAPED = /\p{M}{4}/u;
 
 /** A text with its markup, and the meta line at its end. */
-export const textBlock = ({ view, message, own }: Frame, text = message.text): Html =>
-  html`<div class="${HEAPED.test(text ?? '') ? 'm-text heaped' : 'm-text'}" data-act="text">${richText(text, { commands: !!view.chat.peer?.is_bot })}${metaHtml(view, message, own)}</div>`;
+export function textBlock({ view, message, own }: Frame, text = message.text): Html {
+  const words = richText(text, { commands: !!view.chat.peer?.is_bot });
+  const translation = translationHtml(view, message);
+  const meta = metaHtml(view, message, own);
+  return html`<div class="${HEAPED.test(text ?? '') ? 'm-text heaped' : 'm-text'}" data-act="text">${words}${!translation && meta}</div>${translation && html`${translation}${meta}`}`;
+}
 
 /** What ends a card: the message's own text, or the meta line alone. */
 export const ending = (frame: Frame): Html => (frame.message.text ? textBlock(frame) : metaHtml(frame.view, frame.message, frame.own));

@@ -2,8 +2,8 @@ import { dur } from '#core/format';
 import type { Message } from '#core/types';
 import { html, trusted } from '#kit/html';
 import { icon } from '#kit/icons';
-import { isReady, transcribe } from '#screens';
 import { BARS, playhead, playLabel, playSign, speedLabel } from '../players/voice';
+import { transcriptHtml } from '../words/more';
 import { type Body, ending } from './frame';
 
 /** As many levels as asked for, picked evenly. */
@@ -27,11 +27,10 @@ export const voice: Body<'voice'> = (frame) => {
     content: html`${sender}${head}<div class="m-card">
       <button class="m-play" data-act="voice" aria-label="${playLabel(playing)}">${playSign(playing)}</button>
       <span class="grow"><span class="wave" data-act="seek">${trusted(bars.join(''))}</span><span class="line"><span data-time>${dur(time)}</span><button class="mini" data-act="speed" title="Скорость">${speedLabel()}</button>${
-        isReady(transcribe) &&
         message.id &&
         !message.__enc &&
         html`<button class="mini" data-act="transcribe" title="Расшифровать в текст">${icon('textSize', 14)}</button>`
       }</span></span>
-    </div>${message.transcript && html`<p class="m-warn">${message.transcript}</p>`}${ending(frame)}`,
+    </div>${transcriptHtml(frame.view, message)}${ending(frame)}`,
   };
 };

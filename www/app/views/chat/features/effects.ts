@@ -31,7 +31,7 @@ export const feature: Feature = {
       when: ({ chat, isSecret }) => !isSecret && (chat.type === 'private' || chat.type === 'group'),
       run: async (view, text) => {
         const effect = await (await import('../effects/pick')).pickEffect();
-        if (effect) await submitText(view, text, effect);
+        if (effect) await submitText(view, text, { effect });
       },
     },
   ],

@@ -1,7 +1,7 @@
 import { shareToChats } from '#components/pickers';
 import { SITE } from '#core/servers';
 import { copyText } from '#kit/clipboard';
-import { isReady, moveToFolder, openMessageComments, remindAbout, repost } from '#screens';
+import { isReady, openMessageComments, remindAbout, repost } from '#screens';
 import type { Feature } from '../feature';
 import { forward, isForwardable } from '../menu/forward';
 
@@ -13,7 +13,7 @@ export const feature: Feature = {
       key: 'remind',
       icon: 'clock',
       label: 'Напомнить',
-      when: (_, { id }) => isReady(remindAbout) && id,
+      when: (_, { id }) => id,
       run: (_, message) => remindAbout(message),
     },
     {
@@ -22,13 +22,6 @@ export const feature: Feature = {
       label: 'Переслать',
       when: (_, message) => isForwardable(message),
       run: (_, message) => shareToChats((target) => forward([message], target.id)),
-    },
-    {
-      key: 'folder',
-      icon: 'folder',
-      label: (_, { saved_folder }) => (saved_folder ? 'Сменить папку' : 'В папку…'),
-      when: ({ chat }, { id }) => isReady(moveToFolder) && chat.saved && id,
-      run: (_, message) => moveToFolder(message),
     },
     {
       key: 'repost',

@@ -2,7 +2,7 @@ import { canEdit } from '#core/kinds';
 import { previewText } from '#core/preview';
 import { isMe } from '#core/state';
 import { html } from '#kit/html';
-import { isReady, pickQuote, privateReply } from '#screens';
+import { isReady, privateReply } from '#screens';
 import { closeBar, renderBar, setEdit, setReply } from '../composer/replybar';
 import type { Feature } from '../feature';
 import { jumpOrLoad } from '../list/load';
@@ -19,9 +19,9 @@ export const feature: Feature = {
       key: 'quote',
       icon: 'quote',
       label: 'Цитировать',
-      when: (view, { id, text, __enc: secret }) => isReady(pickQuote) && view.canPost && text && id && !secret,
+      when: (view, { id, text, __enc: secret }) => view.canPost && text && id && !secret,
       run: async (view, message) => {
-        const quote = await pickQuote(message);
+        const quote = await (await import('../words/quote')).pickQuote(message);
         if (quote) setReply(view, message, quote);
       },
     },

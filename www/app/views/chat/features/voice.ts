@@ -1,8 +1,15 @@
-import { isReady, transcribe } from '#screens';
+import { bus } from '#core/bus';
+import { editMessage } from '#core/loaded';
+import type { Message } from '#core/types';
 import { videonote } from '../bubbles/videonote';
 import { voice } from '../bubbles/voice';
 import type { Feature } from '../feature';
 import { nextSpeed, seekVoice, stopPlayers, toggleNote, toggleVoice } from '../players';
+import type { ChatView } from '../view';
+
+const transcribe = async (view: ChatView, message: Message) => (await import('../words/ask')).transcribe(view, message);
+
+bus.on('ws:transcript', ({ chat_id, id, text }) => editMessage(chat_id, id, (message) => ({ ...message, transcript: text })));
 
 export const feature: Feature = {
   bubbles: { voice, videonote },
@@ -11,15 +18,15 @@ export const feature: Feature = {
     seek: seekVoice,
     speed: nextSpeed,
     note: toggleNote,
-    transcribe: (_, message) => transcribe(message),
+    transcribe,
   },
   messageMenu: [
     {
       key: 'transcribe',
       icon: 'textSize',
       label: 'Расшифровать в текст',
-      when: (_, { id, type, __enc: secret }) => isReady(transcribe) && (type === 'voice' || type === 'videonote') && id && !secret,
-      run: (_, message) => transcribe(message),
+      when: (_, { id, type, __enc: secret }) => (type === 'voice' || type === 'videonote') && id && !secret,
+      run: transcribe,
     },
   ],
   onOpen: (view) => view.signal.addEventListener('abort', () => stopPlayers(view), { once: true }),

@@ -1,5 +1,5 @@
+import type { Message } from '#core/types';
 import { copyText } from '#kit/clipboard';
-import { isReady, translateInto } from '#screens';
 import { text } from '../bubbles/text';
 import { focusComposer } from '../composer/field';
 import type { Feature } from '../feature';
@@ -12,9 +12,12 @@ function startInline(view: ChatView, bot: string): void {
   focusComposer(view);
 }
 
+const translate = async (view: ChatView, message: Message) => (await import('../words/ask')).translate(view, message);
+
 export const feature: Feature = {
   bubbles: { text },
   messageActs: {
+    untranslate: translate,
     viaBot: (view, { via_bot: bot }) => bot && startInline(view, bot.username),
   },
   messageMenu: [
@@ -22,8 +25,8 @@ export const feature: Feature = {
       key: 'translate',
       icon: 'globe',
       label: 'Перевести',
-      when: (_, { text, type, __enc: secret }) => isReady(translateInto) && text && !secret && type !== 'giveaway',
-      run: (_, message) => translateInto(message),
+      when: (_, { text, type, __enc: secret }) => text && !secret && type !== 'giveaway',
+      run: translate,
     },
     { key: 'copy', icon: 'copy', label: 'Копировать', when: (_, { text }) => text, run: (_, { text }) => copyText(text!) },
   ],

@@ -46,7 +46,7 @@ const same = (a: Message | undefined, b: Message): boolean => a === b || (!!a &&
 const messagesOf = ({ id, chat }: ChatView): Message[] => (chat.sub_price && !chat.member ? [] : (state.msgs.get(id) ?? []));
 
 /** Brings the list in line with the loaded messages. Rows whose message is unchanged stay as they are. */
-export const renderAll = (view: ChatView): void => render(view, messagesOf(view));
+export const renderAll = (view: ChatView): void => renderMessages(view, messagesOf(view));
 
 /**
  * Does the same over several frames when there is much to build: first what is next to the rows that are there, or to the
@@ -62,7 +62,7 @@ export async function renderSteps(view: ChatView, target?: number): Promise<void
     // The target is scrolled to at once, however far from the rows that are there.
     else if (at >= 0) [from, to] = [Math.min(from, at), Math.max(to, at)];
     const part = messages.slice(Math.max(0, from - STEP), to + STEP);
-    render(view, part);
+    renderMessages(view, part);
     if (part.length === messages.length) return;
     await afterFrame();
   }
@@ -74,7 +74,8 @@ export function followEnd(view: ChatView): void {
   if (last && !view.drawn.has(keyOf(last)) && view.place.gap < NEAR) view.place.gap = 0;
 }
 
-function render(view: ChatView, messages: Message[]): void {
+/** Shows these messages and no others, each in the row that it has already. */
+export function renderMessages(view: ChatView, messages: Message[]): void {
   hold(view, () => {
     view.scroller.classList.toggle('bare', !messages.length);
     view.$('.older')!.hidden = !state.hasMore.get(view.id);

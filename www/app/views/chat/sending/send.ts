@@ -37,10 +37,10 @@ function submitTray(view: ChatView, caption: string): void {
 }
 
 /** Sends the text that stands in the field. One that isn't taken comes back. */
-export async function submitText(view: ChatView, text: string, effect?: string): Promise<void> {
+export async function submitText(view: ChatView, text: string, { at, effect }: { at?: number; effect?: string } = {}): Promise<void> {
   const { reply, quote } = view;
   setText(view, '');
-  if (await sendText(view, text, 0, effect)) return;
+  if (await sendText(view, text, at, effect)) return;
   if (returnDraft(view, text) && reply && !view.reply) setReply(view, reply, quote);
 }
 

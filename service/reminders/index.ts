@@ -1,0 +1,95 @@
+import { labelOf } from '../../www/app/core/kinds';
+import { plainText } from '../../www/app/core/plaintext';
+import * as check from '../base/check';
+import { Refusal, refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import { seenMessage } from '../chats/access';
+import { privateChat } from '../chats/members';
+import { type Draft, post } from '../messages/posting';
+import { userByName } from '../people/names';
+import type { UserRow } from '../people/tables';
+import { momentIn } from './moment';
+
+const BOT = 'reminders_bot';
+const YEARS = 5 * 366 * 86_400_000;
+
+interface Reminder {
+  user_id: number;
+  message_id: number;
+  note: string;
+}
+
+declare module '../base/timers' {
+  interface Due {
+    reminder: Reminder;
+  }
+}
+
+/** The message that people wanted to be reminded of, as far as they may still see it. */
+function quoteOf(service: Service, id: number, user: UserRow): Pick<Draft, 'text' | 'reply_markup'> {
+  const { message, chat } = seenMessage(service, id, user);
+  const writer = service.db.get('users', message.sender_id)?.name ?? chat.title;
+  const words = labelOf(message, plainText(message.text)).slice(0, 300);
+  const url = `vantiro://chat/${chat.id}/${id}`;
+  return {
+    text: [`**${writer}**`, ...words.split('\n', 6)].map((line) => `> ${line}`).join('\n'),
+    reply_markup: { inline_keyboard: [[{ text: 'Показать сообщение', url }]] },
+  };
+}
+
+function remind(service: Service, { user_id, message_id, note }: Reminder): void {
+  const { db } = service;
+  const user = db.get('users', user_id);
+  const bot = userByName(db, BOT);
+  if (!user || !bot) return;
+  let quote: Partial<Draft>;
+  try {
+    quote = quoteOf(service, message_id, user);
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    quote = { text: 'Самого сообщения уже нет' };
+  }
+  const text = [`⏰ ${note || 'Вы просили напомнить'}`, quote.text].join('\n');
+  post(service, { ...quote, chat_id: privateChat(service, bot.id, user_id).id, sender_id: bot.id, type: 'text', text });
+}
+
+function start(service: Service): void {
+  const { routes, timers } = service;
+  timers.on('reminder', (reminder) => remind(service, reminder));
+
+  routes.on('POST /api/reminders', ({ me, body }) => {
+    const now = Date.now();
+    const { message } = seenMessage(service, check.id(body.message_id, 'Сообщение'), me);
+    const at = check.id(body.at, 'Время');
+    if (at <= now || at > now + YEARS) refuse(400, 'Выберите время в будущем');
+    const note = check.text(body.note, 'Заметка', 200);
+    timers.set('reminder', at, { user_id: me.id, message_id: message.id, note });
+    return { when: momentIn(at, now, body.tz) };
+  });
+}
+
+export default {
+  needs: ['messages', 'bots'],
+  start,
+  bots: [
+    {
+      name: 'Напоминания',
+      username: BOT,
+      bio: 'Возвращаю к сообщениям вовремя',
+      verified: true,
+      answer: () => 'Удерживайте любое сообщение и выберите «Напомнить»: я пришлю его сюда в нужное время',
+    },
+  ],
+  talks: [{ file: 'reminders', type: 'private', who: `anya ${BOT}` }],
+  seed(seed) {
+    const { db, timers } = seed.service;
+    const tickets = db.number`SELECT id FROM messages WHERE type = 'file' AND chat_id = ${
+      privateChat(seed.service, seed.user('anya').id, seed.user('marina').id).id
+    }`;
+    timers.set('reminder', seed.now + 3 * 86_400_000, {
+      user_id: seed.user('anya').id,
+      message_id: tickets,
+      note: 'Проверить обратные билеты',
+    });
+  },
+} satisfies Area;

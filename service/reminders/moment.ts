@@ -1,0 +1,14 @@
+import { MONTHS } from '../../www/app/core/format';
+
+const DAY = 86_400_000;
+const NEAR = ['сегодня', 'завтра', 'послезавтра'];
+
+/** "завтра в 09:00": a moment on the clock of somebody whose time is so many minutes ahead of Greenwich. */
+export function momentIn(at: number, now: number, zone: unknown): string {
+  const ahead = typeof zone === 'number' && Math.abs(zone) <= 16 * 60 ? zone * 60_000 : 0;
+  const there = new Date(at + ahead);
+  const days = Math.floor((at + ahead) / DAY) - Math.floor((now + ahead) / DAY);
+  const date = `${there.getUTCDate()} ${MONTHS[there.getUTCMonth()]}`;
+  const year = there.getUTCFullYear() === new Date(now + ahead).getUTCFullYear() ? '' : ` ${there.getUTCFullYear()} года`;
+  return `${NEAR[days] ?? date + year} в ${there.toISOString().slice(11, 16)}`;
+}

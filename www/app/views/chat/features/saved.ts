@@ -1,0 +1,17 @@
+import type { Feature } from '../feature';
+
+/** Folders and tags of the saved messages. */
+export const feature: Feature = {
+  messageMenu: [
+    {
+      key: 'folder',
+      icon: 'folder',
+      label: (_, { saved_folder }) => (saved_folder ? 'Сменить папку' : 'В папку…'),
+      when: ({ chat }, { id }) => chat.saved && id,
+      run: async (_, message) => (await import('../saved/move')).moveToFolder(message),
+    },
+  ],
+  onOpen: (view) => {
+    if (view.chat.saved) void import('../saved/bar').then(({ attachSavedBar }) => attachSavedBar(view));
+  },
+};

@@ -1,0 +1,145 @@
+import { api } from '#core/api';
+import { latest } from '#core/async';
+import { bus } from '#core/bus';
+import { savedFolders } from '#core/opentopics';
+import type { SavedFolder, SavedMeta } from '#core/types';
+import { onActs, showError } from '#kit/actions';
+import { confirmDlg, promptDlg } from '#kit/dialog';
+import { fill, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { actionSheet } from '#kit/sheet';
+import { haptic, longPress } from '#kit/touch';
+import type { ChatView } from '../view';
+import { folderLabel } from './label';
+import { type NotesPanel, openNotes } from './notes';
+import './saved.css';
+
+/** What the conversation is narrowed down to. */
+export type Selection = { folder: number } | { tag: string };
+
+const EMOJI = ['📁', '💡', '📚', '🛒', '💼', '🎬', '🎵', '✈️', '🍳', '❤️', '🔑', '📝'];
+
+/** Puts folders and tags under the head of the saved messages. In an open folder, what one writes is filed there. */
+export function attachSavedBar(view: ChatView): void {
+  const { id, signal } = view;
+  if (signal.aborted) return;
+  let meta: SavedMeta = { folders: [], tags: [] };
+  let selected: Selection | null = null;
+  let panel: NotesPanel | null = null;
+  const bar = h(html`<div class="saved-bar" role="tablist" aria-label="Папки и теги Избранного"></div>`);
+  view.$('.pinned')!.after(bar);
+
+  const isOpen = (one: Selection): boolean => JSON.stringify(one) === JSON.stringify(selected);
+  const tab = (act: string, key: string | number, label: Html, on: boolean, cls = ''): Html => html`
+    <button class="chip ${cls}${on && ' active'}" role="tab" aria-selected="${on}" data-act="${act}" data-key="${key}">${label}</button>`;
+  const draw = () => {
+    const { scrollLeft } = bar;
+    fill(
+      bar,
+      html`${tab('all', '', html`Все`, !selected)}${meta.folders.map((folder) =>
+        tab(
+          'folder',
+          folder.id,
+          html`${folderLabel(folder)}${!!folder.count && html`<small>${folder.count}</small>`}`,
+          isOpen({ folder: folder.id }),
+        ),
+      )}${meta.tags.map(({ tag, count }) =>
+        tab('tag', tag, html`#${tag}${count > 1 && html`<small>${count}</small>`}`, isOpen({ tag }), 'hashtag'),
+      )}<button class="chip" data-act="new" aria-label="Новая папка">${icon('plus', 18)}Папка</button>`,
+    );
+    bar.scrollLeft = scrollLeft;
+  };
+
+  const begin = latest();
+  const load = async () => {
+    const current = begin();
+    const answer = await api.get<SavedMeta>('/api/saved/meta', { signal }).catch(() => null);
+    if (answer && current()) take(answer);
+  };
+  /** Shows what the service has now. An open folder may have been deleted on another device. */
+  const take = (answer: SavedMeta) => {
+    begin();
+    meta = answer;
+    const gone = selected && 'folder' in selected && !isKnown(selected.folder);
+    if (gone) select(null);
+    else draw();
+  };
+  const isKnown = (folder: number): boolean => meta.folders.some((one) => one.id === folder);
+
+  const select = (next: Selection | null) => {
+    selected = next;
+    draw();
+    bar.querySelector('.active')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    haptic(6);
+    if (next && 'folder' in next) savedFolders.set(id, next.folder);
+    else savedFolders.delete(id);
+    panel?.close();
+    panel = next && openNotes(view, next, () => select(null));
+  };
+
+  const change = async (ask: () => Promise<SavedMeta | null>) => {
+    try {
+      const answer = await ask();
+      if (answer && !signal.aborted) take(answer);
+    } catch (error) {
+      showError(error);
+    }
+  };
+  const make = async () => {
+    const name = await promptDlg('Новая папка', '', 'Например, «Рецепты»');
+    if (!name) return null;
+    const emoji = await actionSheet(
+      EMOJI.map((label) => ({ label, icon: 'folder' as const })),
+      'Значок папки',
+    );
+    const answer = await api.post<SavedMeta>('/api/saved/folders', { name, emoji: emoji ?? EMOJI[0] });
+    haptic(10);
+    return answer;
+  };
+
+  onActs(
+    bar,
+    {
+      all: () => select(null),
+      folder: ({ dataset }) => select({ folder: Number(dataset.key) }),
+      tag: ({ dataset }) => select({ tag: dataset.key! }),
+      new: () => void change(make),
+    },
+    { signal },
+  );
+  const ask = (_: Event, { dataset }: HTMLElement) => {
+    const folder = meta.folders.find((one) => one.id === Number(dataset.key));
+    if (folder) void change(() => folderMenu(folder));
+  };
+  longPress(bar, ask, { match: '[data-act="folder"]', signal });
+
+  const refresh = () => {
+    void load();
+    panel?.reload();
+  };
+  bus.on('ws:message', (message) => message.chat_id === id && refresh(), { signal });
+  bus.on('msg:edit', (message) => message.chat_id === id && refresh(), { signal });
+  bus.on('msg:delete', (gone) => gone.chat_id === id && refresh(), { signal });
+  bus.on('saved:refresh', refresh, { signal });
+  signal.addEventListener('abort', () => savedFolders.delete(id));
+  draw();
+  void load();
+}
+
+async function folderMenu(folder: SavedFolder): Promise<SavedMeta | null> {
+  const path = `/api/saved/folders/${folder.id}`;
+  const picked = await actionSheet(
+    [
+      { label: 'Переименовать', icon: 'edit', value: 'rename' },
+      { label: 'Удалить папку', icon: 'trash', value: 'delete', danger: true },
+    ],
+    folderLabel(folder),
+  );
+  if (picked === 'rename') {
+    const name = await promptDlg('Название папки', folder.name);
+    return name ? api.patch<SavedMeta>(path, { name }) : null;
+  }
+  if (picked !== 'delete') return null;
+  const sure = await confirmDlg('Удалить папку?', 'Сообщения останутся в «Избранном».', 'Удалить', true);
+  return sure ? api.del<SavedMeta>(path) : null;
+}

@@ -1,0 +1,40 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { editMessage } from '#core/loaded';
+import type { Message, SavedMeta } from '#core/types';
+import { promptDlg } from '#kit/dialog';
+import { actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { folderLabel } from './label';
+
+/** Answers the new folder's number, or null when its name was left out. */
+async function makeFolder(): Promise<number | null> {
+  const name = await promptDlg('Новая папка', '', 'Название');
+  if (!name) return null;
+  const { folders } = await api.post<SavedMeta>('/api/saved/folders', { name, emoji: '📁' });
+  return folders.at(-1)?.id ?? null;
+}
+
+/** Asks into which folder a note belongs, and puts it there. */
+export async function moveToFolder({ id, chat_id, saved_folder: current }: Message): Promise<void> {
+  const { folders } = await api.get<SavedMeta>('/api/saved/meta');
+  const picked = await actionSheet<number | 'new' | 'none'>(
+    [
+      ...folders.map((folder) => ({
+        label: folderLabel(folder),
+        icon: folder.id === current ? ('check' as const) : ('folder' as const),
+        value: folder.id,
+      })),
+      { label: 'Новая папка…', icon: 'plus', value: 'new' },
+      !!current && { label: 'Убрать из папки', icon: 'close', value: 'none' },
+    ],
+    'В папку',
+  );
+  if (!picked) return;
+  const folder_id = picked === 'none' ? null : picked === 'new' ? await makeFolder() : picked;
+  if (!folder_id && picked !== 'none') return;
+  await api.post(`/api/messages/${id}/saved-folder`, { folder_id });
+  editMessage(chat_id, id as number, (note) => ({ ...note, saved_folder: folder_id }));
+  toast(folder_id ? 'Сохранено в папку' : 'Убрано из папки');
+  bus.emit('saved:refresh');
+}

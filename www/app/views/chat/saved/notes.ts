@@ -1,0 +1,125 @@
+import { api } from '#core/api';
+import { after, latest } from '#core/async';
+import { bus } from '#core/bus';
+import { waitingIn } from '#core/pending';
+import type { Message } from '#core/types';
+import { showError } from '#kit/actions';
+import { fill, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { onListActs } from '../list/acts';
+import { renderMessages, showProgress } from '../list/draw';
+import { attachGestures } from '../list/gestures';
+import { jumpOrLoad } from '../list/load';
+import { scrollBottom, watchScroll } from '../list/scroll';
+import { stopSelect } from '../menu/select';
+import type { ChatView } from '../view';
+import type { Selection } from './bar';
+
+export interface NotesPanel {
+  /** Asks for the notes again; those shown stay until the answer. */
+  reload(): void;
+  close(): void;
+}
+
+/** These do something of their own. A tap elsewhere on a note leads to its place in the history. */
+const OWN_TAPS = 'button, a, video, [data-copy], [data-cmd], .spoiler, .wave, .m-more';
+
+/** The conversation as its own code sees it, but with another list: the rest, as the text field, is the same. */
+const withList = (view: ChatView, own: Partial<ChatView>): ChatView =>
+  new Proxy(view, {
+    get: (target, key, receiver) => Reflect.get(key in own ? own : target, key, receiver),
+    set: (target, key, value) => Reflect.set(key in own ? own : target, key, value),
+  });
+
+/** Shows the notes of one folder or tag in the place of the whole conversation. */
+export function openNotes(view: ChatView, selection: Selection, leave: () => void): NotesPanel {
+  const end = new AbortController();
+  const signal = AbortSignal.any([end.signal, view.signal]);
+  const panel = h(html`
+    <div class="msgs saved-notes bare"><div class="unloaded"><span class="spin"></span></div><div class="msg-clip"><div class="msg-list"></div></div></div>`);
+  let notes: Message[] = [];
+  const own = withList(view, {
+    list: panel.querySelector<HTMLElement>('.msg-list')!,
+    scroller: panel,
+    signal,
+    drawn: new Map(),
+    place: { row: null, y: 0, top: 0, height: 0, gap: 0, step: 0 },
+    message: (id) => notes.find((note) => note.id === id),
+  });
+  const inFolder = 'folder' in selection;
+  view.scroller.hidden = true;
+  view.scroller.after(panel);
+
+  const draw = () => {
+    const shown = inFolder ? [...notes, ...waitingIn(view.id)] : notes;
+    if (shown.length) return renderMessages(own, shown);
+    own.drawn.clear();
+    panel.classList.add('bare');
+    const text = inFolder
+      ? 'В папке пока пусто. Напишите заметку — она сохранится сюда, или откройте меню сообщения → «В папку».'
+      : 'Нет сообщений с этим тегом';
+    fill(own.list, html`<div class="empty">${icon(inFolder ? 'folder' : 'hash', 44)}<p>${text}</p></div>`);
+  };
+  const begin = latest();
+  const load = async () => {
+    const current = begin();
+    const query = inFolder ? `folder=${selection.folder}` : `tag=${encodeURIComponent(selection.tag)}`;
+    try {
+      const found = await api.get<Message[]>(`/api/saved/messages?${query}`, { signal });
+      if (!current()) return;
+      notes = found.reverse();
+    } catch (error) {
+      if (signal.aborted || !current()) return;
+      showError(error);
+    }
+    panel.querySelector('.unloaded')?.remove();
+    draw();
+  };
+
+  watchScroll(own, () => {});
+  onListActs(own);
+  attachGestures(own);
+  own.list.addEventListener(
+    'click',
+    ({ target }) => {
+      const message = view.selecting || (target as Element).closest(OWN_TAPS) ? undefined : own.messageOf(target as Element);
+      if (!message?.id) return;
+      leave();
+      // The history has its place again by then.
+      after(50, () => void jumpOrLoad(view, message.id as number), view.signal);
+    },
+    { signal },
+  );
+  // What is being written here shows at once, as everywhere.
+  bus.on(
+    'msg:new',
+    (message) => {
+      if (message.chat_id !== view.id || message.id !== null || !inFolder) return;
+      draw();
+      scrollBottom(own);
+    },
+    { signal },
+  );
+  bus.on(
+    'msg:replace',
+    ({ msg }) => {
+      if (msg.chat_id !== view.id || !inFolder || notes.some(({ id }) => id === msg.id)) return;
+      if (msg.saved_folder === selection.folder) notes = [...notes, msg];
+      draw();
+    },
+    { signal },
+  );
+  bus.on('msg:remove', ({ chat_id }) => chat_id === view.id && draw(), { signal });
+  bus.on('upload:progress', (job) => showProgress(own, job), { signal });
+  void load();
+
+  return {
+    reload: () => void load(),
+    close: () => {
+      stopSelect(own);
+      end.abort();
+      panel.remove();
+      view.scroller.hidden = false;
+    },
+  };
+}

@@ -1,0 +1,43 @@
+import { api } from '#core/api';
+import { previewText } from '#core/preview';
+import type { Scheduled } from '#core/types';
+import { busy, onActs } from '#kit/actions';
+import { type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { remote } from '#kit/remote';
+import { sheet } from '#kit/sheet';
+import type { ChatView } from '../view';
+import './scheduled.css';
+
+const whenText = (at: number): string =>
+  new Date(at).toLocaleString('ru-RU', { day: 'numeric', month: 'long', hour: '2-digit', minute: '2-digit' });
+
+const row = (message: Scheduled): Html => html`
+  <div class="item">
+    <span class="grow"><span class="sched-text">${message.text || previewText(message)}</span><small>${icon('clock', 14)} ${whenText(message.send_at)}</small></span>
+    <button class="icon-btn" data-act="send" data-id="${message.id}" aria-label="Отправить сейчас">${icon('send', 20)}</button>
+    <button class="icon-btn danger" data-act="drop" data-id="${message.id}" aria-label="Удалить">${icon('trash', 20)}</button>
+  </div>`;
+
+const NONE = html`<div class="empty"><p>Нет отложенных сообщений. Удерживайте кнопку отправки, чтобы запланировать.</p></div>`;
+
+/** What the service will send in this chat, to be sent at once or deleted. */
+export function scheduledList(view: ChatView): void {
+  const { body, close, signal } = sheet({ title: 'Отложенные' });
+  view.signal.addEventListener('abort', close, { signal });
+  const list = remote(body, {
+    load: () => api.get<Scheduled[]>(`/api/chats/${view.id}/scheduled`, { signal }),
+    draw: (messages) => (messages.length ? html`<div class="list">${messages.map(row)}</div>` : NONE),
+    waits: html`<div class="empty"><span class="spin"></span></div>`,
+    signal,
+  });
+  const change = (ask: (id: string | undefined) => Promise<unknown>) => (button: HTMLElement) =>
+    void busy(button, async () => {
+      await ask(button.dataset.id);
+      await list.reload();
+    });
+  onActs(body, {
+    send: change((id) => api.post(`/api/scheduled/${id}/send`, {}, { once: true })),
+    drop: change((id) => api.del(`/api/scheduled/${id}`)),
+  });
+}

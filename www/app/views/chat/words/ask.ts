@@ -1,0 +1,55 @@
+import { api } from '#core/api';
+import { editMessage } from '#core/loaded';
+import type { Message } from '#core/types';
+import { toast } from '#kit/toast';
+import { updateRow } from '../list/draw';
+import type { ChatView } from '../view';
+import { moreOf, setMore } from './more';
+
+/** Shows the message with what is wanted of it now. */
+function redraw(view: ChatView, message: Message): void {
+  if (!view.signal.aborted) updateRow(view, view.message(message.id as number) ?? message);
+}
+
+/** A Russian text is read in English, any other one in Russian: a foreign word of some length makes it one. */
+export const targetOf = (text: string): 'ru' | 'en' => (/[а-яё]/i.test(text) && !/[a-z]{4}/i.test(text) ? 'en' : 'ru');
+
+/** Shows the translation of a message under its text, or takes it away again. */
+export async function translate(view: ChatView, message: Message): Promise<void> {
+  const { text } = message;
+  const more = moreOf(view, message);
+  const show = (changes: object) => {
+    setMore(view, message, { ...moreOf(view, message), ...changes });
+    redraw(view, message);
+  };
+  if (more?.source === text) return show({ source: undefined });
+  if (!text || !view.row(message.id as number)?.querySelector('.m-text')) return void toast('Нечего переводить');
+  show({ source: text, translation: undefined });
+  try {
+    const translation = await api.post<{ text: string; from?: string }>('/api/translate', { text, to: targetOf(text) });
+    // Nobody waits for it any more, once it was hidden or asked for anew.
+    if (moreOf(view, message)?.source === text) show({ translation });
+  } catch (error) {
+    if (moreOf(view, message)?.source === text) show({ source: undefined });
+    throw error;
+  }
+}
+
+/** Has a recording written down, and from then on hides the words or shows them again. */
+export async function transcribe(view: ChatView, message: Message): Promise<void> {
+  const { id, chat_id } = message;
+  const state = moreOf(view, message)?.transcript;
+  if (!id || state === 'waits') return;
+  const show = (transcript?: 'waits' | 'hidden') => {
+    setMore(view, message, { ...moreOf(view, message), transcript });
+    redraw(view, message);
+  };
+  if (message.transcript) return show(state ? undefined : 'hidden');
+  show('waits');
+  try {
+    const { text } = await api.post<{ text: string }>(`/api/messages/${id}/transcribe`);
+    editMessage(chat_id, id, (now) => ({ ...now, transcript: text }));
+  } finally {
+    show();
+  }
+}
