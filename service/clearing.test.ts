@@ -22,6 +22,8 @@ test('messages vanish after their time: in a secret chat it begins when they are
   const [anna, boris] = [await (await newcomer()).listen(), await newcomer()];
   const open = await anna.chatWith(boris);
   const secret = await anna.post<Chat>('/api/secret', { user_id: boris.me.id });
+  const envelope = { type: 'enc', text: '{"iv":"a","ct":"b"}' };
+  await anna.post(`/api/chats/${secret.id}/messages`, envelope);
   for (const { id } of [open, secret]) {
     expect((await anna.ask('POST', `/api/chats/${id}/ttl`, { ttl: 7 })).status).toBe(400);
     expect(await boris.post(`/api/chats/${id}/ttl`, { ttl: 5 })).toMatchObject({ ttl: 5 });
@@ -29,10 +31,11 @@ test('messages vanish after their time: in a secret chat it begins when they are
     service.db.run`UPDATE chats SET ttl = 0.05 WHERE id = ${id}`;
   }
   const gone = (message: Message) => anna.hear('message_delete', ({ id }: Message) => id === message.id);
-  const sealed = await anna.post<Message>(`/api/chats/${secret.id}/messages`, { type: 'enc', text: '{"iv":"a","ct":"b"}' });
+  const sealed = await anna.post<Message>(`/api/chats/${secret.id}/messages`, envelope);
   await gone(await anna.say(open.id, 'Недолго'));
   expect(await texts(boris, open.id)).toEqual([]);
-  expect(await texts(boris, secret.id)).toHaveLength(1);
+  expect(await texts(boris, secret.id)).toHaveLength(2);
   await boris.post(`/api/chats/${secret.id}/read`, { message_id: sealed.id });
   await gone(sealed);
+  expect(await texts(boris, secret.id), 'what was there before the timer stays').toHaveLength(1);
 });

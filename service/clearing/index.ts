@@ -16,6 +16,8 @@ declare module '../chats/tables' {
   interface ChatRow {
     /** How many seconds a new message stays. */
     ttl?: number | null;
+    /** The last message that was there before: it and the older ones stay. */
+    ttl_after?: number | null;
   }
 }
 
@@ -53,10 +55,11 @@ function start(service: Service): void {
     if (!chat.pair && !isAdmin(member)) refuse(403, 'Автоудаление включают администраторы');
     const ttl = check.id(body.ttl, 'Автоудаление');
     if (ttl && !Object.hasOwn(TIMES, ttl)) refuse(400, 'Автоудаление: такого срока нет');
-    const changed = db.change('chats', chat, { ttl: ttl || null });
+    const changed = db.change('chats', chat, { ttl: ttl || null, ttl_after: lastMessage(service, id) });
     tellChat(service, id, 'chat', { id, ttl });
-    const what = ttl ? `${verb(me, 'включил')} автоудаление сообщений: ${TIMES[ttl]}` : `${verb(me, 'выключил')} автоудаление сообщений`;
-    if (!chat.saved && ttl !== (chat.ttl ?? 0)) note(service, id, `${me.name} ${what}`);
+    const what = chat.type === 'secret' ? 'таймер самоуничтожения' : 'автоудаление сообщений';
+    if (!chat.saved && ttl !== (chat.ttl ?? 0))
+      note(service, id, `${me.name} ${ttl ? `${verb(me, 'включил')} ${what}: ${TIMES[ttl]}` : `${verb(me, 'выключил')} ${what}`}`);
     return chatFor(service, changed, me.id);
   });
 
@@ -74,7 +77,7 @@ function start(service: Service): void {
     if (!chat.ttl || chat.type !== 'secret') return;
     const seen = db.values<number>`
       SELECT id FROM messages
-      WHERE chat_id = ${chat.id} AND id > ${from} AND id <= ${member.read} AND sender_id <> ${member.user_id} AND type <> 'system'`;
+      WHERE chat_id = ${chat.id} AND id > ${Math.max(from, chat.ttl_after ?? 0)} AND id <= ${member.read} AND sender_id <> ${member.user_id} AND type <> 'system'`;
     for (const id of seen) vanishLater(chat, id);
   });
 
@@ -84,4 +87,8 @@ function start(service: Service): void {
   });
 }
 
-export default { needs: ['messages'], steps: ['ALTER TABLE chats ADD COLUMN ttl INTEGER'], start } satisfies Area;
+export default {
+  needs: ['messages'],
+  steps: ['ALTER TABLE chats ADD COLUMN ttl INTEGER', 'ALTER TABLE chats ADD COLUMN ttl_after INTEGER'],
+  start,
+} satisfies Area;

@@ -22,15 +22,21 @@ export function tileAt(lat: number, lng: number, zoom: number): { column: number
   return { column, row, dx: (x - column) * TILE, dy: (y - row) * TILE };
 }
 
-/** The map around a point: a block of nine tiles that puts it in the middle of the box that holds the block. */
-export function mapTiles(lat: number, lng: number, zoom = 15): Html {
+/**
+ * The map around a point: a block of tiles that puts it in the middle of the box that holds the block. One tile around the
+ * point's own fills a box of 512 px, and each further one 512 px more.
+ */
+export function mapTiles(lat: number, lng: number, zoom = 15, around = 1): Html {
   const { column, row, dx, dy } = tileAt(Number(lat), Number(lng), zoom);
   if (!Number.isFinite(column + row)) return none;
-  const tiles = [-1, 0, 1].flatMap((down) =>
-    [-1, 0, 1].map(
+  const across = 2 * around + 1;
+  const steps = Array.from({ length: across }, (_, step) => step - around);
+  const tiles = steps.flatMap((down) =>
+    steps.map(
       (right) =>
         html`<img src="${`${TILES}/${zoom}/${column + right}/${row + down}.png`}" alt="" loading="lazy" decoding="async" draggable="false">`,
     ),
   );
-  return html`<span class="tiles" style="left:calc(50% - ${Math.round(TILE + dx)}px);top:calc(50% - ${Math.round(TILE + dy)}px)">${tiles}</span>`;
+  const before = TILE * around;
+  return html`<span class="tiles" aria-hidden="true" style="--n:${across};left:calc(50% - ${Math.round(before + dx)}px);top:calc(50% - ${Math.round(before + dy)}px)">${tiles}</span>`;
 }

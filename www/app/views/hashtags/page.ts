@@ -1,4 +1,4 @@
-import { around, foundInChats, highlight, mayBeFound } from '#components/found';
+import { foundInChats, highlight, mayBeFound } from '#components/found';
 import { api } from '#core/api';
 import { plural } from '#core/format';
 import { plainText } from '#core/plaintext';
@@ -19,6 +19,9 @@ const SCOPES = {
   channels: { label: 'Каналы', none: 'В публичных каналах нет публикаций с этим хэштегом' },
   feed: { label: 'Лента', none: 'В ленте нет постов с этим хэштегом' },
 };
+
+/** Two lines of a message hold fewer characters. */
+const SHOWN = 300;
 
 type Scope = keyof typeof SCOPES;
 type Cursor = number | string;
@@ -74,7 +77,7 @@ export function openHashtag(given: string, chatId?: number | null): void {
         return { items: found, next };
       },
       row: (item) =>
-        isMessage(item) ? foundInChats(item, highlight(around(plainText(item.text), `#${tag}`), `#${tag}`, true)) : postCard(item)!,
+        isMessage(item) ? foundInChats(item, highlight(plainText(item.text).slice(0, SHOWN), `#${tag}`, true)) : postCard(item)!,
       empty: emptyState('hash', 'Ничего не найдено', SCOPES[scope].none),
       acts: {
         open: (item) => {

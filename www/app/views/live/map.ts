@@ -29,7 +29,7 @@ export function openLiveMap(message: Message<'location'>): void {
     const pin = sender
       ? html`<span class="pin person ${isLive(place) && 'live'}">${avatar(sender, 34)}</span>`
       : html`<span class="pin">${icon('location', 34)}</span>`;
-    return html`${mapTiles(place.lat ?? 0, place.lng ?? 0, 16)}${pin}`;
+    return html`${mapTiles(place.lat ?? 0, place.lng ?? 0, 16, 2)}${pin}`;
   };
   const foot = (): Html => {
     const { until = 0, updated, accuracy } = place;
@@ -37,7 +37,7 @@ export function openLiveMap(message: Message<'location'>): void {
     return html`
       <div class="item">
         ${sender && avatar(sender, 44)}
-        <span class="grow"><span class="name">${sender?.name ?? 'Геопозиция'}</span><small role="status">${now}${accuracy !== undefined && ` · ±${Math.round(accuracy)} м`}</small></span>
+        <span class="grow"><span class="name">${sender?.name ?? 'Геопозиция'}</span><small role="status">${now}${accuracy !== undefined && ` · ±${Math.round(accuracy)}\u00a0м`}</small></span>
       </div>
       <button type="button" class="btn wide" data-act="maps">Открыть в картах</button>
       ${isLive(place) && isMe(sender) && html`<button type="button" class="btn danger wide" data-act="stop">Остановить трансляцию</button>`}`;

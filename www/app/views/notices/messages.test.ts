@@ -1,6 +1,11 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { service } from '#core/standin';
+import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';
-import { noticeOf } from './messages';
+import { $ } from '#kit/html';
+import { closeAllPages, stack } from '#kit/pages';
+import { openChat } from '#screens';
+import { noticeOf, showMessage } from './messages';
 
 const chat = (fields: Partial<Chat>): Chat => ({ id: 1, type: 'private', title: 'Чат', ...fields });
 const message = (fields: Partial<Message>): Message => ({
@@ -31,4 +36,15 @@ test.each<[string, Partial<Chat> | null, Partial<Message>, preview: boolean, say
 ])('a notice of a message: %s', (_, chatFields, messageFields, preview, says) => {
   const notice = noticeOf(message(messageFields), chatFields ? chat(chatFields) : undefined, preview);
   expect(notice && `${notice.title} | ${notice.text}`).toBe(says);
+});
+
+test('a notice from another topic of the open forum leads there', async () => {
+  document.body.innerHTML = '<div id="app"></div>';
+  service.always = ({ path }) => (path.endsWith('/topics') ? { topics: [{ id: 3, title: 'Палатки' }] } : []);
+  state.chats.set(1, chat({ type: 'group', forum: true, member: true, members: [] }));
+  await openChat(1, null, { topic: 0 });
+  showMessage({ msg: message({ topic_id: 3 }), otherTopic: true });
+  $('.banner')!.click();
+  await vi.waitFor(() => expect(stack.map(({ el }) => el.ariaLabel)).toEqual(['Палатки']));
+  closeAllPages();
 });
