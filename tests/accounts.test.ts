@@ -58,4 +58,13 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
   await expect(talk.getByRole('textbox')).toHaveValue('Секрет от Ильи');
   await talk.getByRole('button', { name: 'Назад' }).click();
   expect(await isKept('запасной баллон')).toBe(false);
+
+  // Whoever signs out comes to the other account, and from there to the sign-in screen.
+  const signOut = () => page.evaluate(async () => (await import(`${location.pathname}app/core/bus.ts`)).bus.emit('logout'));
+  await signOut();
+  await expect(page.getByRole('button', { name: 'Глеб Новиков' }).first()).toBeVisible();
+  await accounts();
+  await expect(page.getByText('1 из 2')).toBeVisible();
+  await signOut();
+  for (const tab of [page, other]) await expect(tab.getByRole('button', { name: 'Войти', exact: true })).toBeVisible();
 });
