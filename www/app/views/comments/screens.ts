@@ -1,4 +1,4 @@
-import { notYet } from '#core/notyet';
 import type { Chat, Message } from '#core/types';
 
-export const openMessageComments = notYet<[message: Message, chat: Chat]>('openMessageComments');
+export const openMessageComments = async (message: Message, chat: Chat): Promise<void> =>
+  (await import('./sheet')).openMessageComments(message, chat);

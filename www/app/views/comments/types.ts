@@ -1,4 +1,12 @@
-import type {} from '#core/types';
+import type { User } from '#core/types';
+
+/** What somebody wrote under a post. */
+export interface Comment {
+  id: number;
+  user: User;
+  text: string;
+  created_at: number;
+}
 
 declare module '#core/types' {
   interface ServerFrames {

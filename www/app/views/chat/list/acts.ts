@@ -1,21 +1,19 @@
+import { tapText } from '#components/textacts';
 import { cancelUpload } from '#core/uploadjobs';
 import { type Act, onActs, showError } from '#kit/actions';
-import { copyText } from '#kit/clipboard';
 import { haptic } from '#kit/touch';
 import { type Feature, gather } from '../feature';
 import { sendText } from '../sending/send';
 import type { ChatView } from '../view';
 
-/** Hidden words show at the first tap, code is copied, a bot's command is sent. Links are the whole page's matter. */
-function tapText(view: ChatView, event: Event): void {
+/** A bot's command is sent; hidden words and code answer by themselves. */
+function tapWords(view: ChatView, event: Event): void {
   const target = event.target as Element;
-  const hidden = target.closest('.spoiler:not(.on)');
-  const code = target.closest('[data-copy]');
   const command = target.closest<HTMLElement>('[data-cmd]')?.dataset.cmd;
-  if (hidden) hidden.classList.add('on');
-  else if (code) void copyText(code.textContent);
-  else if (command) void sendText(view, command);
-  else return;
+  if (!tapText(target)) {
+    if (!command) return;
+    void sendText(view, command);
+  }
   // Such a tap is no half of a double one.
   event.stopImmediatePropagation();
 }
@@ -35,7 +33,7 @@ export function onListActs(view: ChatView): void {
       }
     };
   const acts: Record<string, Act> = {
-    text: (_, event) => tapText(view, event),
+    text: (_, event) => tapWords(view, event),
     cancel: (element) => {
       haptic(10);
       cancelUpload(view.messageOf(element)?.temp ?? 0);

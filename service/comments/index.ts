@@ -1,0 +1,119 @@
+import type { Comment } from '../../www/app/views/comments/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import type { Step } from '../base/steps';
+import { ownChat, seenMessage } from '../chats/access';
+import { isAdmin, tellChat } from '../chats/members';
+import type { MessageRow } from '../messages/tables';
+import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+
+/** What people write under the posts of channels. */
+
+interface CommentRow {
+  id: number;
+  message_id: number;
+  user_id: number;
+  text: string;
+  created_at: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    comments: CommentRow;
+  }
+}
+
+declare module '../messages/tables' {
+  interface MessageRow {
+    /** How many there are. */
+    comments?: number;
+  }
+}
+
+const steps: Step[] = [
+  `ALTER TABLE messages ADD COLUMN comments INTEGER;
+   CREATE TABLE comments (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     message_id INTEGER NOT NULL REFERENCES messages ON DELETE CASCADE,
+     user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+     text TEXT NOT NULL,
+     created_at INTEGER NOT NULL
+   );
+   CREATE INDEX comments_by_message ON comments (message_id);`,
+];
+
+function start(service: Service): void {
+  const { db, realtime, routes } = service;
+
+  const postOf = (id: number, me: UserRow): MessageRow => {
+    const { message, chat } = seenMessage(service, id, me);
+    return chat.type === 'channel' && message.type !== 'system' ? message : refuse(400, 'Комментарии бывают у публикаций каналов');
+  };
+  const commentFor = ({ id, text, created_at, user_id }: CommentRow): Comment => ({
+    id,
+    text,
+    created_at,
+    user: faceOf(service, db.get('users', user_id) as UserRow),
+  });
+  const count = (post: MessageRow) => {
+    const { id, chat_id } = post;
+    const comments = db.number`SELECT count(*) FROM comments WHERE message_id = ${id}`;
+    db.change('messages', post, { comments });
+    tellChat(service, chat_id, 'comments', { chat_id, id, count: comments });
+  };
+
+  routes.on('GET /api/messages/:id/comments', ({ me, id }) =>
+    db.all<CommentRow>`SELECT * FROM comments WHERE message_id = ${postOf(id, me).id} ORDER BY id`.map(commentFor),
+  );
+
+  routes.on('POST /api/messages/:id/comments', ({ me, id, body }) => {
+    const post = postOf(id, me);
+    ownChat(service, post.chat_id, me);
+    const text = check.text(body.text, 'Комментарий', 2000, 1);
+    const comment = db.add('comments', { message_id: id, user_id: me.id, text, created_at: Date.now() });
+    count(post);
+    const { chat_id, sender_id } = post;
+    if (sender_id && sender_id !== me.id)
+      realtime.send([sender_id], 'notify', { kind: 'comment', user: faceOf(service, me), text, chat_id });
+    return commentFor(comment);
+  });
+
+  routes.on('DELETE /api/message-comments/:id', ({ me, id }) => {
+    const comment = db.get('comments', id) ?? refuse(404, 'Комментарий не найден');
+    const post = postOf(comment.message_id, me);
+    if (comment.user_id !== me.id && !isAdmin(db.get('members', post.chat_id, me.id))) refuse(403, 'Удалить можно только свой комментарий');
+    db.delete('comments', id);
+    count(post);
+  });
+}
+
+/** What was written before the first start, under the post that begins with these words. */
+const SEEDED: Record<string, string[]> = {
+  'Вопрос к залу': [
+    'anya: У меня на балконе. Особенно если забыть снять бельё',
+    'gleb: В палатке. Проверено трижды',
+    'sonya: Под зонтом с дыркой 😄',
+    'timur: Остановка трамвая у сада, там навес железный',
+  ],
+  'Утром на крышах': ['marina: Это ж мой двор! Я в тумане третья слева', 'lena: Красиво **и** страшно'],
+};
+
+export default {
+  needs: ['messages'],
+  steps,
+  start,
+  seed(seed) {
+    const { db } = seed.service;
+    for (const [words, lines] of Object.entries(SEEDED)) {
+      const post = db.one<MessageRow>`SELECT * FROM messages WHERE text LIKE ${`${words}%`}`;
+      if (!post) continue;
+      lines.forEach((line, at) => {
+        const [name, text] = line.split(': ');
+        db.add('comments', { message_id: post.id, user_id: seed.user(name).id, text, created_at: post.created_at + (at + 1) * 900_000 });
+      });
+      db.change('messages', post, { comments: lines.length });
+    }
+  },
+} satisfies Area;

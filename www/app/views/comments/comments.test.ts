@@ -1,0 +1,67 @@
+import { afterEach, expect, test } from 'vitest';
+import { service, until } from '#core/standin';
+import { state } from '#core/state';
+import type { Chat, Message } from '#core/types';
+import { $, $$ } from '#kit/html';
+import { closePanels } from '#kit/overlays';
+import { openMessageComments } from './sheet';
+import type { Comment } from './types';
+
+const me = { id: 1, name: 'Анна' };
+const lena = { id: 2, name: 'Лена' };
+const post: Message = { id: 5, chat_id: 7, type: 'text', text: 'Слово '.repeat(100), created_at: 0 };
+const channel: Chat = { id: 7, type: 'channel', title: 'Город', role: 'member' };
+
+const comment = (id: number, user = lena): Comment => ({ id, user, text: `Мысль ${id}`, created_at: 0 });
+const shown = () => $$('.sheet .comment .m-text').map(({ textContent }) => textContent);
+const field = () => $<HTMLTextAreaElement>('.sheet textarea')!;
+const toasts = () => $$('.toast').map(({ textContent }) => textContent);
+
+async function open(chat: Chat, message: Message, comments: Comment[]): Promise<void> {
+  document.body.innerHTML = '<div id="app"></div>';
+  state.me = me;
+  openMessageComments(message, chat);
+  (await service.next(`GET /api/messages/${message.id}/comments`)).answer(comments);
+  await until(() => expect($('.sheet .spin')).toBeNull());
+}
+
+afterEach(closePanels);
+
+test.each([
+  ['member', [false, true]],
+  ['admin', [true, true]],
+] as const)('a %s may delete', async (role, may) => {
+  await open({ ...channel, role }, post, [comment(1), comment(2, me)]);
+  expect($$('.comment').map((row) => !!$('[data-act="delete"]', row))).toEqual(may);
+});
+
+test('a comment goes to the end of the list; one that is refused comes back into the field', async () => {
+  await open(channel, post, []);
+  expect($('.comment-post')!.textContent).toHaveLength(300);
+  expect($('.comment-list')!.textContent).toContain('Будьте первым, кто оставит комментарий');
+  const send = async (text: string) => {
+    field().value = text;
+    $('.sheet .send')!.click();
+    return service.next('POST');
+  };
+  (await send(' Ура ')).answer(comment(3, me));
+  await until(() => expect(shown()).toEqual(['Мысль 3']));
+  const refused = await send('Ещё');
+  expect(field().value).toBe('');
+  refused.answer({ error: 'Не так быстро' }, 429);
+  await until(() => expect(toasts()).toContain('Не так быстро'));
+  expect(field().value).toBe('Ещё');
+
+  $('.sheet [data-act="delete"]')!.click();
+  (await service.next('DELETE /api/message-comments/3')).answer({ error: 'Уже поздно' }, 403);
+  await until(() => expect(toasts()).toContain('Уже поздно'));
+  expect(shown()).toHaveLength(1);
+  $('.sheet [data-act="delete"]')!.click();
+  (await service.next('DELETE /api/message-comments/3')).answer({});
+  await until(() => expect(shown()).toEqual([]));
+});
+
+test('a post without words shows what it is', async () => {
+  await open(channel, { ...post, text: '', type: 'image', media: {} }, []);
+  expect($('.comment-post')!.textContent).toBe('🖼 Фото');
+});

@@ -1,0 +1,92 @@
+import { openPerson } from '#components/links';
+import { tapText } from '#components/textacts';
+import { api } from '#core/api';
+import { dayLabel, hm } from '#core/format';
+import { previewText } from '#core/preview';
+import { isMe } from '#core/state';
+import type { Chat, Message } from '#core/types';
+import { busy, onActs, showError } from '#kit/actions';
+import { autoGrow } from '#kit/autogrow';
+import { avatar } from '#kit/avatar';
+import { $, each, fill, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { richText } from '#kit/richtext';
+import { sheet } from '#kit/sheet';
+import { fault } from '#kit/states';
+import { haptic } from '#kit/touch';
+import type { Comment } from './types';
+import './comments.css';
+
+const EMPTY = html`<div class="empty">${icon('comment', 32)}<p>Будьте первым, кто оставит комментарий</p></div>`;
+
+/** So many characters of the post stand above its comments. */
+const EXCERPT = 300;
+
+/** Opens the comments of a channel's post. */
+export function openMessageComments({ id, text, ...post }: Message, { role }: Chat): void {
+  const moderates = role === 'owner' || role === 'admin';
+  const { el, body, signal } = sheet({
+    title: 'Комментарии',
+    full: true,
+    body: html`<div class="comment-post">${(text || previewText(post)).slice(0, EXCERPT)}</div><div class="comment-list"></div>`,
+    foot: html`<div class="comment-write"><textarea rows="1" maxlength="2000" placeholder="Комментарий…" aria-label="Комментарий"></textarea><button class="send ready" data-act="send" aria-label="Отправить">${icon('send')}</button></div>`,
+  });
+  const list = $('.comment-list', body)!;
+  const field = $<HTMLTextAreaElement>('textarea', el)!;
+  const refit = autoGrow(field);
+  const write = (words: string) => {
+    field.value = words;
+    refit();
+  };
+
+  const row = ({ id: comment, user, text: words, created_at }: Comment, at = 0): Html => html`
+    <div class="comment" data-id="${comment}" style="--i:${Math.min(at, 10)}">
+      <button data-act="face" data-user="${user.id}" aria-label="${user.name}">${avatar(user, 36)}</button>
+      <div class="grow"><b>${user.name}</b><div class="m-text">${richText(words)}</div>
+        <small>${hm(created_at)} · ${dayLabel(created_at)}${
+          (isMe(user) || moderates) && html` · <button data-act="delete">удалить</button>`
+        }</small></div>
+    </div>`;
+
+  const load = async () => {
+    fill(list, html`<div class="empty"><span class="spin"></span></div>`);
+    try {
+      const comments = await api.get<Comment[]>(`/api/messages/${id}/comments`, { signal });
+      fill(list, comments.length ? html`${each(comments, row)}` : EMPTY);
+    } catch (error) {
+      if (!signal.aborted) fill(list, fault(error));
+    }
+  };
+
+  const send = async () => {
+    const words = field.value.trim();
+    if (!words) return;
+    write('');
+    try {
+      const comment = await api.post<Comment>(`/api/messages/${id}/comments`, { text: words });
+      if (!$('.comment', list)) list.replaceChildren();
+      list.append(h(row(comment)));
+      body.scrollTop = body.scrollHeight;
+      haptic(8);
+    } catch (error) {
+      showError(error);
+      // The words come back, unless the user has gone on writing.
+      if (!field.value.trim()) write(words);
+    }
+  };
+
+  onActs(el, {
+    again: () => void load(),
+    send: (button) => void busy(button, send),
+    face: ({ dataset }) => openPerson(Number(dataset.user)),
+    delete: (button) =>
+      void busy(button, async () => {
+        const comment = button.closest<HTMLElement>('.comment')!;
+        await api.del(`/api/message-comments/${comment.dataset.id}`);
+        comment.remove();
+        if (!$('.comment', list)) fill(list, EMPTY);
+      }),
+  });
+  list.addEventListener('click', ({ target }) => tapText(target as Element));
+  void load();
+}
