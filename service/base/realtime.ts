@@ -97,7 +97,17 @@ export class Realtime {
     if (!letters.length) return;
     // Every other message comes after the answer to the request that sent it: clients must cope with both orders.
     // A chat's end always does, or the device that ended it would be surprised by it.
-    const late = t === 'chat_removed' || (t === 'message' && (this.turn = !this.turn));
+    this.post(letters, t === 'chat_removed' || (t === 'message' && (this.turn = !this.turn)));
+  }
+
+  /** Tells the one device that asked for something. */
+  answer<T extends keyof ServerFrames>(session: SessionRow, t: T, d: ServerFrames[T]): void {
+    const text = JSON.stringify({ t, d });
+    const links = [...(this.links.get(session.user_id) ?? [])].filter((link) => link.session.id === session.id);
+    this.post(links.map((link) => ({ link, text })));
+  }
+
+  private post(letters: { link: Link; text: string }[], late = false): void {
     this.db.afterwards(() => {
       this.queue.push(() => {
         for (const { link, text } of letters) link.send(text);

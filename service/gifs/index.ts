@@ -3,6 +3,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
+import type { Bot } from '../bots';
 import { uploaded } from '../uploads/files';
 
 /** Short loops to answer with: a few that everybody has, and those that people keep. */
@@ -38,15 +39,35 @@ const steps: Step[] = [
 
 const MOST = 100;
 
+/** Those for everybody, after those of one person, that all the words fit. */
+function findGifs({ db }: Service, asked: string, user?: number): PictureMedia[] {
+  const words = asked.toLowerCase().split(/\s+/);
+  return db.all<GifRow>`SELECT * FROM gifs WHERE user_id IS NULL OR user_id = ${user} ORDER BY user_id IS NULL, id DESC`
+    .filter(({ name }) => words.every((word) => name.toLowerCase().includes(word)))
+    .slice(0, MOST)
+    .map(({ url, name, w, h }) => ({ url, name, w, h }));
+}
+
+/** Finds them in any conversation. */
+const GIF_BOT: Bot = {
+  name: 'Гифки',
+  username: 'gif_bot',
+  bio: 'В любом чате напишите @gif_bot и слово: закат, кот, спасибо',
+  placeholder: 'Что показать? Закат, кот, спасибо…',
+  answer: () => 'Зовите меня в любом чате: @gif_bot и слово. Например, @gif_bot закат',
+  find: (service, words) =>
+    findGifs(service, words).map((media) => ({
+      id: media.url as string,
+      type: 'gif' as const,
+      thumb: media.url,
+      title: media.name,
+      message: { type: 'gif', media },
+    })),
+};
+
 function start(service: Service): void {
   const { db, routes } = service;
-  routes.on('GET /api/gifs', ({ me, query }): PictureMedia[] => {
-    const words = (query.get('q') ?? '').toLowerCase().split(/\s+/);
-    return db.all<GifRow>`SELECT * FROM gifs WHERE user_id IS NULL OR user_id = ${me.id} ORDER BY user_id IS NULL, id DESC`
-      .filter(({ name }) => words.every((word) => name.toLowerCase().includes(word)))
-      .slice(0, MOST)
-      .map(({ url, name, w, h }) => ({ url, name, w, h }));
-  });
+  routes.on('GET /api/gifs', ({ me, query }) => findGifs(service, query.get('q') ?? '', me.id));
 
   routes.on('POST /api/gifs/save', ({ me, body }) => {
     const { url, file } = uploaded(service, body.url);
@@ -72,6 +93,7 @@ export default {
   needs: ['uploads'],
   steps,
   start,
+  bots: [GIF_BOT],
   seed(seed) {
     for (const [file, [name, h]] of Object.entries(LOOPS))
       seed.service.db.add('gifs', { url: seed.upload(`gifs/seed/${file}.gif`, 'image/gif'), name, w: 320, h });

@@ -1,4 +1,26 @@
-import type { BotMenu } from '#core/types';
+import type { BotMenu, User } from '#core/types';
+
+/** One of the things that a bot found for the words after its name. */
+export interface InlineResult {
+  id: string;
+  /** "article" is a text; the others are media. */
+  type: string;
+  thumb?: string;
+  title?: string;
+  description?: string;
+  preview?: string;
+}
+
+export interface InlineAnswer {
+  bot: User;
+  results: InlineResult[];
+  /** What one may ask, while nothing is asked yet. */
+  placeholder?: string;
+  /** Where the next page begins, if there is one. */
+  next_offset?: string;
+  /** Goes back with the choice. */
+  query_id: string;
+}
 
 declare module '#core/types' {
   interface ServerFrames {

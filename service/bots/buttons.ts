@@ -1,0 +1,27 @@
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { ownChat, seenMessage } from '../chats/access';
+import { tellChat } from '../chats/members';
+import { messageForEach } from '../messages/records';
+import { draftOf, mindOf } from './bot';
+
+/** People press the buttons under a bot's messages. */
+export function buttons(service: Service): void {
+  const { db, events, realtime, routes } = service;
+  routes.on('POST /api/messages/:id/callback', ({ me, id, body, session }) => {
+    const { message } = seenMessage(service, id, me);
+    ownChat(service, message.chat_id, me);
+    const data = check.text(body.data, 'Кнопка', 1000, 1);
+    const keys = message.reply_markup?.inline_keyboard?.flat() ?? [];
+    if (!keys.some((key) => key.callback_data === data)) refuse(400, 'Такой кнопки уже нет');
+    const bot = db.get('users', message.via_bot?.id ?? message.sender_id);
+    const { answer, edit } = mindOf(service, bot)?.press?.(service, { data, message, user: me }) ?? {};
+    if (edit) {
+      const changed = db.change('messages', message, draftOf(edit));
+      events.tell('worded', changed);
+      tellChat(service, message.chat_id, 'message_edit', messageForEach(service, changed));
+    }
+    if (answer) realtime.answer(session, 'bot_answer', answer);
+  });
+}

@@ -1,0 +1,56 @@
+import type { InlineAnswer } from '../../www/app/views/chat/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { mayWrite, ownChat } from '../chats/access';
+import { post } from '../messages/posting';
+import { userByName } from '../people/names';
+import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { draftOf, type Found, mindOf } from './bot';
+
+const PAGE = 6;
+
+/** People ask a bot from the middle of another conversation, and send there what it has found. */
+export function inline(service: Service): void {
+  const { db, events, routes } = service;
+
+  const ask = (name: string, words: string): { bot: UserRow; found: Found[]; placeholder?: string } => {
+    const bot = userByName(db, name);
+    const mind = mindOf(service, bot);
+    if (!bot || !mind?.find) refuse(404, 'Этот бот не отвечает в других чатах');
+    return { bot, found: mind.find(service, words.trim().toLowerCase()), placeholder: mind.placeholder };
+  };
+
+  routes.on('GET /api/inline', ({ me, query }): InlineAnswer => {
+    ownChat(service, check.number(query.get('chat_id'), 0), me);
+    const words = check.text(query.get('q'), 'Запрос', 500);
+    const { bot, found, placeholder } = ask(query.get('bot') ?? '', words);
+    const from = check.number(query.get('offset'), 0);
+    return {
+      bot: faceOf(service, bot),
+      results: found.slice(from, from + PAGE).map(({ message: _, ...result }) => result),
+      placeholder,
+      next_offset: found.length > from + PAGE ? String(from + PAGE) : undefined,
+      // Whoever asks again finds the same: nothing has to be kept until the choice.
+      query_id: `${bot.username} ${words}`,
+    };
+  });
+
+  routes.on('POST /api/inline/send', ({ me, body }) => {
+    const { chat, member } = ownChat(service, check.id(body.chat_id, 'Чат'), me);
+    mayWrite(service, chat, member);
+    const [name, ...words] = check.text(body.query_id, 'Запрос', 600).split(' ');
+    const { bot, found } = ask(name, words.join(' '));
+    const chosen = found.find(({ id }) => id === body.result_id) ?? refuse(404, 'Этого бот уже не находит. Спросите его ещё раз');
+    const draft = {
+      ...draftOf(chosen.message),
+      chat_id: chat.id,
+      sender_id: me.id,
+      topic_id: body.topic_id ? check.id(body.topic_id, 'Тема') : undefined,
+      via_bot: { id: bot.id, username: bot.username },
+    };
+    events.tell('sending', { chat, member, draft, body });
+    post(service, draft);
+  });
+}
