@@ -43,8 +43,8 @@ function start(service: Service): void {
   inline(service);
 
   events.on('posted', ({ chat, message }) => {
-    const { sender_id: user_id, text = '', type } = message;
-    if (chat.type !== 'private' || !user_id || type === 'system') return;
+    const { sender_id: user_id, text = '', type, via_bot } = message;
+    if (chat.type !== 'private' || !user_id || type === 'system' || via_bot) return;
     const bot = db.get('users', peerOf(chat, user_id));
     if (!bot || !mindOf(service, bot)?.answer) return;
     realtime.send([user_id], 'typing', { chat_id: chat.id, user_id: bot.id });

@@ -5,6 +5,7 @@ import { icon } from '#kit/icons';
 import { actionSheet } from '#kit/sheet';
 import { haptic } from '#kit/touch';
 import { isReady, openWebApp } from '#screens';
+import { keyHtml } from '../keyboards/button';
 import { sendText } from '../sending/send';
 import type { ChatView } from '../view';
 
@@ -76,8 +77,8 @@ export function renderKeys(view: ChatView): void {
   if ((area.dataset.of ?? '') === mark) return;
   area.dataset.of = mark;
   area.hidden = !rows.length;
-  const key = ({ text, web_app: app }: InlineButton, row: number, at: number) =>
-    html`<button class="kb" data-act="key" data-at="${row},${at}">${text}${app && icon('globe', 12)}</button>`;
+  const key = (one: InlineButton, row: number, at: number) =>
+    keyHtml(one, html`data-act="key" data-at="${row},${at}"`, one.web_app && 'globe');
   fill(area, html`<div class="ikb">${rows.map((keys, row) => html`<div>${keys.map((one, at) => key(one, row, at))}</div>`)}</div>`);
 }
 

@@ -1,9 +1,18 @@
+import { openLink } from '#components/links';
+import { bus } from '#core/bus';
+import { upsertChat } from '#core/chats';
+import { state } from '#core/state';
+import { modal } from '#kit/dialog';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { toast } from '#kit/toast';
+import { askBot, bringBack } from '../composer/askbot';
 import { botActs, makeRoom, renderKeys, renderMenu } from '../composer/botkeys';
 import type { Feature } from '../feature';
+import { pressKey } from '../keyboards/inline';
+import { openPages } from '../view';
 
-/** What a bot puts around the field: its menu, and the keyboard that answers it. */
+/** What bots put around the field and under their messages: a menu, keyboards, answers to whoever presses a button. */
 export const feature: Feature = {
   fieldParts: [
     { key: 'botMenu', at: 'before', markup: html`<button class="c-menu" data-act="menu" hidden></button>`, draw: renderMenu },
@@ -15,5 +24,32 @@ export const feature: Feature = {
     { key: 'keys', at: 'under', markup: html`<div class="c-keys" hidden></div>`, draw: renderKeys },
   ],
   fieldActs: botActs,
-  onField: (view, field) => field.addEventListener('input', () => makeRoom(view)),
+  messageActs: {
+    botKey: pressKey,
+    viaBot: (view, { via_bot: bot }) => bot && askBot(view, bot.username),
+  },
+  onField: (view, field) =>
+    field.addEventListener('input', () => {
+      makeRoom(view);
+      bringBack(view);
+    }),
 };
+
+bus.on('ws:bot_answer', ({ game, url, text, show_alert }) => {
+  // A game opens by itself.
+  if (game && url) return;
+  if (url) openLink(url);
+  if (!text) return;
+  if (show_alert) void modal({ title: 'Бот', text, buttons: [{ label: 'OK', cls: 'primary' }] });
+  else toast(text);
+});
+
+bus.on('ws:bot_menu', ({ bot_id, menu }) => {
+  for (const { id, peer } of [...state.chats.values()]) if (peer?.id === bot_id) upsertChat({ id, peer: { ...peer, bot_menu: menu } });
+  for (const view of openPages.values()) {
+    const { peer } = view.chat;
+    if (peer?.id !== bot_id) continue;
+    view.chat = { ...view.chat, peer: { ...peer, bot_menu: menu } };
+    renderMenu(view);
+  }
+});

@@ -1,25 +1,14 @@
 import type { Message } from '#core/types';
 import { copyText } from '#kit/clipboard';
 import { text } from '../bubbles/text';
-import { focusComposer } from '../composer/field';
 import type { Feature } from '../feature';
 import type { ChatView } from '../view';
-
-function startInline(view: ChatView, bot: string): void {
-  if (!view.ta) return;
-  view.ta.setRangeText(`@${bot} `, 0, 0, 'end');
-  view.ta.dispatchEvent(new Event('input', { bubbles: true }));
-  focusComposer(view);
-}
 
 const translate = async (view: ChatView, message: Message) => (await import('../words/ask')).translate(view, message);
 
 export const feature: Feature = {
   bubbles: { text },
-  messageActs: {
-    untranslate: translate,
-    viaBot: (view, { via_bot: bot }) => bot && startInline(view, bot.username),
-  },
+  messageActs: { untranslate: translate },
   messageMenu: [
     {
       key: 'translate',

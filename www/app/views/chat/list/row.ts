@@ -11,6 +11,7 @@ import { type Drawn, type Frame, frameOf } from '../bubbles/frame';
 import { whenLabelShort } from '../bubbles/meta';
 import { reactsHtml } from '../bubbles/reacts';
 import { unknown } from '../bubbles/text';
+import { keyboardHtml } from '../keyboards/inline';
 import { shownOf } from '../secret/shown';
 import type { ChatView } from '../view';
 import { writerOf } from './spoken';
@@ -70,7 +71,7 @@ function row(view: ChatView, record: Message): Html {
   const own = isMe(message.sender) && !view.isChannel;
   return html`<div class="msg${own && ' out'}${isPicked(view, message.id)}" ${keyMark(message)} data-sender="${view.isChannel ? 'ch' : (message.sender?.id ?? 0)}" data-t="${message.created_at}">${
     view.chat.type === 'group' && !own && face(message)
-  }<div class="col">${bubble(view, message, own)}</div></div>`;
+  }<div class="col">${bubble(view, message, own)}${keyboardHtml(message)}</div></div>`;
 }
 
 /**

@@ -1,6 +1,7 @@
 import { emojiTable } from '#components/emojitable';
 import { h, html } from '#kit/html';
 import { type Tabs, tabs } from '#kit/tabs';
+import { typeOver } from '../composer/field';
 import type { ChatView } from '../view';
 import { drawGifs } from './gifs';
 import { drawStickers } from './stickers';
@@ -19,7 +20,7 @@ export function buildPanel(view: ChatView, start?: PanelTab): HTMLElement {
     {
       emoji: {
         label: 'Эмодзи',
-        draw: (pane, signal) => emojiTable(pane, { pick: (text) => insert(view, text), custom: { chat: view.id }, signal }),
+        draw: (pane, signal) => emojiTable(pane, { pick: (text) => view.ta && typeOver(view.ta, text), custom: { chat: view.id }, signal }),
       },
       stickers: { label: 'Стикеры', draw: (pane, signal) => drawStickers(view, pane, signal) },
       gif: { label: 'GIF', draw: (pane, signal) => drawGifs(view, pane, signal) },
@@ -31,10 +32,3 @@ export function buildPanel(view: ChatView, start?: PanelTab): HTMLElement {
 }
 
 export const selectTab = (view: ChatView, tab: PanelTab): void => parts.get(view)?.show(tab);
-
-/** Writes where the caret was, as if it had been typed. */
-function insert({ ta: field }: ChatView, text: string): void {
-  if (!field) return;
-  field.setRangeText(text, field.selectionStart, field.selectionEnd, 'end');
-  field.dispatchEvent(new Event('input', { bubbles: true }));
-}

@@ -1,0 +1,50 @@
+import { after } from '#core/async';
+import { html } from '#kit/html';
+import type { Feature } from '../feature';
+import type { ChatView } from '../view';
+
+const formats = () => import('../typing/format');
+const mentions = () => import('../typing/mentions');
+const inlineBots = () => import('../typing/inlinebots');
+
+/** Loads what helps to type once it is wanted; from there it follows the field by itself. Without a network the next key tries again. */
+function once(field: HTMLTextAreaElement, wanted: RegExp, begin: () => Promise<void>): void {
+  const watch = () => {
+    if (!wanted.test(field.value.slice(0, field.selectionStart))) return;
+    field.removeEventListener('input', watch);
+    begin().catch(() => field.addEventListener('input', watch));
+  };
+  field.addEventListener('input', watch);
+}
+
+/** The formatting bar is there while something in the field is selected. */
+function followSelection({ signal }: ChatView, field: HTMLTextAreaElement, bar: HTMLElement): void {
+  const isSelected = () => document.activeElement === field && field.selectionEnd > field.selectionStart;
+  const follow = async () => {
+    if (isSelected() && !bar.childElementCount) {
+      const { drawFormats } = await formats();
+      if (!bar.childElementCount) drawFormats(bar, field);
+    }
+    bar.hidden = !isSelected();
+  };
+  const update = () => void follow().catch(() => {});
+  document.addEventListener('selectionchange', update, { signal });
+  field.addEventListener('blur', () => after(150, update, signal));
+}
+
+/** What stands above the field while one types: markup for the selected words, members to mention, answers of bots. */
+export const feature: Feature = {
+  fieldParts: [
+    { key: 'format', at: 'above', markup: html`<div class="type-bar" role="toolbar" aria-label="Форматирование" hidden></div>` },
+    { key: 'mentions', at: 'above', markup: html`<div class="type-list" data-of="mentions" hidden></div>` },
+    { key: 'inline', at: 'above', markup: html`<div class="type-list" data-of="inline" hidden></div>` },
+  ],
+  onField: (view, field) => {
+    const { type } = view.chat;
+    const list = (name: string) => view.$(`.type-list[data-of="${name}"]`)!;
+    followSelection(view, field, view.$('.type-bar')!);
+    if (type === 'group' || type === 'channel')
+      once(field, /(?:^|\s)@[^\s@]*$/, async () => (await mentions()).offerMentions(view, field, list('mentions')));
+    if (!view.isSecret) once(field, /^@\w+bot\s/i, async () => (await inlineBots()).askInline(view, field, list('inline')));
+  },
+};

@@ -1,0 +1,73 @@
+import { openLink } from '#components/links';
+import { api } from '#core/api';
+import { after } from '#core/async';
+import { isKind } from '#core/kinds';
+import type { InlineButton, Message } from '#core/types';
+import { copyText } from '#kit/clipboard';
+import { drawAlone, type Html, html } from '#kit/html';
+import type { IconName } from '#kit/icons';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { isReady, openWebApp, payInvoice } from '#screens';
+import { askBot } from '../composer/askbot';
+import type { ChatView } from '../view';
+import { keyHtml } from './button';
+
+/** What a button starts to write in the composer. An empty query is one, too. */
+const queryOf = (key: InlineButton): string | undefined => key.switch_inline_query_current_chat ?? key.switch_inline_query;
+
+function markOf(key: InlineButton): IconName | undefined {
+  if (key.url) return 'link';
+  if (key.web_app) return 'globe';
+  if (key.copy_text) return 'copy';
+  return queryOf(key) === undefined ? undefined : 'reply';
+}
+
+/** Buttons whose screens don't exist yet stay away. */
+const isUseful = ({ type }: Message, { url, web_app, copy_text, pay }: InlineButton): boolean =>
+  !!url || (web_app ? isReady(openWebApp) : !!copy_text || !pay || type !== 'invoice' || isReady(payInvoice));
+
+/** The buttons that a bot has put under its message. */
+export function keyboardHtml(message: Message): Html | null {
+  const rows = message.reply_markup?.inline_keyboard;
+  if (!rows?.length) return null;
+  const row = (keys: InlineButton[], y: number) => {
+    const shown = keys.map((key, x) => isUseful(message, key) && keyHtml(key, html`data-act="botKey" data-at="${y},${x}"`, markOf(key)));
+    return shown.some(Boolean) && html`<div>${shown}</div>`;
+  };
+  return drawAlone(() => html`<div class="ikb">${rows.map(row)}</div>`);
+}
+
+/** Does what a button is for: the first thing that it has. */
+export async function pressKey(view: ChatView, message: Message, pressed: HTMLElement): Promise<void> {
+  const { id, sender, via_bot: via, reply_markup: markup } = message;
+  const [y, x] = pressed.dataset.at!.split(',').map(Number);
+  const key = markup?.inline_keyboard?.[y]?.[x];
+  if (!key) return;
+  const { url, web_app: app, copy_text: copy, pay, callback_data: data } = key;
+  const bot = sender?.is_bot ? sender : via;
+  const query = queryOf(key);
+  haptic(8);
+  if (url) return openLink(url);
+  if (app)
+    return openWebApp({
+      botId: sender?.is_bot ? sender.id : (markup._bot ?? via?.id ?? 0),
+      url: app.url,
+      chatId: view.id,
+      source: 'inline',
+    });
+  if (copy) return void copyText(copy.text);
+  if (pay && isKind(message, 'invoice') && message.media) {
+    if (message.media.status === 'paid') return void toast('Счёт уже оплачен');
+    return payInvoice(message.media.invoice_id ?? 0, message.media);
+  }
+  if (query !== undefined) return bot?.username ? askBot(view, bot.username, query) : undefined;
+  if (!data) return;
+  pressed.classList.add('busy');
+  try {
+    // Nobody knows what a bot does on it, so it isn't pressed twice by itself.
+    await api.post(`/api/messages/${id}/callback`, { data }, { once: true });
+  } finally {
+    after(600, () => pressed.classList.remove('busy'));
+  }
+}
