@@ -1,5 +1,6 @@
 import { debounce, latest } from '#core/async';
 import { $$, fill, type Html, h, html } from '#kit/html';
+import { typeOver } from '#kit/typeover';
 import './suggestions.css';
 
 interface Options<T> {
@@ -9,6 +10,10 @@ interface Options<T> {
   row(item: T): Html;
   /** What takes the place of the word. */
   text(item: T): string;
+  /** Which one Enter takes at once. Without it, or with none, the arrows go there first. */
+  first?(items: readonly T[], word: string): number;
+  /** How long a pause in typing is waited for, in ms. */
+  wait?: number;
   signal: AbortSignal;
 }
 
@@ -16,7 +21,7 @@ const WAIT = 180;
 
 /** Offers to complete what is being typed, in a list that stands first in the host. The field keeps the focus. */
 export function suggestions<T>(field: HTMLTextAreaElement | HTMLInputElement, host: HTMLElement, options: Options<T>): void {
-  const { word, find, row, text, signal } = options;
+  const { word, find, row, text, first, wait = WAIT, signal } = options;
   const list = h(html`<div class="suggestions" role="listbox" hidden></div>`);
   host.prepend(list);
   const begin = latest();
@@ -28,21 +33,24 @@ export function suggestions<T>(field: HTMLTextAreaElement | HTMLInputElement, ho
     soon.cancel();
     list.hidden = true;
   };
-  const soon = debounce(WAIT, async () => {
+  const soon = debounce(wait, async () => {
     const current = begin();
     const found = await find(typed() ?? '').catch(() => []);
     if (!current() || signal.aborted) return;
     items = found;
     list.hidden = !items.length;
+    const marked = first?.(items, typed() ?? '');
     fill(
       list,
-      html`${items.map((item, at) => html`<button type="button" role="option" aria-selected="false" data-at="${at}">${row(item)}</button>`)}`,
+      html`${items.map((item, at) => html`<button type="button" role="option" aria-selected="${at === marked}" data-at="${at}">${row(item)}</button>`)}`,
     );
   });
   const choose = (item: T) => {
     const caret = field.selectionStart ?? 0;
-    field.setRangeText(text(item), caret - (typed()?.length ?? 0), caret, 'end');
-    field.dispatchEvent(new Event('input', { bubbles: true }));
+    const words = text(item);
+    // A blank that stands there already isn't written once more.
+    const end = caret + Number(words.endsWith(' ') && field.value[caret] === ' ');
+    typeOver(field, words, caret - (typed()?.length ?? 0), end);
     field.focus();
     hide();
   };

@@ -18,7 +18,7 @@ import { INSTEAD, standing, standingActs } from './standing';
 import { addAttachments } from './tray';
 
 /** What stands around the text, each side from its start. */
-const ORDER = 'format mentions hashtags inline reply files emoji botMenu keysToggle attach keys emojiPanel';
+const ORDER = 'format inline reply files emoji botMenu keysToggle attach keys emojiPanel';
 
 /**
  * Brings the foot of the conversation in line with the chat, in the page's `.composer` element. The field is built once

@@ -13,17 +13,6 @@ export function setText(view: ChatView, text: string): void {
   field.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
-/** Writes over a part of the field, the selected one unless told otherwise, as if it had been typed. */
-export function typeOver(field: HTMLTextAreaElement, text: string, from = field.selectionStart, to = field.selectionEnd): void {
-  // A field in use lets the user take it back.
-  if (document.activeElement === field) {
-    field.setSelectionRange(from, to);
-    if (document.execCommand('insertText', false, text)) return;
-  }
-  field.setRangeText(text, from, to, 'end');
-  field.dispatchEvent(new Event('input', { bubbles: true }));
-}
-
 /** Whether there is something to send. */
 export const hasContent = (view: ChatView): boolean => !!view.ta?.value.trim() || !!view.editing || !!view.att.length;
 

@@ -36,15 +36,12 @@ function followSelection({ signal }: ChatView, field: HTMLTextAreaElement, bar: 
 export const feature: Feature = {
   fieldParts: [
     { key: 'format', at: 'above', markup: html`<div class="type-bar" role="toolbar" aria-label="Форматирование" hidden></div>` },
-    { key: 'mentions', at: 'above', markup: html`<div class="type-list" data-of="mentions" hidden></div>` },
-    { key: 'inline', at: 'above', markup: html`<div class="type-list" data-of="inline" hidden></div>` },
+    { key: 'inline', at: 'above', markup: html`<div class="type-list" hidden></div>` },
   ],
   onField: (view, field) => {
     const { type } = view.chat;
-    const list = (name: string) => view.$(`.type-list[data-of="${name}"]`)!;
     followSelection(view, field, view.$('.type-bar')!);
-    if (type === 'group' || type === 'channel')
-      once(field, /(?:^|\s)@[^\s@]*$/, async () => (await mentions()).offerMentions(view, field, list('mentions')));
-    if (!view.isSecret) once(field, /^@\w+bot\s/i, async () => (await inlineBots()).askInline(view, field, list('inline')));
+    if (type === 'group' || type === 'channel') once(field, /(?:^|\s)@[^\s@]*$/, async () => (await mentions()).offerMentions(view, field));
+    if (!view.isSecret) once(field, /^@\w+bot\s/i, async () => (await inlineBots()).askInline(view, field, view.$('.type-list')!));
   },
 };

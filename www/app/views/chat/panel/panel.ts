@@ -1,7 +1,7 @@
 import { emojiTable } from '#components/emojitable';
 import { h, html } from '#kit/html';
 import { type Tabs, tabs } from '#kit/tabs';
-import { typeOver } from '../composer/field';
+import { typeOver } from '#kit/typeover';
 import type { ChatView } from '../view';
 import { drawGifs } from './gifs';
 import { drawStickers } from './stickers';

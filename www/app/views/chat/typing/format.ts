@@ -2,7 +2,7 @@ import { onActs } from '#kit/actions';
 import { fill, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { haptic } from '#kit/touch';
-import { typeOver } from '../composer/field';
+import { typeOver } from '#kit/typeover';
 import './typing.css';
 
 interface Format {

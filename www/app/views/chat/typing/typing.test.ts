@@ -39,8 +39,8 @@ function type(text: string): void {
 }
 
 const press = (key: string) => view.ta!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
-const list = (name: string) => view.$(`[data-of="${name}"]`)!;
-const offered = () => (list('mentions').hidden ? [] : $$('small', list('mentions')).map(({ textContent }) => textContent));
+const list = () => view.$('.type-list')!;
+const offered = () => $$('.suggestions:not([hidden]) small', view.el).map(({ textContent }) => textContent);
 
 beforeEach(() => {
   document.body.innerHTML = '<div id="app"></div>';
@@ -111,27 +111,27 @@ const found = (title: string, more = {}) => ({
   placeholder: 'Что показать?',
   ...more,
 });
-const titles = () => $$('.item b', list('inline')).map(({ textContent }) => textContent);
+const titles = () => $$('.item b', list()).map(({ textContent }) => textContent);
 
 test('a bot answers while one types, the latest question counts, and what is picked goes out', async () => {
   const field = open({ type: 'private' });
   type('@gif_bot ');
   const first = await service.next('GET /api/inline');
-  expect(list('inline').textContent).toContain('@gif_bot');
+  expect(list().textContent).toContain('@gif_bot');
   type('@gif_bot кот');
   const second = await service.next('GET /api/inline');
   expect(Object.fromEntries(new URLSearchParams(second.path.split('?')[1]))).toEqual({ bot: 'gif_bot', q: 'кот', chat_id: '7' });
   second.answer(found('Кот', { next_offset: '1' }));
   await until(() => expect(titles()).toEqual(['Кот']));
   first.answer(found('Закат'));
-  $('[data-act="more"]', list('inline'))!.click();
+  $('[data-act="more"]', list())!.click();
   const more = await service.next('GET /api/inline');
   expect(more.path).toContain('offset=1');
   more.answer(found('Котёнок'));
   await until(() => expect(titles()).toEqual(['Кот', 'Котёнок']));
 
-  $('.item', list('inline'))!.click();
-  expect([field.value, list('inline').hidden]).toEqual(['', true]);
+  $('.item', list())!.click();
+  expect([field.value, list().hidden]).toEqual(['', true]);
   const sent = await service.next('POST /api/inline/send');
   expect(sent.body).toEqual({ query_id: 'q Котёнок', result_id: 'Кот', chat_id: 7 });
   sent.answer({ error: 'Бот ушёл' }, 404);
@@ -142,10 +142,10 @@ test('a bot that answers nobody here is asked once; what is no question asks nob
   open({ type: 'private' });
   type('@gif_bot ');
   (await service.next('GET /api/inline')).answer(found('', { results: [] }));
-  await until(() => expect(list('inline').textContent).toContain('Что показать?'));
+  await until(() => expect(list().textContent).toContain('Что показать?'));
   type('@Quiet_Bot ');
   (await service.next('GET /api/inline')).answer({ error: 'Нет' }, 404);
-  await until(() => expect(list('inline').hidden).toBe(true));
+  await until(() => expect(list().hidden).toBe(true));
   const asked = service.count('GET /api/inline');
   for (const text of ['@quiet_bot а', 'эй, @gif_bot а', '@somebody а', '@gif_bot']) type(text);
   type('@gif_bot конец');
