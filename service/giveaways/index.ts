@@ -137,15 +137,18 @@ export default {
       return ['giveaway_result', { kind: 'premium', prize_info: { months: Number(months) }, title, winners_list, entries: 38 }];
     },
   },
-  seed({ service }) {
+  seed(seed) {
+    const { service } = seed;
     const { db } = service;
+    // She has it still before her.
+    const { id: anya } = seed.user('anya');
     for (const message of db.all<MessageRow>`SELECT * FROM messages WHERE type = 'giveaway'`) {
       const { id: message_id, chat_id, sender_id = 0 } = message;
       const media = message.media as GiveawayMedia;
       const { prize = 0, winners = 1 } = media;
       const { id } = open(service, { chat_id, message_id, user_id: sender_id, winners, cost: prize * 100, media });
       const count = db.run`INSERT INTO entrants (giveaway_id, user_id)
-        SELECT ${id}, user_id FROM members WHERE chat_id = ${chat_id} AND role = 'member' AND user_id % 2 = 0`;
+        SELECT ${id}, user_id FROM members WHERE chat_id = ${chat_id} AND role = 'member' AND user_id <> ${anya}`;
       db.change('messages', message, { media: { ...media, giveaway_id: id, count } });
     }
   },
