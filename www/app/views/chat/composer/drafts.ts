@@ -8,7 +8,8 @@ import { setText } from './field';
 /** The chat list shows what lies under the chat's own key; a forum topic keeps its draft apart. */
 const keyOf = ({ id, topicId }: ChatView): string => `draft_${id}${topicId === undefined ? '' : `_t${topicId}`}`;
 
-const uploads = new Map<number, ReturnType<typeof setTimeout>>();
+/** Drafts that the service is yet to hear of, and what it knows of them. */
+const uploads = new Map<number, { timer: ReturnType<typeof setTimeout>; known: string }>();
 
 /** The conversations on the stack. One chat may be there twice, with one draft. */
 const open = new Set<ChatView>();
@@ -42,19 +43,22 @@ export function openDraft(view: ChatView): void {
 /** Keeps the unsent text on this device at once, and on the service when the user pauses. */
 export function keepDraft(view: ChatView, text: string): void {
   if (text === view.draft) return;
+  const { known, timer: earlier } = uploads.get(view.id) ?? { known: view.draft };
   view.draft = text;
   if (text) ls.set(keyOf(view), text);
   else ls.del(keyOf(view));
   for (const other of open) if (other !== view && keyOf(other) === keyOf(view)) take(other, text);
   // The service knows one draft a chat, so those of topics stay here.
   if (view.topicId !== undefined || view.isSecret) return;
-  clearTimeout(uploads.get(view.id));
+  clearTimeout(earlier);
   // Leaving the chat doesn't stop it.
   const timer = setTimeout(() => {
     uploads.delete(view.id);
+    // What was sent before the service heard of it must not wipe out what another device has begun meanwhile.
+    if (view.draft === known) return;
     void api.put(`/api/drafts/${view.id}`, { text: view.draft, reply_to: view.reply?.id ?? null }).catch(() => {});
   }, 1200);
-  uploads.set(view.id, timer);
+  uploads.set(view.id, { timer, known });
 }
 
 /** Gives a text back that could not be sent, unless the user has gone on writing. Answers whether the field shows it. */

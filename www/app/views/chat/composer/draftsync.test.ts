@@ -44,6 +44,24 @@ test('a draft from another device shows in the open conversation, but never over
   expect(requests.filter((line) => line.startsWith('PUT'))).toEqual([]);
 });
 
+test('what was sent at once is no news for the other devices: they may have begun something of their own', async () => {
+  await openChat(7);
+  const type = (text: string) => {
+    field().value = text;
+    field().dispatchEvent(new Event('input'));
+  };
+  const told = () => requests.filter((line) => /PUT .*drafts/.test(line)).length;
+  vi.useFakeTimers();
+  type('Еду');
+  type('');
+  vi.advanceTimersByTime(5000);
+  expect(told()).toBe(0);
+  type('Ещё еду');
+  vi.advanceTimersByTime(5000);
+  expect(told()).toBe(1);
+  vi.useRealTimers();
+});
+
 test('at a start the drafts of this device stay', async () => {
   ls.set('draft_8', 'Отсюда');
   await syncDrafts();
