@@ -53,6 +53,9 @@ export function tabs<K extends string>(box: HTMLElement, panes: Record<K, Pane>,
   });
   signal?.addEventListener('abort', () => shown.abort());
   draw();
+  // On a narrow phone the bar is longer than its place.
+  const first = $('[aria-selected="true"]', bar)!;
+  bar.scrollLeft = first.offsetLeft + first.offsetWidth - bar.clientWidth;
 
   return {
     get current() {

@@ -24,7 +24,7 @@ const KINDS: Record<'media' | 'files' | 'voice', MessageType[]> = {
   voice: ['voice', 'videonote'],
 };
 
-const EMPTY = emptyState('image', 'Здесь пока пусто');
+const nothing = (sign: IconName): Html => emptyState(sign, 'Здесь пока пусто');
 
 async function load(chat: Chat, kind: keyof typeof KINDS, before: number | undefined, signal: AbortSignal): Promise<Page<Message, number>> {
   if (chat.type === 'secret') {
@@ -87,7 +87,7 @@ export function drawShots({ chat }: About, pane: HTMLElement, signal: AbortSigna
     row: (shots) => html`<div class="about-shots">${shots.map(shotHtml)}</div>`,
     look: 'actions',
     height: 130,
-    empty: EMPTY,
+    empty: nothing('image'),
     acts: {
       show(row, { dataset }) {
         const all = list.items.flat();
@@ -147,7 +147,7 @@ export function drawFiles({ chat }: About, kind: 'files' | 'voice', pane: HTMLEl
     key: ({ id }) => id as number,
     load: ({ after }) => load(chat, kind, after, signal),
     row,
-    empty: EMPTY,
+    empty: nothing(kind === 'files' ? 'file' : 'mic'),
     acts: { open },
     signal,
   });
