@@ -1,3 +1,7 @@
+/** Other programs call a file with more of them damaged. */
+export const MOST_COLUMNS = 16_384;
+export const MOST_ROWS = 1_048_576;
+
 const A = 65;
 const DOLLAR = 36;
 

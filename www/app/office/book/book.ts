@@ -1,9 +1,5 @@
 import { Cells } from './cells';
 
-/** Other programs call a file with more of them damaged. */
-export const MOST_COLUMNS = 16_384;
-export const MOST_ROWS = 1_048_576;
-
 /** An open spreadsheet. It always has at least one sheet. */
 export interface Book {
   sheets: BookSheet[];

@@ -1,5 +1,6 @@
 import { parseAddr } from './address';
 import type { Cell } from './book';
+import { Edits, isSame } from './edits';
 import { Row } from './row';
 
 /** The cell as it is kept: without an empty text, and not at all when it holds nothing. */
@@ -20,6 +21,8 @@ export class Cells {
   size = 0;
   /** Grows with every change of a value or formula. */
   version = 0;
+  /** How they differ from those of the file; a new sheet has none. */
+  edits?: Edits;
 
   private byNumber = new Map<number, Row>();
   private inOrder: Row[] = [];
@@ -42,7 +45,9 @@ export class Cells {
     this.stretch(c, r, !!next);
     const before = row.at(c);
     this.size += row.put(c, next);
-    if (before?.v !== next?.v || before?.f !== next?.f) this.note(c, r);
+    if (isSame(before, next)) return;
+    this.note(c, r);
+    this.edits?.note(c, r, before, next);
   }
 
   /** The cell at an address such as "B2" or "$B$2". */
@@ -104,7 +109,13 @@ export class Cells {
       cells.push(...row.cells);
     }
     copy.size = this.size;
+    copy.edits = this.edits?.copy();
     return copy;
+  }
+
+  /** To be called once all cells of a file are there. */
+  settle(): void {
+    this.edits = new Edits();
   }
 
   insertRow(r: number): void {
@@ -117,7 +128,7 @@ export class Cells {
 
   insertCol(c: number): void {
     for (const row of this.inOrder) row.shift(c, 1);
-    this.noteAll();
+    this.noteMove();
   }
 
   deleteCol(c: number): void {
@@ -125,7 +136,7 @@ export class Cells {
       this.size += row.put(c, undefined);
       row.shift(c, -1);
     }
-    this.noteAll();
+    this.noteMove();
   }
 
   /** Puts the rows into a new order: what was row `order[i]` becomes row `first + i`. `order` names every row from `first` on once. */
@@ -167,7 +178,7 @@ export class Cells {
       this.byNumber.set(r, row);
       this.inOrder.push(row);
     }
-    this.noteAll();
+    this.noteMove();
   }
 
   /** Keeps the extent right when a cell comes or goes. */
@@ -184,6 +195,11 @@ export class Cells {
       this.changes.push(c, r);
       this.version++;
     }
+  }
+
+  private noteMove(): void {
+    this.edits?.noteAll();
+    this.noteAll();
   }
 
   private noteAll(): void {

@@ -270,10 +270,11 @@ test('a long computation goes on from where it was left, whatever happens meanwh
   expect(askUntilKnown(1, 0).value).toBe('#ЦИКЛ!');
 });
 
-test('what only other programs can compute has the result of its file, until something that it names changes', () => {
+test('what only other programs can compute has the result of its file, until something that it hangs on changes', () => {
   const { engine, put, sheet } = sheetOf({ A1: 1, B1: 2, C1: '=D1*2', C2: '=D2*2', E1: '=FOO(A1)' });
   sheet.cells.set('D1', { f: 'FOO(A1)', fileF: 'FOO(A1)', v: 5 });
   sheet.cells.set('D2', { f: 'FOO(B1:B9)', fileF: 'FOO(B1:B9)', v: 6 });
+  sheet.cells.settle();
   const values = () => ['C1', 'C2', 'E1'].map((address) => engine.value(address));
   expect(values()).toEqual([10, 12, '#ИМЯ?']);
   put('A2', 1);
@@ -282,4 +283,30 @@ test('what only other programs can compute has the result of its file, until som
   expect(values()).toEqual(['#ЗНАЧ!', 12, '#ИМЯ?']);
   put('B5', 1);
   expect(values()).toEqual(['#ЗНАЧ!', '#ЗНАЧ!', '#ИМЯ?']);
+});
+
+test('such a result is gone as well when the change was early, far away or in another sheet', () => {
+  const { sheet } = sheetOf({ A1: 1, A2: '=A1*2', A3: '=A2*2', B1: 5, B2: '=B1*2' });
+  const other = newSheet('Склад');
+  const file = [
+    ...['FOO(A3)', 'SUM(A:A)', 'FOO(1:1)', 'SUM((B1,A1))', 'A3+Склад!A1'], // hang on A1
+    ...["B2+'Склад'!A:B", 'FOO(B1:B2)', 'ROW(D8)', '"A1!A1"&FOO(B1)'],
+  ];
+  for (const [i, f] of file.entries()) sheet.cells.set(`D${i + 1}`, { f, fileF: f, v: 7 });
+  for (const { cells } of [sheet, other]) cells.settle();
+  const engineNow = () => makeEngine(sheet, [sheet, other]);
+  /** Those that have the result of the file. */
+  const kept = (engine = engineNow()) => file.filter((_, i) => engine.value(`D${i + 1}`) === 7);
+
+  const open = engineNow();
+  expect(kept(open)).toEqual(file);
+  sheet.cells.set('A1', { v: 2 });
+  expect(kept(open)).toEqual(file.slice(5));
+  expect(kept()).toEqual(file.slice(5));
+  sheet.cells.set('A1', { v: 1 });
+  expect(kept(open)).toEqual(file);
+  other.cells.set('A1', { v: 1 });
+  expect(kept()).toEqual(file.filter((f) => !f.includes('Склад')));
+  sheet.cells.insertRow(20);
+  expect(kept()).toEqual([]);
 });

@@ -1,6 +1,7 @@
 import { type BookSheet, type Cell, type Cells, parseAddr } from '../book';
-import { ERRORS, Failure, fail } from './errors';
+import { ERRORS, Failure, fail, isUnknown } from './errors';
 import { evaluate, type Inputs } from './evaluate';
+import { namesOthers, simplified } from './foreign';
 import type { Formula } from './formula';
 import type { Place } from './lexer';
 import { first } from './lists';
@@ -18,11 +19,20 @@ export interface SheetEngine {
   at(c: number, r: number): Scalar;
   /** The same, or undefined when it isn't computed by `deadline`, a moment of `performance.now()`. Asked again, it goes on from there. */
   atBy(deadline: number, c: number, r: number): Scalar | undefined;
+  /** Whether the value is what another program has found, by means that we don't have. */
+  isFromFile(c: number, r: number): boolean;
   /** Forgets everything computed so far. */
   reset(): void;
 }
 
-export const makeEngine = (sheet: BookSheet): SheetEngine => new Engine(sheet.cells);
+/** `sheets` are those of the whole book. Once one of the others changes, the engine is no longer right. */
+export const makeEngine = (sheet: BookSheet, sheets: readonly BookSheet[] = []): SheetEngine =>
+  new Engine(
+    sheet.cells,
+    sheets.some(({ cells }) => cells !== sheet.cells && cells.edits?.any()),
+  );
+
+const UNKNOWN: Node = { kind: 'fail', error: ERRORS.name };
 
 /** Thrown to interrupt a formula that needs the results of others first. */
 const WAIT = { reason: 'The formulas in `wanted` come first' };
@@ -60,8 +70,13 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   private timely = new Set<Formula>();
   private wanted: Formula[] = [];
   private seen: number;
+  /** What is known to be as the file had it. */
+  private sound = new Set<Formula | Range>();
 
-  constructor(readonly cells: Cells) {
+  constructor(
+    readonly cells: Cells,
+    private readonly othersChanged: boolean,
+  ) {
     this.seen = cells.version;
   }
 
@@ -82,7 +97,12 @@ class Engine implements SheetEngine, Inputs, RangeSource {
     return formula.result ?? this.compute(formula, deadline);
   }
 
+  isFromFile(c: number, r: number): boolean {
+    return !!this.formulas.get(c, r)?.isFromFile;
+  }
+
   reset(): void {
+    this.sound.clear();
     this.formulas = new PerCell();
     this.users = new PerCell();
     this.ranges.clear();
@@ -122,32 +142,97 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   /** The result of a formula, or undefined when it has to wait for those in `wanted`. */
   private attempt(formula: Formula): Scalar | undefined {
     this.wanted = [];
+    formula.isFromFile = false;
+    try {
+      const result = this.evaluate(formula);
+      return (isUnknown(result) ? this.resultInFile(formula) : undefined) ?? result;
+    } catch (reason) {
+      if (reason === WAIT) return undefined;
+      throw reason;
+    }
+  }
+
+  private evaluate(formula: Formula): Scalar {
     try {
       formula.tree ??= this.read(formula);
       const value = evaluate(formula.tree, this);
       return typeof value === 'number' ? tidy(value) : first(value);
     } catch (reason) {
-      if (reason === WAIT) return undefined;
-      const error = reason instanceof Failure ? reason.text : ERRORS.syntax;
-      return (error === ERRORS.name ? this.resultInFile(formula) : undefined) ?? error;
+      if (reason === WAIT) throw reason;
+      return reason instanceof Failure ? reason.text : ERRORS.syntax;
     }
   }
 
-  /** What another program has found, for functions that only it knows. It holds until something changes that the formula names. */
+  /** What another program has found, for functions that only it knows. It holds until something changes that the formula hangs on. */
   private resultInFile(formula: Formula): Scalar | undefined {
     const cell = this.cells.at(formula.c, formula.r);
-    if (cell?.fileF === undefined || formula.outdated) return undefined;
-    // Ranges tell of changes only while somebody uses them.
-    if (formula.tree) for (const range of this.parse(formula).ranges) if (!range.used) range.use();
+    if (cell?.fileF === undefined || cell.v === undefined) return undefined;
+    const parsed = this.parse(formula);
+    if (parsed) this.await(parsed);
+    if (!this.isAsInFile(formula)) return undefined;
+    formula.isFromFile = true;
     return cell.v;
   }
 
-  private parse(formula: Formula): Parsed {
-    return parse(formula.text, (a, b) => this.rangeBetween(a, b));
+  /** Has all that a formula names computed: only then does the formula hear of changes. */
+  private await({ cells, ranges }: Parsed): void {
+    try {
+      for (const { c, r } of cells) this.cell(c, r);
+      for (const range of ranges) this.prepare(range);
+    } catch (reason) {
+      // A formula may well name its own cell, to ask for its row.
+      if (reason === WAIT) throw reason;
+    }
+  }
+
+  /** Whether the formula, and all that it hangs on, is as the file had it. */
+  private isAsInFile(formula: Formula): boolean {
+    const { cells, sound } = this;
+    const { edits } = cells;
+    if (!edits?.any() && !this.othersChanged) return true;
+    const checked = new Set<Formula | Range>([formula]);
+    const check = (cell: Cell | undefined, c: number, r: number) => {
+      if (cell?.f) checked.add(this.formulaAt(c, r, cell.f));
+      return checked.size > MAX_TOUCHED;
+    };
+    // It grows meanwhile.
+    for (const one of checked) {
+      if (sound.has(one)) continue;
+      if (checked.size > MAX_TOUCHED) return false;
+      if (one instanceof Range) {
+        if (edits?.within(one.from, one.to)) return false;
+        one.findCell(check);
+        continue;
+      }
+      const parsed = this.parse(one);
+      if (this.othersChanged && namesOthers(one.text)) return false;
+      if (!parsed || parsed.cells.some((place) => edits?.at(place))) return false;
+      for (const { c, r } of parsed.cells) check(cells.at(c, r), c, r);
+      for (const range of parsed.ranges) checked.add(range);
+    }
+    for (const one of checked) sound.add(one);
+    return true;
+  }
+
+  /** Null for a text that can't be read. */
+  private parse({ text }: Formula): Parsed | null {
+    const readable = simplified(text);
+    try {
+      const parsed = parse(readable, (a, b) => this.rangeBetween(a, b));
+      return readable === text ? parsed : { ...parsed, tree: UNKNOWN };
+    } catch {
+      return null;
+    }
   }
 
   private read(formula: Formula): Node {
-    const { tree, cells, ranges, timely } = this.parse(formula);
+    const parsed = this.parse(formula);
+    if (!parsed) {
+      // Whatever changes may concern it.
+      this.timely.add(formula);
+      return UNKNOWN;
+    }
+    const { tree, cells, ranges, timely } = parsed;
     for (const { c, r } of cells) {
       const users = this.users.get(c, r);
       if (users) users.push(formula);
@@ -208,6 +293,7 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   private catchUp(): void {
     const changed = this.cells.changedSince(this.seen);
     this.seen = this.cells.version;
+    this.sound.clear();
     if (!changed) return this.reset();
     const touched = [...changed];
     for (const formula of this.timely) this.outdate(formula, touched);
@@ -234,7 +320,6 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   private outdate(formula: Formula, touched: number[]): void {
     if (formula.result === undefined) return;
     formula.result = undefined;
-    formula.outdated = true;
     touched.push(formula.c, formula.r);
   }
 

@@ -12,6 +12,9 @@ export const ERRORS = {
   cycle: '#ЦИКЛ!',
 } as const;
 
+/** Whether a formula could not be read or computed here. One that comes from a file is right all the same: other programs know more. */
+export const isUnknown = (result: number | string | boolean): boolean => result === ERRORS.name || result === ERRORS.syntax;
+
 /** Thrown to end the evaluation of one formula. Not an `Error`: nobody reads its stack, and thousands of cells may fail. */
 export class Failure {
   constructor(readonly text: string) {}

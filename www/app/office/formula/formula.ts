@@ -11,8 +11,8 @@ export interface Formula {
   result: Scalar | undefined;
   /** Whether its evaluation has begun and not yet ended. */
   running: boolean;
-  /** Whether something that it names has changed since it was read. */
-  outdated?: boolean;
+  /** Whether the result is another program's. */
+  isFromFile?: boolean;
   /** Where its computation was left for want of time: the formulas it waits for, and those of them that were running. */
   paused?: { waiting: Formula[]; running: Formula[] };
 }

@@ -1,4 +1,5 @@
 export { makeEngine, type SheetEngine } from './engine';
+export { isUnknown } from './errors';
 export { fromFileFormula, toFileFormula } from './fileform';
 export type { Scalar } from './values';
 export { isWellFormed } from './wellformed';

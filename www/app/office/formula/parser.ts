@@ -64,7 +64,10 @@ class Parser {
 
   parse(): Parsed {
     const tree = this.expression(1);
-    return { tree: this.at < this.tokens.length ? broken(tree) : tree, ...this.result };
+    const left = this.tokens.slice(this.at);
+    // Other programs may understand the rest, and what it names counts for the result that they have found.
+    for (const token of left) if (token.kind === 'reference') this.reference(token.from, token.to);
+    return { tree: left.length ? broken(tree) : tree, ...this.result };
   }
 
   private expression(level: number): Node {

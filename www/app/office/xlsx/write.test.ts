@@ -57,6 +57,19 @@ test.each<[string, Cell, string]>([
   expect((await written({ A1: cell })).rows).toBe(`<row r="1"><c r="A1"${xml}</row>`);
 });
 
+test('what hangs on a change that only other programs can follow is left for them to compute', async () => {
+  const book = newBook();
+  const { cells } = book.sheets[0];
+  const file = { A1: 1, A2: 'VLOOKUP(A1,B1:C9,2,0)', A3: 'SUM(A1:A2)', A4: 'RANK(5,B1:B9)' };
+  for (const [address, f] of Object.entries(file)) cells.set(address, typeof f === 'number' ? { v: f } : { f, fileF: f, v: 9 });
+  cells.settle();
+  const values = async () =>
+    [...(await partsOf(await writeXlsx(book)))[SHEET].matchAll(/<c r="A[234]".*?<\/f>(.*?)<\/c>/g)].map(([, value]) => value);
+  expect(await values()).toEqual(['<v>9</v>', '<v>10</v>', '<v>9</v>']);
+  cells.set('A1', { v: 2 });
+  expect(await values()).toEqual(['', '', '<v>9</v>']);
+});
+
 test('cells with the same look share a style, styles with the same colour a fill', async () => {
   const { rows, styles } = await written({
     C2: { bg: '#fff2cc' },

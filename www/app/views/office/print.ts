@@ -6,6 +6,7 @@ const STYLE = `
   @page { size: A4; margin: 16mm }
   body { margin: 0; font: 12pt/1.45 Calibri, "Segoe UI", Arial, sans-serif; color: #000 }
   img { max-width: 100% }
+  .multilevel ol > li::marker { content: counters(list-item, ".") ". " }
   table { border-collapse: collapse }
   th, td { border: 1px solid #999; padding: 4px 6px; vertical-align: top }
   .pb { break-after: page; border: 0; margin: 0 }

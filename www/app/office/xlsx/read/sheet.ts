@@ -31,6 +31,7 @@ export function* readSheet(text: string, sheet: BookSheet, tables: Tables): Gene
       sheet.cells.put(place.c, place.r, readCell(xml, place, shared, tables));
     }
   }
+  sheet.cells.settle();
 }
 
 function readMerge(xml: XmlScanner, merges: string[]): void {

@@ -4,12 +4,12 @@ import { makeEngine } from '../../formula';
 /** In a larger area the rows end with their last value: a single cell in the last row and column would make 17 gigabytes of semicolons. */
 const MOST_FIELDS = 10_000_000;
 
-/** Writes the values of a sheet the way Russian programs expect it: with semicolons and a byte-order mark. */
-export function writeCsv(sheet: BookSheet): Blob {
+/** Writes the values of a sheet the way Russian programs expect it: with semicolons and a byte-order mark. `sheets` are those of its book. */
+export function writeCsv(sheet: BookSheet, sheets?: readonly BookSheet[]): Blob {
   const { cols: width, rows: height } = sheet.cells.extent();
   const length = width * height > MOST_FIELDS ? 0 : width;
   const blank = ';'.repeat(Math.max(length - 1, 0));
-  const engine = makeEngine(sheet);
+  const engine = makeEngine(sheet, sheets);
   const lines: string[] = [];
   for (const { r, cols, cells } of sheet.cells.rows()) {
     if (!cells.length) continue;

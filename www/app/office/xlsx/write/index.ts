@@ -18,7 +18,7 @@ export async function writeXlsx(book: Book): Promise<Blob> {
   const styles = new StyleTable();
   const names = fileNames(book.sheets.map(({ name }) => name));
   const sheets: string[] = [];
-  for (const sheet of book.sheets) sheets.push(await inTurns(writeSheet(sheet, { styles, names })));
+  for (const sheet of book.sheets) sheets.push(await inTurns(writeSheet(sheet, { styles, names, sheets: book.sheets })));
   const parts: [path: string, xml: string][] = [
     ['[Content_Types].xml', contentTypes(sheets.length)],
     ['_rels/.rels', relations([['officeDocument', 'xl/workbook.xml']])],

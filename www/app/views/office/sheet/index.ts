@@ -46,7 +46,7 @@ export async function sheetEditor(
 
   const csv = () => {
     book.endEdit();
-    return writeCsv(book.sheet);
+    return writeCsv(book.sheet, book.book.sheets);
   };
   return {
     ext: () => (isCsv ? 'csv' : 'xlsx'),

@@ -55,7 +55,7 @@ export class OpenBook {
   /** Computes the sheet that is shown. */
   get engine(): SheetEngine {
     let engine = this.engines.get(this.sheet);
-    if (!engine) this.engines.set(this.sheet, (engine = makeEngine(this.sheet)));
+    if (!engine) this.engines.set(this.sheet, (engine = makeEngine(this.sheet, this.book.sheets)));
     return engine;
   }
 
@@ -82,6 +82,8 @@ export class OpenBook {
   changed(): void {
     this.dirty = true;
     this.host.setDirty(true);
+    // What other sheets take from this one may be different now.
+    for (const sheet of this.book.sheets) if (sheet !== this.sheet) this.engines.delete(sheet);
     this.measure();
     this.draw();
   }
