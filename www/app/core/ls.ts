@@ -11,6 +11,12 @@ export const ls = {
     }
   },
 
+  /** A text, empty when there is none: another version may have left something else. */
+  text(key: string): string {
+    const value = ls.get<unknown>(key);
+    return typeof value === 'string' ? value : '';
+  },
+
   set(key: string, value: unknown): void {
     try {
       localStorage.setItem(PREFIX + key, JSON.stringify(value));

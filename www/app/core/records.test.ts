@@ -34,7 +34,7 @@ const chat = (id: number, fields: object = {}) => ({
   ...fields,
 });
 
-const FIELDS = ['type', 'title', 'peer', 'members', 'last_message', 'unread', 'pinned', 'last_read_id', 'muted_topics'];
+const FIELDS = ['type', 'title', 'avatar_video', 'emoji_status', 'peer', 'members', 'last_message', 'unread', 'pinned', 'last_read_id', 'muted_topics'];
 const MEDIA = ['name', 'title', 'url', 'emoji', 'status', 'items', 'options', 'value', 'amount', 'price', 'game'];
 const TYPES = ['file', 'album', 'call', 'poll', 'dice', 'game', 'import_req', 'chat_sale', 'transfer'];
 
@@ -56,6 +56,7 @@ function readAll(): void {
   expect(sortedChats().length).toBeGreaterThan(ODD.length * 20);
   for (const one of state.chats.values()) {
     expect(typeof one.title).toBe('string');
+    for (const text of [one.emoji_status, one.avatar_video]) expect(typeof (text ?? '')).toBe('string');
     expect(typeof previewText(one.last_message)).toBe('string');
     expect(compareChats(one, state.chats.get(1)!)).not.toBeNaN();
     expect([typingText(one.id), peerOf(one)?.name.length]).toBeDefined();

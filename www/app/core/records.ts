@@ -1,4 +1,4 @@
-import type { Chat, ChatMember, Folder, Me, Message, Reaction, ReplyRef, ServerFrames, User } from './types';
+import type { Chat, ChatMember, Face, Folder, Me, Message, Reaction, ReplyRef, ServerFrames, User } from './types';
 
 /**
  * The gate for records on their way in, from the socket, from answers and from the cache. Behind it, the fields named here
@@ -49,8 +49,13 @@ function record<T extends object>(fields: Fields<T>, needs: (keyof T)[] = [], ot
   };
 }
 
+/** What avatars and names are drawn from. */
+const FACE: Fields<Face> = {
+  ...{ id: number, name: text, title: text, avatar: text, avatar_video: text, color: number, frame: text, emoji_status: text },
+};
 const PERSON: Fields<User> = {
-  ...{ id: number, name: text, username: text, avatar: text, color: number, online: flag, last_seen: time, bio: text },
+  ...(FACE as Fields<User>),
+  ...{ username: text, online: flag, last_seen: time, bio: text },
 };
 const user = record<User>(PERSON, ['id'], { name: '' });
 const member = record<ChatMember>({ ...(PERSON as Fields<ChatMember>), role: word, admin_title: text }, ['id'], { name: '' });
@@ -77,7 +82,8 @@ export const checkMessage = record<Message>(
 );
 
 const CHAT: Fields<Chat> = {
-  ...{ id: number, type: word, title: text, username: text, description: text, avatar: text, color: number, peer: user },
+  ...(FACE as Fields<Chat>),
+  ...{ type: word, username: text, description: text, peer: user },
   ...{ members: list(member), members_count: number, online_count: number, last_message: checkMessage, pinned_message: checkMessage },
   ...{ unread: number, mentions: number, last_read_id: number, peer_read_id: number, muted_topics: list(number) },
   pinned: (value) => flag(value) ?? number(value),

@@ -4,13 +4,16 @@ import { LongList } from './longlist';
 
 afterEach(() => document.body.replaceChildren());
 
-/** Rows of three heights, in a box of its own. */
-function tall(count: number): { list: LongList<number>; box: HTMLElement } {
+/** Rows of three heights, in a box of its own. The `odd` ones can't be drawn. */
+function tall(count: number, odd = (_n: number): boolean => false): { list: LongList<number>; box: HTMLElement } {
   const box = h(html`<div style="height:600px;overflow-y:auto"><h1>Участники</h1><div></div></div>`);
   document.body.append(box);
   const list = new LongList<number>(box.lastElementChild as HTMLElement, {
     key: (n) => n,
-    row: (n) => html`<p style="margin:0;height:${40 + (n % 3) * 25}px">${n}</p>`,
+    row: (n) => {
+      if (odd(n)) throw new Error('odd');
+      return html`<p style="margin:0;height:${40 + (n % 3) * 25}px">${n}</p>`;
+    },
   });
   list.show(Array.from({ length: count }, (_, i) => i));
   return { list, box };
@@ -50,6 +53,19 @@ test('what one reads stays where it is while rows come and go around it', async 
   const { top } = row.getBoundingClientRect();
   list.show([-3, -2, -1, ...list.items], new Set([-3, -2, -1]));
   expect(row.getBoundingClientRect().top).toBe(top);
+});
+
+test('many rows that cannot be drawn, also next to each other, keep no other row away', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { box } = tall(1000, (n) => n % 3 > 0 || (n > 300 && n < 500));
+  const found = new Set<string>();
+  await vi.waitFor(() => {
+    box.scrollTop += 300;
+    const rows = $$('p', box);
+    for (const row of rows) found.add(row.textContent);
+    expect(rows.length).toBeLessThan(150);
+    expect(found.size).toBe(268);
+  }, 10_000);
 });
 
 test('a row that cannot be drawn leaves the others alone', () => {

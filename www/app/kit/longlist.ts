@@ -142,7 +142,8 @@ export class LongList<T> {
     const markup = drawing.toString();
     let el = old?.el;
     if (!old || old.markup !== markup) {
-      const fresh = h(drawing === none ? html`<i hidden></i>` : drawing);
+      // One that can't be drawn leaves its place: the rows at both ends tell where the list is.
+      const fresh = h(drawing === none ? html`<div></div>` : drawing);
       if (el?.tagName === fresh.tagName) renewRow(el, fresh);
       else {
         el?.remove();
@@ -217,8 +218,8 @@ export class LongList<T> {
     const top = rows[0].getBoundingClientRect().top;
     const bottom = rows.at(-1)!.getBoundingClientRect().bottom;
     // Hidden rows are neither near nor far.
-    if (bottom <= top) return;
-    this.height = (bottom - top) / rows.length;
+    if (!this.root.getClientRects().length) return;
+    this.height = (bottom - top) / rows.length || this.height;
     let [from, to] = [this.from, this.from + rows.length];
     if (bottom < -HASTE || top > innerHeight + HASTE) {
       const above = -this.root.getBoundingClientRect().top - START / 3;

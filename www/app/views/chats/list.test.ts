@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { bus } from '#core/bus';
 import { sortedChats } from '#core/chatorder';
 import { changeChat, upsertChat } from '#core/chats';
+import { ls } from '#core/ls';
 import { onMessage } from '#core/messages';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
@@ -93,6 +94,8 @@ test('a chat that comes up while one reads far below moves nothing there', async
 
 test('an odd record leaves the other chats alone', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
+  // A draft of another version.
+  ls.set('draft_1', { text: 'Привет' });
   const root = fill(3);
   upsertChat({ id: 2, peer: 7, type: 'private', last_message: { type: 'text', sender: 3, text: {} } } as unknown as Chat);
   upsertChat({ id: 3, title: 7 } as unknown as Chat);

@@ -66,7 +66,7 @@ export class ChatList {
     this.draw();
     if (!entering) return;
     for (const row of this.rows.rows.slice(0, 12)) {
-      animate(row, [{ opacity: 0.3, transform: 'translateY(6px)' }, {}], { duration: 180 });
+      animate(row, [{ opacity: 0.75, transform: 'translateY(4px)' }, {}], { duration: 180 });
     }
   }
 

@@ -18,7 +18,7 @@ function preview(chat: Chat): Html {
   if (closed(chat)) return html`<span class="preview dim">Защищено паролем</span>`;
   const typing = typingText(chat.id);
   if (typing) return html`<span class="preview"><span class="typing">${typingDots}${typing}</span></span>`;
-  const draft = chat.id !== state.openChat && ls.get<string | null>(`draft_${chat.id}`);
+  const draft = chat.id !== state.openChat && ls.text(`draft_${chat.id}`);
   if (draft) return html`<span class="preview"><span class="draft">Черновик: </span>${draft.slice(0, 80)}</span>`;
   const message = chat.last_message;
   if (!message) {

@@ -23,7 +23,7 @@ function take(view: ChatView, text: string): void {
 /** Takes up what was left unsent, and lets the chat list show what is left this time. */
 export function openDraft(view: ChatView): void {
   const { signal } = view;
-  const kept = (): string => ls.get<string | null>(keyOf(view)) ?? '';
+  const kept = (): string => ls.text(keyOf(view));
   view.draft = kept();
   open.add(view);
   signal.addEventListener('abort', () => {

@@ -6,7 +6,7 @@ import { state } from '#core/state';
 
 type Draft = Events['ws:draft'];
 
-const kept = (chatId: number): string => ls.get<string | null>(`draft_${chatId}`) ?? '';
+const kept = (chatId: number): string => ls.text(`draft_${chatId}`);
 
 /** Puts a draft into the place of the one that this device has. A conversation that is open shows it. */
 export function storeDraft({ chat_id, text }: Draft): void {
