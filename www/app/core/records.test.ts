@@ -34,7 +34,19 @@ const chat = (id: number, fields: object = {}) => ({
   ...fields,
 });
 
-const FIELDS = ['type', 'title', 'avatar_video', 'emoji_status', 'peer', 'members', 'last_message', 'unread', 'pinned', 'last_read_id', 'muted_topics'];
+const FIELDS = [
+  'type',
+  'title',
+  'avatar_video',
+  'emoji_status',
+  'peer',
+  'members',
+  'last_message',
+  'unread',
+  'pinned',
+  'last_read_id',
+  'muted_topics',
+];
 const MEDIA = ['name', 'title', 'url', 'emoji', 'status', 'items', 'options', 'value', 'amount', 'price', 'game'];
 const TYPES = ['file', 'album', 'call', 'poll', 'dice', 'game', 'import_req', 'chat_sale', 'transfer'];
 
