@@ -5,8 +5,15 @@ import { type Plugin, type Rolldown, transformWithOxc } from 'vite';
 
 const www = join(import.meta.dirname, '../www');
 
-/** Files with addresses that others know: the configuration can be edited in place, the manifest names its icons. */
-const FIXED = ['config.js', 'manifest.json', 'icon.svg', ...readdirSync(join(www, 'assets/pwa')).map((name) => `assets/pwa/${name}`)];
+/** Files with addresses that others know: the configuration can be edited in place, the manifest names its icons, and payments end at their page. */
+const FIXED = [
+  'config.js',
+  'manifest.json',
+  'icon.svg',
+  'pay/done.html',
+  'pay/done.js',
+  ...readdirSync(join(www, 'assets/pwa')).map((name) => `assets/pwa/${name}`),
+];
 
 /** The scripts and styles of the application itself; a library that one screen loads for itself waits for its first use. */
 function ownFiles(bundle: Rolldown.OutputBundle): string[] {

@@ -1,5 +1,6 @@
 import { after } from '#core/async';
 import { databaseWakes } from '#core/database';
+import '#core/installprompt';
 import { ls } from '#core/ls';
 import { checkMe } from '#core/records';
 import { token, tokenReady } from '#core/session';

@@ -24,6 +24,7 @@ import {
   mdiDatabaseOutline,
   mdiDevices,
   mdiDotsHorizontal,
+  mdiExportVariant,
   mdiFingerprint,
   mdiFire,
   mdiFlagOutline,
@@ -51,6 +52,7 @@ import {
   mdiPaletteOutline,
   mdiPhoneHangup,
   mdiPlaylistMusicOutline,
+  mdiPlusBoxOutline,
   mdiPoll,
   mdiPound,
   mdiRecord,
@@ -82,6 +84,7 @@ import type { LaterIcon } from './iconset';
 
 /** Icons that the first screens don't need. */
 export const MORE_ICONS: Record<LaterIcon, string> = {
+  addBox: mdiPlusBoxOutline,
   addUser: mdiAccountPlusOutline,
   admin: mdiShieldCrownOutline,
   appUpdate: mdiCellphoneArrowDown,
@@ -139,6 +142,7 @@ export const MORE_ICONS: Record<LaterIcon, string> = {
   server: mdiServerOutline,
   settings: mdiCogOutline,
   share: mdiShareVariantOutline,
+  shareUp: mdiExportVariant,
   shieldAccount: mdiShieldAccountOutline,
   shuffle: mdiShuffle,
   skipNext: mdiSkipNext,

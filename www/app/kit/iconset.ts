@@ -141,6 +141,7 @@ export const ICONS = {
 
 /** The names that `iconset-more` draws. They stand here too, so that an unknown name is told from one that still loads. */
 export const LATER = [
+  'addBox',
   'addUser',
   'admin',
   'appUpdate',
@@ -198,6 +199,7 @@ export const LATER = [
   'server',
   'settings',
   'share',
+  'shareUp',
   'shieldAccount',
   'shuffle',
   'skipNext',

@@ -7,3 +7,11 @@ export async function registerWorker(): Promise<void> {
   if (inApp || !isSecureContext || !serviceWorker || import.meta.env.DEV) return;
   await serviceWorker.register('sw.js').catch(() => {});
 }
+
+/** Whoever signs out gets no more notices here, although the service may still send some. Answers what was cancelled. */
+export async function endPush(): Promise<string | undefined> {
+  const worker = await navigator.serviceWorker?.getRegistration().catch(() => undefined);
+  const subscription = await worker?.pushManager?.getSubscription().catch(() => null);
+  await subscription?.unsubscribe().catch(() => false);
+  return subscription?.endpoint;
+}

@@ -1,3 +1,4 @@
+import { api } from '#core/api';
 import { sleep } from '#core/async';
 import { postAuth } from '#core/auth';
 import { bus } from '#core/bus';
@@ -5,6 +6,7 @@ import { endPage, leaveFor } from '#core/leaving';
 import { ls } from '#core/ls';
 import { storedToken, token } from '#core/session';
 import { state } from '#core/state';
+import { endPush } from '#kit/worker';
 
 let leaving = false;
 
@@ -25,6 +27,9 @@ async function signOut(): Promise<void> {
   // While this tab slept, another one may have signed somebody in: what lies here is theirs.
   const kept = await Promise.race([storedToken(), sleep(1000)]);
   if (kept && token && kept !== token) return location.reload();
+  const quiet = endPush()
+    .then((endpoint) => endpoint && api.post('/api/push/unsubscribe', { endpoint }, { keepalive: true }))
+    .catch(() => undefined);
   const others = import('#core/accounts').then(async ({ removeCurrent, swapHabits }) => {
     const rest = await removeCurrent();
     swapHabits(undefined, rest[0]?.id);
@@ -32,6 +37,9 @@ async function signOut(): Promise<void> {
   });
   const [next] = (await Promise.race([others, sleep(3000)]).catch(() => null)) ?? [];
   for (const key of ls.keys(next && state.me ? `outbox_${state.me.id}_` : 'outbox_')) ls.del(key);
+  // Another account takes the notices over, if they were wanted.
+  if (!next) ls.set('webpush', false);
+  await Promise.race([quiet, sleep(1000)]);
   await leaveFor(next?.token ?? null);
 }
 

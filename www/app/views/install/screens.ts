@@ -1,3 +1,5 @@
-import { notYet } from '#core/notyet';
+/** Offers the ways to have Vantiro as an application. */
+export const appsSheet = async (): Promise<void> => (await import('./appssheet')).appsSheet();
 
-export const appsSheet = notYet<[]>('appsSheet');
+/** The notices of a closed tab, as a block for the settings. */
+export const pushBlock = async (): Promise<HTMLElement> => (await import('./pushblock')).pushBlock();

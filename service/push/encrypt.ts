@@ -1,0 +1,33 @@
+import { createCipheriv, createECDH, hkdfSync, randomBytes } from 'node:crypto';
+
+/** Where a browser is to be reached, and what only it can read messages with. */
+export interface PushKeys {
+  p256dh: string;
+  auth: string;
+}
+
+const derive = (key: Buffer, salt: Buffer, info: string | Buffer, length: number): Buffer =>
+  Buffer.from(hkdfSync('sha256', key, salt, info, length));
+
+/** A message that the push server passes on without being able to read it (RFC 8291). The last two are for tests. */
+export function encrypt(text: string, { p256dh, auth }: PushKeys, salt = randomBytes(16), secret?: Buffer): Buffer {
+  const browser = Buffer.from(p256dh, 'base64url');
+  const own = createECDH('prime256v1');
+  if (secret) own.setPrivateKey(secret);
+  else own.generateKeys();
+  const shared = own.computeSecret(browser);
+  const info = Buffer.concat([Buffer.from('WebPush: info\0'), browser, own.getPublicKey()]);
+  const key = derive(shared, Buffer.from(auth, 'base64url'), info, 32);
+
+  const cipher = createCipheriv(
+    'aes-128-gcm',
+    derive(key, salt, 'Content-Encoding: aes128gcm\0', 16),
+    derive(key, salt, 'Content-Encoding: nonce\0', 12),
+  );
+  // The sign at the end marks the last part: there is one only.
+  const sealed = [cipher.update(text), cipher.update(Buffer.from([2])), cipher.final(), cipher.getAuthTag()];
+  const size = Buffer.alloc(5);
+  size.writeUInt32BE(4096);
+  size[4] = own.getPublicKey().length;
+  return Buffer.concat([salt, size, own.getPublicKey(), ...sealed]);
+}

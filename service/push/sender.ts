@@ -1,0 +1,60 @@
+import { createPrivateKey, generateKeyPairSync, type JsonWebKey, sign } from 'node:crypto';
+import type { Database } from '../base/database';
+import { encrypt } from './encrypt';
+import type { SubscriptionRow } from './tables';
+
+const HALF_DAY = 43_200;
+
+const base64url = (value: object): string => Buffer.from(JSON.stringify(value)).toString('base64url');
+
+/** The public part as browsers want it: an uncompressed point. */
+const pointOf = ({ x = '', y = '' }: JsonWebKey): string =>
+  Buffer.concat([Buffer.from([4]), Buffer.from(x, 'base64url'), Buffer.from(y, 'base64url')]).toString('base64url');
+
+/** Reaches browsers through their makers' push servers, which know this service by a key of its own (RFC 8292). */
+export class PushSender {
+  private readonly jwk: JsonWebKey;
+  readonly key: string;
+
+  constructor(private db: Database) {
+    let kept = db.get('push_key', 1);
+    if (!kept) {
+      const { privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
+      kept = db.add('push_key', { id: 1, jwk: privateKey.export({ format: 'jwk' }) });
+    }
+    this.jwk = kept.jwk;
+    this.key = pointOf(this.jwk);
+  }
+
+  private permit(endpoint: string): string {
+    const claims = { aud: new URL(endpoint).origin, exp: Math.floor(Date.now() / 1000) + HALF_DAY, sub: 'mailto:push@vantiro.example' };
+    const token = `${base64url({ typ: 'JWT', alg: 'ES256' })}.${base64url(claims)}`;
+    const key = createPrivateKey({ key: this.jwk, format: 'jwk' });
+    const signature = sign('sha256', Buffer.from(token), { key, dsaEncoding: 'ieee-p1363' });
+    return `vapid t=${token}.${signature.toString('base64url')}, k=${this.key}`;
+  }
+
+  /** Sends what the worker of the application reads. Answers whether the push server took it; never rejects. */
+  async send({ endpoint, keys }: SubscriptionRow, payload: object): Promise<boolean> {
+    try {
+      const { ok, status } = await fetch(endpoint, {
+        method: 'POST',
+        headers: {
+          Authorization: this.permit(endpoint),
+          'Content-Encoding': 'aes128gcm',
+          'Content-Type': 'application/octet-stream',
+          TTL: '86400',
+          Urgency: 'high',
+        },
+        body: new Uint8Array(encrypt(JSON.stringify(payload), keys)),
+        redirect: 'error',
+        signal: AbortSignal.timeout(10_000),
+      });
+      // The browser has given it up.
+      if (status === 404 || status === 410) this.db.delete('push_subscriptions', endpoint);
+      return ok;
+    } catch {
+      return false;
+    }
+  }
+}

@@ -1,0 +1,50 @@
+import { after } from '#core/async';
+import { bus } from '#core/bus';
+import { ls } from '#core/ls';
+import { onActs } from '#kit/actions';
+import { h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { logoSvg } from '#kit/logo';
+import { appRoot } from '#kit/overlays';
+import { canInstall, isIOS, isStandalone, pwaCapable } from './device';
+import { installApp } from './install';
+import './install.css';
+
+/** Whoever comes back so often may want the application on their device. */
+const VISITS = 4;
+
+/** Offers the installation, once in the life of this browser. */
+export function maybeOfferInstall(): void {
+  if (!pwaCapable || isStandalone() || ls.get('pwa_offer_done')) return;
+  const visits = (Number(ls.get('pwa_visits')) || 0) + 1;
+  ls.set('pwa_visits', visits);
+  if (visits < VISITS) return;
+  // Browsers take a while to find that the page can be installed.
+  if (canInstall()) showSoon();
+  else bus.on('pwa:installable', showSoon);
+}
+
+function showSoon(): void {
+  if (ls.get('pwa_offer_done')) return;
+  ls.set('pwa_offer_done', 1);
+  after(6000, show);
+}
+
+function show(): void {
+  const card = h(html`
+    <div class="install-offer" role="dialog" aria-label="Установить Vantiro">
+      ${logoSvg(40)}
+      <span class="grow"><b>Установить Vantiro</b><small>${isIOS ? 'Значок на экране «Домой» и уведомления' : 'Работает как приложение, с уведомлениями'}</small></span>
+      <button class="btn primary small" data-act="install">Установить</button>
+      <button class="icon-btn" data-act="close" aria-label="Закрыть">${icon('close', 20)}</button>
+    </div>`);
+  onActs(card, {
+    install: () => {
+      card.remove();
+      void installApp();
+    },
+    close: () => card.remove(),
+  });
+  appRoot().append(card);
+  after(20_000, () => card.remove());
+}

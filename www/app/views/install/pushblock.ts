@@ -1,0 +1,55 @@
+import { api } from '#core/api';
+import { inApp } from '#core/platform';
+import { busy, onActs } from '#kit/actions';
+import { fill, type Html, h, html, none } from '#kit/html';
+import { row, switchRow } from '#kit/rows';
+import { toast } from '#kit/toast';
+import { isIOS, isStandalone, pwaCapable } from './device';
+import { iosGuide } from './guide';
+import { pushEnabled, subscribe, unsubscribe } from './push';
+
+async function rows(): Promise<Html> {
+  if (isIOS && !isStandalone())
+    return row('guide', 'Добавьте Vantiro на экран «Домой»', {
+      icon: 'download',
+      sub: 'На iPhone уведомления приходят только в установленное приложение',
+    });
+  const on = await pushEnabled();
+  const denied = 'Notification' in window && Notification.permission === 'denied';
+  return html`
+    ${switchRow('flip', 'Уведомления, когда вкладка закрыта', on, {
+      icon: 'bell',
+      sub: denied ? 'Запрещены в настройках браузера' : 'Сообщения и звонки — даже если сайт не открыт',
+    })}
+    ${on && row('test', 'Проверить уведомление', { icon: 'send' })}`;
+}
+
+async function content(): Promise<Html> {
+  // The programs for phones and computers have notices of their own.
+  if (inApp) return none;
+  const title = html`<div class="section">Уведомления браузера</div>`;
+  if (!pwaCapable) return html`${title}<p class="note">Уведомления в браузере работают только на защищённом адресе (https).</p>`;
+  return html`${title}<div class="list">${await rows()}</div>`;
+}
+
+/** Turns the notices of this browser on and off, and tries them. */
+export async function pushBlock(): Promise<HTMLElement> {
+  const block = h(html`<div>${await content()}</div>`);
+  onActs(block, {
+    guide: () => iosGuide(),
+    flip: async (element) => {
+      const on = element.ariaChecked !== 'true';
+      await busy(element, async () => {
+        await (on ? subscribe() : unsubscribe());
+        toast(on ? 'Уведомления включены' : 'Уведомления выключены');
+      });
+      fill(block, await content());
+    },
+    test: (element) =>
+      void busy(element, async () => {
+        const { sent } = await api.post<{ sent: boolean }>('/api/push/test');
+        toast(sent ? 'Отправлено — проверьте уведомления' : 'Нет подписки');
+      }),
+  });
+  return block;
+}

@@ -1,0 +1,16 @@
+import { bus } from '#core/bus';
+import { ls } from '#core/ls';
+import { inApp } from '#core/platform';
+import { toast } from '#kit/toast';
+
+addEventListener('appinstalled', () => {
+  ls.set('pwa_installed', 1);
+  toast('Vantiro установлен');
+});
+
+bus.on('start:online', () => {
+  if (inApp || !isSecureContext) return;
+  // Signing out turns the notices off; until then every start tells the service anew where to send them.
+  if ('Notification' in window && Notification.permission === 'granted') void import('./push').then(({ renew }) => renew());
+  if (!ls.get('pwa_offer_done')) void import('./offer').then(({ maybeOfferInstall }) => maybeOfferInstall());
+});

@@ -1,0 +1,74 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { fetchChat } from '#core/chats';
+import { postText } from '#core/outbox';
+import { own } from '#core/own';
+import { inBackground, native } from '#core/platform';
+import { maskOf } from '#core/preview';
+import { secretPayload } from '#core/secret/payload';
+import { isMe, state } from '#core/state';
+import type { Chat, Message } from '#core/types';
+
+declare global {
+  interface Window {
+    /** What the user answers over a game. */
+    __vqOverlaySend?: (chatId: number | string, text: string) => void;
+  }
+}
+
+const LABELS: Record<string, string> = {
+  image: '📷 Фото',
+  video: '🎬 Видео',
+  voice: '🎤 Голосовое',
+  sticker: '😀 Стикер',
+  file: '📎 Файл',
+  audio: '🎵 Музыка',
+};
+
+function wordsOf({ type, text = '' }: Message): string {
+  if (type === 'text') return text;
+  if (type === 'enc') return '🔒 Секретное сообщение';
+  return `${own(LABELS, type) ?? 'Сообщение'}${text && ` ${text}`}`;
+}
+
+/** Who writes, and where. */
+function titleOf({ sender }: Message, chat: Chat | undefined): string {
+  if (chat && chat.type !== 'private') return chat.title + (sender?.name ? ` · ${sender.name}` : '');
+  return sender?.name || chat?.title || 'Vantiro';
+}
+
+/** The forum topic of the last message shown of a chat: an answer belongs there, whatever is open in the window. */
+const topics = new Map<number, number>();
+
+function show(message: Message): void {
+  const { id, chat_id, sender, type, topic_id } = message;
+  const chat = state.chats.get(chat_id);
+  if (isMe(sender) || message.pending || type === 'system' || chat?.muted) return;
+  // Whoever looks at the messenger doesn't look at the game.
+  if (document.hasFocus() && !inBackground()) return;
+  topics.set(chat_id, topic_id ?? 0);
+  const { title, text } = (chat && maskOf(chat)) ?? { title: titleOf(message, chat), text: wordsOf(message) };
+  const record = { chat_id: chat?.hidden ? '0' : String(chat_id), topic_id: topic_id ?? 0, id, title, text: text.slice(0, 200) };
+  native('overlay', JSON.stringify({ msg: record }));
+}
+
+async function answer(chatId: number, given: string): Promise<void> {
+  const text = given.trim();
+  if (!chatId || !text) return;
+  try {
+    const chat = state.chats.get(chatId) ?? (await fetchChat(chatId));
+    if (chat.type !== 'secret' && !chat.secret)
+      return void (await postText(chatId, { type: 'text', text, topic_id: topics.get(chatId) ?? 0 }));
+    const sealed = await secretPayload(chat, { t: 'text', text });
+    await api.post(`/api/chats/${chatId}/messages`, { type: 'enc', text: sealed, key: crypto.randomUUID() }, { once: true });
+  } catch (error) {
+    // It waits in the chat's own field.
+    bus.emit('outbox:refused', { chatId, text, error: error instanceof Error ? error.message : String(error) });
+  }
+}
+
+/** Tells the overlay of new messages, and sends what is answered there. */
+export function feedMessages(): void {
+  bus.on('msg:new', show);
+  window.__vqOverlaySend = (chatId, text) => void answer(Number(chatId), String(text));
+}

@@ -1,0 +1,5 @@
+import { bus } from '#core/bus';
+import { hasNative } from '#core/platform';
+
+// Only the desktop wrapper can draw over a game.
+if (hasNative('overlay')) bus.on('start:user', () => void import('./messages').then(({ feedMessages }) => feedMessages()));

@@ -1,0 +1,16 @@
+// The payment provider sends people here. The balance itself changes without this page.
+const ok = !/[?&]ok=0/.test(location.search);
+const find = (selector) => document.querySelector(selector);
+
+if (!ok) {
+  find('main').className = 'failed';
+  find('.mark').textContent = '✕';
+  find('h1').textContent = 'Оплата не прошла';
+  find('p').textContent = 'Деньги не списаны. Попробуйте ещё раз или выберите другой способ оплаты.';
+}
+
+// Inside the application, the page around this one goes on.
+if (parent !== window) {
+  parent.postMessage({ vantiroPay: true, ok }, '*');
+  find('a').hidden = true;
+}
