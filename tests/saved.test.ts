@@ -1,0 +1,31 @@
+import { choose, expect, openTalk, test, write } from './local';
+
+test('notes are written into a folder, moved between folders and found again in the history', async ({ signIn }) => {
+  const page = await signIn('anya');
+  const chat = await openTalk(page, 'Избранное');
+  const folder = (name: string | RegExp) => chat.getByRole('tab', { name });
+  await folder('Идеи').click();
+  await expect(chat.getByText('В папке пока пусто')).toBeVisible();
+  await write(chat, 'Гамак на балкон');
+  await expect(folder('Идеи 1')).toBeVisible();
+
+  await folder(/Рецепты/).click();
+  const panel = chat.locator('.saved-notes');
+  await expect(panel.getByText('шарлотки')).toBeVisible();
+  await expect(panel.getByText('Гамак')).toBeHidden();
+  await choose(panel, 'шарлотки', 'Сменить папку');
+  await page.getByRole('button', { name: 'Идеи' }).click();
+  await expect(panel.getByText('шарлотки')).toBeHidden();
+
+  await folder('Идеи 2').click();
+  await panel.getByText('Гамак').click();
+  await expect(folder('Все')).toHaveAttribute('aria-selected', 'true');
+  await expect(panel).toBeHidden();
+  await expect(chat.getByText('Гамак')).toBeInViewport();
+
+  await folder('Идеи 2').click({ button: 'right' });
+  await page.getByRole('button', { name: 'Удалить папку' }).click();
+  await page.getByRole('button', { name: 'Удалить', exact: true }).click();
+  await expect(folder('Идеи 2')).toBeHidden();
+  await expect(chat.getByText('Гамак')).toBeVisible();
+});
