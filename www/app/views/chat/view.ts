@@ -51,6 +51,8 @@ export class ChatView {
   paging = false;
   /** The newest page is on its way to somebody who leaves the history. */
   returning: Promise<unknown> | null = null;
+  /** While a part of the conversation stands in its place: leads back to the whole one, and gives it. */
+  whole: (() => ChatView) | null = null;
   /** Waits to mark what is on screen as read. */
   readSoon: Debounced | undefined;
   /** Up to which message the topic was last marked as read from here. */

@@ -197,6 +197,7 @@ const beginJump = latest();
 /** Scrolls to a message, after loading its surroundings when it isn't in the list. Of a deleted one only that is said. */
 export async function jumpOrLoad(view: ChatView, id: number, deleted = false): Promise<void> {
   if (deleted) return void toast(GONE);
+  if (view.whole) return jumpOrLoad(view.whole(), id);
   if (!view.row(id)) {
     const current = beginJump();
     try {

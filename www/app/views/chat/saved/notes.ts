@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { after, latest } from '#core/async';
+import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { waitingIn } from '#core/pending';
 import type { Message } from '#core/types';
@@ -48,6 +48,10 @@ export function openNotes(view: ChatView, selection: Selection, leave: () => voi
   });
   const inFolder = 'folder' in selection;
   view.scroller.hidden = true;
+  view.whole = () => {
+    leave();
+    return view;
+  };
   view.scroller.after(panel);
 
   const draw = () => {
@@ -83,10 +87,7 @@ export function openNotes(view: ChatView, selection: Selection, leave: () => voi
     'click',
     ({ target }) => {
       const message = view.selecting || (target as Element).closest(OWN_TAPS) ? undefined : own.messageOf(target as Element);
-      if (!message?.id) return;
-      leave();
-      // The history has its place again by then.
-      after(50, () => void jumpOrLoad(view, message.id as number), view.signal);
+      if (message?.id) void jumpOrLoad(view, message.id);
     },
     { signal },
   );
@@ -120,6 +121,7 @@ export function openNotes(view: ChatView, selection: Selection, leave: () => voi
       end.abort();
       panel.remove();
       view.scroller.hidden = false;
+      view.whole = null;
     },
   };
 }

@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { service, until } from '#core/standin';
+import { state } from '#core/state';
+import type { Chat } from '#core/types';
+import { $$ } from '#kit/html';
+import { closePanels } from '#kit/overlays';
+import { closeAllPages } from '#kit/pages';
+import { openChat } from '../open';
+import { type ChatView, openPages } from '../view';
+
+let view: ChatView;
+const sheetRows = () => $$('.sheet .action .grow').map((row) => row.firstChild?.textContent);
+
+async function open(chat: Partial<Chat> = {}): Promise<void> {
+  state.chats.set(7, { id: 7, type: 'private', title: 'Лена', member: true, role: 'owner', peer: { id: 2, name: 'Лена' }, ...chat });
+  await openChat(7);
+  view = openPages.get(7)!;
+  view.ta!.value = 'Доброе утро';
+}
+/** What a long press on the send button offers. */
+const hold = () => view.$('.send')!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="app"></div>';
+  state.me = { id: 1, name: 'Я' };
+  service.always = ({ method, path }) => (method === 'GET' && path.includes('/messages') ? [] : undefined);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  closePanels();
+  closeAllPages();
+});
+
+test.each<[string, string, Partial<Chat>, string[]]>([
+  ['before eight in the evening', '2027-01-04T19:59', {}, ['Отправить с эффектом', 'Через 1 час', 'Сегодня в 21:00', 'Завтра в 9:00']],
+  ['after it', '2027-01-04T20:00', {}, ['Отправить с эффектом', 'Через 1 час', 'Завтра в 9:00']],
+  ['in a channel', '2027-01-04T20:00', { type: 'channel' }, ['Через 1 час', 'Завтра в 9:00']],
+])('the times on offer: %s', async (_, now, chat, offered) => {
+  await open(chat);
+  vi.useFakeTimers({ now: new Date(now), toFake: ['Date'] });
+  hold();
+  expect(sheetRows()).toEqual([...offered, 'Выбрать дату и время…']);
+});
+
+test('a secret text is never put off', async () => {
+  await open({ type: 'secret', secret: true });
+  hold();
+  expect(sheetRows()).toEqual([]);
+  view.$('[data-act="chat-menu"]')?.click();
+  expect(sheetRows()).not.toContain('Отложенные сообщения');
+});
+
+test('a text that the service refuses to put off is in the field again', async () => {
+  await open();
+  hold();
+  $$('.sheet .action').at(-2)!.click();
+  const asked = await service.next('POST /api/chats/7/messages');
+  expect(view.ta!.value).toBe('');
+  expect(asked.body).toMatchObject({ text: 'Доброе утро', schedule_at: new Date().setHours(33, 0, 0, 0) });
+  asked.answer({ error: 'Слишком много отложенных' }, 400);
+  await until(() => expect(view.ta!.value).toBe('Доброе утро'));
+});
