@@ -31,4 +31,7 @@ test('a text is put off, seen among those that wait and sent early; a reminder c
   await service.start();
   await chat.getByRole('button', { name: 'Назад' }).click();
   await expect(page.getByRole('button', { name: /Напоминания/ }).first()).toContainText('Вы просили напомнить');
+  const reminders = await openTalk(page, 'Напоминания');
+  await reminders.getByRole('button', { name: 'Показать сообщение' }).last().click();
+  await expect(chat.getByText('Вагон второй')).toBeInViewport();
 });
