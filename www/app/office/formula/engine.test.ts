@@ -286,11 +286,11 @@ test('what only other programs can compute has the result of its file, until som
 });
 
 test('such a result is gone as well when the change was early, far away or in another sheet', () => {
-  const { sheet } = sheetOf({ A1: 1, A2: '=A1*2', A3: '=A2*2', B1: 5, B2: '=B1*2' });
+  const { sheet } = sheetOf({ A1: 1, A2: '=A1*2', A3: '=A2*2', B1: 5, B2: '=B1*2', C1: '2027-03-15' });
   const other = newSheet('Склад');
   const file = [
     ...['FOO(A3)', 'SUM(A:A)', 'FOO(1:1)', 'SUM((B1,A1))', 'A3+Склад!A1'], // hang on A1
-    ...["B2+'Склад'!A:B", 'FOO(B1:B2)', 'ROW(D8)', '"A1!A1"&FOO(B1)'],
+    ...["B2+'Склад'!A:B", 'FOO(B1:B2)', 'ROW(D8)', 'C1+30', '"A1!A1"&FOO(B1)'],
   ];
   for (const [i, f] of file.entries()) sheet.cells.set(`D${i + 1}`, { f, fileF: f, v: 7 });
   for (const { cells } of [sheet, other]) cells.settle();

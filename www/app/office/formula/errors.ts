@@ -12,8 +12,13 @@ export const ERRORS = {
   cycle: '#ЦИКЛ!',
 } as const;
 
-/** Whether a formula could not be read or computed here. One that comes from a file is right all the same: other programs know more. */
-export const isUnknown = (result: number | string | boolean): boolean => result === ERRORS.name || result === ERRORS.syntax;
+const BEYOND_US = new Set<unknown>([ERRORS.name, ERRORS.syntax, ERRORS.value]);
+
+/**
+ * Whether a formula could not be read or computed here. One that comes from a file may be right all the same: other programs
+ * know more, and reckon with dates, which are texts here.
+ */
+export const isUnknown = (result: number | string | boolean): boolean => BEYOND_US.has(result);
 
 /** Thrown to end the evaluation of one formula. Not an `Error`: nobody reads its stack, and thousands of cells may fail. */
 export class Failure {

@@ -4,7 +4,7 @@ import { toast } from '#kit/toast';
 
 const STYLE = `
   @page { size: A4; margin: 16mm }
-  body { margin: 0; font: 12pt/1.45 Calibri, "Segoe UI", Arial, sans-serif; color: #000 }
+  body { margin: 0; font: 12pt/1.45 Calibri, "Segoe UI", Arial, sans-serif; color: #000; print-color-adjust: exact }
   img { max-width: 100% }
   .multilevel ol > li::marker { content: counters(list-item, ".") ". " }
   table { border-collapse: collapse }
