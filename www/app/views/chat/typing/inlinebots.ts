@@ -65,6 +65,7 @@ export function askInline(view: ChatView, field: HTMLTextAreaElement, list: HTML
     list.hidden = true;
   };
   const show = (content: Html) => {
+    list.classList.remove('busy');
     fill(list, content);
     list.hidden = false;
   };
@@ -74,7 +75,9 @@ export function askInline(view: ChatView, field: HTMLTextAreaElement, list: HTML
     if (!asked) return close();
     const { bot, words } = asked;
     const current = begin();
-    if (!offset) show(head(nobody, `@${bot}`, '', spinner));
+    // What was found before stays until there is something newer: the list doesn't jump with every word.
+    if (answer) list.classList.add('busy');
+    else show(head(nobody, `@${bot}`, '', spinner));
     try {
       const query = new URLSearchParams({ bot, q: words, chat_id: String(view.id), ...(offset && { offset }) });
       const page = await api.get<InlineAnswer>(`/api/inline?${query}`, { signal: view.signal });
@@ -109,10 +112,7 @@ export function askInline(view: ChatView, field: HTMLTextAreaElement, list: HTML
 
   onActs(list, {
     pick: ({ dataset }) => void pick(dataset.id!),
-    more: (button) => {
-      button.classList.add('busy');
-      void ask(answer?.next_offset);
-    },
+    more: () => void ask(answer?.next_offset),
   });
   const follow = () => {
     stop();
