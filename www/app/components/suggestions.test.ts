@@ -38,7 +38,7 @@ test('the keyboard chooses a word, which takes the place of what was typed befor
   await answer('se', 'sea', 'seal');
   await vi.waitFor(() => expect(offered()).toEqual(['sea', 'seal']));
   await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}');
-  expect([field.value, field.selectionStart, offered(), sent.mock.calls.length]).toEqual(['Едем #seal  скоро', 11, [], 0]);
+  expect([field.value, field.selectionStart, offered(), sent.mock.calls.length]).toEqual(['Едем #seal скоро', 11, [], 0]);
   await userEvent.keyboard('{Enter}');
   expect(sent).toHaveBeenCalledOnce();
 });
