@@ -66,7 +66,15 @@ export function dartAt(value: number): { x: number; y: number } {
 function darts(value: number): Html {
   const { x, y } = dartAt(value);
   const color = (ring: number) => (ring === 5 ? '#e0304a' : ring % 2 ? '#f6f1e7' : '#2c2c31');
-  return html`<svg viewBox="0 0 100 100"><circle cx="50" cy="50" r="49" fill="#111114"/>${RINGS.map((radius, ring) => html`<circle cx="50" cy="50" r="${radius}" fill="${color(ring)}"/>`)}<g transform="translate(${x - 50} ${y - 50})"><g class="dart"><path d="m50 50 17-21" stroke="#c9ccd4" stroke-width="3" stroke-linecap="round"/><path d="m65 32 2-14 7 5 8-1-6 11Z" fill="#36d07a"/><circle cx="50" cy="50" r="4" fill="#36d07a" stroke="#0a2a18"/></g></g></svg>`;
+  return html`
+    <svg viewBox="0 0 100 100">
+      <circle cx="50" cy="50" r="49" fill="#111114"/>
+      ${RINGS.map((radius, ring) => html`<circle cx="50" cy="50" r="${radius}" fill="${color(ring)}"/>`)}
+      <g transform="translate(${x - 50} ${y - 50})"><g class="dart">
+        <path d="m50 50 17-21" stroke="#c9ccd4" stroke-width="3" stroke-linecap="round"/>
+        <path d="m65 32 2-14 7 5 8-1-6 11Z" fill="#36d07a"/><circle cx="50" cy="50" r="4" fill="#36d07a" stroke="#0a2a18"/>
+      </g></g>
+    </svg>`;
 }
 
 const symbol = (sign: string): Html => (sign === '7' ? html`<i>7</i>` : sign === 'BAR' ? html`<u>BAR</u>` : html`${sign}`);
@@ -85,18 +93,26 @@ const ball = (value: number, [inside, outside]: [string, string], drawing: Html)
     : html`<g transform="translate(${outside})" opacity=".55"><g class="ball">${drawing}</g></g>`;
 
 const basketball = (value: number): Html =>
-  html`<svg viewBox="0 0 100 100"><rect x="12" y="4" width="76" height="50" rx="8" fill="#f6f1e7"/><rect x="34" y="18" width="32" height="25" rx="3" fill="none" stroke="#e0304a" stroke-width="4"/><path d="M30 48 38 82M42 48l4 34M58 48l-4 34M70 48 62 82M33 60h34M36 71h28" stroke="#cfd2da" stroke-width="2"/>${ball(
-    value,
-    ['50 66', '88 30'],
-    html`<circle r="15" fill="#ff8a1f"/><path d="M-15 0h30M0-15v30M-10-11q8 11 0 22M10-11q-8 11 0 22" fill="none" stroke="#7a3300" stroke-width="1.8"/>`,
-  )}<path d="M28 48h44" stroke="#e0304a" stroke-width="5" stroke-linecap="round"/></svg>`;
+  html`
+    <svg viewBox="0 0 100 100">
+      <rect x="12" y="4" width="76" height="50" rx="8" fill="#f6f1e7"/>
+      <rect x="34" y="18" width="32" height="25" rx="3" fill="none" stroke="#e0304a" stroke-width="4"/>
+      <path d="M30 48 38 82M42 48l4 34M58 48l-4 34M70 48 62 82M33 60h34M36 71h28" stroke="#cfd2da" stroke-width="2"/>${ball(
+        value,
+        ['50 66', '88 30'],
+        html`<circle r="15" fill="#ff8a1f"/><path d="M-15 0h30M0-15v30M-10-11q8 11 0 22M10-11q-8 11 0 22" fill="none" stroke="#7a3300" stroke-width="1.8"/>`,
+      )}<path d="M28 48h44" stroke="#e0304a" stroke-width="5" stroke-linecap="round"/></svg>`;
 
 const football = (value: number): Html =>
-  html`<svg viewBox="0 0 100 100"><rect x="4" y="84" width="92" height="6" rx="3" fill="#2fa35c"/><path d="M12 84V22h76v62" fill="rgba(127,127,127,.16)"/><path d="M22 22v62M33 22v62M44 22v62M55 22v62M66 22v62M77 22v62M12 34h76M12 46h76M12 58h76M12 70h76" stroke="#a9adb8" stroke-width="1.2"/><path d="M12 86V22h76v64" fill="none" stroke="#fff" stroke-width="5" stroke-linejoin="round"/><path d="M9.5 86V19.5h81V86" fill="none" stroke="#8b8f9a"/>${ball(
-    value,
-    ['62 44', '92 10'],
-    html`<circle r="13" fill="#fff" stroke="#33333a"/><path fill="#1c1c20" d="m0-5 5 4-2 6h-6l-2-6ZM-12-4l4-5 3 3-3 5ZM12-4 8-9 5-6l3 5ZM-7 11l2-4h4v6ZM7 11 5 7H1v6Z"/>`,
-  )}</svg>`;
+  html`
+    <svg viewBox="0 0 100 100">
+      <rect x="4" y="84" width="92" height="6" rx="3" fill="#2fa35c"/><path d="M12 84V22h76v62" fill="rgba(127,127,127,.16)"/>
+      <path d="M22 22v62M33 22v62M44 22v62M55 22v62M66 22v62M77 22v62M12 34h76M12 46h76M12 58h76M12 70h76" stroke="#a9adb8" stroke-width="1.2"/>
+      <path d="M12 86V22h76v64" fill="none" stroke="#fff" stroke-width="5" stroke-linejoin="round"/><path d="M9.5 86V19.5h81V86" fill="none" stroke="#8b8f9a"/>${ball(
+        value,
+        ['62 44', '92 10'],
+        html`<circle r="13" fill="#fff" stroke="#33333a"/><path fill="#1c1c20" d="m0-5 5 4-2 6h-6l-2-6ZM-12-4l4-5 3 3-3 5ZM12-4 8-9 5-6l3 5ZM-7 11l2-4h4v6ZM7 11 5 7H1v6Z"/>`,
+      )}</svg>`;
 
 function bowling(value: number): Html {
   const down = pinsDown(value);
@@ -106,7 +122,15 @@ function bowling(value: number): Html {
     if (i >= down) return html`<g transform="${at}">${pin}</g>`;
     return html`<g transform="${at} rotate(${i % 2 ? 78 : -78})" opacity=".38"><g class="pin-down" style="--i:${i}">${pin}</g></g>`;
   };
-  return html`<svg viewBox="0 0 100 100"><path d="M22 6h56l18 90H4Z" fill="#e3a866"/><path d="M36 6 28 96M50 6v90M64 6l8 90" stroke="#c98b49" stroke-width="1.5"/>${[0, 1, 2, 3, 4, 5].map(place)}<g transform="translate(50 80)"><g class="ball roll"><circle r="13" fill="#4b3bd6"/><g fill="#17123f"><circle cx="-4" cy="-5" r="1.9"/><circle cx="2" cy="-6" r="1.9"/><circle r="1.9"/></g></g></g></svg>`;
+  return html`
+    <svg viewBox="0 0 100 100">
+      <path d="M22 6h56l18 90H4Z" fill="#e3a866"/><path d="M36 6 28 96M50 6v90M64 6l8 90" stroke="#c98b49" stroke-width="1.5"/>
+      ${[0, 1, 2, 3, 4, 5].map(place)}
+      <g transform="translate(50 80)"><g class="ball roll">
+        <circle r="13" fill="#4b3bd6"/>
+        <g fill="#17123f"><circle cx="-4" cy="-5" r="1.9"/><circle cx="2" cy="-6" r="1.9"/><circle r="1.9"/></g>
+      </g></g>
+    </svg>`;
 }
 
 const PICTURES = new Map([

@@ -12,7 +12,11 @@ export const file: Body<'file'> = (frame) => {
   const { name, size, scan, virus, warn } = message.media ?? {};
   const title = html`<span class="name">${String(name ?? '').replace(DIRECTION, '') || 'Файл'}</span>`;
   const card = isUploading(message)
-    ? html`<div class="m-card"><button class="m-play" data-act="cancel" aria-label="Отменить отправку" title="Отменить отправку"><span class="spin"></span>${icon('close', 18)}</button><span class="grow">${title}<span data-status>Загрузка… 0%</span><span class="progress"></span></span></div>`
+    ? html`
+      <div class="m-card">
+        <button class="m-play" data-act="cancel" aria-label="Отменить отправку" title="Отменить отправку"><span class="spin"></span>${icon('close', 18)}</button>
+        <span class="grow">${title}<span data-status>Загрузка… 0%</span><span class="progress"></span></span>
+      </div>`
     : html`<button class="m-card ${virus ? 'virus' : warn && 'risk'}" data-act="file"><span class="m-play">${icon('download', 22)}</span><span class="grow">${title}${fsize(size ?? 0)}${scan === 'clean' && ' · ✓ проверен'}</span></button>`;
   const alert = virus ? `🦠 Найден вирус: ${virus}. Не открывайте файл.` : warn && `⚠️ ${warn}`;
   return { content: html`${sender}${head}${card}${alert && html`<span class="m-warn">${alert}</span>`}${ending(frame)}` };

@@ -24,7 +24,12 @@ function mapBox(frame: Frame<'location'>, caption = '', ended = false): Html {
     live && message.sender
       ? html`<span class="pin person ${!ended && 'live'}">${avatar(message.sender, 34)}</span>`
       : html`<span class="pin">${icon('location', 34)}</span>`;
-  return html`<button class="media-box map ${ended && 'ended'}" style="width:${live ? MOVING : WIDTH}px;aspect-ratio:${live ? MOVING : WIDTH}/${ended ? 96 : 170}" data-act="map"><span class="unseen">Карта</span>${!held && mapTiles(lat, lng)}${pin}${caption && html`<span class="m-chip">${caption}</span>`}${metaHtml(view, message, own, 'over')}</button>`;
+  const width = live ? MOVING : WIDTH;
+  return html`
+    <button class="media-box map ${ended && 'ended'}" style="width:${width}px;aspect-ratio:${width}/${ended ? 96 : 170}" data-act="map">
+      <span class="unseen">Карта</span>${!held && mapTiles(lat, lng)}${pin}${caption && html`<span class="m-chip">${caption}</span>`}
+      ${metaHtml(view, message, own, 'over')}
+    </button>`;
 }
 
 const still: Body<'location'> = (frame) => ({

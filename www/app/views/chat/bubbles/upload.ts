@@ -12,7 +12,12 @@ export const isUploading = ({ pending, sent_url }: Message): boolean => !!pendin
 
 /** Lies over a picture, video or album that is still on its way to the service. */
 export const uploadCover = (): Html => html`<div class="m-upload">
-  <button data-act="cancel" aria-label="Отменить отправку" title="Отменить отправку"><svg class="ring" width="54" height="54" viewBox="0 0 54 54" aria-hidden="true"><circle cx="27" cy="27" r="24"/><circle cx="27" cy="27" r="24" stroke-dasharray="${AROUND}" stroke-dashoffset="${AROUND}"/></svg>${icon('close', 22)}</button>
+  <button data-act="cancel" aria-label="Отменить отправку" title="Отменить отправку">
+    <svg class="ring" width="54" height="54" viewBox="0 0 54 54" aria-hidden="true">
+      <circle cx="27" cy="27" r="24"/><circle cx="27" cy="27" r="24" stroke-dasharray="${AROUND}" stroke-dashoffset="${AROUND}"/>
+    </svg>
+    ${icon('close', 22)}
+  </button>
   <span><span data-percent>0%</span><br><span data-bytes></span></span>
 </div>`;
 

@@ -11,7 +11,12 @@ import { isUploading, uploadCover } from './upload';
 export const videonote: Body<'videonote'> = (frame) => {
   const { view, message, own } = frame;
   const { url, duration } = message.media ?? {};
-  const inside = html`<span class="unseen">Видеосообщение</span><video src="${mediaUrl(url)}#t=0.1" preload="metadata" playsinline tabindex="-1"></video><svg class="ring" viewBox="0 0 100 100" aria-hidden="true"><circle cx="50" cy="50" r="48" stroke-dasharray="${AROUND}" stroke-dashoffset="${AROUND}"/></svg><span class="m-chip">${icon('speaker', 13)} <span data-time>${dur(duration)}</span></span>`;
+  const inside = html`
+    <span class="unseen">Видеосообщение</span><video src="${mediaUrl(url)}#t=0.1" preload="metadata" playsinline tabindex="-1"></video>
+    <svg class="ring" viewBox="0 0 100 100" aria-hidden="true">
+      <circle cx="50" cy="50" r="48" stroke-dasharray="${AROUND}" stroke-dashoffset="${AROUND}"/>
+    </svg>
+    <span class="m-chip">${icon('speaker', 13)} <span data-time>${dur(duration)}</span></span>`;
   const said = transcriptHtml(view, message);
   return {
     look: 'clean',

@@ -52,7 +52,11 @@ export function pollHtml(message: Poll): Html {
     const right = open && answer?.correct === at;
     const wrong = open && !!answer && !right && isMine(option);
     const look = [isMine(option) && 'on', right && 'right', wrong && 'wrong', quiz && voted && 'closed'].filter(Boolean).join(' ');
-    return html`<button class="opt ${look}" data-act="vote" data-i="${at}" style="--p:${shares[at] / 100};--from:${(from[at] ?? 0) / 100}" aria-pressed="${isMine(option)}" ${quiz && voted && html`aria-disabled="true"`}><span class="grow">${right ? '✅ ' : wrong ? '❌ ' : ''}${option.text}</span>${open && html`<b>${shares[at]}%</b>`}</button>`;
+    const state = html`aria-pressed="${isMine(option)}" ${quiz && voted && html`aria-disabled="true"`}`;
+    return html`
+      <button class="opt ${look}" data-act="vote" data-i="${at}" style="--p:${shares[at] / 100};--from:${(from[at] ?? 0) / 100}" ${state}>
+        <span class="grow">${right ? '✅ ' : wrong ? '❌ ' : ''}${option.text}</span>${open && html`<b>${shares[at]}%</b>`}
+      </button>`;
   };
   return html`<div class="poll${!open && ' ask'}${moves && ' moves'}"><h4>${question}</h4><small>${kindOf(media, voters)}</small>${options.map(row)}${
     open && answer?.explanation && html`<p class="poll-why">💡 ${answer.explanation}</p>`
