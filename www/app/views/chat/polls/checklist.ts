@@ -30,10 +30,9 @@ export function checklistHtml(view: ChatView, message: Checklist): Html {
   const row = (item: ChecklistItem) => {
     const on = isDone(message.id, item);
     const by = view.chat.type === 'group' && item.done_by && !isMe({ id: item.done_by }) && on;
-    return html`
-      <button class="task${on && ' done'}${fixed && ' fixed'}" role="checkbox" aria-checked="${on}" ${fixed && html`aria-disabled="true"`} data-act="tick" data-item="${item.id}">
-        <span class="check"></span><span class="grow"><span>${item.text}</span>${by && html`<small>${item.done_name}</small>`}</span>
-      </button>`;
+    const words = html`<span class="grow"><span>${item.text}</span>${by && html`<small>${item.done_name}</small>`}</span>`;
+    const state = html`role="checkbox" aria-checked="${on}" ${fixed && html`aria-disabled="true"`}`;
+    return html`<button class="task${on && ' done'}${fixed && ' fixed'}" ${state} data-act="tick" data-item="${item.id}"><span class="check"></span>${words}</button>`;
   };
   return html`<div class="tasks"><header>${icon('tasks', 18)}<b>${title || 'Список дел'}</b></header><small>${done} из ${items.length} выполнено</small><div class="progress" style="--p:${items.length ? done / items.length : 0}"></div>${items.map(row)}${
     items.length < MOST &&

@@ -53,10 +53,9 @@ export function pollHtml(message: Poll): Html {
     const wrong = open && !!answer && !right && isMine(option);
     const look = [isMine(option) && 'on', right && 'right', wrong && 'wrong', quiz && voted && 'closed'].filter(Boolean).join(' ');
     const state = html`aria-pressed="${isMine(option)}" ${quiz && voted && html`aria-disabled="true"`}`;
-    return html`
-      <button class="opt ${look}" data-act="vote" data-i="${at}" style="--p:${shares[at] / 100};--from:${(from[at] ?? 0) / 100}" ${state}>
-        <span class="grow">${right ? '✅ ' : wrong ? '❌ ' : ''}${option.text}</span>${open && html`<b>${shares[at]}%</b>`}
-      </button>`;
+    const words = html`<span class="grow">${right ? '✅ ' : wrong ? '❌ ' : ''}${option.text}</span>${open && html`<b>${shares[at]}%</b>`}`;
+    const bar = `--p:${shares[at] / 100};--from:${(from[at] ?? 0) / 100}`;
+    return html`<button class="opt ${look}" data-act="vote" data-i="${at}" style="${bar}" ${state}>${words}</button>`;
   };
   return html`<div class="poll${!open && ' ask'}${moves && ' moves'}"><h4>${question}</h4><small>${kindOf(media, voters)}</small>${options.map(row)}${
     open && answer?.explanation && html`<p class="poll-why">💡 ${answer.explanation}</p>`
