@@ -15,6 +15,7 @@ const USUAL = 'background: var(--vq-wall)';
 test.each([
   ['grad:#7a55ff,#2f9bff,160', 'background: linear-gradient(160deg, #7a55ff, #2f9bff)'],
   ['grad:#7A55FF,#2f9bff', 'background: linear-gradient(0deg, #7A55FF, #2f9bff)'],
+  ['grad:#7a55ff,#2f9bff,Infinity', 'background: linear-gradient(0deg, #7a55ff, #2f9bff)'],
   ['grad:#75f,#2f9,160', USUAL],
   ['grad:red,#2f9bff;position:fixed,1', USUAL],
   ['none', 'background: var(--chat-bg, var(--bg2))'],

@@ -114,8 +114,9 @@ const quoted = (address: string): string => `"${address.replace(/["\\\n\r\f]/g, 
 const CARRIED: Record<string, (rest: string) => string | null | undefined> = {
   custom: (address) => `var(--bg) url(${quoted(address)}) center / cover`,
   grad(rest) {
-    const [from, to, angle] = rest.split(',');
-    return colour(from) && colour(to) && `linear-gradient(${Number(angle) || 0}deg, ${from}, ${to})`;
+    const [from, to, turn] = rest.split(',');
+    const angle = Number(turn);
+    return colour(from) && colour(to) && `linear-gradient(${Number.isFinite(angle) ? angle : 0}deg, ${from}, ${to})`;
   },
   shop(key) {
     const owned = ls.get<Record<string, string> | null>('shop_bgs');

@@ -51,7 +51,7 @@ test('closing while it loads shows nothing, and a secret chat beneath stays prot
 });
 
 test('the layer closes when its time is over, and says when there is nothing to see', async () => {
-  await open(-1);
+  await open(300);
   await service.next('GET /once/key');
   await until(() => expect($('.once')).toBeNull());
   await open(60_000);
@@ -67,4 +67,13 @@ test('the layer closes when its time is over, and says when there is nothing to 
     service.log.filter((line) => line === 'GET /once/key'),
     'no copy is made of a video',
   ).toHaveLength(4);
+  await until(() => expect($('.once')).toBeNull());
+});
+
+test('a clock that is an hour ahead takes no picture away unseen', async () => {
+  await open(60_000 - 3_600_000);
+  (await service.next('GET /once/key')).answerText(dot, 200);
+  await until(() => expect($('.once img')).toBeTruthy());
+  $<HTMLElement>('.once [aria-label="Закрыть"]')!.click();
+  await until(() => expect($('.once')).toBeNull());
 });

@@ -35,9 +35,10 @@ export async function openOnce({ id }: Message): Promise<void> {
   $('button', layer)!.addEventListener('click', close);
   for (const event of ['contextmenu', 'selectstart', 'dragstart']) layer.addEventListener(event, (one) => one.preventDefault());
 
+  const ends = endOf(expires, ttl * 1000);
   const left = () => {
-    const part = (expires - Date.now()) / (ttl * 1000);
-    $('.progress', layer)!.style.setProperty('--p', String(Math.min(1, Math.max(0, part))));
+    const part = (ends - Date.now()) / (ttl * 1000);
+    $('.progress', layer)!.style.setProperty('--p', String(Math.max(0, part)));
     if (part <= 0) close();
   };
   const clock = setInterval(left, 250);
@@ -53,6 +54,15 @@ export async function openOnce({ id }: Message): Promise<void> {
   } catch {
     fail('Не удалось открыть');
   }
+}
+
+/**
+ * When the window ends by this device's clock. It has only just begun: a time that is over or beyond it means that the clock is
+ * wrong, and what opens once would be lost unseen.
+ */
+function endOf(expires: number, whole: number): number {
+  const left = expires - Date.now();
+  return Date.now() + (left > 0 && left < whole ? left : whole);
 }
 
 /** Comes past every cache and is shown from memory, so that its address is good for nothing afterwards. */

@@ -6,6 +6,7 @@ export interface ViewerItem extends MediaSize {
   type?: string;
   url?: string;
   name?: string;
+  mime?: string;
   /** Stands for a video until it plays. */
   poster?: string;
 }

@@ -3,6 +3,7 @@ import type { Grip, Point } from '#kit/fingers';
 import { Framed, type Size } from '#kit/framed';
 import { $, fill, h, html } from '#kit/html';
 import { emptyState } from '#kit/states';
+import { isFilm } from '#media/loop';
 import { glide, hold } from './glide';
 import { type Player, videoPlayer } from './player';
 import type { ViewerItem } from './screens';
@@ -20,7 +21,7 @@ export class Slide {
     readonly item: ViewerItem,
     layer: HTMLElement,
   ) {
-    if (item.type === 'video') {
+    if (item.type === 'video' || (item.type === 'gif' && isFilm(item))) {
       this.player = videoPlayer(item, layer);
       this.el.append(this.player.el);
     } else this.showPicture();
