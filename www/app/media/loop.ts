@@ -3,7 +3,8 @@ import type { StoredFile } from '#core/types';
 import { type Html, html } from '#kit/html';
 
 /** Whether a "GIF" is in truth a short film without sound. */
-export const isFilm = ({ url, mime }: Pick<StoredFile, 'url' | 'mime'>): boolean => !!mime?.startsWith('video/') || /\.(?:mp4|webm|mov)(?:$|\?)/i.test(url ?? '');
+export const isFilm = ({ url, mime }: Pick<StoredFile, 'url' | 'mime'>): boolean =>
+  !!mime?.startsWith('video/') || /\.(?:mp4|webm|mov)(?:$|\?)/i.test(url ?? '');
 
 /** A short loop that moves by itself, as a picture or as a film. The browser stops a film that nobody sees. */
 export const loopEl = (file: StoredFile): Html =>
