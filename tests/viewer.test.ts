@@ -96,6 +96,8 @@ test('keys and the mouse lead through pictures and a video, and back to where on
   await first.click();
   const viewer = anya.getByRole('dialog', { name: 'Просмотр' });
   await expect(viewer.getByText('1 из 3')).toBeVisible();
+  // All of it is seen, though it is taller for its width than the window.
+  await expect.poll(() => viewer.locator(SHOWN).boundingBox()).toEqual({ x: 0, y: 0, width: 1280, height: 800 });
   await anya.keyboard.press('ArrowRight');
   await viewer.getByRole('button', { name: 'Следующее' }).click();
   await anya.keyboard.press('ArrowRight');
