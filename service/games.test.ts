@@ -42,6 +42,15 @@ test('noughts and crosses: the free place goes to whoever moves first, and only 
   const next = await begin(boris, chat, 'ttt', { rematch_of: id });
   expect(await begin(anna, chat, 'ttt', { rematch_of: id }), 'both ask for it, and get one').toBe(next);
   expect(await seen(anna, chat, next)).toMatchObject({ players: [boris.me.id, anna.me.id], turn: 0 });
+  for (const [who, cell] of [
+    [boris, 0],
+    [anna, 3],
+    [boris, 1],
+    [anna, 4],
+    [boris, 2],
+  ] as const)
+    await who.post(`/api/messages/${next}/game`, { cell });
+  expect(await begin(anna, chat, 'ttt', { rematch_of: id }), 'once that one is over, there is another').toBeGreaterThan(next);
 });
 
 test('rock, paper, scissors: no choice is told before both have made one', async () => {
@@ -71,6 +80,8 @@ test('dice fall on the service, and nobody sends a value of their own', async ()
   const values = new Set<number>();
   while (values.size < 6) values.add((await anna.post<Message<'dice'>>(`/api/chats/${chat}/dice`, { emoji: '🎲' })).media?.value ?? 0);
   expect([...values].sort()).toEqual([1, 2, 3, 4, 5, 6]);
+  const once = () => anna.post<Message<'dice'>>(`/api/chats/${chat}/dice`, { emoji: '🎰', key: 'one tap' });
+  expect(await once(), 'a request that arrives twice is one throw').toEqual(await once());
 });
 
 test("a bot's game runs on a page of its own and keeps the best results", async () => {

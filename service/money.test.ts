@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, GiveawayMedia, Message, UploadResult, User } from '../www/app/core/types';
+import type { Chat, GiveawayMedia, Message, Notice, UploadResult, User } from '../www/app/core/types';
 import type { WalletInfo } from '../www/app/views/wallet/types';
 import { newcomer, type Person, service, useService } from './testing';
 
@@ -65,7 +65,8 @@ test('a paid post shows its cover until it is bought, once, whatever is asked tw
 });
 
 test('a giveaway is paid at once, drawn at its time among those who stayed, and gives back what nobody won', async () => {
-  const [anna, boris, vera, gleb] = [await (await newcomer()).listen(), await newcomer(), await newcomer(), await newcomer()];
+  const [anna, boris] = [await (await newcomer()).listen(), await (await newcomer()).listen()];
+  const [vera, gleb] = [await newcomer(), await newcomer()];
   const chat = await channelOf(anna, boris, vera, gleb);
   const begin = { kind: 'coins', prize: 50.5, winners: 3, hours: 1, title: 'Для своих', key: 'one' };
   expect((await boris.ask('POST', `/api/chats/${chat}/giveaways`, begin)).status).toBe(403);
@@ -90,6 +91,8 @@ test('a giveaway is paid at once, drawn at its time among those who stayed, and 
   expect(await anna.hear('message_edit', ({ media }: Message<'giveaway'>) => media?.status === 'done')).toMatchObject({
     media: { count: 1 },
   });
+  const won = await boris.hear('notify', ({ kind }: Notice) => kind === 'giveaway_won');
+  expect(won).toMatchObject({ amount: 50.5, title: 'Для своих', chat_id: chat });
   expect([await balance(anna), await balance(boris), await balance(vera)]).toEqual([949.5, 1050.5, 1000]);
   expect((await join(gleb)).status).toBe(400);
   expectSoundBooks();

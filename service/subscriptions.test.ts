@@ -13,8 +13,8 @@ test('a paid channel is read by those who pay, as long as they have paid', async
   const { id } = await anna.post<Chat>('/api/chats', channel);
   const said = await anna.say(id, 'Урок первый');
   await early.post(`/api/chats/${id}/join`);
-  const subscribe = (who: Person, months: number) =>
-    who.ask<{ chat: Chat; until: number }>('POST', `/api/chats/${id}/subscribe`, { months });
+  const subscribe = (who: Person, months: number, key?: string) =>
+    who.ask<{ chat: Chat; until: number }>('POST', `/api/chats/${id}/subscribe`, { months, key });
   expect((await subscribe(boris, 1)).status, 'it costs nothing yet').toBe(400);
   expect((await early.ask('POST', `/api/chats/${id}/subprice`, { price: 1 })).status).toBe(403);
   expect(await anna.post(`/api/chats/${id}/subprice`, { price: 100 })).toMatchObject({ sub_price: 100 });
@@ -26,7 +26,9 @@ test('a paid channel is read by those who pay, as long as they have paid', async
   expect((await boris.ask('POST', `/api/chats/${id}/join`)).status).toBe(402);
   expect(await lessons(early), 'who came before has a month').not.toEqual([]);
 
-  expect((await subscribe(boris, 12)).body).toMatchObject({ chat: { member: true }, until: expect.any(Number) });
+  const bought = await Promise.all([subscribe(boris, 12, 'one tap'), subscribe(boris, 12, 'one tap')]);
+  expect(bought[0].body).toMatchObject({ chat: { member: true }, until: expect.any(Number) });
+  expect(bought[1].body.until, 'a request that arrives twice pays once').toBe(bought[0].body.until);
   expect([await balance(boris), await balance(anna)]).toEqual([40, 1864]);
   expect(await lessons(boris)).not.toEqual([]);
   expect((await subscribe(boris, 1)).body.error).toBe('Недостаточно рублей на балансе');

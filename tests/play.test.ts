@@ -33,6 +33,9 @@ test('a photo opens once, another one for money', async ({ signIn }) => {
 
   await choosePhoto(hers, async () => {
     await attach(hers, 'Платный пост');
+    const name = await anya.getByText('Цена, ₽', { exact: true }).boundingBox();
+    const field = await anya.getByLabel('Цена, ₽').boundingBox();
+    expect(name!.y + name!.height, 'the name of a field stands above its value').toBeLessThan(field!.y + field!.height / 2);
     await anya.getByLabel('Цена, ₽').fill('49.5');
     await anya.getByRole('button', { name: 'Далее' }).click();
   });
@@ -71,5 +74,5 @@ test("a channel's giveaway is joined with one tap", async ({ signIn }) => {
   await expect(hers.getByText('3 победителя получат 12,5 рублей')).toBeVisible();
   await hers.getByRole('button', { name: 'Участвовать' }).last().click();
   await expect(anya.getByText('Вы в игре! Участников: 1')).toBeVisible();
-  await expect(hers.getByRole('button', { name: 'Вы участвуете ✓' })).toBeDisabled();
+  await expect(hers.getByRole('button', { name: 'Вы участвуете ✓' }).last()).toBeDisabled();
 });

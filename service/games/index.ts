@@ -3,11 +3,13 @@ import type { Crosses, GameMedia, Hands } from '../../www/app/core/types';
 import { secret } from '../auth/sessions';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat, seenMessage } from '../chats/access';
 import { tellChat } from '../chats/members';
 import { post } from '../messages/posting';
 import { messageFor, messageForEach } from '../messages/records';
+import { sentBefore } from '../messages/sending';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
 import { botGames, EXPRESS, offer, topOf } from './botgames';
@@ -28,12 +30,23 @@ function start(service: Service): void {
 
   const topicOf = (topic: unknown): number | undefined => (topic ? check.id(topic, 'Тема') : undefined);
 
+  const keyOf = ({ key }: Body): string | undefined => check.text(key, 'Ключ', 60) || undefined;
+
   routes.on('POST /api/chats/:id/dice', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);
     mayWrite(service, chat, member);
     const emoji = check.oneOf(body.emoji, Object.keys(THROWS), 'Бросок');
-    const media = { emoji, value: randomInt(THROWS[emoji]) + 1 };
-    const thrown = post(service, { chat_id: id, sender_id: me.id, type: 'dice', media, topic_id: topicOf(body.topic_id) });
+    const key = keyOf(body);
+    const thrown =
+      sentBefore(service, id, me, key) ??
+      post(service, {
+        chat_id: id,
+        sender_id: me.id,
+        type: 'dice',
+        media: { emoji, value: randomInt(THROWS[emoji]) + 1 },
+        topic_id: topicOf(body.topic_id),
+        key,
+      });
     return messageFor(service, thrown, me.id);
   });
 
@@ -53,18 +66,21 @@ function start(service: Service): void {
     mayWrite(service, chat, member);
     if (chat.type === 'channel') refuse(400, 'Играть вдвоём можно в группах и личных чатах');
     const game = check.oneOf(body.game, ['ttt', 'rps'], 'Игра');
+    const key = keyOf(body);
+    if (sentBefore(service, id, me, key)) return;
     let players = [{ id: me.id, name: me.name }];
     const last = body.rematch_of ? gameOf(check.id(body.rematch_of, 'Партия'), me) : undefined;
     if (last) {
       const { players: ids = [], names = [], rematch } = last.media;
       if (!ids.includes(me.id)) refuse(403, 'Ещё одну партию начинают игроки');
-      // Both players may ask for it: one more game is enough.
-      if (db.get('messages', rematch)?.chat_id === id) return;
+      // Both players may ask for it: one more game at a time is enough.
+      const next = db.get('messages', rematch);
+      if (next?.chat_id === id && !(next.media as GameMedia).winner) return;
       // The other one begins this time.
       players = ids.map((player, place) => ({ id: player, name: names[place] })).reverse();
     }
     const media = game === 'ttt' ? newCrosses(players) : newHands(players);
-    const message = post(service, { chat_id: id, sender_id: me.id, type: 'game', media, topic_id: topicOf(body.topic_id) });
+    const message = post(service, { chat_id: id, sender_id: me.id, type: 'game', media, topic_id: topicOf(body.topic_id), key });
     if (last) db.change('messages', last, { media: { ...last.media, rematch: message.id } });
   });
 

@@ -18,7 +18,7 @@ function pick<T>(all: T[], count: number): T[] {
 
 /** Ends a giveaway: the winners have their prizes, the organizer gets back what nobody won, and the chat learns of it. */
 export function draw(service: Service, giveaway: GiveawayRow): void {
-  const { db } = service;
+  const { db, realtime } = service;
   const { id, chat_id, user_id, winners, cost, gift, media, message_id } = giveaway;
   const { title, kind, prize, prize_info } = media;
   db.change('giveaways', giveaway, { drawn: true });
@@ -34,6 +34,7 @@ export function draw(service: Service, giveaway: GiveawayRow): void {
       { account: 'giveaways', amount: -cost, kind: 'giveaway' },
       { account: kind === 'coins' ? winner : 'sales', amount: cost, kind: 'giveaway_win', other_id: user_id, comment: title },
     ]);
+    if (kind === 'coins') realtime.send([winner], 'notify', { kind: 'giveaway_won', amount: prize, title, chat_id });
     if (kind === 'premium') grantPremium(service, winner, prize_info?.months ?? 1);
     if (gift) grantGift(service, winner, gift, 'giveaway');
   }

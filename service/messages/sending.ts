@@ -7,6 +7,7 @@ import type { Service } from '../base/service';
 import { mayWrite, ownChat, seenMessage } from '../chats/access';
 import { tellChat } from '../chats/members';
 import type { ChatRow, MemberRow } from '../chats/tables';
+import type { UserRow } from '../people/tables';
 import { schedule } from '../scheduled/schedule';
 import { kindOf } from './kinds';
 import { type Draft, post } from './posting';
@@ -28,6 +29,10 @@ function wordsOf(text: unknown, type: MessageType, longest = MAX_TEXT): string {
   return check.text(text, 'Сообщение', longest) || (type === 'text' ? refuse(400, 'Сообщение не может быть пустым') : '');
 }
 
+/** What a request that arrives twice has already sent. */
+export const sentBefore = ({ db }: Service, chat_id: number, { id }: UserRow, key?: string): MessageRow | undefined =>
+  key ? db.one`SELECT * FROM messages WHERE sender_id = ${id} AND key = ${key} AND chat_id = ${chat_id}` : undefined;
+
 /** People send, change and pass on messages. */
 export function sending(service: Service): void {
   const { db, events, routes } = service;
@@ -42,7 +47,7 @@ export function sending(service: Service): void {
   routes.on('POST /api/chats/:id/messages', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);
     const key = check.text(body.key, 'Ключ', 60) || undefined;
-    const taken = key && db.one<MessageRow>`SELECT * FROM messages WHERE sender_id = ${me.id} AND key = ${key} AND chat_id = ${id}`;
+    const taken = sentBefore(service, id, me, key);
     if (taken) return messageFor(service, taken, me.id);
     mayWrite(service, chat, member);
     const kind = kindOf(service, body.type);

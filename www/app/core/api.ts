@@ -95,6 +95,9 @@ async function call<T>(
   throw new ApiError(String(failure?.error ?? `Ошибка ${status}`), status, failure);
 }
 
+/** Names what the user asks for, so that the service knows it when it arrives twice: browsers repeat what a broken connection took. */
+export const requestKey = (): string => `${Date.now()}-${Math.random()}`;
+
 /** What a body says, or null when it isn't JSON. */
 export const parseJson = (text: string): unknown => {
   try {

@@ -1,4 +1,4 @@
-import { api } from '#core/api';
+import { api, requestKey } from '#core/api';
 import { openTopics } from '#core/opentopics';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
@@ -35,8 +35,8 @@ export function pickGame({ id, type }: Chat): void {
     close();
     haptic(12);
     const [game, emoji] = key.split(':');
-    const topic_id = openTopics.get(id);
-    const begun = emoji ? api.post(`/api/chats/${id}/dice`, { emoji, topic_id }) : api.post(`/api/chats/${id}/game`, { game, topic_id });
+    const asked = { topic_id: openTopics.get(id), key: requestKey() };
+    const begun = emoji ? api.post(`/api/chats/${id}/dice`, { emoji, ...asked }) : api.post(`/api/chats/${id}/game`, { game, ...asked });
     begun.catch(showError);
   });
 }

@@ -1,4 +1,4 @@
-import { api } from '#core/api';
+import { api, requestKey } from '#core/api';
 import { money, pluralForm } from '#core/format';
 import { openTopics } from '#core/opentopics';
 import type { Chat, GiftCatalogItem, GiveawayMedia, PremiumPlan } from '#core/types';
@@ -44,7 +44,7 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
   const gifts = catalog.filter(({ limit }) => !limit);
   const chosen = { kind: 'coins' as Kind, prize: 50, winners: 3, hours: 24, plan: 'm1', gift: gifts[0]?.key, title: '' };
   // However often the request arrives, it is paid once.
-  const key = `${Date.now()}-${Math.random()}`;
+  const key = requestKey();
 
   const { body, close, signal } = sheet({
     title: 'Новый розыгрыш',

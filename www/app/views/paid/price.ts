@@ -14,7 +14,7 @@ export async function setChannelPrice({ id, sub_price }: Chat): Promise<void> {
   const price = await modal<number>({
     title: 'Платная подписка',
     text: TEXT,
-    html: html`<label class="field"><input type="number" min="0" step="any" inputmode="decimal" placeholder=" " value="${sub_price || 99}"><span>Цена в месяц, ₽ (0 — бесплатно)</span></label>`,
+    html: html`<label class="field"><input type="number" min="0" step="any" inputmode="decimal" placeholder=" " value="${sub_price || 99}"><span class="field-name">Цена в месяц, ₽ (0 — бесплатно)</span></label>`,
     buttons: [
       { label: 'Отмена', value: null },
       {

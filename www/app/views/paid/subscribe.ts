@@ -1,4 +1,4 @@
-import { ApiError, api } from '#core/api';
+import { ApiError, api, requestKey } from '#core/api';
 import { after } from '#core/async';
 import { upsertChat } from '#core/chats';
 import { money } from '#core/format';
@@ -31,12 +31,14 @@ export function subscribeToChannel(chat: Chat): void {
       <div class="paid-plans" role="radiogroup" aria-label="Срок">${plans.map((plan, at) => planRow(plan, !at))}</div>`,
     foot: html`<button type="button" class="btn primary wide">Подписаться</button>`,
   });
+  // Whoever taps again because no answer came has paid by then, maybe.
+  const key = requestKey();
   const chosen = choices($('.paid-plans', body)!, () => {});
   const button = $<HTMLButtonElement>('.sheet-foot > .btn', el)!;
   button.onclick = () =>
     void busy(button, async () => {
       try {
-        await subscribe(chat, Number(chosen.value));
+        await subscribe(chat, { months: Number(chosen.value), key });
         close();
       } catch (error) {
         const short = error instanceof ApiError && error.message.includes('Недостаточно');
@@ -46,8 +48,8 @@ export function subscribeToChannel(chat: Chat): void {
     });
 }
 
-async function subscribe({ id }: Chat, months: number): Promise<void> {
-  const { chat, until } = await api.post<{ chat: Chat; until: number }>(`/api/chats/${id}/subscribe`, { months }, { once: true });
+async function subscribe({ id }: Chat, asked: { months: number; key: string }): Promise<void> {
+  const { chat, until } = await api.post<{ chat: Chat; until: number }>(`/api/chats/${id}/subscribe`, asked, { once: true });
   upsertChat(chat);
   haptic(30);
   toast(`Подписка оформлена до ${new Date(until).toLocaleDateString('ru-RU', { day: '2-digit', month: '2-digit', year: 'numeric' })}`);

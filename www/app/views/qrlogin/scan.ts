@@ -31,7 +31,7 @@ export async function typedCode(): Promise<string | null> {
   const text = await modal({
     title: 'Код с экрана компьютера',
     text: 'Введите код, который показан под QR-кодом на компьютере.',
-    html: html`<label class="field qr-field"><input maxlength="11" placeholder=" " autocomplete="off" autocapitalize="characters" spellcheck="false"><span>Код, например ABCDE-FGH23</span></label>`,
+    html: html`<label class="field qr-field"><input maxlength="11" placeholder=" " autocomplete="off" autocapitalize="characters" spellcheck="false"><span class="field-name">Код, например ABCDE-FGH23</span></label>`,
     buttons: [
       { label: 'Отмена', value: null },
       { label: 'Далее', cls: 'primary', collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value.trim() },

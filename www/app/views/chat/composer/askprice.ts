@@ -7,7 +7,7 @@ export async function askPrice(): Promise<number | null> {
   const price = await modal<number>({
     title: 'Платная публикация',
     text: 'Подписчики увидят размытую обложку и смогут открыть медиа за рубли. Деньги поступят вам (комиссия платформы 10%).',
-    html: html`<label class="field"><input type="number" inputmode="decimal" min="1" step="any" placeholder=" " value="10"><span>Цена, ₽</span></label>`,
+    html: html`<label class="field"><input type="number" inputmode="decimal" min="1" step="any" placeholder=" " value="10"><span class="field-name">Цена, ₽</span></label>`,
     buttons: [
       { label: 'Отмена', value: null },
       { label: 'Далее', cls: 'primary', collect: (dialog) => $<HTMLInputElement>('input', dialog)!.valueAsNumber },

@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { fetchChat, upsertChat } from '#core/chats';
+import { money } from '#core/format';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { busy } from '#kit/actions';
@@ -34,7 +35,7 @@ const note = (name: IconName, text: string): Html => html`<div class="composer-n
 /** What stands in place of the field. */
 export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Html> = {
   paid: ({ chat }) => {
-    const price = `${chat.sub_price} ₽ / мес`;
+    const price = `${money(chat.sub_price)} / мес`;
     return isReady(subscribeToChannel) ? button('subscribe', 'star', `Подписаться · ${price}`) : note('star', `Платный канал · ${price}`);
   },
   join: ({ isChannel }) => first('join', isChannel ? 'Подписаться' : 'Вступить в группу'),

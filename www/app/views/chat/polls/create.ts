@@ -1,3 +1,4 @@
+import { requestKey } from '#core/api';
 import { after } from '#core/async';
 import { postToChat } from '#core/opentopics';
 import type { NewChecklist, NewPoll } from '#core/types';
@@ -35,7 +36,7 @@ function compose<T extends 'poll' | 'checklist'>(
     foot: html`<button class="btn primary wide">${send}</button>`,
   });
   // However often the request arrives, there is one message.
-  const key = `${Date.now()}-${Math.random()}`;
+  const key = requestKey();
   const button = $('.sheet-foot > .btn', el)!;
   button.addEventListener('click', () => {
     const media = collect();

@@ -29,7 +29,7 @@ export function manyFields(box: HTMLElement, { label, more, first, most, max, be
     if (at === most) return;
     rows.append(
       h(
-        html`<div><label class="field"><input placeholder=" " autocomplete="off" enterkeyhint="next" maxlength="${max}"><span>${label} ${at + 1}</span></label>${beside?.(at)}</div>`,
+        html`<div><label class="field"><input placeholder=" " autocomplete="off" enterkeyhint="next" maxlength="${max}"><span class="field-name">${label} ${at + 1}</span></label>${beside?.(at)}</div>`,
       ),
     );
     adder.hidden = at + 1 === most;
