@@ -1,5 +1,5 @@
 /** The text without signs that turn the reading direction: with them, "fdp.exe" reads as "exe.pdf". */
-export const straight = (text: string): string => text.replace(/[\u202A-\u202E]/g, '');
+export const straight = (text: string): string => text.replace(/[\u202A-\u202E\u2066-\u2069]/g, '');
 
 /** The text without its markers, for previews and notifications. */
 export function plainText(text: unknown): string {

@@ -3,7 +3,7 @@ import { avatar } from './avatar';
 import { each, h, html } from './html';
 
 test('a name cannot turn the direction in which it reads', () => {
-  const row = h(html`<p title="${'Отчёт \u202Efdp.exe'}">${'Отчёт \u202Efdp.exe'}</p>`);
+  const row = h(html`<p title="${'Отчёт \u202Efdp.exe'}">${'Отчёт \u2067fdp.exe'}</p>`);
   expect([row.textContent, row.title]).toEqual(['Отчёт fdp.exe', 'Отчёт fdp.exe']);
 });
 

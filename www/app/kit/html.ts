@@ -14,7 +14,8 @@ const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;
  * For the few places that build text by hand; `html` escapes by itself. Signs that turn the reading direction are left out:
  * with them, "fdp.exe" reads as "exe.pdf".
  */
-export const esc = (value: unknown): string => String(value ?? '').replace(/[&<>"'\u202A-\u202E]/g, (sign) => ENTITIES[sign] ?? '');
+export const esc = (value: unknown): string =>
+  String(value ?? '').replace(/[&<>"'\u202A-\u202E\u2066-\u2069]/g, (sign) => ENTITIES[sign] ?? '');
 
 const piece = (value: Piece): string => {
   if (value === null || value === undefined || value === false) return '';

@@ -1,16 +1,14 @@
 import { fsize } from '#core/format';
+import { straight } from '#core/plaintext';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { type Body, ending } from './frame';
 import { isUploading } from './upload';
 
-/** Signs that turn the reading direction: with one, a program's name can end like a picture's. */
-const DIRECTION = /[\u202A-\u202E\u2066-\u2069]/g;
-
 export const file: Body<'file'> = (frame) => {
   const { message, sender, head } = frame;
   const { name, size, scan, virus, warn } = message.media ?? {};
-  const title = html`<span class="name">${String(name ?? '').replace(DIRECTION, '') || 'Файл'}</span>`;
+  const title = html`<span class="name">${straight(String(name ?? '')) || 'Файл'}</span>`;
   const card = isUploading(message)
     ? html`
       <div class="m-card">
