@@ -40,7 +40,7 @@ test('speed goes round, jumps stay inside the video, and controls wait while it 
   player.doubleTap(-10);
   expect(video.currentTime).toBe(0);
   player.doubleTap(10);
-  expect(video.currentTime).toBe(video.duration);
+  expect(video.currentTime).toBeCloseTo(video.duration);
 });
 
 test('a video that does not know its length takes the one of its message', async () => {

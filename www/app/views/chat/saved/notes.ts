@@ -3,9 +3,10 @@ import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { waitingIn } from '#core/pending';
 import type { Message } from '#core/types';
-import { showError } from '#kit/actions';
+import { onActs, showError } from '#kit/actions';
 import { fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { fault } from '#kit/states';
 import { onListActs } from '../list/acts';
 import { renderMessages, showProgress } from '../list/draw';
 import { attachGestures } from '../list/gestures';
@@ -38,6 +39,7 @@ export function openNotes(view: ChatView, selection: Selection, leave: () => voi
   const panel = h(html`
     <div class="msgs saved-notes bare"><div class="unloaded"><span class="spin"></span></div><div class="msg-clip"><div class="msg-list"></div></div></div>`);
   let notes: Message[] = [];
+  let loaded = false;
   const own = withList(view, {
     list: panel.querySelector<HTMLElement>('.msg-list')!,
     scroller: panel,
@@ -72,16 +74,19 @@ export function openNotes(view: ChatView, selection: Selection, leave: () => voi
       const found = await api.get<Message[]>(`/api/saved/messages?${query}`, { signal });
       if (!current()) return;
       notes = found.reverse();
+      loaded = true;
+      draw();
     } catch (error) {
       if (signal.aborted || !current()) return;
-      showError(error);
+      if (loaded) showError(error);
+      else fill(own.list, fault(error));
     }
     panel.querySelector('.unloaded')?.remove();
-    draw();
   };
 
   watchScroll(own, () => {});
   onListActs(own);
+  onActs(own.list, { again: () => void load() }, { signal });
   attachGestures(own);
   own.list.addEventListener(
     'click',
