@@ -9,7 +9,7 @@ import { toggleSel } from '../menu/select';
 import type { ChatView } from '../view';
 import { react } from './react';
 import { focusRow } from './scroll';
-import { writerOf } from './spoken';
+import { spokenLine, writerOf } from './spoken';
 
 const HEART = '❤️';
 
@@ -73,7 +73,7 @@ function attachKeys(view: ChatView, ask: (target: Element) => void): void {
   const { list, signal } = view;
   const rows = () => $$(':scope > [data-id]', list);
   const go = (row: Element | undefined) => {
-    focusRow(view, row);
+    focusRow(row);
     row?.scrollIntoView({ block: 'nearest' });
   };
   const enter = () => go(rows().findLast((row) => row.offsetTop <= (view.place.row?.offsetTop ?? 0)));
@@ -84,6 +84,8 @@ function attachKeys(view: ChatView, ask: (target: Element) => void): void {
     ({ target, relatedTarget: from }) => {
       // The list is the way in. On the way out it would be a stop where nothing is to be seen.
       list.tabIndex = target === list ? 0 : -1;
+      const message = (target as Element).matches('.bubble') && view.messageOf(target as Element);
+      if (message) (target as Element).ariaLabel = spokenLine(view, message);
       const comes = view.el.contains(from as Node | null) && !list.contains(from as Node | null);
       if (comes && (target as Element).matches(':focus-visible')) enter();
     },

@@ -1,7 +1,6 @@
 import { $$ } from '#kit/html';
 import { animate } from '#kit/motion';
 import type { ChatView } from '../view';
-import { spokenLine } from './spoken';
 
 /** Where the user reads, as last measured. Whatever changes in the list, this stays where it is. */
 export interface Place {
@@ -96,11 +95,9 @@ export function hold(view: ChatView, change: () => void): void {
 }
 
 /** Puts the focus on a message as a whole. From there Tab leads into it, to hidden words and commands too. */
-export function focusRow(view: ChatView, row: Element | null | undefined): void {
+export function focusRow(row: Element | null | undefined): void {
   const target = row?.querySelector<HTMLElement>('.bubble') ?? (row as HTMLElement | null | undefined);
   if (!target) return;
-  const message = view.messageOf(target);
-  if (message && target.matches('.bubble')) target.ariaLabel = spokenLine(view, message);
   target.tabIndex = -1;
   target.focus({ preventScroll: true });
   for (const word of $$('.spoiler, .cmd', target)) word.tabIndex = 0;
@@ -117,7 +114,7 @@ export function replaceRow(view: ChatView, old: HTMLElement, row: HTMLElement): 
   for (const end of ['first', 'last']) row.classList.toggle(end, old.classList.contains(end));
   old.replaceWith(row);
   if (same && same.dataset.act === focused.dataset.act) same.focus({ preventScroll: true });
-  else if (focused) focusRow(view, row);
+  else if (focused) focusRow(row);
   if (view.place.row === old) view.place.row = row;
 }
 

@@ -71,6 +71,7 @@ test('the keyboard leads from message to message and into the menu, which gives 
   expect(at(), 'for Tab, reactions and choices are one stop each').toBe('Удалить');
   menu()!.parentElement!.querySelector<HTMLElement>('.backdrop')!.click();
   expect(focused()).toBe('2');
+  expect(document.activeElement!.ariaLabel, 'what is read out').toContain('Лена: Второе');
 
   // A row that is built anew keeps it.
   bus.emit('ws:message_edit', record(2, 'Второе, исправленное'));
