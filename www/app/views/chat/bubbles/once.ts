@@ -17,13 +17,13 @@ export const once: Body = (frame) => {
   const kind = video ? 'Видео' : 'Фото';
   const line = seen ? 'Просмотрено' : own ? 'Не просмотрено' : 'Нажмите, чтобы открыть';
   const gone = !!viewed || !!seen;
-  const card = html`<span class="m-once">${gone ? icon('check', 22) : 1}${ring}</span><span class="grow"><span class="name">${kind}${
+  const card = html`<span class="m-once" aria-hidden="true">${gone ? icon('check', 22) : 1}${ring}</span><span class="grow"><span class="name">${kind}<span class="unseen"> на один просмотр</span>${
     video && duration && ` · ${dur(Math.round(duration))}`
   }</span>${line}</span>`;
   return {
     content: html`${sender}${head}${
       opens
-        ? html`<button class="m-card" data-act="once" aria-label="${`${kind} на один просмотр. ${line}`}">${card}</button>`
+        ? html`<button class="m-card" data-act="once">${card}</button>`
         : html`<div class="${gone ? 'm-card spent' : 'm-card'}">${card}</div>`
     }${ending(frame)}`,
   };
