@@ -8,6 +8,9 @@ const MS = 250;
 
 type Twin = HTMLImageElement | HTMLVideoElement;
 
+const sizeOf = (twin: Twin): [w: number, h: number] =>
+  twin instanceof HTMLVideoElement ? [twin.videoWidth, twin.videoHeight] : [twin.naturalWidth, twin.naturalHeight];
+
 /** Whether the middle of an element is in sight, but for the viewer above it. */
 function isSeen(element: HTMLElement, layer: HTMLElement): boolean {
   const { left, top, width, height } = element.getBoundingClientRect();
@@ -15,18 +18,18 @@ function isSeen(element: HTMLElement, layer: HTMLElement): boolean {
   return !!width && !!above && !!element.parentElement?.contains(above);
 }
 
-/** What shows the same file on the page. */
+/** What shows the same file on the page. One that didn't load has no size to grow from. */
 function twinOf({ item }: Slide, layer: HTMLElement): Twin | undefined {
   const address = mediaUrl(item.url);
   const found = $$<Twin>('img, video').filter(({ src }) => src.replace(/#.*/, '') === address);
-  return found.findLast((one) => !layer.contains(one) && isSeen(one, layer));
+  return found.findLast((one) => !layer.contains(one) && sizeOf(one)[0] && isSeen(one, layer));
 }
 
 /** What moves a slide to where its twin is, in shares of the window. */
 function wayTo(twin: Twin, layer: HTMLElement): string {
   const window = layer.getBoundingClientRect();
   const { left, top, width, height } = twin.getBoundingClientRect();
-  const [w, h] = twin instanceof HTMLVideoElement ? [twin.videoWidth, twin.videoHeight] : [twin.naturalWidth, twin.naturalHeight];
+  const [w, h] = sizeOf(twin);
   const fits = Math.min(window.width / w, window.height / h);
   const x = (left + width / 2 - window.left) / window.width - 0.5;
   const y = (top + height / 2 - window.top) / window.height - 0.5;
