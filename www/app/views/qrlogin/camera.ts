@@ -1,6 +1,7 @@
 import { afterFrame, sleep } from '#core/async';
+import { onActs } from '#kit/actions';
 import { $, h, html } from '#kit/html';
-import { appRoot, openOverlay, reveal } from '#kit/overlays';
+import { openPanel } from '#kit/overlays';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { parseQr } from './parse';
@@ -31,34 +32,29 @@ const PAUSE = 250;
 /** Shows what the camera sees until there is a code in it. Whoever would rather type it is asked by `typed`. */
 export function cameraCode(prompt: string, typed: () => Promise<string | null>): Promise<string | null> {
   const el = h(html`
-    <section class="qr-camera" role="dialog" aria-modal="true" aria-label="${prompt}" data-theme="dark">
+    <section class="qr-camera" data-theme="dark">
       <video autoplay muted playsinline></video><div class="aim"></div><p>${prompt}</p>
       <div class="modal-foot"><button type="button" class="btn" data-act="cancel">Отмена</button><button type="button" class="btn" data-act="type">Ввести код</button></div>
     </section>`);
-  const video = $<HTMLVideoElement>('video', el)!;
-  const life = new AbortController();
-  const { signal } = life;
+  el.ariaLabel = prompt;
   return new Promise((resolve) => {
-    const end = (code: string | null | Promise<string | null>) => {
-      if (signal.aborted) return;
-      life.abort();
-      takeOff();
-      el.classList.remove('show');
-      setTimeout(() => el.remove(), 250);
-      resolve(code);
-    };
-    const takeOff = openOverlay(() => end(null));
-    $('[data-act="cancel"]', el)!.onclick = () => end(null);
-    $('[data-act="type"]', el)!.onclick = () => end(typed());
-    appRoot().append(el);
-    reveal([el], signal);
-    void look(video, signal).then(
-      (code) => end(code),
-      () => {
-        if (!signal.aborted) toast('Нет доступа к камере');
-        end(null);
+    let answer = (): string | null | Promise<string | null> => null;
+    const { signal, close } = openPanel(el, { over: true, whole: true, leave: 250, onClose: () => resolve(answer()) });
+    onActs(el, {
+      cancel: close,
+      type: () => {
+        answer = typed;
+        close();
       },
-    );
+    });
+    void look($<HTMLVideoElement>('video', el)!, signal)
+      .then(
+        (code) => {
+          if (code) answer = () => code;
+        },
+        () => !signal.aborted && toast('Нет доступа к камере'),
+      )
+      .then(close);
   });
 }
 

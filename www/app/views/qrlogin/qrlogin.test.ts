@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { service, until } from '#core/standin';
+import { cameraCode } from './camera';
 import { openAuthQr } from './panel';
 import { parseQr } from './parse';
 import { scanAndConfirm } from './scan';
@@ -80,4 +81,29 @@ test.each([
   expect(service.log.length - before).toBe(asks ? 2 : 0);
   expect(document.querySelector('.toast')?.textContent).toBe(told);
   expect(window.quorvexQrResult).toBeUndefined();
+});
+
+test('the camera is asked until there is a code or the user has had enough, and is free again', async () => {
+  let seen = 'https://example.org/menu';
+  window.BarcodeDetector = class {
+    detect = async () => [{ rawValue: seen }];
+  };
+  const ask = () => {
+    const answer = cameraCode('Наведите камеру', async () => 'TYPED');
+    const view = document.querySelector<HTMLElement>('.qr-camera:last-child')!;
+    return { answer, view, video: view.querySelector('video')! };
+  };
+  const { answer, view, video } = ask();
+  expect(view.contains(document.activeElement), 'keys reach nothing beneath it').toBe(true);
+  const stream = await vi.waitUntil(() => video.srcObject as MediaStream | null);
+  seen = 'https://vantiro.example/qr/ABCDE-fgh23';
+  expect(await answer).toBe('ABCDEFGH23');
+  await until(() => expect(stream.getTracks().map(({ readyState }) => readyState)).toEqual(['ended']));
+
+  seen = '';
+  const [typing, leaving] = [ask(), ask()];
+  typing.view.querySelector<HTMLElement>('[data-act="type"]')!.click();
+  leaving.view.querySelector<HTMLElement>('[data-act="cancel"]')!.click();
+  expect([await typing.answer, await leaving.answer]).toEqual(['TYPED', null]);
+  delete window.BarcodeDetector;
 });
