@@ -21,6 +21,9 @@ export const ECDH = { name: 'ECDH', namedCurve: 'P-256' } as const;
 /** Secret chats need the browser's cryptography, which it has on secure pages only. */
 export const e2eSupported = (): boolean => isSecureContext && !!globalThis.crypto?.subtle;
 
+/** What is said where it is missing. */
+export const UNSUPPORTED = 'Секретные чаты доступны в приложении Vantiro';
+
 export const publicKey = ({ x, y }: Pick<JsonWebKey, 'x' | 'y'>): PublicKey => ({
   kty: 'EC',
   crv: 'P-256',

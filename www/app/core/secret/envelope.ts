@@ -1,7 +1,7 @@
 import { ApiError } from '../api';
 import { fromBase64, toBase64 } from '../base64';
 import type { Me, MediaOf, MessageType } from '../types';
-import { ECDH, e2eSupported, ownKey, type PublicKey, publicKey, publishedKey } from './devicekey';
+import { ECDH, e2eSupported, ownKey, type PublicKey, publicKey, publishedKey, UNSUPPORTED } from './devicekey';
 
 /** What a secret message holds, before it is encrypted. */
 export interface SecretPayload {
@@ -79,7 +79,7 @@ export async function decryptEnvelope(
 ): Promise<SecretPayload | { error: string }> {
   const known = opened.get(messageId ?? 0);
   if (known) return known;
-  if (!e2eSupported()) return { error: 'Секретные чаты доступны в приложении Vantiro' };
+  if (!e2eSupported()) return { error: UNSUPPORTED };
   try {
     const { pub, privateKey } = await ownKey(me.id);
     const { s, r, iv, ct } = JSON.parse(text) as Envelope;

@@ -9,6 +9,7 @@ import type { Chat, Message } from '#core/types';
 import { closeAllPages } from '#kit/pages';
 import { openChat } from '../open';
 import { openPages } from '../view';
+import { sendSecret } from './send';
 
 const ME = { id: 51, name: 'Я' };
 const PEER = { id: 52, name: 'Лена' };
@@ -94,4 +95,13 @@ test('screenshots stay forbidden as long as any secret chat is open', async () =
   openPages.get(9)!.entry.close(true);
   openPages.get(7)!.entry.close(true);
   expect(secure.at(-1)).toBe(false);
+});
+
+test('a page that is not secure says why it sends nothing', async () => {
+  history = [];
+  await openChat(7);
+  vi.stubGlobal('isSecureContext', false);
+  await expect(sendSecret(openPages.get(7)!, { type: 'text', text: 'Слова' }, null)).rejects.toThrow();
+  expect(document.querySelector('.toast')?.textContent).toBe('Секретные чаты доступны в приложении Vantiro');
+  expect(state.msgs.get(7)).toEqual([]);
 });

@@ -1,6 +1,8 @@
+import { ApiError, requestKey } from '#core/api';
 import { resolvePending } from '#core/messages';
 import { postToChat } from '#core/opentopics';
 import { addPending, failPending, waitingIn } from '#core/pending';
+import { e2eSupported, UNSUPPORTED } from '#core/secret/devicekey';
 import { peerPub } from '#core/secret/envelope';
 import { keepCopy } from '#core/secret/files';
 import { secretPayload, secretUpload } from '#core/secret/payload';
@@ -27,11 +29,12 @@ export async function sendSecret(
   seal: (temp: number) => Promise<Content> = async () => content,
 ): Promise<void> {
   const { id, chat } = view;
-  const key = crypto.randomUUID();
+  const key = requestKey();
   const row = addPending(id, { ...content, reply_to: refTo(reply), key, __enc: true });
   const temp = row.temp as number;
   openedIn(view).set(key, row);
   try {
+    if (!e2eSupported()) throw new ApiError(UNSUPPORTED);
     const { type: t, text, media } = await seal(temp);
     const body: SendBody = { type: 'enc', text: await secretPayload(chat, { t, text, media }), key };
     if (reply?.id) body.reply_to = reply.id;
