@@ -5,7 +5,7 @@ import { type Body, headBlock, textBlock } from './frame';
 import { heldBack } from './held';
 import { firstFrame, picture } from './media';
 import { metaHtml } from './meta';
-import { isVeiled, spoilerOverlay } from './spoiler';
+import { isVeiled, spoilerOverlay, VEILED } from './spoiler';
 import { isUploading, uploadCover } from './upload';
 
 /** Columns for one, two, three and four pictures; more stand in threes. */
@@ -27,7 +27,7 @@ export const album: Body<'album'> = (frame) => {
     const content = html`${shown}${veiled && spoilerOverlay}`;
     const look = waits ? 'cell held' : veiled ? 'cell veiled' : 'cell';
     if (message.pending) return html`<div class="${look}">${content}</div>`;
-    const hint = waits ? ' — нажмите, чтобы загрузить' : veiled ? ' под спойлером — нажмите, чтобы показать' : '';
+    const hint = waits ? ' — нажмите, чтобы загрузить' : veiled ? VEILED : '';
     const label = `${video ? 'Видео' : 'Фото'} ${i + 1} из ${items.length}${hint}`;
     return html`<button class="${look}" data-act="${waits ? 'load' : veiled ? 'unveil' : 'media'}" data-i="${i}" aria-label="${label}">${content}</button>`;
   };

@@ -8,7 +8,7 @@ import { fit } from './fit';
 import { type Body, headBlock, textBlock } from './frame';
 import { heldBack } from './held';
 import { metaHtml } from './meta';
-import { isVeiled, spoilerOverlay } from './spoiler';
+import { isVeiled, spoilerOverlay, VEILED } from './spoiler';
 import { isUploading, uploadCover } from './upload';
 
 const CAPTIONED = 230;
@@ -54,7 +54,7 @@ export const media: Body<keyof typeof KINDS> = (frame) => {
     : video
       ? html`${firstFrame(file)}<span class="m-play">${icon('play', 26)}</span>${file.duration && html`<span class="m-chip">${dur(file.duration)}</span>`}`
       : html`${whole && picture(file, 'copy')}${kind === 'gif' ? loopEl(file) : picture(file)}${kind === 'gif' && html`<span class="m-chip" aria-hidden="true">GIF</span>`}`;
-  const inside = html`<span class="unseen">${KINDS[kind]}${waits && ', загрузить'}${veiled && ' под спойлером, показать'}</span>${content}${veiled && spoilerOverlay}${isUploading(message) && uploadCover()}${!message.text && metaHtml(view, message, own, 'over')}`;
+  const inside = html`<span class="unseen">${KINDS[kind]}${waits && ', загрузить'}${veiled && VEILED}</span>${content}${veiled && spoilerOverlay}${isUploading(message) && uploadCover()}${!message.text && metaHtml(view, message, own, 'over')}`;
 
   return {
     look: 'media',

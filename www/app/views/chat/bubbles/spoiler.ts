@@ -1,6 +1,6 @@
 import { filesOf } from '#core/kinds';
 import type { Message } from '#core/types';
-import { $$, html } from '#kit/html';
+import { $, $$, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { isStill } from '#kit/motion';
 import { haptic } from '#kit/touch';
@@ -15,6 +15,9 @@ export const isVeiled = (message: Message, item?: { spoiler?: boolean }): boolea
 /** Lies over a picture that is hidden. */
 export const spoilerOverlay = html`<m-veil aria-hidden="true"><canvas></canvas><span>${icon('eyeOff', 18)}Спойлер</span></m-veil>`;
 
+/** Ends the name of a picture that is hidden. */
+export const VEILED = ' под спойлером, показать';
+
 /** Shows everything that a message hides. */
 export function revealSpoiler({ id }: Message, element: HTMLElement): void {
   haptic(8);
@@ -22,6 +25,10 @@ export function revealSpoiler({ id }: Message, element: HTMLElement): void {
   for (const holder of $$('.veiled', element.closest('.bubble') ?? element)) {
     holder.classList.add('revealed');
     holder.dataset.act = 'media';
+    // Single pictures have their name inside, those of albums as a label.
+    if (holder.ariaLabel) holder.ariaLabel = holder.ariaLabel.replace(VEILED, '');
+    const name = $('.unseen', holder);
+    if (name) name.textContent = name.textContent!.replace(VEILED, '');
   }
 }
 

@@ -153,6 +153,7 @@ test('one tap uncovers all hidden pictures of a message, for good, and opens non
   expect(acts()).toEqual(['unveil', 'media', 'unveil']);
   $('.cell canvas', view.list)!.click();
   expect(acts()).toEqual(['media', 'media', 'media']);
+  expect($$('.cell', view.list).map(({ ariaLabel }) => ariaLabel)).toEqual(['Фото 1 из 3', 'Фото 2 из 3', 'Фото 3 из 3']);
   updateRow(view, state.msgs.get(7)![0]);
   expect([acts(), $$('.veiled', view.list)]).toEqual([['media', 'media', 'media'], []]);
 });
