@@ -59,19 +59,20 @@ export function isAhead(moment: number): boolean {
 export const clockOn = (days: number, hour: number): number => new Date().setHours(24 * days + hour, 0, 0, 0);
 
 export interface MomentField extends HTMLElement {
-  value: number | null;
+  /** Not the `value` of buttons, which turns numbers into texts. */
+  moment: number | null;
 }
 
-/** A form field for a day and a time; whoever sends the form reads its `value`. */
+/** A form field for a day and a time; whoever sends the form reads its `moment`. */
 export function momentField(label: string, { start = null, ...options }: MomentOptions = {}): MomentField {
   const field = h<MomentField>(html`<button type="button" class="field moment-field"></button>`);
   const set = (value: number | null) => {
-    field.value = value;
+    field.moment = value;
     const text = value === null ? 'Не указано' : momentText(value, options.time);
     fill(field, html`<small>${label}</small><b class="${value === null && 'unset'}">${text}</b>${icon('calendar', 22)}`);
   };
   field.onclick = async () => {
-    const value = await pickMoment({ title: label, ...options, start: field.value });
+    const value = await pickMoment({ title: label, ...options, start: field.moment });
     if (value !== null) set(value);
     field.focus();
   };

@@ -1,5 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { momentsOnOffer } from './remind';
+import { service, until } from '#core/standin';
+import { $ } from '#kit/html';
+import { closePanels } from '#kit/overlays';
+import { momentsOnOffer, remindAbout } from './remind';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -21,4 +24,22 @@ test.each([
   const [label] = wanted.splice(-2, 1);
   expect(last.label).toBe(label);
   expect(moments).toEqual(wanted.map((at) => new Date(at).getTime()));
+});
+
+test('an own time goes to the service as a number, with the note', async () => {
+  document.body.innerHTML = '<div id="app"></div>';
+  void remindAbout({ id: 5, chat_id: 7, type: 'text', created_at: 0 });
+  await until(() => expect($('.sheet .action:last-child')).not.toBeNull());
+  $('.sheet .action:last-child')!.click();
+  await until(() => expect($('[name="note"]')).not.toBeNull());
+  $<HTMLInputElement>('[name="note"]')!.value = ' Билеты ';
+  const now = Date.now();
+  $('form .btn.primary')!.click();
+  const request = await service.next('POST /api/reminders');
+  const { at } = request.body as { at: number };
+  expect(request.body).toEqual({ message_id: 5, at: expect.any(Number), note: 'Билеты', tz: 0 - new Date().getTimezoneOffset() });
+  expect(Math.abs(at - now - HOUR)).toBeLessThan(60_000);
+  request.answer({ when: 'сегодня' });
+  await until(() => expect($('.toast')?.textContent).toBe('⏰ Напомню сегодня'));
+  closePanels();
 });

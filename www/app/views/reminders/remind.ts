@@ -48,15 +48,15 @@ async function remind({ id }: Message, at: number, note: string): Promise<void> 
 }
 
 function askMoment(message: Message, note: string): void {
-  const moment = momentField('Дата и время', { start: Date.now() + HOUR, from: Date.now(), to: Date.now() + YEAR });
+  const when = momentField('Дата и время', { start: Date.now() + HOUR, from: Date.now(), to: Date.now() + YEAR });
   const form = h<HTMLFormElement>(html`
     <form class="form">${field('note', 'Заметка (необязательно)', { value: note, max: 200 })}<button class="btn primary wide">Напомнить</button></form>`);
-  form.prepend(moment);
+  form.prepend(when);
   const { close } = sheet({ title: 'Когда напомнить?', body: form });
   bindForm(form, {
     submit: async (values) => {
-      if (!moment.value || !isAhead(moment.value)) return;
-      await remind(message, moment.value, values.note || note);
+      if (!when.moment || !isAhead(when.moment)) return;
+      await remind(message, when.moment, values.note || note);
       close();
     },
   });
