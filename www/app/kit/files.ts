@@ -1,3 +1,4 @@
+import { ApiError } from '#core/api';
 /** Lets the user pick files. A picker closed without a choice gives an empty list. */
 export function pickFiles(accept = '*/*', multiple = false, capture?: 'user' | 'environment'): Promise<File[]> {
   return new Promise((resolve) => {
@@ -76,6 +77,13 @@ export async function compressImage(file: Blob, max = 1920, q = 0.86): Promise<P
   } finally {
     URL.revokeObjectURL(address);
   }
+}
+
+/** Makes a picture smaller that others will see. One that the browser can't open would be broken for them too. */
+export async function shrinkPicture(file: Blob, max: number, q?: number): Promise<Blob> {
+  const { blob, w } = await compressImage(file, max, q);
+  if (!w) throw new ApiError('Эту картинку не удалось открыть');
+  return blob;
 }
 
 export interface VideoMeta {

@@ -18,8 +18,15 @@ export function attachMediaFallback(element: Media): void {
       element.src = copy + fragment;
       if (element.__wantPlay && element instanceof HTMLMediaElement) element.play().catch(() => {});
     },
-    () => {},
+    () => element instanceof HTMLImageElement && hide(element),
   );
+}
+
+/** A picture without words of its own leaves its place empty: better than the browser's sign for something broken. */
+function hide(picture: HTMLImageElement): void {
+  if (picture.alt) return;
+  picture.style.visibility = 'hidden';
+  picture.addEventListener('load', () => picture.style.removeProperty('visibility'), { once: true });
 }
 
 document.addEventListener(

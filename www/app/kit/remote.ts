@@ -9,6 +9,8 @@ interface Options<A> {
   draw(answer: A): unknown;
   /** What stands there until the first answer. */
   waits?: Html;
+  /** Whether what is shown is worth more than the fault, when the next answer doesn't come. Always, when not given. */
+  keeps?(): boolean;
   signal?: AbortSignal;
 }
 
@@ -20,7 +22,7 @@ export interface Remote {
 }
 
 /** A part of a screen that shows what the service answers, with the fault and "Повторить" when nothing came. */
-export function remote<A>(box: HTMLElement, { load, draw, waits = skeletonList(), signal }: Options<A>): Remote {
+export function remote<A>(box: HTMLElement, { load, draw, waits = skeletonList(), keeps = () => true, signal }: Options<A>): Remote {
   const begin = latest();
   let shown = false;
 
@@ -36,6 +38,7 @@ export function remote<A>(box: HTMLElement, { load, draw, waits = skeletonList()
       if (drawing instanceof Html) fill(box, drawing);
     } catch (error) {
       if (!current() || signal?.aborted) return;
+      shown &&= keeps();
       if (shown) showError(error);
       else fill(box, fault(error));
     }

@@ -57,13 +57,19 @@ test('what fails can be tried again, and late answers change nothing', async () 
   expect(box.textContent).toContain('Анна');
   asked[3].answer([]);
   await shows('Никого не найдено');
+  // That was said of other words than these.
+  type('ян');
+  await vi.waitFor(() => expect(asked[4]?.query).toBe('ян'));
+  asked[4].refuse();
+  await shows('Нет соединения с сервером');
+  expect(box.textContent).not.toContain('Никого не найдено');
 
   // With rows to show, a reload that fails leaves them there.
   void list.reload();
-  asked[4].answer([person(3, 'Яна')]);
+  asked[5].answer([person(3, 'Яна')]);
   await shows('Яна');
   void list.reload();
-  asked[5].refuse();
+  asked[6].refuse();
   await vi.waitFor(() => expect($('.toast')?.textContent).toBe('Нет соединения с сервером'));
   expect(box.textContent).toContain('Яна');
 });

@@ -4,7 +4,7 @@ import type { Chat } from '#core/types';
 import { upload } from '#core/upload';
 import { busy, onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
-import { compressImage, pickFiles } from '#kit/files';
+import { pickFiles, shrinkPicture } from '#kit/files';
 import { bindForm, field } from '#kit/form';
 import { $, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -63,7 +63,7 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
     const [file] = await pickFiles('image/*');
     if (!file) return;
     await busy(button, async () => {
-      changes.avatar = await send((await compressImage(file, 640)).blob, 'avatar.jpg');
+      changes.avatar = await send(await shrinkPicture(file, 640), 'avatar.jpg');
     });
     redraw();
   };
@@ -97,7 +97,7 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
       return;
     }
     const still = file.type.startsWith('image/') && !gif;
-    changes[kind] = still ? await send((await compressImage(file, 1500)).blob, 'banner.jpg') : await send(file, file.name);
+    changes[kind] = still ? await send(await shrinkPicture(file, 1500), 'banner.jpg') : await send(file, file.name);
     said[kind] = 'Загружено — нажмите «Сохранить»';
   };
 

@@ -5,7 +5,7 @@ import type { Chat, User } from '#core/types';
 import { upload } from '#core/upload';
 import { showError } from '#kit/actions';
 import { choices } from '#kit/choices';
-import { compressImage, pickFiles } from '#kit/files';
+import { pickFiles, shrinkPicture } from '#kit/files';
 import { bindForm, field } from '#kit/form';
 import { $, fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -47,7 +47,7 @@ function pictureButton(button: HTMLButtonElement): () => Promise<string | null> 
     button.disabled = true;
     fill(button, html`<span class="spin"></span>`);
     try {
-      const { blob } = await compressImage(file, 640);
+      const blob = await shrinkPicture(file, 640);
       const { url } = await upload(blob, 'avatar.jpg');
       const shown = URL.createObjectURL(blob);
       fill(button, html`<img src="${shown}" alt="">`);

@@ -33,7 +33,11 @@ test('results of an earlier place never show, and nothing of chats that are hidd
   const late = await service.next('GET /api/hashtags/search');
   expect(late.path).toContain('scope=chats');
   early.answer({ items: [found(1, '#море')], next: null });
-  late.answer({ items: [2, 3, 4].map((id) => found(id, 'Едем на #море')), next: 40 });
+  // A page of which nothing may show isn't the end.
+  late.answer({ items: [found(2, '#море'), found(3, '#море')], next: 50 });
+  const older = await service.next('GET /api/hashtags/search');
+  expect(older.path).toContain('before=50');
+  older.answer({ items: [2, 3, 4].map((id) => found(id, 'Едем на #море')), next: 40 });
   await vi.waitFor(() => expect(rows()).toEqual(['Чат 4']));
   expect($('.tags-count')!.textContent).toBe('Больше 1 результат');
 });

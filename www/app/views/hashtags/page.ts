@@ -62,14 +62,20 @@ export function openHashtag(given: string, chatId?: number | null): void {
     say('Поиск…');
     remoteList<FoundMessage | Post, Cursor>(pane, {
       async load({ after }): Promise<Page<FoundMessage | Post, Cursor>> {
-        const where = new URLSearchParams({
-          tag,
-          scope,
-          ...(chatId && { chat_id: String(chatId) }),
-          ...(after && { before: String(after) }),
-        });
-        const { items = [], posts = [], next } = await api.get<Answer>(`/api/hashtags/search?${where}`, { signal });
-        const found = scope === 'feed' ? posts : items.filter((message) => mayBeFound(message.chat_id));
+        let next: Answer['next'] = after;
+        let found: (FoundMessage | Post)[];
+        // A page may hold nothing but messages of chats that are hidden: behind it lies more.
+        do {
+          const where = new URLSearchParams({
+            tag,
+            scope,
+            ...(chatId && { chat_id: String(chatId) }),
+            ...(next && { before: String(next) }),
+          });
+          const answer = await api.get<Answer>(`/api/hashtags/search?${where}`, { signal });
+          found = scope === 'feed' ? (answer.posts ?? []) : (answer.items ?? []).filter((message) => mayBeFound(message.chat_id));
+          next = answer.next;
+        } while (next && !found.length);
         if (signal.aborted) return { items: [] };
         count = (after ? count : 0) + found.length;
         const results = plural(count, 'результат', 'результата', 'результатов');

@@ -1,11 +1,12 @@
-import { ApiError, api } from '#core/api';
-import { debounce, latest } from '#core/async';
+import { api } from '#core/api';
+import { debounce } from '#core/async';
 import type { PictureMedia } from '#core/types';
 import { upload } from '#core/upload';
 import { busy, onActs, showError } from '#kit/actions';
 import { compressImage, pickFiles, videoMeta } from '#kit/files';
-import { $, each, fill, type Html, h, html } from '#kit/html';
+import { $, each, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { remote } from '#kit/remote';
 import { loopEl } from '#media/loop';
 import { sendGif } from '../sending/send';
 import type { ChatView } from '../view';
@@ -32,27 +33,18 @@ export function drawGifs(view: ChatView, pane: HTMLElement, signal: AbortSignal)
 
   const tile = ({ url, preview, w, h }: Gif, at: number): Html =>
     html`<button data-act="send" data-at="${at}" aria-label="Отправить GIF" style="aspect-ratio:${w && h ? Number(w) / Number(h) : 1}">${loopEl({ url: preview || url })}</button>`;
-  const begin = latest();
-  const load = async () => {
-    const current = begin();
-    fill(grid, html`<div class="empty"><span class="spin"></span></div>`);
-    try {
-      const found = await api.get<Gif[]>(`/api/gifs?q=${encodeURIComponent(field.value.trim())}`, { signal });
-      if (!current()) return;
-      gifs = found;
-      fill(
-        grid,
-        gifs.length
-          ? html`${each(gifs, tile)}`
-          : note('GIF пока нет. Загрузите свои кнопкой «+» или задайте TENOR_KEY / GIPHY_KEY на сервере для поиска по интернету.'),
-      );
-    } catch (error) {
-      if (!current() || signal.aborted) return;
-      if (!(error instanceof ApiError)) console.error(error);
-      fill(grid, note((error as Error).message));
-    }
-  };
-  const search = debounce(350, load);
+  const found = remote(grid, {
+    load: () => api.get<Gif[]>(`/api/gifs?q=${encodeURIComponent(field.value.trim())}`, { signal }),
+    draw(answer) {
+      gifs = answer;
+      return gifs.length
+        ? html`${each(gifs, tile)}`
+        : note('GIF пока нет. Загрузите свои кнопкой «+» или задайте TENOR_KEY / GIPHY_KEY на сервере для поиска по интернету.');
+    },
+    waits: html`<div class="empty"><span class="spin"></span></div>`,
+    signal,
+  });
+  const search = debounce(350, () => void found.reload(true));
   field.addEventListener('input', search);
   signal.addEventListener('abort', search.cancel);
 
@@ -69,12 +61,11 @@ export function drawGifs(view: ChatView, pane: HTMLElement, signal: AbortSignal)
           for (const file of files) await add(file).catch(showError);
           if (!files.length) return;
           field.value = '';
-          await load();
+          await found.reload(true);
         }),
     },
     { signal },
   );
-  void load();
 }
 
 async function add(file: File): Promise<void> {
