@@ -118,6 +118,19 @@ test('nothing that was known of a chat before one left it counts when one is bac
   (await service.next('GET /api/chats/7/members')).answer([]);
 });
 
+test('the members of a group are asked for again once somebody has come or gone', async () => {
+  upsertChat({ ...record(10, 0), members_count: 2 });
+  const ask = async (members: { id: number; name: string }[]) => {
+    void loadMembers(7);
+    (await service.next('GET /api/chats/7/members')).answer(members);
+    await expect.poll(() => state.chats.get(7)?.members).toEqual(members);
+  };
+  await ask([1, 2].map((id) => ({ id, name: `Человек ${id}` })));
+  await loadMembers(7);
+  upsertChat({ id: 7, members_count: 1 });
+  await ask([{ id: 1, name: 'Человек 1' }]);
+});
+
 test('of two lists, the one that was asked for later stays', async () => {
   const [first, second] = [loadChats(), loadChats()];
   const [early, late] = [await service.next('GET /api/chats'), await service.next('GET /api/chats')];

@@ -73,6 +73,8 @@ function mergeChat(chat: ChatPart): void {
   // What changed in a chat that isn't here makes no record of it. Its next message brings the whole one.
   if (!known && !chat.type) return;
   noteCounted(chat);
+  // Somebody has come or gone, and the record doesn't say who.
+  if (chat.members_count !== undefined && chat.members_count !== known?.members_count) membersSince.delete(chat.id);
   state.chats.set(chat.id, withMark({ title: '', ...known, ...chat } as Chat));
 }
 
@@ -128,8 +130,8 @@ export function bringChat(id: number): Promise<Chat> {
 const membersSince = new Map<number, number>();
 
 /**
- * Gets the members of a group, of a large one the first page, unless that was done over the present connection: it tells
- * of all that changed since.
+ * Gets the members of a group, of a large one the first page, unless that was done over the present connection and
+ * nobody has come or gone since.
  */
 export async function loadMembers(id: number): Promise<void> {
   if (membersSince.get(id) === socket.session) return;

@@ -174,6 +174,9 @@ function followChat(view: ChatView, chat: Chat): void {
   renderPinned(view);
   showRead(view);
   showNames(view, old);
+  const { members, members_count: count = 0 } = old;
+  // Of a large group only the first ones are known anyway.
+  if (members && members.length >= count && count !== view.chat.members_count) void loadMembers(view.id);
   if (standing(old) !== standing(view.chat)) {
     renderComposer(view);
     if (chat.sub_price && !chat.member !== !old.member) chat.member ? reload(view) : renderAll(view);

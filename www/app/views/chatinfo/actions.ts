@@ -1,6 +1,6 @@
 import { pickUsers, shareToChats } from '#components/pickers';
 import { api } from '#core/api';
-import { fetchChat, leaveChat, upsertChat } from '#core/chats';
+import { fetchChat, leaveChat, loadMembers, upsertChat } from '#core/chats';
 import { postText } from '#core/outbox';
 import type { Chat } from '#core/types';
 import { type Act, busy } from '#kit/actions';
@@ -44,8 +44,10 @@ async function join({ id, chat }: About): Promise<void> {
   upsertChat(await api.post<Chat>(`/api/chats/${id}/join`));
 }
 
-async function addPeople({ id, chat }: About): Promise<void> {
-  const exclude = chat.members?.map((member) => member.id);
+async function addPeople(about: About): Promise<void> {
+  const { id } = about;
+  await loadMembers(id);
+  const exclude = about.chat.members?.map((member) => member.id);
   const users = await pickUsers({ title: 'Добавить участников', button: 'Добавить', exclude });
   if (!users?.length) return;
   await api.post(`/api/chats/${id}/members`, { user_ids: users.map((user) => user.id) });
