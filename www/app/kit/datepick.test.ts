@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import '/www/styles/index.css';
 import { birthField, fmtDate, pickDate } from './datepick';
 import { $, $$ } from './html';
-import { momentText, pickMoment } from './moment';
+import { momentField, momentText, pickMoment } from './moment';
 
 beforeAll(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 2, 1, 12) }));
 afterAll(() => void vi.useRealTimers());
@@ -90,4 +90,18 @@ test('a moment can lie in any year, and only where it may', async () => {
   await vi.waitFor(() => expect($<HTMLButtonElement>('.btn.primary')!.disabled).toBe(false));
   $('.btn.primary')!.click();
   expect(momentText((await picked)!)).toBe('2 марта 2025, 00:00');
+});
+
+test('a field for a moment begins where it stands, and holds the number that was chosen', async () => {
+  const start = new Date(2025, 2, 5, 9, 30).getTime();
+  const field = momentField('Начало', { start });
+  document.body.append(field);
+  expect(field.moment).toBe(start);
+  field.click();
+  await preview('5 марта 2025, 09:30среда');
+  await turn('День', '{ArrowDown}');
+  await preview('6 марта 2025, 09:30четверг');
+  $('.btn.primary')!.click();
+  await vi.waitFor(() => expect(field.textContent).toContain('6 марта 2025, 09:30'));
+  expect(field.moment).toBe(new Date(2025, 2, 6, 9, 30).getTime());
 });

@@ -9,22 +9,21 @@ interface Options<A> {
   draw(answer: A): unknown;
   /** What stands there until the first answer. */
   waits?: Html;
-  /** Whether what is shown is worth more than the fault, when the next answer doesn't come. Always, when not given. */
-  keeps?(): boolean;
   signal?: AbortSignal;
 }
 
 export interface Remote {
   /** Asks again. What is shown stays until the answer, unless `anew`. */
   reload(anew?: boolean): Promise<void>;
-  /** What the service still answers to earlier questions isn't wanted any more. */
+  /** The question is another one now: neither what is shown nor what the service still answers to earlier ones fits it. */
   forget(): void;
 }
 
 /** A part of a screen that shows what the service answers, with the fault and "Повторить" when nothing came. */
-export function remote<A>(box: HTMLElement, { load, draw, waits = skeletonList(), keeps = () => true, signal }: Options<A>): Remote {
+export function remote<A>(box: HTMLElement, { load, draw, waits = skeletonList(), signal }: Options<A>): Remote {
   const begin = latest();
   let shown = false;
+  let fits = false;
 
   const reload = async (anew = false) => {
     const current = begin();
@@ -33,14 +32,14 @@ export function remote<A>(box: HTMLElement, { load, draw, waits = skeletonList()
     try {
       const answer = await load();
       if (!current() || signal?.aborted) return;
-      shown = true;
+      shown = fits = true;
       const drawing = draw(answer);
       if (drawing instanceof Html) fill(box, drawing);
     } catch (error) {
       if (!current() || signal?.aborted) return;
-      shown &&= keeps();
-      if (shown) showError(error);
-      else fill(box, fault(error));
+      if (shown && fits) return showError(error);
+      shown = false;
+      fill(box, fault(error));
     }
   };
 
@@ -51,5 +50,11 @@ export function remote<A>(box: HTMLElement, { load, draw, waits = skeletonList()
     void reload(true);
   });
   void reload();
-  return { reload, forget: begin };
+  return {
+    reload,
+    forget() {
+      begin();
+      fits = false;
+    },
+  };
 }

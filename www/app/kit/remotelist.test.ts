@@ -72,6 +72,16 @@ test('what fails can be tried again, and late answers change nothing', async () 
   asked[6].refuse();
   await vi.waitFor(() => expect($('.toast')?.textContent).toBe('Нет соединения с сервером'));
   expect(box.textContent).toContain('Яна');
+
+  // Under other words they would pass for what was found.
+  type('зоя');
+  await vi.waitFor(() => expect(asked[7]?.query).toBe('зоя'));
+  asked[7].refuse();
+  await shows('Повторить');
+  expect(box.textContent).not.toContain('Яна');
+  $('[data-act="again"]', box)!.click();
+  asked[8].answer([person(4, 'Зоя')]);
+  await shows('Зоя');
 });
 
 test('further pages come as the user nears the end, once each', async () => {

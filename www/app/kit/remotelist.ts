@@ -119,8 +119,6 @@ export function remoteList<T, C = never>(box: HTMLElement, options: Options<T, C
       draw();
     },
     waits: options.waits ?? html`<div class="${look}">${skeletonList()}</div>`,
-    // "Nothing found" was said of other words.
-    keeps: () => items.length > 0,
     signal,
   });
   body.addEventListener('click', (event) => {

@@ -28,11 +28,12 @@ test('a subscription is paid once, however often one taps, and may be tried agai
   press('Подписаться');
   press('Подписаться');
   const asked = await service.next('POST /api/chats/3/subscribe');
-  expect(asked.body).toEqual({ months: 12 });
+  expect(asked.body).toEqual({ months: 12, key: expect.any(String) });
   asked.answer({ error: 'Недостаточно средств' }, 402);
   await until(() => expect(toast()).toBe('Недостаточно рублей на балансе'));
   press('Подписаться');
   const again = await service.next('POST /api/chats/3/subscribe');
+  expect(again.body, 'the service knows it for the same').toEqual(asked.body);
   again.answer({ chat: { id: 3, type: 'channel', title: 'Маяк', member: true }, until: new Date(2027, 0, 9).getTime() });
   await until(() => expect(toast()).toBe('Подписка оформлена до 09.01.2027'));
   expect(service.count('POST /api/chats/3/subscribe')).toBe(2);
