@@ -68,6 +68,14 @@ test('fingers reply, react, pick messages and go back', async ({ signIn }) => {
   await chat.getByRole('button', { name: 'Отправить' }).tap();
   await expect(chat.getByRole('button', { name: 'Воспроизвести' })).toBeVisible();
 
+  await chat.getByRole('textbox').fill('Позже');
+  const hold = await finger(chat.getByRole('button', { name: 'Отправить' }));
+  const ways = anya.getByRole('dialog', { name: 'Отправка' });
+  await expect(ways.getByRole('button', { name: 'Выбрать дату и время' })).toBeInViewport();
+  // The finger chooses nothing in what has opened beneath it.
+  await hold.leave();
+  await ways.getByRole('button', { name: 'Закрыть' }).tap();
+
   const back = await finger(chat, 10);
   await back.move(200);
   await back.leave();

@@ -78,6 +78,11 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
   on('pointercancel', ({ pointerId }) => release(pointerId, false));
   on('pointerleave', () => hasContent(view) && press?.stopWaiting());
 
+  // Its click would meet what has opened beneath the finger meanwhile.
+  on('touchend', (event) => {
+    if (event.cancelable && Date.now() - usedAt < CLICK_MS) event.preventDefault();
+  });
+
   on('contextmenu', (event) => {
     event.preventDefault();
     // A long touch brings this event too.
