@@ -8,7 +8,7 @@ const tried = new WeakSet<Media>();
 /** Gives an element that failed to load its file a local copy of it, once. */
 export function attachMediaFallback(element: Media): void {
   const source = element.currentSrc || element.src;
-  if (!source || /^(blob|data):/.test(source) || tried.has(element)) return;
+  if (!source || /^(blob|data):/.test(source) || tried.has(element)) return hide(element);
   tried.add(element);
   const fragment = source.includes('#') ? source.slice(source.indexOf('#')) : '';
   mediaBlobUrl(source).then(
@@ -18,13 +18,13 @@ export function attachMediaFallback(element: Media): void {
       element.src = copy + fragment;
       if (element.__wantPlay && element instanceof HTMLMediaElement) element.play().catch(() => {});
     },
-    () => element instanceof HTMLImageElement && hide(element),
+    () => hide(element),
   );
 }
 
 /** A picture without words of its own leaves its place empty: better than the browser's sign for something broken. */
-function hide(picture: HTMLImageElement): void {
-  if (picture.alt) return;
+function hide(picture: Media): void {
+  if (!(picture instanceof HTMLImageElement) || picture.alt) return;
   picture.style.visibility = 'hidden';
   picture.addEventListener('load', () => picture.style.removeProperty('visibility'), { once: true });
 }

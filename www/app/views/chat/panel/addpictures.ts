@@ -1,7 +1,7 @@
 import { api } from '#core/api';
 import { upload } from '#core/upload';
 import { showError } from '#kit/actions';
-import { pickFiles, shrinkPicture } from '#kit/files';
+import { isPicture, pickFiles, shrinkPicture } from '#kit/files';
 
 const MOST = 20;
 /** These may be see-through or move. */
@@ -12,7 +12,7 @@ export async function addPictures(pack: number): Promise<boolean> {
   const files = (await pickFiles('image/*', true)).slice(0, MOST);
   for (const file of files) {
     try {
-      const picture = AS_IS.test(file.type) ? file : await shrinkPicture(file, 512, 0.9);
+      const picture = AS_IS.test(file.type) && (await isPicture(file)) ? file : await shrinkPicture(file, 512, 0.9);
       const { url } = await upload(picture, file.name);
       await api.post(`/api/stickers/packs/${pack}/stickers`, { url });
     } catch (error) {

@@ -1,4 +1,4 @@
-import { api } from '#core/api';
+import { ApiError, api } from '#core/api';
 import { debounce } from '#core/async';
 import type { PictureMedia } from '#core/types';
 import { upload } from '#core/upload';
@@ -70,6 +70,7 @@ export function drawGifs(view: ChatView, pane: HTMLElement, signal: AbortSignal)
 
 async function add(file: File): Promise<void> {
   const { w, h } = await (file.type.startsWith('video/') ? videoMeta(file) : compressImage(file));
+  if (!w) throw new ApiError('Этот файл не удалось открыть');
   const { url } = await upload(file, file.name);
   await api.post('/api/gifs/save', { url, w, h });
 }
