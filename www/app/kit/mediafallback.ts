@@ -8,7 +8,7 @@ const tried = new WeakSet<Media>();
 /** Gives an element that failed to load its file a local copy of it, once. */
 export function attachMediaFallback(element: Media): void {
   const source = element.currentSrc || element.src;
-  if (!source || /^(blob|data):/.test(source) || tried.has(element)) return hide(element);
+  if (!source || /^(blob|data):/.test(source) || tried.has(element)) return;
   tried.add(element);
   const fragment = source.includes('#') ? source.slice(source.indexOf('#')) : '';
   mediaBlobUrl(source).then(
@@ -18,13 +18,12 @@ export function attachMediaFallback(element: Media): void {
       element.src = copy + fragment;
       if (element.__wantPlay && element instanceof HTMLMediaElement) element.play().catch(() => {});
     },
-    () => hide(element),
+    () => {},
   );
 }
 
 /** A picture without words of its own leaves its place empty: better than the browser's sign for something broken. */
-function hide(picture: Media): void {
-  if (!(picture instanceof HTMLImageElement) || picture.alt) return;
+function hide(picture: HTMLImageElement): void {
   picture.style.visibility = 'hidden';
   picture.addEventListener('load', () => picture.style.removeProperty('visibility'), { once: true });
 }
@@ -32,6 +31,7 @@ function hide(picture: Media): void {
 document.addEventListener(
   'error',
   ({ target }) => {
+    if (target instanceof HTMLImageElement && !target.alt) hide(target);
     // An emoji without a picture keeps its glyph: there is nothing to fetch. And of what is seen only once, no copy may stay.
     if (target instanceof HTMLElement && (target.dataset.ae || 'once' in target.dataset)) return;
     if (target instanceof HTMLImageElement || target instanceof HTMLMediaElement) attachMediaFallback(target);
