@@ -5,6 +5,7 @@ import type { CustomEmoji, EmojiPack } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, $$, each, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { glide } from '#kit/motion';
 import { haptic } from '#kit/touch';
 import { myEmoji, serverEmoji } from '#media/customemoji';
 import { EMOJI, type EmojiCategory } from '#media/emoji';
@@ -58,7 +59,9 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
   };
   void fillAll();
   const mark = () => {
-    const at = sections.findLastIndex((section) => section.offsetTop <= body.scrollTop + 8);
+    // The last one may be too short to reach the top.
+    const end = body.scrollTop > 0 && body.scrollTop + body.clientHeight >= body.scrollHeight - 8;
+    const at = end ? sections.length - 1 : sections.findLastIndex((section) => section.offsetTop <= body.scrollTop + 8);
     for (const [i, button] of $$('button', bar).entries()) button.classList.toggle('active', i === Math.max(0, at));
   };
   const layOut = () => {
@@ -80,7 +83,7 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
   onActs(
     box,
     {
-      go: ({ dataset }) => body.scrollTo({ top: sections[Number(dataset.at)].offsetTop, behavior: 'smooth' }),
+      go: ({ dataset }) => body.scrollTo({ top: sections[Number(dataset.at)].offsetTop, behavior: glide() }),
       pick(button) {
         const emoji = button.textContent;
         remember(emoji);

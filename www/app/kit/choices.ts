@@ -1,4 +1,5 @@
 import { $, $$, type Html, html } from './html';
+import { glide } from './motion';
 import { haptic } from './touch';
 
 export interface Choice {
@@ -59,7 +60,7 @@ export function choices(group: HTMLElement, onChoose: (value: string, element: H
     if (isChosen(element)) return;
     haptic(6);
     mark(element, true);
-    element.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'smooth' });
+    element.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: glide() });
     onChoose(element.dataset.value ?? '', element);
   };
 
