@@ -70,7 +70,7 @@ test('a pack of one’s own grows from the gallery and from what others send', a
   await ilya.getByRole('button', { name: 'Готово' }).click();
   await expect(his.getByText('Пусто — нажмите «+»')).toBeVisible();
   await upload(ilya, his.getByRole('button', { name: 'Добавить картинки' }), 'lake.jpg', 'plan.txt', 'cat.gif');
-  await expect(ilya.getByText('Стикером может стать картинка')).toBeVisible();
+  await expect(ilya.getByText('Эту картинку не удалось открыть')).toBeVisible();
   await expect(offered(his)).toHaveCount(2);
   await offered(his).first().click();
   await sent(hers).click();
