@@ -19,6 +19,8 @@ export interface Events extends FrameEvents {
   'region:changed': { url: string; ms: number; region: string; region_name: string };
 
   // The client's state
+  /** The page's user leaves it. What has to go out must do so at once. */
+  'page:end': undefined;
   /** The chat list changed: one chat, by its id, or the list as a whole. */
   chats: number | undefined;
   /** One chat changed, with its merged record. */

@@ -1,4 +1,5 @@
 import { sleep } from './async';
+import { bus } from './bus';
 import { cclear, cend } from './cache';
 import { ls } from './ls';
 import { keepToken, setToken } from './session';
@@ -18,8 +19,9 @@ export async function leaveFor(next: string | null): Promise<void> {
   location.reload();
 }
 
-/** From now on the page tells nobody anything and keeps nothing. */
+/** From now on the page tells nobody anything and keeps nothing. What must still go out does so while the token counts. */
 export function endPage(): void {
+  bus.emit('page:end');
   socket.close();
   for (const temp of uploadJobs.keys()) {
     cancelUpload(temp);

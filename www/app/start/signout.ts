@@ -15,15 +15,13 @@ async function signOut(): Promise<void> {
   // Several refused requests may tell it at once.
   if (leaving) return;
   leaving = true;
-  if (token) {
-    // Where this device is, others would go on seeing. Only the signed-in can end that.
-    if (ls.keys('live_').length) {
-      const ended = import('#core/liveplaces').then(({ endPlacesFromHere }) => endPlacesFromHere());
-      await Promise.race([ended, sleep(2000)]).catch(() => {});
-    }
-    void postAuth('logout', {}, { keepalive: true }).catch(() => {});
+  // Where this device is, others would go on seeing. Only the signed-in can end that.
+  if (token && ls.keys('live_').length) {
+    const ended = import('#core/liveplaces').then(({ endPlacesFromHere }) => endPlacesFromHere());
+    await Promise.race([ended, sleep(2000)]).catch(() => {});
   }
   endPage();
+  if (token) void postAuth('logout', {}, { keepalive: true }).catch(() => {});
   // While this tab slept, another one may have signed somebody in: what lies here is theirs.
   const kept = await Promise.race([storedToken(), sleep(1000)]);
   if (kept && token && kept !== token) return location.reload();

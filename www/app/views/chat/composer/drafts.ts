@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { type Debounced, debounce } from '#core/async';
 import { bus } from '#core/bus';
 import type { Events } from '#core/events';
 import { ls } from '#core/ls';
@@ -9,7 +10,12 @@ import { setText } from './field';
 const keyOf = ({ id, topicId }: ChatView): string => `draft_${id}${topicId === undefined ? '' : `_t${topicId}`}`;
 
 /** Drafts that the service is yet to hear of, and what it knows of them. */
-const uploads = new Map<number, { timer: ReturnType<typeof setTimeout>; known: string }>();
+const uploads = new Map<number, { later: Debounced; known: string }>();
+
+// The device goes over to another account, which takes the local copies with it.
+bus.on('page:end', () => {
+  for (const { later } of uploads.values()) later.now();
+});
 
 /** The conversations on the stack. One chat may be there twice, with one draft. */
 const open = new Set<ChatView>();
@@ -43,22 +49,24 @@ export function openDraft(view: ChatView): void {
 /** Keeps the unsent text on this device at once, and on the service when the user pauses. */
 export function keepDraft(view: ChatView, text: string): void {
   if (text === view.draft) return;
-  const { known, timer: earlier } = uploads.get(view.id) ?? { known: view.draft };
+  const { known, later: earlier } = uploads.get(view.id) ?? { known: view.draft };
   view.draft = text;
   if (text) ls.set(keyOf(view), text);
   else ls.del(keyOf(view));
   for (const other of open) if (other !== view && keyOf(other) === keyOf(view)) take(other, text);
   // The service knows one draft a chat, so those of topics stay here.
   if (view.topicId !== undefined || view.isSecret) return;
-  clearTimeout(earlier);
+  earlier?.cancel();
   // Leaving the chat doesn't stop it.
-  const timer = setTimeout(() => {
+  const later = debounce(1200, () => {
     uploads.delete(view.id);
     // What was sent before the service heard of it must not wipe out what another device has begun meanwhile.
     if (view.draft === known) return;
-    void api.put(`/api/drafts/${view.id}`, { text: view.draft, reply_to: view.reply?.id ?? null }).catch(() => {});
-  }, 1200);
-  uploads.set(view.id, { timer, known });
+    const draft = { text: view.draft, reply_to: view.reply?.id ?? null };
+    void api.put(`/api/drafts/${view.id}`, draft, { keepalive: true }).catch(() => {});
+  });
+  later();
+  uploads.set(view.id, { later, known });
 }
 
 /** Gives a text back that could not be sent, unless the user has gone on writing. Answers whether the field shows it. */

@@ -59,6 +59,10 @@ test('what was sent at once is no news for the other devices: they may have begu
   type('Ещё еду');
   vi.advanceTimersByTime(5000);
   expect(told()).toBe(1);
+  // Whoever goes over to another account has no more time, and no copy on the device.
+  type('Ещё еду, ждите');
+  bus.emit('page:end');
+  expect(told()).toBe(2);
   vi.useRealTimers();
 });
 
