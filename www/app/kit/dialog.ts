@@ -61,12 +61,14 @@ export const confirmDlg = (title: string, text = '', okLabel = 'Да', danger = 
     ],
   });
 
-/** Asks for a text and answers it trimmed, or null. */
-export const promptDlg = (title: string, value = '', placeholder = '', multiline = false): Promise<string | null> =>
+/** Asks for a text, of `max` characters at most, and answers it trimmed, or null. */
+export const promptDlg = (title: string, value = '', placeholder = '', multiline = false, max?: number): Promise<string | null> =>
   modal({
     title,
     html: html`<label class="field">${
-      multiline ? html`<textarea rows="3" placeholder=" ">${value}</textarea>` : html`<input placeholder=" " value="${value}">`
+      multiline
+        ? html`<textarea rows="3" placeholder=" " ${max && html`maxlength="${max}"`}>${value}</textarea>`
+        : html`<input placeholder=" " value="${value}" ${max && html`maxlength="${max}"`}>`
     }<span class="field-name">${placeholder}</span></label>`,
     buttons: [
       { label: 'Отмена', value: null },

@@ -13,6 +13,7 @@ import './polls.css';
 type Checklist = Message<'checklist'>;
 
 const MOST = 50;
+const LONGEST = 200;
 
 /** How items are to be while the service hasn't answered yet, by message and item. */
 const wishes = new Map<string, { done: boolean }>();
@@ -82,7 +83,7 @@ export async function tick(view: ChatView, message: Checklist, button: HTMLEleme
 }
 
 export async function addTask(view: ChatView, { id }: Checklist): Promise<void> {
-  const text = await promptDlg('Новый пункт', '', 'Что нужно сделать');
+  const text = await promptDlg('Новый пункт', '', 'Что нужно сделать', false, LONGEST);
   if (!text) return;
   await change(view, id as number, { action: 'add', text });
   redraw(view, id as number);

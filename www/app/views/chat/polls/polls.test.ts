@@ -3,6 +3,7 @@ import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import type { Chat, Message, NewChecklist, NewPoll, PollMedia } from '#core/types';
 import { $, $$, fill, h, html } from '#kit/html';
+import { closePanels } from '#kit/overlays';
 import { closeAllPages, push } from '#kit/pages';
 import { onListActs } from '../list/acts';
 import { rowHtml } from '../list/row';
@@ -104,6 +105,13 @@ test('a tick shows at once, leaves the ticks of others alone and turns back when
   second.answer({ error: 'Список закрыт' }, 403);
   await until(() => expect(ticked()).toEqual([true, false, false]));
   expect($('.toast')?.textContent).toBe('Список закрыт');
+});
+
+test('an added item is no longer than the service takes', async () => {
+  const view = await open({ type: 'checklist', media: { items: [], others_add: true } });
+  $('.task.add', view.list)!.click();
+  await until(() => expect($<HTMLInputElement>('.modal input')?.maxLength).toBe(200));
+  closePanels();
 });
 
 test.each<[chat: Partial<Chat>, allowed: string, count: number, may: [mark: boolean, add: boolean]]>([

@@ -10,7 +10,7 @@ import { icon } from '#kit/icons';
 import { actionSheet } from '#kit/sheet';
 import { haptic, longPress } from '#kit/touch';
 import type { ChatView } from '../view';
-import { folderLabel } from './label';
+import { folderLabel, LONGEST_NAME } from './label';
 import { type NotesPanel, openNotes } from './notes';
 import './saved.css';
 
@@ -86,7 +86,7 @@ export function attachSavedBar(view: ChatView): void {
     }
   };
   const make = async () => {
-    const name = await promptDlg('Новая папка', '', 'Например, «Рецепты»');
+    const name = await promptDlg('Новая папка', '', 'Например, «Рецепты»', false, LONGEST_NAME);
     if (!name) return null;
     const emoji = await actionSheet(
       EMOJI.map((label) => ({ label, icon: 'folder' as const })),
@@ -136,7 +136,7 @@ async function folderMenu(folder: SavedFolder): Promise<SavedMeta | null> {
     folderLabel(folder),
   );
   if (picked === 'rename') {
-    const name = await promptDlg('Название папки', folder.name);
+    const name = await promptDlg('Название папки', folder.name, '', false, LONGEST_NAME);
     return name ? api.patch<SavedMeta>(path, { name }) : null;
   }
   if (picked !== 'delete') return null;

@@ -5,11 +5,11 @@ import type { Message, SavedMeta } from '#core/types';
 import { promptDlg } from '#kit/dialog';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import { folderLabel } from './label';
+import { folderLabel, LONGEST_NAME } from './label';
 
 /** Answers the new folder's number, or null when its name was left out. */
 async function makeFolder(): Promise<number | null> {
-  const name = await promptDlg('Новая папка', '', 'Название');
+  const name = await promptDlg('Новая папка', '', 'Название', false, LONGEST_NAME);
   if (!name) return null;
   const { folders } = await api.post<SavedMeta>('/api/saved/folders', { name, emoji: '📁' });
   return folders.at(-1)?.id ?? null;
