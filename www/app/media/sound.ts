@@ -11,10 +11,16 @@ interface SoundOptions {
 }
 
 /** The one that plays or played last: what speaks is heard alone. */
-let heard: Sound | null = null;
+let heard: { pause(): void } | null = null;
 
 /** Silences what plays, for a call or a video that begins. */
 export const pauseSound = (): void => heard?.pause();
+
+/** Silences what else plays. */
+export function hearAlone(speaker: { pause(): void }): void {
+  if (heard !== speaker) heard?.pause();
+  heard = speaker;
+}
 
 /** A file that can be heard. It remembers where it was paused. */
 export class Sound {
@@ -68,8 +74,7 @@ export class Sound {
 
   /** Plays on from where it was paused; any other sound falls silent. */
   play(rate = 1): void {
-    if (heard !== this) heard?.pause();
-    heard = this;
+    hearAlone(this);
     this.rate = rate;
     this.audio.play().catch((error: DOMException) => {
       // A pause while it loads is no failure, and a broken source reports itself.

@@ -1,0 +1,39 @@
+import { mediaUrl } from '#core/address';
+import { bus } from '#core/bus';
+import type { Player } from './machine';
+
+/** The keys of keyboards and headsets, the lock screen and the system's own list of what plays. */
+export function connectMediaKeys(player: Player): void {
+  const session = navigator.mediaSession;
+  if (!session) return;
+
+  const on = (action: MediaSessionAction, run: MediaSessionActionHandler) => {
+    try {
+      session.setActionHandler(action, run);
+    } catch {
+      // This browser doesn't know the action.
+    }
+  };
+  on('play', () => player.resume());
+  on('pause', () => player.pause());
+  on('nexttrack', () => void player.next());
+  on('previoustrack', () => player.prev());
+  on('seekto', ({ seekTime }) => seekTime !== undefined && player.moveTo(seekTime));
+  on('seekbackward', ({ seekOffset }) => player.moveTo(Math.max(0, player.time - (seekOffset || 10))));
+  on('seekforward', ({ seekOffset }) =>
+    player.moveTo(Math.min(player.total || Number.POSITIVE_INFINITY, player.time + (seekOffset || 10))),
+  );
+
+  bus.on('player:track', ({ title, performer, cover }) => {
+    const artwork = cover ? [{ src: mediaUrl(cover), sizes: '512x512' }] : [];
+    session.metadata = new MediaMetadata({ title, artist: performer || 'Vantiro', artwork });
+  });
+  bus.on('player:change', () => {
+    if (!player.current) session.metadata = null;
+    session.playbackState = player.current ? (player.playing ? 'playing' : 'paused') : 'none';
+  });
+  bus.on('player:time', () => {
+    const { total: duration, time } = player;
+    if (duration) session.setPositionState?.({ duration, position: Math.min(duration, time), playbackRate: 1 });
+  });
+}

@@ -1,0 +1,32 @@
+import { mediaBlobUrl } from '#core/address';
+import { after } from '#core/async';
+import { bus } from '#core/bus';
+import { socket } from '#core/socket';
+import { toast } from '#kit/toast';
+import { Player } from './machine';
+import { connectMediaKeys } from './mediakeys';
+import { reportListening } from './reports';
+
+function silentOne(): HTMLAudioElement {
+  const audio = new Audio();
+  audio.muted = true;
+  audio.preload = 'auto';
+  return audio;
+}
+
+const audio = new Audio();
+audio.preload = 'auto';
+
+/** Every sound that the user starts as music goes through it, and plays on wherever they go. */
+export const player = new Player({
+  audio,
+  ahead: silentOne(),
+  clock: { now: () => performance.now(), after },
+  copyOf: mediaBlobUrl,
+  online: () => navigator.onLine && socket.connected,
+  say: toast,
+});
+
+bus.on('ws:open', () => player.reconnect());
+connectMediaKeys(player);
+reportListening(player);
