@@ -1,13 +1,10 @@
 import { isDocument, mayOpen, openFile } from '#components/files';
-import { openLink } from '#components/links';
 import { mediaUrl } from '#core/address';
 import { canSave, filesOf } from '#core/kinds';
-import type { Message } from '#core/types';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { saveFile } from '#kit/outside';
 import { addToMusic, isReady } from '#screens';
-import { audio } from '../bubbles/audio';
 import { file } from '../bubbles/file';
 import { attachMenu } from '../composer/attach';
 import { pickInto, renderTray, trayActs } from '../composer/tray';
@@ -19,10 +16,9 @@ import type { ChatView } from '../view';
 export const sendBack = (view: ChatView) => (view.canPost ? (file: Blob, name: string) => sendMedia(view, 'file', file, name) : undefined);
 
 export const feature: Feature = {
-  bubbles: { file, audio },
+  bubbles: { file },
   messageActs: {
     file: (view, message) => openFile(message, sendBack(view)),
-    music: async (_, message: Message<'audio'>) => (await mayOpen(message)) && openLink(mediaUrl(message.media?.url)),
   },
   messageMenu: [
     {

@@ -1,6 +1,9 @@
+import { mayOpen } from '#components/files';
 import { parseName } from '#core/trackname';
 import { pickFiles, videoMeta } from '#kit/files';
+import { audio } from '../bubbles/audio';
 import type { Feature } from '../feature';
+import { seekMusic, toggleMusic } from '../players/music';
 import { sendMedia } from '../sending/media';
 import type { ChatView } from '../view';
 
@@ -17,6 +20,11 @@ async function sendMusic(view: ChatView, files: readonly File[]): Promise<void> 
 }
 
 export const feature: Feature = {
+  bubbles: { audio },
+  messageActs: {
+    music: async (view, message) => (await mayOpen(message)) && toggleMusic(view, message),
+    seekMusic,
+  },
   attachMenu: [
     { key: 'music', icon: 'musicFill', label: 'Музыка', run: async (view) => sendMusic(view, await pickFiles('audio/*', true)) },
   ],

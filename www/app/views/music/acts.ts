@@ -1,0 +1,53 @@
+import { shareToChats } from '#components/pickers';
+import { api } from '#core/api';
+import { busy, showError } from '#kit/actions';
+import { actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { player } from '#media/player/player';
+import { isReady, openArtist } from '#screens';
+import { copyTrack, likeTrack } from './library';
+
+/** Sends the current track to a chat that the user picks. */
+export function share(): void {
+  const { current, total } = player;
+  if (!current || current.secret) return;
+  const { url, title, performer, duration } = current;
+  const media = { url, title, performer, duration: Math.round(duration || total), name: `${title}.mp3` };
+  shareToChats(({ id }) => api.post(`/api/chats/${id}/messages`, { type: 'audio', media }));
+}
+
+export async function like(button: HTMLElement): Promise<void> {
+  const track = player.current;
+  if (!track) return;
+  const { trackId } = track;
+  if (!trackId) return void toast('Этот трек нельзя добавить в «Мне нравится»');
+  await busy(button, async () => {
+    track.liked = await likeTrack(trackId);
+    toast(track.liked ? 'Добавлено в «Мне нравится» ❤️' : 'Убрано из «Мне нравится»');
+  });
+}
+
+/** What else can be done with the current track. */
+export async function offerMore({ toArtist, showQueue }: { toArtist(): void; showQueue(): void }): Promise<void> {
+  const { current } = player;
+  if (!current) return;
+  const { trackId, performer, secret, title } = current;
+  const copy = async () => {
+    await copyTrack(trackId as number);
+    toast('Добавлено в вашу музыку 🎵');
+  };
+  const run = await actionSheet<() => unknown>(
+    [
+      !secret && { label: 'Отправить в чат', icon: 'send', value: share },
+      !!trackId && isReady(copyTrack) && { label: 'Добавить в мою музыку', icon: 'plus', value: copy },
+      !!performer && isReady(openArtist) && { label: 'Перейти к исполнителю', icon: 'user', value: toArtist },
+      { label: 'Очередь', icon: 'queue', value: showQueue },
+    ],
+    title,
+  );
+  try {
+    await run?.();
+  } catch (error) {
+    showError(error);
+  }
+}
