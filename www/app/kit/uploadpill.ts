@@ -79,7 +79,8 @@ let watching: ReturnType<typeof setInterval> | undefined;
 /** A page that goes away takes its uploads with it: the browser asks first. */
 const askToStay = (event: Event): void => event.preventDefault();
 
-bus.on('uploads:changed', () => {
+/** Looks after the uploads there are now. */
+export function watchUploads(): void {
   clearInterval(watching);
   removeEventListener('beforeunload', askToStay);
   if (uploadJobs.size) {
@@ -87,5 +88,6 @@ bus.on('uploads:changed', () => {
     addEventListener('beforeunload', askToStay);
   }
   paint();
-});
+}
+bus.on('uploads:changed', watchUploads);
 bus.on('upload:progress', paint);

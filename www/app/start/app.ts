@@ -4,7 +4,6 @@ import { state } from '#core/state';
 import type { Me } from '#core/types';
 import '#kit/mediafallback';
 import '#kit/ripple';
-import '#kit/uploadpill';
 import { boot, loadMe } from './boot';
 import { showOfflineFault } from './fault';
 import { installHandlers } from './handlers';
@@ -16,6 +15,11 @@ export { boot } from './boot';
 import.meta.glob('../views/*/start.ts', { eager: true });
 
 installHandlers();
+// The pill comes with the first upload, and hears of the others by itself.
+const stopWaiting = bus.on('uploads:changed', () => {
+  stopWaiting();
+  void import('#kit/uploadpill').then(({ watchUploads }) => watchUploads());
+});
 bus.on('ws:me:refresh', () => void loadMe().catch(() => {}));
 
 /** Starts for the user who is signed in on this device, at once if their profile is known. */
