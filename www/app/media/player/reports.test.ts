@@ -1,0 +1,46 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { bus } from '#core/bus';
+import { setToken } from '#core/session';
+import type { Player } from './machine';
+import { reportListening } from './reports';
+import type { PlayerTrack } from './track';
+
+afterEach(async () => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  await setToken(null);
+});
+
+test('the service learns what is heard once it lasts, and nothing of a secret chat', async () => {
+  await setToken('token');
+  const sent: unknown[] = [];
+  vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
+    sent.push([new URL(address, location.href).pathname, JSON.parse(String(body))]);
+    return new Response('{}');
+  });
+  vi.useFakeTimers();
+  const song: PlayerTrack = { trackId: 5, url: '/a', title: 'Орбита', performer: 'Кассиопея', duration: 9 };
+  const stand = { playing: false, current: song as PlayerTrack | undefined };
+  reportListening(stand as Player);
+  const turn = (playing: boolean, current = stand.current) => {
+    Object.assign(stand, { playing, current });
+    bus.emit('player:change');
+  };
+
+  bus.emit('player:track', song);
+  turn(true);
+  turn(false);
+  turn(true);
+  await vi.advanceTimersByTimeAsync(1600);
+  const heard = ['/api/me/now-playing', { title: 'Орбита', artist: 'Кассиопея', track_id: 5 }];
+  expect(sent.splice(0)).toEqual([['/api/music/play/5', {}], heard]);
+
+  turn(true, { ...song, trackId: undefined, msgId: 7, secret: true });
+  await vi.advanceTimersByTimeAsync(1600);
+  expect(sent.splice(0)).toEqual([['/api/me/now-playing', {}]]);
+
+  await setToken(null);
+  turn(true, song);
+  await vi.advanceTimersByTimeAsync(1600);
+  expect(sent).toEqual([]);
+});
