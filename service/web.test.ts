@@ -6,9 +6,9 @@ import { service, useService } from './testing';
 
 const web = mkdtempSync(join(tmpdir(), 'vantiro-web-'));
 const script = 'console.log("Раз, два, три");'.repeat(200);
-mkdirSync(join(web, 'assets'));
-for (const [name, text] of Object.entries({ 'index.html': '<p>', 'assets/main-Ab3_-x9Z.js': script, 'assets/clip-Ab3_-x9Z.mp3': 'ID3' }))
-  writeFileSync(join(web, name), text);
+const files = { 'index.html': '<p>', 'pay/done.html': '<p>', 'assets/main-Ab3_-x9Z.js': script, 'assets/clip-Ab3_-x9Z.mp3': 'ID3' };
+for (const folder of ['assets', 'pay']) mkdirSync(join(web, folder));
+for (const [name, text] of Object.entries(files)) writeFileSync(join(web, name), text);
 useService({ web });
 afterAll(() => rmSync(web, { recursive: true }));
 
@@ -16,6 +16,7 @@ const LASTING = 'public, max-age=31536000, immutable';
 
 test.each([
   ['', 'br, gzip', 'br', 'no-cache'],
+  ['pay/done', 'br, gzip', 'br', 'no-cache'],
   ['assets/main-Ab3_-x9Z.js', 'gzip, deflate, br', 'br', LASTING],
   ['assets/main-Ab3_-x9Z.js', 'gzip', 'gzip', LASTING],
   ['assets/main-Ab3_-x9Z.js', 'identity', null, LASTING],

@@ -147,6 +147,8 @@ export async function sendPage(service: Service, web: string, get: Get, address:
   if (path === '/' || path === '/web') return sendText(get, 302, '', { Location: `/web/${/\?.*/.exec(get.request.url ?? '') ?? ''}` });
   if (path.startsWith('/uploads/')) return sendUpload(service, get, path.slice(9));
 
+  // The payment provider sends people to its page without an ending.
+  if (path === '/web/pay/done') path += '.html';
   const [root, name] = path.startsWith('/web/') ? [web, path.slice(5) || 'index.html'] : [join(service.folder, 'emoji'), path.slice(7)];
   const file = join(root, name);
   const known = /^\/(?:web|emoji)\//.test(path) && file.startsWith(root + sep) && !name.includes('\0');

@@ -22,7 +22,7 @@ beforeEach(() => {
 });
 
 const told = (changes: Partial<Message> = {}) => {
-  bus.emit('msg:new', { ...message, ...changes });
+  bus.emit('msg:notify', { msg: { ...message, ...changes }, otherTopic: false });
   const [data] = overlay.mock.lastCall ?? [];
   return data && JSON.parse(data).msg;
 };
@@ -36,6 +36,7 @@ test.each<[string, Partial<Message>, Partial<Chat>, object]>([
   ['nothing of a locked chat', {}, { locked: true }, { chat_id: '7', title: 'Vantiro', text: '🔒 Новое сообщение' }],
   ['nothing of a hidden chat, not even which', {}, { hidden: true }, { chat_id: '0', title: 'Vantiro', text: '🔒 Новое сообщение' }],
   ['the beginning of a long text', { text: 'а'.repeat(300) }, {}, { text: 'а'.repeat(200) }],
+  ['whole emoji only', { text: `${'а'.repeat(199)}😀` }, {}, { text: 'а'.repeat(199) }],
 ])('the overlay shows %s', (_, changes, more, wanted) => {
   chat(more);
   expect(told(changes)).toMatchObject(wanted);

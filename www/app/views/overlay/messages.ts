@@ -48,7 +48,9 @@ function show(message: Message): void {
   if (document.hasFocus() && !inBackground()) return;
   topics.set(chat_id, topic_id ?? 0);
   const { title, text } = (chat && maskOf(chat)) ?? { title: titleOf(message, chat), text: wordsOf(message) };
-  const record = { chat_id: chat?.hidden ? '0' : String(chat_id), topic_id: topic_id ?? 0, id, title, text: text.slice(0, 200) };
+  // No half of an emoji at the end.
+  const beginning = text.slice(0, 200).replace(/[\uD800-\uDBFF]$/, '');
+  const record = { chat_id: chat?.hidden ? '0' : String(chat_id), topic_id: topic_id ?? 0, id, title, text: beginning };
   native('overlay', JSON.stringify({ msg: record }));
 }
 
@@ -69,6 +71,7 @@ async function answer(chatId: number, given: string): Promise<void> {
 
 /** Tells the overlay of new messages, and sends what is answered there. */
 export function feedMessages(): void {
-  bus.on('msg:new', show);
+  // A message may bring its chat along. Only then is it known whether that one is muted, locked or hidden.
+  bus.on('msg:notify', ({ msg, otherTopic }) => otherTopic || show(msg));
   window.__vqOverlaySend = (chatId, text) => void answer(Number(chatId), String(text));
 }
