@@ -82,9 +82,20 @@ export async function tick(view: ChatView, message: Checklist, button: HTMLEleme
   }
 }
 
-export async function addTask(view: ChatView, { id }: Checklist): Promise<void> {
-  const text = await promptDlg('Новый пункт', '', 'Что нужно сделать', false, LONGEST);
+/** Items that the service didn't take, by message: the next question begins with them. */
+const untaken = new Map<number, string>();
+
+export async function addTask(view: ChatView, message: Checklist): Promise<void> {
+  const id = message.id as number;
+  const before = untaken.get(id) ?? '';
+  untaken.delete(id);
+  const text = await promptDlg('Новый пункт', before, 'Что нужно сделать', false, LONGEST);
   if (!text) return;
-  await change(view, id as number, { action: 'add', text });
-  redraw(view, id as number);
+  try {
+    await change(view, id, { action: 'add', text });
+  } catch (error) {
+    untaken.set(id, text);
+    throw error;
+  }
+  redraw(view, id);
 }

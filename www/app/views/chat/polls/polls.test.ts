@@ -107,10 +107,17 @@ test('a tick shows at once, leaves the ticks of others alone and turns back when
   expect($('.toast')?.textContent).toBe('Список закрыт');
 });
 
-test('an added item is no longer than the service takes', async () => {
+test('an added item is no longer than the service takes, and comes back when it is refused', async () => {
   const view = await open({ type: 'checklist', media: { items: [], others_add: true } });
+  const field = () => $<HTMLInputElement>('.modal input');
   $('.task.add', view.list)!.click();
-  await until(() => expect($<HTMLInputElement>('.modal input')?.maxLength).toBe(200));
+  await until(() => expect(field()?.maxLength).toBe(200));
+  field()!.value = 'Печенье';
+  $('.modal .btn.primary')!.click();
+  (await service.next('POST')).answer({ error: 'Список закрыт' }, 403);
+  await until(() => expect($('.toast')?.textContent).toBe('Список закрыт'));
+  $('.task.add', view.list)!.click();
+  await until(() => expect(field()?.value).toBe('Печенье'));
   closePanels();
 });
 
