@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { offered } from '#core/installprompt';
+import { type InstallPrompt, offered } from '#core/installprompt';
 import { ls } from '#core/ls';
 import { service } from '#core/standin';
 import { $, $$ } from '#kit/html';
@@ -116,4 +116,24 @@ test('the installation is offered once, at the fourth visit, and the offer goes 
   ]);
   $('.sheet [data-act="install"]')!.click();
   expect(prompt.prompt).toHaveBeenCalledOnce();
+});
+
+test('nobody is offered what they have just installed', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const offer = () => {
+    ls.del('pwa_offer_done');
+    ls.set('pwa_visits', 3);
+    offered.prompt = new Event('beforeinstallprompt') as InstallPrompt;
+    maybeOfferInstall();
+  };
+  const card = () => $('[aria-label="Установить Vantiro"]');
+  offer();
+  dispatchEvent(new Event('appinstalled'));
+  vi.advanceTimersByTime(7000);
+  expect(card()).toBeFalsy();
+  offer();
+  vi.advanceTimersByTime(7000);
+  expect(card()).toBeTruthy();
+  dispatchEvent(new Event('appinstalled'));
+  expect(card()).toBeFalsy();
 });

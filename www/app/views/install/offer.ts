@@ -31,6 +31,8 @@ function showSoon(): void {
 }
 
 function show(): void {
+  // Some find the browser's own button first.
+  if (!canInstall()) return;
   const card = h(html`
     <div class="install-offer" role="dialog" aria-label="Установить Vantiro">
       ${logoSvg(40)}
@@ -45,6 +47,7 @@ function show(): void {
     },
     close: () => card.remove(),
   });
+  addEventListener('appinstalled', () => card.remove(), { once: true });
   appRoot().append(card);
   after(20_000, () => card.remove());
 }
