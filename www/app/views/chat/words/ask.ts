@@ -44,7 +44,11 @@ export async function transcribe(view: ChatView, message: Message): Promise<void
     setMore(view, message, { ...moreOf(view, message), transcript });
     redraw(view, message);
   };
-  if (message.transcript) return show(state ? undefined : 'hidden');
+  if (message.transcript) {
+    // Words that somebody else has asked for come without a new drawing of the row: the first tap shows them.
+    const unseen = !view.drawn.get(id)?.transcript;
+    return show(state || unseen ? undefined : 'hidden');
+  }
   show('waits');
   try {
     const { text } = await api.post<{ text: string }>(`/api/messages/${id}/transcribe`);

@@ -71,6 +71,16 @@ test('what a recording says is asked for once, then hidden and shown again', asy
   expect(service.count('POST /api/messages/6/transcribe')).toBe(1);
 });
 
+test('what somebody else had written down shows at the first tap', async () => {
+  const { bus } = await import('#core/bus');
+  bus.emit('ws:transcript', { chat_id: 7, id: 6, text: 'Алло' });
+  const tap = () => $('[data-act="transcribe"]', view.row(6)!)!.click();
+  tap();
+  await until(() => expect(more(6)).toBe('Алло'));
+  tap();
+  await until(() => expect(more(6)).toBeUndefined());
+});
+
 test('a quote is what is left of the beginning of a text, or nothing', async () => {
   const ask = async (change: (field: HTMLTextAreaElement) => void) => {
     const quote = pickQuote({ ...text, text: 'а'.repeat(700) });
