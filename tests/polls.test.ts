@@ -63,6 +63,7 @@ test('readers talk under a post, and its author hears of it', async ({ signIn })
   const [anya, ilya] = await Promise.all([signIn('anya'), signIn('ilya')]);
   const [hers, his] = [await openTalk(anya, 'Вечерний город'), await openTalk(ilya, 'Вечерний город')];
   await write(his, 'Сегодня гуляем по мостам');
+  await expect(hers.getByText('Сегодня гуляем по мостам')).toBeVisible();
   await hers.getByRole('button', { name: 'Комментировать' }).last().click();
   const comments = anya.getByRole('dialog', { name: 'Комментарии' });
   await expect(comments).toContainText('Сегодня гуляем по мостам');

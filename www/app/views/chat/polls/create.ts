@@ -47,7 +47,8 @@ function compose<T extends 'poll' | 'checklist'>(
     });
   });
   // The sheet has risen by then.
-  after(300, () => $('input', el)?.focus({ preventScroll: true }), signal);
+  // Whoever is quicker has chosen a field already.
+  after(300, () => !$(':focus', el) && $('input', el)?.focus({ preventScroll: true }), signal);
   return el;
 }
 
