@@ -1,3 +1,4 @@
+import { NAME_STYLES } from '#core/namestyles';
 import type { Chat, Face, User } from '#core/types';
 import { animEmoji } from './emoji';
 import { type Html, html, none } from './html';
@@ -9,11 +10,9 @@ export function vb(face: Face): Html {
   return html`${face.verified && icon('verified', 17, 'vbadge')}${face.emoji_status ? animEmoji(face.emoji_status, 20, 'estatus') : star}`;
 }
 
-const STYLES = ['sunset', 'ocean', 'aurora', 'gold', 'neon', 'candy', 'fire', 'mint'];
-
 /** The name in its premium colours, if it has some. */
 export function nameHtml(face: Face, cls = ''): Html {
-  const style = STYLES.includes(face.name_style ?? '') ? `nm nm-${face.name_style}` : '';
+  const style = NAME_STYLES.includes(face.name_style ?? '') ? `nm nm-${face.name_style}` : '';
   return html`<span class="${`${cls} ${style}`.trim()}">${face.name || face.title}</span>`;
 }
 

@@ -1,3 +1,4 @@
+import { offerPremium } from '#components/offerpremium';
 import { list, MAX_FREE, MAX_PREMIUM, maxAccounts, type SavedAccount, saveCurrent, swapHabits } from '#core/accounts';
 import { leaveFor } from '#core/leaving';
 import { token } from '#core/session';
@@ -5,12 +6,12 @@ import { isMe, state } from '#core/state';
 import { uploadJobs } from '#core/uploadjobs';
 import { onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
-import { confirmDlg, modal } from '#kit/dialog';
+import { confirmDlg } from '#kit/dialog';
 import { each, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { isReady, openPremium, showAuth } from '#screens';
+import { showAuth } from '#screens';
 import './accounts.css';
 
 /** What is still being sent ends with the page. */
@@ -44,15 +45,7 @@ export async function addAccount(): Promise<void> {
 
 async function refuse(): Promise<void> {
   if (state.me?.premium) return void toast(`Можно добавить не больше ${MAX_PREMIUM} аккаунтов`);
-  const text = `Без Premium можно добавить ${MAX_FREE} аккаунта. С Vantiro Premium — до ${MAX_PREMIUM}.`;
-  const more = isReady(openPremium);
-  const buttons = more
-    ? [
-        { label: 'Отмена', value: null },
-        { label: 'Подробнее', cls: 'primary' as const },
-      ]
-    : [{ label: 'Понятно', value: null }];
-  if (await modal({ title: 'Нужен Premium', text, buttons })) openPremium();
+  await offerPremium('Нужен Premium', `Без Premium можно добавить ${MAX_FREE} аккаунта. С Vantiro Premium — до ${MAX_PREMIUM}.`);
 }
 
 const accountRow = (account: SavedAccount): Html => html`

@@ -1,4 +1,5 @@
 import { cover } from '#components/cover';
+import { levelBadge } from '#components/level';
 import { plural } from '#core/format';
 import { faceOf } from '#core/presence';
 import type { Chat } from '#core/types';
@@ -14,14 +15,11 @@ const kindLine = ({ type, members_count: count = 0 }: Chat): string =>
     ? `Канал · ${plural(count, 'подписчик', 'подписчика', 'подписчиков')}`
     : `Группа · ${plural(count, 'участник', 'участника', 'участников')}`;
 
-const levelTag = ({ level }: Chat): Html | 0 | undefined =>
-  level && html`<span class="tag about-level" title="Уровень ${level}">${icon('bolt', 12)}${level}</span>`;
-
 /** The cover, the avatar and the name. */
 export const who = (chat: Chat): Html => html`
   ${cover(chat.banner)}
   <div class="p-who">
-    ${avatar(faceOf(chat), 100)}<h2><span>${chat.title}</span>${vb(chat)}${levelTag(chat) || null}</h2>${isCommunity(chat) && html`<p>${kindLine(chat)}</p>`}
+    ${avatar(faceOf(chat), 100)}<h2><span>${chat.title}</span>${vb(chat)}${levelBadge(chat.level)}</h2>${isCommunity(chat) && html`<p>${kindLine(chat)}</p>`}
   </div>`;
 
 /** What leads to the chat: its public name, or else an invitation. */
