@@ -5,6 +5,7 @@ export * from './types/frames';
 export * from './types/media';
 export * from './types/messages';
 export * from './types/money';
+export * from './types/music';
 export * from './types/people';
 export * from './types/saved';
 export * from './types/stickers';

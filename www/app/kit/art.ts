@@ -80,8 +80,8 @@ export interface Covered {
 /** What the art of a track grows from. */
 export const trackSeed = ({ title, performer, artist }: Covered): string => `${title || ''}|${performer || artist || ''}`;
 
-/** The square cover of a track. Without a picture it is drawn from the track's name. */
-export function cover(track: Covered, { letter = false, cls = '' } = {}): Html {
+/** The square cover of a track, with something `over` it. Without a picture it is drawn from the track's name. */
+export function cover(track: Covered, { letter = false, cls = '', over }: { letter?: boolean; cls?: string; over?: Html } = {}): Html {
   const first = letter && !track.cover && firstCharacter(track.performer || track.artist || track.title || '♪').toUpperCase();
-  return html`<span class="ca ${cls}" style="background:${artBg(trackSeed(track))}">${track.cover ? html`<img src="${mediaUrl(track.cover)}" alt="" loading="lazy">` : first}</span>`;
+  return html`<span class="ca ${cls}" style="background:${artBg(trackSeed(track))}">${track.cover ? html`<img src="${mediaUrl(track.cover)}" alt="" loading="lazy">` : first}${over}</span>`;
 }

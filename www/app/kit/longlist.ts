@@ -38,7 +38,7 @@ const SPARE = 200;
 /** Gives a row what a new one holds. The row itself stays: it may have the focus, or a finger on it. */
 export function renewRow(row: HTMLElement, fresh: HTMLElement): void {
   // A picture that has loaded must not flicker.
-  const [before, after] = [row.querySelector('.avatar'), fresh.querySelector('.avatar')];
+  const [before, after] = [row.querySelector('.avatar, .ca'), fresh.querySelector('.avatar, .ca')];
   if (before && after?.isEqualNode(before)) after.replaceWith(before);
   for (const { name } of [...row.attributes]) if (!fresh.hasAttribute(name)) row.removeAttribute(name);
   for (const { name, value } of fresh.attributes) if (row.getAttribute(name) !== value) row.setAttribute(name, value);

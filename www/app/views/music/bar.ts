@@ -1,3 +1,4 @@
+import { equaliser } from '#components/tracks';
 import { bus } from '#core/bus';
 import { onActs } from '#kit/actions';
 import { artBg, cover, trackSeed } from '#kit/art';
@@ -6,7 +7,6 @@ import { icon } from '#kit/icons';
 import { appRoot } from '#kit/overlays';
 import { player } from '#media/player/player';
 import { trackKey } from '#media/player/track';
-import { equaliser } from './equaliser';
 import './player.css';
 
 const barHtml = html`
@@ -52,8 +52,7 @@ export function drawBar(): void {
   const key = trackKey(current);
   if (key !== shown) {
     shown = key;
-    fill($('.audio-cover', bar)!, cover(current));
-    $('.ca', bar)!.append(h(equaliser));
+    fill($('.audio-cover', bar)!, cover(current, { over: equaliser }));
     bar.style.setProperty('--art', artBg(trackSeed(current)));
   }
   $('.name', bar)!.textContent = current.title;

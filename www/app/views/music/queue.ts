@@ -1,9 +1,9 @@
+import { equaliser } from '#components/tracks';
 import { dur } from '#core/format';
 import { cover } from '#kit/art';
 import { $, each, fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { player } from '#media/player/player';
-import { equaliser } from './equaliser';
 
 /** More than that nobody looks through. */
 const MOST = 40;

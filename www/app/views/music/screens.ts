@@ -7,3 +7,6 @@ export const openMusic = notYet<[userId?: number]>('openMusic');
 export const openArtist = notYet<[name: string]>('openArtist');
 
 export const addToMusic = notYet<[message: Message]>('addToMusic');
+
+/** Lets the user choose sound files and puts them into their own music. */
+export const uploadTracks = notYet<[onDone?: () => void]>('uploadTracks');

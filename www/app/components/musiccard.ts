@@ -1,0 +1,49 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { state } from '#core/state';
+import type { UserMusic } from '#core/types';
+import { onActs } from '#kit/actions';
+import { $, fill, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { player } from '#media/player/player';
+import { openMusic } from '#screens';
+import { equaliser, playTracks } from './tracks';
+import './musiccard.css';
+
+const line = (picture: Html, caption: string, title: string, artist: string): Html => html`
+  <div class="item">${picture}<span class="grow"><small>${caption}</small><b class="name">${title}</b><small class="name">${artist}</small></span></div>`;
+
+/** What a profile shows of somebody's music: what they are listening to, their own track, and the way to all of it. Null when there is none. */
+export async function musicCard(userId: number, signal: AbortSignal): Promise<HTMLElement | null> {
+  const music = await api.get<UserMusic>(`/api/users/${userId}/music`, { signal }).catch(() => null);
+  if (!music || signal.aborted) return null;
+  const { profile_track: track, now_playing: now, count } = music;
+  if (!track && !now && !count) return null;
+  const own = userId === state.me?.id;
+  const card = h(html`
+    <div class="list music-card">
+      ${now && line(html`<span class="music-live">${equaliser}</span>`, 'Сейчас слушает', now.title, now.artist)}
+      ${track && line(html`<button type="button" class="icon-btn fill" data-act="play"></button>`, 'Музыка профиля', track.title, track.artist)}
+      ${
+        count > 0 &&
+        html`<button type="button" class="item" data-act="all"><span class="icon-btn">${icon('music', 18)}</span><span class="grow">${own ? 'Моя музыка' : 'Музыка'} · ${count}</span>${icon('chevron', 16)}</button>`
+      }
+    </div>`);
+
+  const isCurrent = () => !!track && player.current?.trackId === track.id;
+  const button = $('[data-act="play"]', card);
+  const draw = () => {
+    const playing = isCurrent() && player.playing;
+    const label = playing ? 'Пауза' : 'Слушать';
+    if (!button || button.ariaLabel === label) return;
+    button.ariaLabel = label;
+    fill(button, icon(playing ? 'pause' : 'play', 20));
+  };
+  draw();
+  bus.on('player:change', draw, { signal });
+  onActs(card, {
+    play: () => (isCurrent() ? player.toggle() : playTracks([track!])),
+    all: () => void openMusic(userId),
+  });
+  return card;
+}
