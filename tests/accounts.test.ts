@@ -49,7 +49,7 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
   await expect(page.getByText('2 из 2')).toBeVisible();
   await page.getByRole('button', { name: 'Добавить аккаунт' }).click();
   await expect(page.getByRole('dialog', { name: 'Нужен Premium' })).toBeVisible();
-  await page.getByRole('dialog').getByRole('button').last().click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Отмена' }).click();
   await page.getByRole('button', { name: '@anya' }).click();
 
   await expect(chats.first()).toBeVisible();

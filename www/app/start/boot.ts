@@ -5,14 +5,12 @@ import { goOffline, loadCachedChats } from '#core/chatcache';
 import { loadChats } from '#core/chats';
 import { refreshFriendRequests } from '#core/friends';
 import { prefetchMessages } from '#core/history';
-import { ls } from '#core/ls';
+import { keepMe } from '#core/me';
 import { restoreOutbox } from '#core/outbox';
 import { native } from '#core/platform';
-import { checkMe } from '#core/records';
 import { startRegionPicker } from '#core/regions';
-import { isCurrent, syncNativeAuth } from '#core/session';
+import { syncNativeAuth } from '#core/session';
 import { socket } from '#core/socket';
-import { state } from '#core/state';
 import type { Me } from '#core/types';
 import { showError } from '#kit/actions';
 import { $ } from '#kit/html';
@@ -20,14 +18,6 @@ import { buildShell, hasTab, showOffline, switchTab } from '#kit/shell';
 import { registerWorker } from '#kit/worker';
 import { openStartLink } from './deeplinks';
 import { dropSplash, showStartFault } from './fault';
-
-/** The service's answer to a change or load of the profile takes the place of the old one. */
-function keepMe(me: Me): void {
-  if (!checkMe(me)) return;
-  state.me = me;
-  if (isCurrent()) ls.set('me', me);
-  bus.emit('me:changed');
-}
 
 const begin = latest();
 
