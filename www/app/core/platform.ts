@@ -23,6 +23,20 @@ export interface Bridge {
   /** Opens the scanner, which answers through `quorvexQrResult`. */
   scanQr?(prompt: string): void;
   overlay?(data: string): void;
+  /** The version of the installed program. */
+  appVersionName?(): string;
+  /** Keeps the connection while the application is in the background. */
+  setKeepAlive?(on: boolean): void;
+  /** Asks the system not to put the application to sleep. */
+  requestIgnoreBattery?(): void;
+  /** The system's permission to show calls over the locked screen. */
+  openFullScreenSettings?(): void;
+  /** Shows the folder where files are saved. */
+  openDownloads?(): void;
+  /** Changes the picture on the home screen; throws when it can't. */
+  setAppIcon?(key: string): void;
+  copy?(text: string): void;
+  share?(text: string): void;
 }
 
 declare global {

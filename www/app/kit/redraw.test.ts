@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { $, $$, type Html, h, html } from './html';
+import { redraw } from './redraw';
+
+const row = (act: string, text = act): Html => html`<button data-act="${act}">${text}</button>`;
+
+const shown = (content: Html): HTMLElement => {
+  const box = h(html`<div>${content}</div>`);
+  document.body.append(box);
+  return box;
+};
+
+test.each([
+  ['one more in front', html`${row('a')}${row('b')}`, html`<p>New</p>${row('a')}${row('b')}`],
+  ['one less in front', html`<p>Old</p>${row('a')}${row('b')}`, html`${row('b')}`],
+  ['another text', html`${row('b', 'Off')}`, html`${row('b', 'On')}`],
+  ['a list less', html`<div>${row('a')}</div><div>${row('b')}</div>`, html`<div>${row('b')}</div>`],
+])('%s: the page is as wanted, and the focus stays', (_, before, after) => {
+  const box = shown(before);
+  const focused = $('[data-act="b"]', box)!;
+  focused.focus();
+  redraw(box, after);
+  expect(box.innerHTML).toBe(String(after));
+  expect((document.activeElement as HTMLElement).dataset.act).toBe('b');
+});
+
+test('a field in use keeps what its user has set, another one takes the new value', () => {
+  const fields = (value: number) =>
+    html`<input type="range" data-id="a" value="${value}"><input type="range" data-id="b" value="${value}">`;
+  const box = shown(fields(20));
+  const [held, other] = $$<HTMLInputElement>('input', box);
+  for (const field of [held, other]) field.value = '30';
+  held.focus();
+  redraw(box, fields(40));
+  expect([held.value, other.value, $$('input', box)]).toEqual(['30', '40', [held, other]]);
+});
+
+test('what somebody else has put into a place stays there', () => {
+  const content = (text: string) => html`<h2>${text}</h2><div data-keep></div>`;
+  const box = shown(content('Old'));
+  $('[data-keep]', box)!.append('Theirs');
+  redraw(box, content('New'));
+  expect(box.textContent).toBe('NewTheirs');
+});

@@ -1,0 +1,70 @@
+import { latest } from '#core/async';
+import { bus } from '#core/bus';
+import { dayMonth } from '#core/format';
+import { inApp } from '#core/platform';
+import { state } from '#core/state';
+import type { Me } from '#core/types';
+import { APP_VER } from '#core/version';
+import { onActs } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { $, fill, type Html, html } from '#kit/html';
+import { nameHtml, vb } from '#kit/names';
+import { redraw } from '#kit/redraw';
+import { accountsBlock } from '#screens';
+import { lead, leads, listOf } from './leads';
+import './settings.css';
+
+const mark = (text: string): Html => html`<span class="tag set-mark">${text}</span>`;
+
+const premiumUntil = (me: Me): string | Html => (me.premium && me.premium_until ? `до ${dayMonth(me.premium_until)}` : mark('NEW'));
+
+const content = (me: Me): Html => html`
+  ${listOf(
+    lead('profile', html`<span class="line set-name">${nameHtml(me, 'name')}${vb(me)}</span>`, {
+      picture: avatar(me, 62),
+      sub: `@${me.username}`,
+    }),
+  )}
+  ${
+    (me.is_admin || me.staff_role) &&
+    listOf(lead('admin', 'Панель администратора', { icon: 'admin', tint: 'grey', sub: 'Пользователи, жалобы, выводы, обновления' }))
+  }
+  ${listOf(
+    lead('wallet', 'Кошелёк', { icon: 'wallet', tint: 'green' }),
+    lead('premium', 'Vantiro Premium', { icon: 'crown', tint: 'orange', value: premiumUntil(me) }),
+    lead('boosts', 'Мои голоса', { icon: 'bolt', tint: 'violet' }),
+  )}
+  <div class="set-accounts" data-keep></div>
+  ${listOf(
+    lead('storage', 'Память', { icon: 'data', tint: 'violet' }),
+    lead('a11y', 'Доступность и трафик', { icon: 'textSize', tint: 'blue', sub: 'Размер шрифта, экономия трафика' }),
+    lead('proxy', 'Прокси и зеркала', { icon: 'globe', tint: 'grey', sub: 'Если мессенджер заблокирован' }),
+  )}
+  ${listOf(lead('music', 'Музыка', { icon: 'musicFill', tint: 'pink' }), lead('bots', 'Мои боты', { icon: 'bot', tint: 'cyan' }))}
+  ${listOf(
+    !inApp &&
+      !window.QuorvexNative &&
+      lead('apps', 'Установить приложение', { icon: 'download', tint: 'orange', sub: 'iPhone, Android, Windows' }),
+    lead('import', 'Импорт чатов', { icon: 'import', tint: 'blue', sub: 'Из Telegram и WhatsApp' }),
+    lead('support', 'Поддержка', { icon: 'chat', tint: 'violet', sub: 'Задайте вопрос команде Vantiro' }),
+    lead('logout', 'Выйти', { icon: 'logout', tint: 'red', danger: true }),
+  )}
+  <p class="note set-version">Vantiro ${APP_VER}</p>`;
+
+export function drawTab(tab: HTMLElement): void {
+  fill(tab, html`<header class="topbar"><h1>Настройки</h1></header><div class="pad set-tab"></div>`);
+  const box = $('.set-tab', tab)!;
+  const begin = latest();
+
+  const draw = async () => {
+    if (!state.me) return;
+    redraw(box, content(state.me));
+    const current = begin();
+    const accounts = await accountsBlock();
+    const place = $('.set-accounts', box)!;
+    if (current() && !place.firstChild?.isEqualNode(accounts)) place.replaceChildren(accounts);
+  };
+  onActs(box, leads);
+  bus.on('me:changed', draw);
+  void draw();
+}
