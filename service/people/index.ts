@@ -4,7 +4,6 @@ import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat } from '../chats/access';
 import { listeners } from '../chats/members';
-import { pairOf, secretPairOf } from '../chats/tables';
 import { meOf, userFor } from './records';
 import { seedPeople } from './seed';
 import { type FriendRow, steps, type UserRow } from './tables';
@@ -39,11 +38,13 @@ function start(service: Service): void {
   routes.on('GET /api/me', ({ me }) => meOf(service, me));
 
   routes.on('PATCH /api/me', ({ me, body }) => {
-    const user = db.change('users', me, {
+    const changes: Partial<UserRow> = {
       ...('name' in body && { name: check.text(body.name, 'Имя', 81, 1) }),
       ...('gender' in body && { gender: check.oneOf(body.gender, ['m', 'f'], 'Пол') }),
       ...('birth_date' in body && { birth_date: birthDate(body.birth_date) }),
-    });
+    };
+    events.tell('me change', { me, body, changes });
+    const user = db.change('users', me, changes);
     realtime.send([me.id], 'me:refresh', {});
     return meOf(service, user);
   });
@@ -68,21 +69,6 @@ function start(service: Service): void {
       lists[accepted ? 'friends' : asked_by === me.id ? 'outgoing' : 'incoming'].push(userFor(service, user, me.id));
     return lists;
   });
-
-  /** Both sides learn at once that they can't write to each other any more, or can again. */
-  const block = (me: UserRow, id: number, blocked: boolean) => {
-    const other = db.get('users', id);
-    if (!other || other.id === me.id) refuse(404, 'Пользователь не найден');
-    if (blocked) db.put('blocks', { blocked_by: me.id, user_id: id });
-    else db.delete('blocks', me.id, id);
-    const shared = db.values<number>`SELECT id FROM chats WHERE pair IN (${pairOf(me.id, id)}, ${secretPairOf(me.id, id)})`;
-    for (const chat of shared) {
-      realtime.send([me.id], 'chat', { id: chat, i_blocked: blocked });
-      realtime.send([id], 'chat', { id: chat, write_restricted: blocked, peer: userFor(service, me, id) });
-    }
-  };
-  routes.on('POST /api/blocks/:id', ({ me, id }) => block(me, id, true));
-  routes.on('DELETE /api/blocks/:id', ({ me, id }) => block(me, id, false));
 
   /** Whoever is connected and shares a chat with somebody, but for channels, where people don't see each other. */
   const acquaintances = (userId: number): number[] =>

@@ -1,4 +1,5 @@
 import type { Me, User } from '../../www/app/core/types';
+import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import type { UserRow } from './tables';
 
@@ -10,6 +11,8 @@ declare module '../base/service' {
     'user record': { record: User; user: UserRow; reader: number };
     /** Somebody's record of their own is made. */
     'me record': { record: Me; user: UserRow };
+    /** Somebody changes their own record: areas add what they keep of the request's fields, or refuse. */
+    'me change': { me: UserRow; body: Body; changes: Partial<UserRow> };
   }
 }
 

@@ -164,7 +164,8 @@ function showRead(view: ChatView): void {
 }
 
 /** What decides what stands at the foot. */
-const standing = (chat: Chat): string => JSON.stringify([chat.role, chat.member, !!chat.muted, !!chat.i_blocked, !!chat.write_restricted]);
+const standing = ({ role, member, muted, i_blocked, write_restricted, silenced_until }: Chat): string =>
+  JSON.stringify([role, member, !!muted, !!i_blocked, !!write_restricted, silenced_until ?? 0]);
 
 function followChat(view: ChatView, chat: Chat): void {
   const old = view.chat;

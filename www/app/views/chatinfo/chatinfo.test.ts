@@ -72,8 +72,10 @@ test.each<[mine: ChatMember['role'], theirs: ChatMember['role'], remove: boolean
   expect(stack).toHaveLength(1);
   if (!may) return;
   $$('.about .item')[1].click();
-  await vi.waitFor(() => expect(texts('.action').slice(1)).toEqual(['Заблокировать', 'Удалить из группы']));
-  $$('.action')[2].click();
+  await vi.waitFor(() =>
+    expect(texts('.action').slice(1)).toEqual(['Запретить писать', 'Заблокировать', 'Удалить из группы', 'Пожаловаться']),
+  );
+  $$('.action')[3].click();
   await vi.waitFor(() => $('.modal .danger')!.click());
   members = [members[0]];
   (await service.next('DELETE /api/chats/7/members/2')).answer({});

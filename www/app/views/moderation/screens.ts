@@ -1,10 +1,16 @@
-import { notYet } from '#core/notyet';
 import type { Chat, Face, User } from '#core/types';
+import type { Reported } from './types';
 
-export const toggleBlock = notYet<[user: Face, blocked: boolean], Promise<boolean | null>>('toggleBlock');
+/** Blocks a person after a question, or frees them. Answers how it stands now, null when nothing changed. */
+export const toggleBlock = async (user: Face, blocked: boolean): Promise<boolean | null> =>
+  (await import('./blocks')).toggleBlock(user, blocked);
 
-export const blacklistPage = notYet<[]>('blacklistPage');
+/** Everybody whom the user has blocked. */
+export const blacklistPage = async (): Promise<void> => (await import('./blocks')).blacklistPage();
 
-export const reportSheet = notYet<[kind: 'user' | 'chat' | 'message' | 'post', id: number, title?: string]>('reportSheet');
+/** Tells the moderators of the service what is wrong with something, or somebody. */
+export const reportSheet = async (kind: Reported, id: number, title?: string): Promise<void> =>
+  (await import('./report')).reportSheet(kind, id, title);
 
-export const muteMember = notYet<[chat: Chat, member: User]>('muteMember');
+/** An administrator forbids a member of a group to write for a while, or allows it again. */
+export const muteMember = async (chat: Chat, member: User): Promise<void> => (await import('./mute')).muteMember(chat, member);

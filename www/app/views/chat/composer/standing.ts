@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { fetchChat, upsertChat } from '#core/chats';
-import { money } from '#core/format';
+import { dayLabel, hm, money, sameDay } from '#core/format';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { busy } from '#kit/actions';
@@ -12,7 +12,7 @@ import { isReady, subscribeToChannel, toggleBlock } from '#screens';
 import { sendText } from '../sending/send';
 import type { ChatView } from '../view';
 
-export type Standing = 'paid' | 'join' | 'blocked' | 'restricted' | 'closed' | 'mute' | 'start' | 'field';
+export type Standing = 'paid' | 'join' | 'blocked' | 'restricted' | 'silenced' | 'closed' | 'mute' | 'start' | 'field';
 
 /** What stands at the foot of the conversation: the field, or what the user may do instead of writing. */
 export function standing(view: ChatView): Standing {
@@ -20,6 +20,7 @@ export function standing(view: ChatView): Standing {
   if (!chat.member) return chat.sub_price ? 'paid' : 'join';
   if (chat.i_blocked) return 'blocked';
   if (chat.write_restricted) return 'restricted';
+  if ((chat.silenced_until ?? 0) > Date.now()) return 'silenced';
   if (view.topicClosed) return 'closed';
   if (!view.canPost) return 'mute';
   const silent = view.loaded && !state.msgs.get(view.id)?.length;
@@ -32,6 +33,14 @@ const button = (act: string, name: IconName, label: string): Html =>
 const first = (act: string, label: string): Html => html`<button class="btn primary" data-act="${act}">${label}</button>`;
 const note = (name: IconName, text: string): Html => html`<div class="composer-note">${icon(name, 18)}<span>${text}</span></div>`;
 
+/** A year stands for good. */
+const LONG = 300 * 86_400_000;
+
+function silence(until: number): string {
+  const end = sameDay(until, Date.now()) ? hm(until) : `${dayLabel(until)}, ${hm(until)}`;
+  return `Администраторы запретили вам писать${until - Date.now() > LONG ? '' : ` до ${end}`}`;
+}
+
 /** What stands in place of the field. */
 export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Html> = {
   paid: ({ chat }) => {
@@ -42,6 +51,7 @@ export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Htm
   blocked: () => (isReady(toggleBlock) ? button('unblock', 'unlock', 'Разблокировать') : note('lock', 'Вы заблокировали пользователя')),
   restricted: ({ peer }) =>
     note('block', `${peer?.name ?? 'Пользователь'} занёс вас в чёрный список или ограничил круг лиц, которые могут ему писать`),
+  silenced: ({ chat }) => note('lock', silence(chat.silenced_until ?? 0)),
   closed: ({ chat, topic }) => {
     if (!chat.server) return note('lock', 'Тема закрыта — писать могут только администраторы');
     return note('lock', topic?.closed ? 'Пишут только администраторы' : 'В этом канале у вас нет права писать');

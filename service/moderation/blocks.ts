@@ -1,0 +1,33 @@
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { pairOf, secretPairOf } from '../chats/tables';
+import { userFor } from '../people/records';
+import type { UserRow } from '../people/tables';
+
+/** Whom somebody doesn't want to hear from. What a block forbids is asked where it happens, with `isBlocked`. */
+export function blocks(service: Service): void {
+  const { db, realtime, routes } = service;
+
+  routes.on('GET /api/blocks', ({ me }) => {
+    const blocked = db.all<UserRow>`
+      SELECT users.* FROM blocks JOIN users ON users.id = user_id WHERE blocked_by = ${me.id} ORDER BY name, users.id`;
+    return blocked.map((user) => userFor(service, user, me.id));
+  });
+
+  /** Both sides learn at once that they can't write to each other any more, or can again. */
+  const block = (me: UserRow, id: number, blocked: boolean) => {
+    const other = db.get('users', id);
+    if (!other || other.id === me.id) refuse(404, 'Пользователь не найден');
+    if (blocked) {
+      db.put('blocks', { blocked_by: me.id, user_id: id });
+      db.run`DELETE FROM friends WHERE (asked_by, user_id) IN (VALUES (${me.id}, ${id}), (${id}, ${me.id}))`;
+    } else db.delete('blocks', me.id, id);
+    const shared = db.values<number>`SELECT id FROM chats WHERE pair IN (${pairOf(me.id, id)}, ${secretPairOf(me.id, id)})`;
+    for (const chat of shared) {
+      realtime.send([me.id], 'chat', { id: chat, i_blocked: blocked });
+      realtime.send([id], 'chat', { id: chat, write_restricted: blocked, peer: userFor(service, me, id) });
+    }
+  };
+  routes.on('POST /api/blocks/:id', ({ me, id }) => block(me, id, true));
+  routes.on('DELETE /api/blocks/:id', ({ me, id }) => block(me, id, false));
+}

@@ -1,0 +1,48 @@
+import type { Reason, Reported } from '../../www/app/views/moderation/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { seenChat, seenMessage } from '../chats/access';
+import type { UserRow } from '../people/tables';
+import type { ReportRow } from './tables';
+
+const REASONS: Reason[] = ['spam', 'fraud', 'abuse', 'violence', 'porn', 'drugs', 'fake', 'copyright', 'other'];
+
+type Target = Pick<ReportRow, 'about_id' | 'chat_id' | 'snapshot'>;
+
+/** What can be reported, as whoever reports it sees it now. What they may not see they can't report. */
+const TARGETS: Record<Reported, (service: Service, id: number, me: UserRow) => Target> = {
+  user({ db }, id) {
+    const { name, username, bio } = db.get('users', id) ?? refuse(404, 'Пользователь не найден');
+    return { about_id: id, snapshot: { name, username, bio } };
+  },
+  chat(service, id, me) {
+    const { title, description } = seenChat(service, id, me).chat;
+    const about_id = service.db.number`SELECT user_id FROM members WHERE chat_id = ${id} AND role = 'owner'`;
+    return { about_id: about_id || undefined, chat_id: id, snapshot: { title, description } };
+  },
+  message(service, id, me) {
+    const { message, chat } = seenMessage(service, id, me);
+    const { sender_id, text, type, media } = message;
+    return { about_id: sender_id, chat_id: chat.id, snapshot: { chat: chat.title || undefined, text, type, media } };
+  },
+  post: () => refuse(404, 'Запись не найдена'),
+};
+
+export function reports(service: Service): void {
+  const { db, routes } = service;
+
+  routes.on('POST /api/reports', ({ me, body }) => {
+    const kind = check.oneOf(body.kind, ['message', 'post', 'user', 'chat'], 'Жалоба');
+    const target_id = check.id(body.id, 'Жалоба');
+    const reason = check.oneOf(body.reason, REASONS, 'Причина');
+    const comment = check.text(body.comment, 'Комментарий', 500);
+    const target = TARGETS[kind](service, target_id, me);
+    if (target.about_id === me.id) refuse(400, 'На себя пожаловаться нельзя');
+    // Whoever says it again has only more to say.
+    const known = db.one<ReportRow>`
+      SELECT * FROM reports WHERE user_id = ${me.id} AND kind = ${kind} AND target_id = ${target_id} AND status = 'open'`;
+    if (known) db.change('reports', known, { reason, comment });
+    else db.add('reports', { user_id: me.id, kind, target_id, reason, comment, ...target, created_at: Date.now(), status: 'open' });
+  });
+}

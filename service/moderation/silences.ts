@@ -1,0 +1,77 @@
+import { plural } from '../../www/app/core/format';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { ownChat } from '../chats/access';
+import { isAdmin } from '../chats/members';
+import { note, verb } from '../messages/posting';
+import type { UserRow } from '../people/tables';
+
+declare module '../base/timers' {
+  interface Due {
+    'silence over': { chat_id: number; user_id: number };
+  }
+}
+
+const HOUR = 60;
+const DAY = 24 * HOUR;
+const YEAR = 365 * DAY;
+
+function period(minutes: number): string {
+  if (minutes >= YEAR) return 'навсегда';
+  if (minutes % DAY === 0) return `на ${plural(minutes / DAY, 'день', 'дня', 'дней')}`;
+  return minutes % HOUR === 0
+    ? `на ${plural(minutes / HOUR, 'час', 'часа', 'часов')}`
+    : `на ${plural(minutes, 'минуту', 'минуты', 'минут')}`;
+}
+
+/** Administrators forbid a member to write for a while. It holds for whoever leaves and comes back, too. */
+export function silences(service: Service): void {
+  const { db, events, realtime, routes, timers } = service;
+
+  const untilOf = (chatId: number, userId: number): number => {
+    const until = db.get('silences', chatId, userId)?.until ?? 0;
+    return until > Date.now() ? until : 0;
+  };
+  const tell = (chat_id: number, user_id: number) =>
+    realtime.send([user_id], 'chat', { id: chat_id, silenced_until: untilOf(chat_id, user_id) || null });
+
+  routes.on('POST /api/chats/:id/mute/:user_id', ({ me, id, user_id, body }) => {
+    const { chat, member } = ownChat(service, id, me);
+    const other = db.get('members', id, user_id) ?? refuse(404, 'Этого человека здесь уже нет');
+    if (chat.type !== 'group' || !isAdmin(member)) refuse(403, 'Запретить писать могут администраторы группы');
+    if (user_id === me.id) refuse(400, 'Себе запретить писать нельзя');
+    if (isAdmin(other) && member.role !== 'owner') refuse(403, 'Администратора может ограничить только владелец');
+    const { minutes } = body;
+    if (!Number.isSafeInteger(minutes)) refuse(400, 'Срок: нужно число минут');
+    const reason = check.text(body.reason, 'Причина', 200);
+    const { name } = db.get('users', user_id) as UserRow;
+    const length = Math.min(minutes as number, YEAR);
+    if (length > 0) {
+      const until = Date.now() + length * 60_000;
+      db.put('silences', { chat_id: id, user_id, until });
+      timers.set('silence over', until, { chat_id: id, user_id }, `${id}:${user_id}`);
+      note(service, id, `${me.name} ${verb(me, 'запретил')} писать ${period(length)}: ${name}${reason && `. Причина: ${reason}`}`);
+    } else if (db.delete('silences', id, user_id)) {
+      timers.cancel('silence over', `${id}:${user_id}`);
+      note(service, id, `${me.name} снова ${verb(me, 'разрешил')} писать: ${name}`);
+    }
+    tell(id, user_id);
+  });
+
+  timers.on('silence over', ({ chat_id, user_id }) => {
+    db.delete('silences', chat_id, user_id);
+    tell(chat_id, user_id);
+  });
+
+  events.on('writing', ({ chat, member }) => {
+    if (chat.type === 'group' && untilOf(chat.id, member.user_id)) refuse(403, 'Администраторы запретили вам писать в этой группе');
+  });
+  events.on('chat record', ({ record, chat, reader }) => {
+    if (chat.type === 'group') record.silenced_until = untilOf(chat.id, reader) || null;
+  });
+  events.on('member record', ({ record, member }) => {
+    const until = untilOf(member.chat_id, member.user_id);
+    if (until) record.muted_until = until;
+  });
+}

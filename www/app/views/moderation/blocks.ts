@@ -1,0 +1,56 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import type { Face, User } from '#core/types';
+import { busy, showError } from '#kit/actions';
+import { confirmDlg } from '#kit/dialog';
+import { $, h, html } from '#kit/html';
+import { page } from '#kit/pages';
+import { userItem } from '#kit/people';
+import { remoteList } from '#kit/remotelist';
+import { emptyState } from '#kit/states';
+import { toast } from '#kit/toast';
+
+const WARNING = 'Пользователь не сможет писать вам, звонить, добавлять в друзья и видеть ваш профиль. Он не узнает о блокировке.';
+
+export async function toggleBlock({ id, name = '' }: Face, blocked: boolean): Promise<boolean | null> {
+  if (!blocked && !(await confirmDlg(`Заблокировать ${name}?`, WARNING, 'Заблокировать', true))) return null;
+  try {
+    if (blocked) await api.del(`/api/blocks/${id}`);
+    else await api.post(`/api/blocks/${id}`);
+  } catch (error) {
+    showError(error);
+    return null;
+  }
+  toast(blocked ? 'Пользователь разблокирован' : 'Пользователь заблокирован');
+  bus.emit('blocks');
+  return !blocked;
+}
+
+export function blacklistPage(): void {
+  const { el, signal } = page({
+    title: 'Чёрный список',
+    body: h(html`
+      <div class="page-body">
+        <div></div>
+        <p class="note">Заблокированные пользователи не могут писать вам, звонить, добавлять в друзья и видеть ваш профиль.</p>
+      </div>`),
+  });
+  const list = remoteList<User>($('.page-body > div', el)!, {
+    load: () => api.get<User[]>('/api/blocks', { signal }),
+    row: (user) =>
+      userItem(user, {
+        size: 44,
+        sub: `@${user.username}`,
+        buttons: html`<button type="button" class="btn small" data-act="free">Разблокировать</button>`,
+      }),
+    empty: emptyState('block', 'Список пуст'),
+    acts: {
+      free: (user, button) =>
+        busy(button, async () => {
+          await toggleBlock(user, true);
+          await list.reload();
+        }),
+    },
+    signal,
+  });
+}

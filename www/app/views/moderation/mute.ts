@@ -1,0 +1,42 @@
+import { api } from '#core/api';
+import type { Chat, User } from '#core/types';
+import { showError } from '#kit/actions';
+import { modal } from '#kit/dialog';
+import { field } from '#kit/form';
+import { $ } from '#kit/html';
+import { type ActionItem, actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+
+const LIFT = -1;
+
+/** In minutes. */
+const PERIODS: ActionItem<number>[] = [
+  { label: 'На 1 час', icon: 'clock', value: 60 },
+  { label: 'На 1 день', icon: 'clock', value: 1440 },
+  { label: 'На неделю', icon: 'clock', value: 10_080 },
+  { label: 'Навсегда', icon: 'lock', value: 525_600 },
+  { label: 'Снять ограничение', icon: 'check', value: LIFT },
+];
+
+const askReason = (): Promise<string | null> =>
+  modal({
+    title: 'Причина',
+    html: field('reason', 'Причина (видна в чате)', { max: 200 }),
+    buttons: [
+      { label: 'Отмена', value: null },
+      { label: 'Ограничить', cls: 'danger', collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value.trim() },
+    ],
+  });
+
+export async function muteMember(chat: Chat, member: User): Promise<void> {
+  const minutes = await actionSheet(PERIODS, `Запретить ${member.name} писать в «${chat.title}»`);
+  if (!minutes) return;
+  const reason = minutes === LIFT ? '' : await askReason();
+  if (reason === null) return;
+  try {
+    await api.post(`/api/chats/${chat.id}/mute/${member.id}`, { minutes, reason });
+    toast(minutes === LIFT ? 'Ограничение снято' : 'Пользователь ограничен');
+  } catch (error) {
+    showError(error);
+  }
+}
