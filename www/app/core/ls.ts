@@ -17,10 +17,14 @@ export const ls = {
     return typeof value === 'string' ? value : '';
   },
 
-  set(key: string, value: unknown): void {
+  /** Answers whether it was kept. */
+  set(key: string, value: unknown): boolean {
     try {
       localStorage.setItem(PREFIX + key, JSON.stringify(value));
-    } catch {}
+      return true;
+    } catch {
+      return false;
+    }
   },
 
   del(key: string): void {

@@ -94,6 +94,17 @@ export function saveSettings(changes: Partial<Settings>): void {
   bus.emit('settings');
 }
 
+/**
+ * For what may be too large to keep, a picture or a sound: changes nothing then and answers false. In memory alone, it
+ * would take every later change with it.
+ */
+export function saveIfFits(changes: Partial<Settings>): boolean {
+  if (!ls.set('settings', { ...settings, ...changes })) return false;
+  Object.assign(settings, changes);
+  bus.emit('settings');
+  return true;
+}
+
 // Every tab stores the whole record. One that didn't know what another has changed would undo it with its next change.
 addEventListener('storage', ({ key }) => {
   if (key !== 'qx_settings') return;
