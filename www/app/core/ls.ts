@@ -17,8 +17,12 @@ export const ls = {
     return typeof value === 'string' ? value : '';
   },
 
-  /** Answers whether it was kept. */
-  set(key: string, value: unknown): boolean {
+  set(key: string, value: unknown): void {
+    ls.keep(key, value);
+  },
+
+  /** The same for a value that may be too large: answers whether it is stored. */
+  keep(key: string, value: unknown): boolean {
     try {
       localStorage.setItem(PREFIX + key, JSON.stringify(value));
       return true;

@@ -99,7 +99,7 @@ export function saveSettings(changes: Partial<Settings>): void {
  * would take every later change with it.
  */
 export function saveIfFits(changes: Partial<Settings>): boolean {
-  if (!ls.set('settings', { ...settings, ...changes })) return false;
+  if (!ls.keep('settings', { ...settings, ...changes })) return false;
   Object.assign(settings, changes);
   bus.emit('settings');
   return true;
