@@ -22,3 +22,36 @@ export interface UserMusic {
   /** The number of their tracks. */
   count: number;
 }
+
+export interface Playlist {
+  id: number;
+  title: string;
+  count: number;
+  /** Only in the answer about one playlist. */
+  tracks?: MusicTrack[];
+}
+
+export interface MusicArtist {
+  name: string;
+  cover?: string | null;
+  /** How many they are. */
+  tracks: number;
+}
+
+export interface ArtistTracks {
+  tracks: MusicTrack[];
+  /** How many people have heard them. */
+  listeners: number;
+}
+
+/** What the start of the music screen shows. */
+export interface MusicHome {
+  recent: MusicTrack[];
+  /** Of the week, the best first. */
+  chart: MusicTrack[];
+  fresh: MusicTrack[];
+  liked: MusicTrack[];
+  artists: MusicArtist[];
+  /** How many tracks the catalogue has. */
+  total: number;
+}

@@ -1,0 +1,18 @@
+import type { Area } from '../base/service';
+import { catalogue } from './catalogue';
+import { library } from './library';
+import { playlists } from './playlists';
+import { profile } from './profile';
+import { steps } from './tables';
+
+/** Music: what people bring and keep, their playlists, and the catalogue that grows from it. */
+export default {
+  needs: ['messages', 'nowplaying'],
+  steps,
+  start(service) {
+    library(service);
+    playlists(service);
+    catalogue(service);
+    profile(service);
+  },
+} satisfies Area;

@@ -1,0 +1,100 @@
+import { isKind } from '../../www/app/core/kinds';
+import { parseName } from '../../www/app/core/trackname';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { seenMessage } from '../chats/access';
+import type { UserRow } from '../people/tables';
+import { uploaded } from '../uploads/files';
+import { ownerOf, seenTrack, tracksFor } from './records';
+import type { TrackRow } from './tables';
+
+/** Some systems don't know what a sound file is, and send it as any other. */
+const SOUND = /\.(?:aac|aiff?|amr|flac|m4a|mka|mp3|oga|ogg|opus|wav|weba|webm|wma)$/i;
+
+const DAY = 86_400_000;
+
+type NewTrack = Pick<TrackRow, 'url' | 'title' | 'artist' | 'duration' | 'listed'> & { cover?: string };
+
+const nameOf = (title: unknown): string => check.text(title, 'Название', 200, 1);
+const artistOf = (artist: unknown): string => check.text(artist, 'Исполнитель', 200);
+export const artistKey = (artist: string): string => artist.trim().toLowerCase();
+
+/** Puts a track into somebody's music. A file that they have there already stays as it is. */
+export function addTrack({ db }: Service, user_id: number, track: NewTrack): TrackRow {
+  const known = db.one<TrackRow>`
+    SELECT tracks.* FROM tracks JOIN own_tracks ON track_id = id AND own_tracks.user_id = ${user_id}
+    WHERE tracks.user_id = ${user_id} AND url = ${track.url}`;
+  if (known) return known;
+  const added = db.add('tracks', { ...track, artist_key: artistKey(track.artist), user_id, plays: 0 });
+  db.add('own_tracks', { user_id, track_id: added.id, at: Date.now() });
+  return added;
+}
+
+const ownIds = ({ db }: Service, user_id: number): number[] =>
+  db.values`SELECT track_id FROM own_tracks WHERE user_id = ${user_id} ORDER BY at DESC, track_id DESC`;
+
+export function library(service: Service): void {
+  const { db, routes } = service;
+  const ownTrack = (id: number, me: UserRow) => db.get('own_tracks', me.id, id) ?? refuse(404, 'Этого трека нет в вашей музыке');
+
+  routes.on('GET /api/music', ({ me, query }) => {
+    const owner = query.has('user_id') ? ownerOf(service, check.number(query.get('user_id'), 0), me) : me;
+    return tracksFor(service, ownIds(service, owner.id), me, owner.id);
+  });
+
+  routes.on('POST /api/music', ({ me, body }) => {
+    const { url, file } = uploaded(service, body.url);
+    if (file.virus || !(/^(?:audio|video)\//.test(file.mime) || SOUND.test(file.name))) refuse(400, `${file.name}: это не звуковой файл`);
+    const duration = check.id(body.duration ?? 0, 'Длительность');
+    addTrack(service, me.id, { url, title: nameOf(body.title), artist: artistOf(body.artist), duration, listed: true });
+  });
+
+  routes.on('POST /api/music/from-message/:id', ({ me, id }) => {
+    const { message } = seenMessage(service, id, me);
+    const { media } = isKind(message, 'audio') ? message : refuse(400, 'В этом сообщении нет музыки');
+    if (!media?.url || media.virus) refuse(400, 'Этот файл нельзя добавить в музыку');
+    const { title, performer } = parseName(media);
+    const duration = Math.round(media.duration ?? 0);
+    addTrack(service, me.id, { url: media.url, title, artist: performer, duration, listed: false });
+  });
+
+  routes.on('POST /api/music/copy/:id', ({ me, id }) => {
+    seenTrack(service, id, me);
+    if (!db.get('own_tracks', me.id, id)) db.add('own_tracks', { user_id: me.id, track_id: id, at: Date.now() });
+  });
+
+  /** Whoever brought a track names it for the catalogue too, everybody else for themselves alone. */
+  routes.on('PATCH /api/music/:id', ({ me, id, body }) => {
+    const own = ownTrack(id, me);
+    const names = { title: nameOf(body.title), artist: artistOf(body.artist) };
+    const track = db.get('tracks', id) as TrackRow;
+    if (track.user_id === me.id) db.change('tracks', track, { ...names, artist_key: artistKey(names.artist) });
+    else db.change('own_tracks', own, names);
+  });
+
+  /** Those who have copied a track keep it. */
+  routes.on('DELETE /api/music/:id', ({ me, id }) => {
+    ownTrack(id, me);
+    db.delete('own_tracks', me.id, id);
+    db.run`DELETE FROM profile_tracks WHERE user_id = ${me.id} AND track_id = ${id}`;
+    db.run`DELETE FROM playlist_tracks WHERE track_id = ${id} AND playlist_id IN (SELECT id FROM playlists WHERE user_id = ${me.id})`;
+    if (!db.number`SELECT count(*) FROM own_tracks WHERE track_id = ${id}`) db.delete('tracks', id);
+  });
+
+  routes.on('POST /api/music/like/:id', ({ me, id }) => {
+    seenTrack(service, id, me);
+    const liked = !db.delete('track_likes', me.id, id);
+    if (liked) db.add('track_likes', { user_id: me.id, track_id: id, at: Date.now() });
+    return { liked };
+  });
+
+  routes.on('POST /api/music/play/:id', ({ me, id }) => {
+    const track = seenTrack(service, id, me);
+    const at = Date.now();
+    const day = Math.floor(at / DAY);
+    // Whoever plays their own song all day doesn't lift it in the chart.
+    if (!db.get('listens', id, day, me.id)) db.change('tracks', track, { plays: track.plays + 1 });
+    db.put('listens', { track_id: id, day, user_id: me.id, at });
+  });
+}

@@ -1,0 +1,38 @@
+import type { MusicTrack } from '../../www/app/core/types';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { isBlocked } from '../people/records';
+import type { UserRow } from '../people/tables';
+import type { TrackRow } from './tables';
+
+/** Tracks in the order of their ids, as a reader sees them. They have the names that `owner` gave them in their own music. */
+export function tracksFor({ db }: Service, ids: readonly number[], me: UserRow, owner = me.id): MusicTrack[] {
+  const rows = db.all<Omit<MusicTrack, 'liked' | 'mine'> & { liked: number; mine: number }>`
+    SELECT tracks.id, url, duration, cover,
+      coalesce(own.title, tracks.title) AS title,
+      coalesce(own.artist, tracks.artist) AS artist,
+      EXISTS (SELECT 1 FROM track_likes WHERE user_id = ${me.id} AND track_id = tracks.id) AS liked,
+      EXISTS (SELECT 1 FROM own_tracks WHERE user_id = ${me.id} AND track_id = tracks.id) AS mine
+    FROM json_each(${ids}) AS wanted
+    JOIN tracks ON tracks.id = wanted.value
+    LEFT JOIN own_tracks AS own ON own.user_id = ${owner} AND own.track_id = tracks.id
+    ORDER BY wanted.key`;
+  return rows.map((row) => ({ ...row, liked: !!row.liked, mine: !!row.mine }));
+}
+
+/** Whether somebody shows their music to a reader. */
+export const showsMusic = (service: Service, owner: number, me: UserRow): boolean => owner === me.id || !isBlocked(service, owner, me.id);
+
+/** Whose music a request is about: a person's who shows it, or one's own. */
+export function ownerOf(service: Service, id: number, me: UserRow): UserRow {
+  const owner = service.db.get('users', id) ?? refuse(404, 'Пользователь не найден');
+  return showsMusic(service, id, me) ? owner : refuse(403, 'Пользователь скрыл свою музыку');
+}
+
+/** A track that the reader can have come across: in the catalogue, or in the music of somebody who shows it. */
+export function seenTrack(service: Service, id: number, me: UserRow): TrackRow {
+  const track = service.db.get('tracks', id) ?? refuse(404, 'Трек не найден');
+  if (track.listed || track.user_id === me.id) return track;
+  const owners = service.db.values<number>`SELECT user_id FROM own_tracks WHERE track_id = ${id}`;
+  return owners.some((owner) => showsMusic(service, owner, me)) ? track : refuse(404, 'Трек не найден');
+}
