@@ -1,4 +1,4 @@
-import { pluralForm } from '#core/format';
+import { ageText, yearsSince } from '#core/birthday';
 import { askDate, type Day, daysIn, inWords, two } from './datewheels';
 import { $, fill, h, html } from './html';
 import { icon } from './icons';
@@ -15,12 +15,7 @@ function parse(value: string): Day | null {
 
 const format = ({ year, month, day }: Day): string => [year, two(month), two(day)].join('-');
 
-function age({ year, month, day }: Day): string {
-  const now = new Date();
-  const birthdayCame = now.getMonth() + 1 > month || (now.getMonth() + 1 === month && now.getDate() >= day);
-  const years = now.getFullYear() - year - (birthdayCame ? 0 : 1);
-  return `${years} ${pluralForm(years, 'год', 'года', 'лет')}`;
-}
+const age = ({ year, month, day }: Day): string => ageText(yearsSince(year, month, day));
 
 /** "5 марта 1990" for "1990-03-05". */
 export function fmtDate(value: string): string {
