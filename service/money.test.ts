@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, GiveawayMedia, Message, Notice, UploadResult, User } from '../www/app/core/types';
-import type { WalletInfo } from '../www/app/views/wallet/types';
+import type { Chat, GiveawayMedia, Message, Notice, UploadResult, User, WalletInfo } from '../www/app/core/types';
 import { newcomer, type Person, service, useService } from './testing';
 
 useService();

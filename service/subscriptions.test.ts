@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, Message, Notice } from '../www/app/core/types';
-import type { WalletInfo } from '../www/app/views/wallet/types';
+import type { Chat, Message, Notice, WalletInfo } from '../www/app/core/types';
 import { newcomer, type Person, service, useService } from './testing';
 
 useService();

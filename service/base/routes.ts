@@ -10,7 +10,7 @@ type Names<Path extends string> = Path extends `${string}:${infer Name}/${infer 
     ? Name
     : never;
 /** `:id` and whatever ends in `_id` is a number, every other part a text. */
-type Parts<Path extends string> = { [N in Names<Path>]: N extends 'id' | `${string}_id` ? number : string };
+export type Parts<Path extends string> = { [N in Names<Path>]: N extends 'id' | `${string}_id` ? number : string };
 
 export type Body = Record<string, unknown>;
 

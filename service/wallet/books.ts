@@ -1,4 +1,4 @@
-import type { OperationKind } from '../../www/app/views/wallet/types';
+import type { OperationKind } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import type { AccountRow, House } from './tables';

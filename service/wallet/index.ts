@@ -1,4 +1,4 @@
-import type { WalletInfo, WalletOperation } from '../../www/app/views/wallet/types';
+import type { WalletInfo, WalletOperation } from '../../www/app/core/types';
 import type { Area, Service } from '../base/service';
 import { faceOf } from '../people/records';
 import { accountOf } from './books';

@@ -33,8 +33,17 @@ export interface EntryRow {
   created_at: number;
 }
 
+/** A paid request that was carried out, by the key that it came with. */
+export interface PaymentRow {
+  user_id: number;
+  key: string;
+  path: string;
+  answer: object;
+}
+
 declare module '../base/database' {
   interface Tables {
+    payments: PaymentRow;
     accounts: AccountRow;
     entries: EntryRow;
   }
@@ -59,4 +68,11 @@ export const steps: Step[] = [
      created_at INTEGER NOT NULL
    );
    CREATE INDEX entries_by_account ON entries (account_id, id);`,
+  `CREATE TABLE payments (
+     user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+     key TEXT NOT NULL,
+     path TEXT NOT NULL,
+     answer JSON NOT NULL,
+     PRIMARY KEY (user_id, key, path)
+   ) WITHOUT ROWID;`,
 ];

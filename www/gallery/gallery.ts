@@ -1,7 +1,7 @@
 /* Every component of the kit, alive and in both themes. Only the dev server has this page. */
 import { ApiError } from '#core/api';
 import { sleep } from '#core/async';
-import { money } from '#core/format';
+import { coins } from '#core/format';
 import type { User } from '#core/types';
 import { onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -47,7 +47,7 @@ const rows = html`
   <div class="list">
     ${row('open', 'Размер текста', { icon: 'textSize', tint: 'blue', value: 16 })}
     ${switchRow('flip', 'Отправлять фото в меньшем размере', true, { icon: 'data', tint: 'green', sub: 'Меньше трафика при отправке' })}
-    ${row('open', 'Кошелёк', { icon: 'wallet', tint: 'orange', value: money(12_480.5) })}
+    ${row('open', 'Кошелёк', { icon: 'wallet', tint: 'orange', value: coins(12_480.5) })}
     ${factRow('Файлы', '1,2 ГБ', { icon: 'folder', tint: 'violet' })}
     ${checkRow('flip', 'Фотографии', true)}${checkRow('flip', 'Голосовые', false)}
     ${row('open', 'Выйти', { icon: 'logout', tint: 'red', danger: true })}

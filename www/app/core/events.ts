@@ -75,6 +75,8 @@ export interface Events extends FrameEvents {
   'viewer:close': undefined;
 
   // The account
+  /** What the user has, in rubles, whenever the service tells it. */
+  'wallet:balance': number;
   logout: undefined;
   /** The service wants to know that a person is here. */
   botcheck: undefined;

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { ago, amount, dayLabel, dur, fnum, fsize, lastSeen, money, plural, shortTime } from './format';
+import { ago, coins, dayLabel, dur, fmt, fnum, fsize, lastSeen, plural, shortTime } from './format';
 
 const at = (year: number, month: number, day: number, hour = 0, minute = 0): number =>
   new Date(year, month - 1, day, hour, minute).getTime();
@@ -61,9 +61,9 @@ test('durations, sizes and counts', () => {
 
 test('amounts and money', () => {
   const plain = (text: string) => text.replaceAll('\u00A0', ' ');
-  expect([null, '', 1000, 12.345, 999.999, 0.005, 1234.5].map((n) => plain(amount(n)))).toEqual([
+  expect([null, '', 1000, 12.345, 999.999, 0.005, 1234.5].map((n) => plain(fmt(n)))).toEqual([
     ...['0', '0', '1 000', '12,35', '1 000', '0,01', '1 234,5'],
   ]);
-  expect(amount(12.345, 0)).toBe('12');
-  expect(money(2.5)).toBe('2,5\u00A0₽');
+  expect(fmt(12.345, 0)).toBe('12');
+  expect(coins(2.5)).toBe('2,5\u00A0₽');
 });

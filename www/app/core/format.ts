@@ -99,8 +99,8 @@ export function fnum(n: number): string {
 export const firstWord = (name: string | null | undefined): string => (name ?? '').trim().split(/\s+/)[0];
 
 /** An amount in digits as Russians write it: "1 234,5". */
-export const amount = (n: number | string | null | undefined, digits = 2): string =>
+export const fmt = (n: number | string | null | undefined, digits = 2): string =>
   (Number(n) || 0).toLocaleString('ru-RU', { maximumFractionDigits: digits });
 
 /** Rubles with their kopecks: "1 234,5 ₽". Nothing in it breaks across lines. */
-export const money = (rubles: number | string | null | undefined): string => `${amount(rubles)}\u00A0₽`;
+export const coins = (rubles: number | string | null | undefined): string => `${fmt(rubles)}\u00A0₽`;

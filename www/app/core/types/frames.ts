@@ -24,6 +24,10 @@ export interface ServerFrames {
   chat_reload: { chat_id: number };
   friend: { type: 'request' | 'accepted' | string; user: User };
   notify: Notice;
+  /** Rubles. */
+  wallet: { balance: number };
+  /** The catalogue of gifts. */
+  gifts_changed: unknown;
   'me:refresh': unknown;
 }
 

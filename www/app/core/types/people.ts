@@ -49,6 +49,21 @@ export interface Folder {
   types: FolderRule[];
 }
 
+/** What each person decides who may see or do. */
+export type PrivacyRule =
+  'avatar' | 'posts' | 'music' | 'gifts' | 'birthday' | 'friends' | 'last_seen' | 'messages' | 'calls' | 'groups' | 'forwards' | 'discover';
+
+export type Audience = 'all' | 'contacts' | 'friends' | 'nobody';
+
+/** A rule that isn't there stands as it does for everybody. */
+export interface PrivacySettings extends Partial<Record<PrivacyRule, Audience>> {
+  /** Ids of those whom a rule always allows, or never. */
+  exc?: Partial<Record<PrivacyRule, { allow: number[]; deny: number[] }>>;
+  /** Strangers see neither counts nor posts. */
+  closed?: boolean;
+  hide_birth_year?: boolean;
+}
+
 /** The signed-in user. */
 export interface Me extends User {
   email?: string | null;
@@ -59,7 +74,7 @@ export interface Me extends User {
   premium_until?: number | null;
   is_admin?: boolean;
   staff_role?: string | null;
-  privacy?: Record<string, unknown>;
+  privacy?: PrivacySettings;
   mail_required?: boolean;
   earn_asked?: boolean;
   gender?: 'm' | 'f' | null;
@@ -68,6 +83,56 @@ export interface Me extends User {
   city?: string | null;
   activity?: string | null;
   premium_profile?: Record<string, unknown> | null;
+}
+
+/** How somebody stands to the reader: `incoming` has asked them, `outgoing` was asked. */
+export type Friendship = 'friends' | 'incoming' | 'outgoing';
+
+/** What a person's page shows, as far as this reader may see it. */
+export interface UserProfile extends User {
+  /** A missing one counts as 0, null is hidden. */
+  stats?: Partial<Record<'friends' | 'posts' | 'photos' | 'videos' | 'gifts' | 'music', number | null>>;
+  blocked_me?: boolean;
+  i_blocked?: boolean;
+  /** The reader sees neither counts nor tabs. */
+  closed?: boolean;
+  /** The sections that the person hides from others. */
+  hidden?: Partial<Record<'posts' | 'music' | 'gifts', boolean>>;
+  friend?: Friendship | null;
+  cover?: string | null;
+  cover_video?: string | null;
+  /** A key of the colour themes that come with the subscription. */
+  profile_theme?: string | null;
+  bot_level?: number;
+  my_bot?: boolean;
+  bot_owner?: number;
+  /** The reader keeps them as a contact, and `name` is the reader's own name for them. */
+  contact?: boolean;
+  real_name?: string | null;
+  contact_note?: string | null;
+  city?: string | null;
+  /** "YYYY-MM-DD", or "--MM-DD" without the year. */
+  birthday?: string | null;
+  bday_today?: boolean;
+  /** Friends of both. */
+  mutual?: User[];
+  photos?: PostMedia[];
+  videos?: PostMedia[];
+}
+
+/** A picture, film, song or file of a post. */
+export interface PostMedia {
+  url: string;
+  type: 'image' | 'video' | 'audio' | 'file';
+  /** Seconds. */
+  duration?: number;
+  name?: string;
+  size?: number;
+  title?: string;
+  artist?: string;
+  cover?: string | null;
+  w?: number;
+  h?: number;
 }
 
 export interface FriendLists {

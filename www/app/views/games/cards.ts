@@ -1,5 +1,5 @@
 import { mediaUrl } from '#core/address';
-import { amount, firstWord } from '#core/format';
+import { firstWord, fmt } from '#core/format';
 import { isMe, state } from '#core/state';
 import type { BotGame, Crosses, GameMedia, Hand, Hands, Message } from '#core/types';
 import { type Html, html, none } from '#kit/html';
@@ -117,7 +117,7 @@ const botGame = ({ photo, title = 'Игра', description, top = [] }: Partial<B
   html`<span class="game-cover">${photo ? html`<img src="${mediaUrl(photo)}" alt="" loading="lazy" decoding="async">` : icon('sparkles', 48)}</span>
     <header>${title}</header>
     ${description && html`<p class="about">${description}</p>`}
-    ${top.length > 0 && html`<ol class="game-top">${top.slice(0, 3).map(({ name, score }, i) => html`<li>${MEDALS[i]} <span class="name">${name}</span><b>${amount(score)}</b></li>`)}</ol>`}
+    ${top.length > 0 && html`<ol class="game-top">${top.slice(0, 3).map(({ name, score }, i) => html`<li>${MEDALS[i]} <span class="name">${name}</span><b>${fmt(score)}</b></li>`)}</ol>`}
     <button class="btn small wide primary" data-act="play">Играть</button><button class="btn small wide" data-act="scores">Рекорды</button>`;
 
 /** The card of a game, as the signed-in user may play it. */

@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { amount } from '#core/format';
+import { fmt } from '#core/format';
 import { isMe } from '#core/state';
 import type { BotGame, Message, User } from '#core/types';
 import { avatar } from '#kit/avatar';
@@ -18,7 +18,7 @@ const MEDALS = ['🥇', '🥈', '🥉'];
 
 const row = ({ position, user, score }: Score): Html => html`
   <div class="item${isMe(user) && ' me'}"><span class="place">${MEDALS[position - 1] ?? position}</span>${avatar(user, 36)}
-    <span class="grow"><span class="name">${user.name}</span></span><span class="value">${amount(score)}</span></div>`;
+    <span class="grow"><span class="name">${user.name}</span></span><span class="value">${fmt(score)}</span></div>`;
 
 /** Who has played best, in the chat where the game was offered. */
 export async function showScores({ id, media }: Message<'game'>): Promise<void> {

@@ -1,4 +1,4 @@
-import { amount, plural, pluralForm } from '#core/format';
+import { fmt, plural, pluralForm } from '#core/format';
 import { own } from '#core/own';
 import type { GiveawayMedia, User } from '#core/types';
 import { avatar } from '#kit/avatar';
@@ -17,7 +17,7 @@ function giveawayPrize(giveaway: GiveawayMedia): { emoji: string; line: string; 
   const { prize, prize_info: info = {} } = giveaway;
   const kind = kindOf(giveaway);
   if (kind === 'premium') return { emoji: '⭐', line: `Premium на ${plural(info.months ?? 1, 'месяц', 'месяца', 'месяцев')}` };
-  if (kind === 'coins') return { emoji: '💰', line: `${amount(prize)} рублей` };
+  if (kind === 'coins') return { emoji: '💰', line: `${fmt(prize)} рублей` };
   const colors = (Array.isArray(info.bg) ? info.bg : []).map(colour).filter((one) => one !== null);
   return { emoji: info.emoji || '🎁', line: `Подарок «${info.name ?? ''}»`, colors: colors.length === 2 ? colors : undefined };
 }
@@ -64,7 +64,7 @@ export function giveawayHtml(giveaway: GiveawayMedia, taking?: Taking): Html {
     ${
       done
         ? names
-        : html`<div class="prize-sums"><span><b>${amount(count)}</b>Участники</span><span><b>${timeLeft(ends_at)}</b>До итогов</span></div>
+        : html`<div class="prize-sums"><span><b>${fmt(count)}</b>Участники</span><span><b>${timeLeft(ends_at)}</b>До итогов</span></div>
           ${taking && html`<button class="btn primary wide" data-act="join" ${taking !== 'none' && html`disabled`}>${BUTTONS[taking]}</button>`}`
     }
   </div>`;
@@ -88,6 +88,6 @@ export function giveawayResultHtml(giveaway: GiveawayMedia): Html {
         ? html`<div class="prize-winners">${winners.map(winnerRow)}</div>`
         : html`<p class="none">Участников не было — стоимость призов вернулась организатору</p>`
     }
-    <p class="foot">${amount(entries)} ${pluralForm(entries, 'участник', 'участника', 'участников')} · ${plural(winners.length, 'победитель', 'победителя', 'победителей')}</p>
+    <p class="foot">${fmt(entries)} ${pluralForm(entries, 'участник', 'участника', 'участников')} · ${plural(winners.length, 'победитель', 'победителя', 'победителей')}</p>
   </div>`;
 }

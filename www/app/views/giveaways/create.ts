@@ -1,5 +1,5 @@
 import { api, requestKey } from '#core/api';
-import { money, pluralForm } from '#core/format';
+import { coins, pluralForm } from '#core/format';
 import { openTopics } from '#core/opentopics';
 import type { Chat, GiftCatalogItem, GiveawayMedia, PremiumPlan } from '#core/types';
 import { busy, onActs } from '#kit/actions';
@@ -78,7 +78,7 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
     const shown = { kind, prize, winners, title, prize_info, ends_at: Date.now() + hours * 3_600_000, count: 0 };
     fill($('.prize-preview', body)!, giveawayHtml(shown));
     $('.prize-step b', body)!.textContent = String(winners);
-    start.textContent = `Запустить · ${money(price() * winners)}`;
+    start.textContent = `Запустить · ${coins(price() * winners)}`;
   };
 
   const OPTIONS: Record<Kind, () => Html> = {
@@ -88,12 +88,12 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
     premium: () => html`<div class="section">Срок Premium</div>
       <div class="prize-plans" role="radiogroup" aria-label="Срок Premium">${plans.map(
         ({ key, months, price }) =>
-          html`<button role="radio" aria-checked="${key === chosen.plan}" data-value="${key}"><b>${months}</b>${pluralForm(months, 'месяц', 'месяца', 'месяцев')}<small>${money(price)}</small></button>`,
+          html`<button role="radio" aria-checked="${key === chosen.plan}" data-value="${key}"><b>${months}</b>${pluralForm(months, 'месяц', 'месяца', 'месяцев')}<small>${coins(price)}</small></button>`,
       )}</div>`,
     gift: () => html`<div class="section">Подарок</div>
       <div class="prize-plans gifts" role="radiogroup" aria-label="Подарок">${gifts.map(
         ({ key, name, emoji, price, bg }) =>
-          html`<button role="radio" aria-checked="${key === chosen.gift}" aria-label="${name}, ${money(price)}" data-value="${key}" style="--a:${colour(bg?.[0]) ?? '#ffe7b0'};--b:${colour(bg?.[1]) ?? '#ff9f0a'}">${animEmoji(emoji || '🎁', 40)}${price}</button>`,
+          html`<button role="radio" aria-checked="${key === chosen.gift}" aria-label="${name}, ${coins(price)}" data-value="${key}" style="--a:${colour(bg?.[0]) ?? '#ffe7b0'};--b:${colour(bg?.[1]) ?? '#ff9f0a'}">${animEmoji(emoji || '🎁', 40)}${price}</button>`,
       )}</div>`,
   };
   const drawOptions = () => {

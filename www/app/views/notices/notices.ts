@@ -1,6 +1,6 @@
 import { upsertChat } from '#core/chats';
 import type { Events } from '#core/events';
-import { dayMonth, hm, money } from '#core/format';
+import { coins, dayMonth, hm } from '#core/format';
 import { own } from '#core/own';
 import { plainText } from '#core/plaintext';
 import { inBackground } from '#core/platform';
@@ -48,25 +48,25 @@ const KINDS: Record<string, (notice: Notice) => Told> = {
   auction_won: ({ emoji, name, amount }) => ({
     emoji: emoji || '🏆',
     title: 'Вы выиграли аукцион!',
-    text: `«${name}» теперь ваш · ${money(amount)}`,
+    text: `«${name}» теперь ваш · ${coins(amount)}`,
   }),
   auction_sold: ({ name, amount }) => ({
     emoji: '💰',
     title: 'Аукцион завершён',
-    text: `«${name}» продан, вы получили ${money(amount)}`,
+    text: `«${name}» продан, вы получили ${coins(amount)}`,
     open: openWallet,
   }),
   auction_expired: ({ name }) => ({ emoji: '⌛', title: 'Аукцион без ставок', text: `«${name}» вернулся в ваш профиль` }),
   market_sold: ({ name, amount }) => ({
     emoji: '💰',
     title: 'Подарок продан',
-    text: `«${name}» купили, +${money(amount)}`,
+    text: `«${name}» купили, +${coins(amount)}`,
     open: openWallet,
   }),
   giveaway_won: ({ amount, title, chat_id }) => ({
     emoji: '🎉',
     title: 'Вы выиграли в розыгрыше!',
-    text: `+${money(amount)}${title ? ` · ${title}` : ''}`,
+    text: `+${coins(amount)}${title ? ` · ${title}` : ''}`,
     open: chat_id ? () => openChat(chat_id) : undefined,
   }),
   sub_expired: ({ title, chat_id }) => ({

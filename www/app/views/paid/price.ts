@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats';
-import { money } from '#core/format';
+import { coins } from '#core/format';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
@@ -31,7 +31,7 @@ export async function setChannelPrice({ id, sub_price }: Chat): Promise<void> {
   if (price === null || !Number.isFinite(price)) return;
   try {
     upsertChat(await api.post<Chat>(`/api/chats/${id}/subprice`, { price }));
-    toast(price > 0 ? `Подписка: ${money(price)} в месяц` : 'Канал снова бесплатный');
+    toast(price > 0 ? `Подписка: ${coins(price)} в месяц` : 'Канал снова бесплатный');
   } catch (error) {
     showError(error);
   }

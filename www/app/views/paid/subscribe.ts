@@ -1,7 +1,7 @@
 import { ApiError, api, requestKey } from '#core/api';
 import { after } from '#core/async';
 import { upsertChat } from '#core/chats';
-import { money } from '#core/format';
+import { coins } from '#core/format';
 import { type Plan, plansOf } from '#core/subscription';
 import type { Chat } from '#core/types';
 import { busy, showError } from '#kit/actions';
@@ -17,9 +17,9 @@ import './paid.css';
 const planRow = ({ months, title, total, less }: Plan, first: boolean): Html => html`
   <button type="button" class="paid-plan${first && ' active'}" role="radio" aria-checked="${first}" data-value="${months}">
     <span class="check radio"></span>
-    <span class="grow">${title}<small>${money(total / months)} в месяц</small></span>
+    <span class="grow">${title}<small>${coins(total / months)} в месяц</small></span>
     ${less > 0 && html`<span class="tag">−${less}%</span>`}
-    <b>${money(total)}</b>
+    <b>${coins(total)}</b>
   </button>`;
 
 export function subscribeToChannel(chat: Chat): void {

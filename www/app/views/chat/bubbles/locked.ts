@@ -1,4 +1,4 @@
-import { money } from '#core/format';
+import { coins } from '#core/format';
 import { filesOf } from '#core/kinds';
 import type { Message } from '#core/types';
 import { type Html, html } from '#kit/html';
@@ -21,7 +21,7 @@ function lockedHtml(message: Message): Html {
   const { kind = '', count, w, h } = filesOf(message);
   const shape = Number(w) > 0 && Number(h) > 0 ? Math.min(1.4, Math.max(0.6, Number(h) / Number(w))) : 0.75;
   const what = kind === 'album' ? `Альбом · ${count ?? ''}` : (KINDS.get(kind) ?? 'Публикация');
-  return html`<div class="m-locked" style="aspect-ratio:1/${shape}"><i>${icon('lock', 26)}</i>${what}<button class="btn small primary" data-act="unlock">Открыть за ${money(message.price)}</button></div>`;
+  return html`<div class="m-locked" style="aspect-ratio:1/${shape}"><i>${icon('lock', 26)}</i>${what}<button class="btn small primary" data-act="unlock">Открыть за ${coins(message.price)}</button></div>`;
 }
 
 export const locked: Body = (frame) => {

@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { fetchChat, upsertChat } from '#core/chats';
-import { dayLabel, hm, money, sameDay } from '#core/format';
+import { coins, dayLabel, hm, sameDay } from '#core/format';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { busy } from '#kit/actions';
@@ -44,7 +44,7 @@ function silence(until: number): string {
 /** What stands in place of the field. */
 export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Html> = {
   paid: ({ chat }) => {
-    const price = `${money(chat.sub_price)} / мес`;
+    const price = `${coins(chat.sub_price)} / мес`;
     return isReady(subscribeToChannel) ? button('subscribe', 'star', `Подписаться · ${price}`) : note('star', `Платный канал · ${price}`);
   },
   join: ({ isChannel }) => first('join', isChannel ? 'Подписаться' : 'Вступить в группу'),

@@ -1,4 +1,4 @@
-import { fsize, money, plural } from '#core/format';
+import { coins, fsize, plural } from '#core/format';
 import { type Act, busy } from '#kit/actions';
 import { isPicture, isReadable, pickFiles } from '#kit/files';
 import { $, fill, type Html, h, html } from '#kit/html';
@@ -116,7 +116,7 @@ function headHtml({ att, attOpts: { asFile, once, price, spoiler }, isSecret }: 
   const visual = att.some((one) => one.visual);
   const hides = visual && !once && !asFile && !price && !isSecret;
   return html`<span class="grow">${titleOf(att)}</span>
-    ${once && html`<span class="tag">Один просмотр</span>`}${!!price && html`<span class="tag">${money(price)}</span>`}
+    ${once && html`<span class="tag">Один просмотр</span>`}${!!price && html`<span class="tag">${coins(price)}</span>`}
     ${hides && chip('spoiler', 'Спойлер', !!spoiler)}
     ${visual && !once && chip('asFile', asFile ? 'Как файл' : 'Сжать', !asFile)}
     <button class="icon-btn" data-act="clear" aria-label="Убрать все">${icon('close', 20)}</button>`;

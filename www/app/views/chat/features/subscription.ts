@@ -1,4 +1,4 @@
-import { money } from '#core/format';
+import { coins } from '#core/format';
 import { setChannelPrice } from '#screens';
 import type { Feature } from '../feature';
 
@@ -8,7 +8,7 @@ export const feature: Feature = {
       key: 'subscription',
       icon: 'star',
       label: 'Платная подписка',
-      sub: ({ chat }) => (chat.sub_price ? `${money(chat.sub_price)} в месяц` : 'Выключена'),
+      sub: ({ chat }) => (chat.sub_price ? `${coins(chat.sub_price)} в месяц` : 'Выключена'),
       when: ({ chat, isChannel }) => isChannel && chat.member && chat.role === 'owner',
       run: ({ chat }) => setChannelPrice(chat),
     },

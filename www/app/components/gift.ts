@@ -1,0 +1,80 @@
+import { mediaUrl } from '#core/address';
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { fmt } from '#core/format';
+import { own } from '#core/own';
+import type { GiftCatalogItem } from '#core/types';
+import { onAdded } from '#kit/added';
+import { animEmoji } from '#kit/emoji';
+import { colour, type Html, html } from '#kit/html';
+import './gift.css';
+
+/** What is drawn of a gift; one that lies on a shelf or in a message has it as well. */
+export type GiftFace = Partial<
+  Pick<GiftCatalogItem, 'name' | 'emoji' | 'media' | 'media_type' | 'price' | 'tier' | 'limit' | 'left' | 'serial' | 'bg'>
+>;
+
+type Tier = NonNullable<GiftCatalogItem['tier']>;
+
+export const TIER: Record<Tier, string> = {
+  common: 'Обычный',
+  rare: 'Редкий',
+  epic: 'Эпический',
+  legendary: 'Легендарный',
+  limited: 'Коллекционный',
+};
+
+export const RIB: Partial<Record<Tier, string>> = { rare: 'редкий', epic: 'эпик', legendary: 'легенда' };
+
+/** What the ribbon of a gift in the catalogue says, if it has one. */
+export function giftRibbon({ limit, left, serial, tier = 'common' }: GiftFace): string | undefined {
+  if (limit && left != null) return left ? `${left} шт` : 'нет';
+  if (serial) return `#${serial}`;
+  return limit ? 'лимит' : own(RIB, tier);
+}
+
+/** The picture of a gift: its film, its image, or its emoji. */
+export function giftArt({ media, media_type, emoji }: GiftFace, size = 64): Html {
+  if (!media) return animEmoji(emoji || '🎁', size);
+  const url = mediaUrl(media);
+  if (media_type !== 'video') return html`<img class="ae" style="--s:${size}px" src="${url}" alt="" loading="lazy" decoding="async">`;
+  return html`<span class="ae gift-film" style="--s:${size}px">${emoji || '🎁'}<video src="${url}" autoplay loop muted playsinline disablepictureinpicture></video></span>`;
+}
+
+// The emoji stands there until the film plays, and for good when it can't.
+onAdded('.gift-film > video', (film) => {
+  film.addEventListener('playing', () => film.parentElement?.classList.add('plays'), { once: true });
+  film.addEventListener('error', () => film.remove(), { once: true });
+});
+
+interface CardOptions {
+  /** Of the picture, in pixels. */
+  size?: number;
+  /** `big` in a sheet of its own, `chat` in a bubble. */
+  cls?: 'big' | 'chat';
+  ribbon?: string;
+  price?: boolean;
+  name?: boolean;
+  foot?: Html;
+}
+
+export function giftCard(gift: GiftFace, { size = 78, cls, ribbon, price = true, name = true, foot }: CardOptions = {}): Html {
+  const tier = own(TIER, gift.tier) ? gift.tier : 'common';
+  const [first, second] = [colour(gift.bg?.[0]) ?? '#ffe7b0', colour(gift.bg?.[1]) ?? '#ff9f0a'];
+  return html`<span class="gift ${tier} ${cls}" style="--a:${first};--b:${second};--sz:${size}px">
+    ${ribbon && html`<span class="gift-ribbon">${ribbon}</span>`}${giftArt(gift, size)}
+    ${name && html`<span class="name">${gift.name || 'Подарок'}</span>`}
+    ${price && !!gift.price && html`<span class="price">${animEmoji('💰', 15)}${fmt(gift.price)}</span>`}${foot}
+  </span>`;
+}
+
+let catalog: GiftCatalogItem[] | undefined;
+bus.on('ws:gifts_changed', () => {
+  catalog = undefined;
+});
+
+/** What can be given. `fresh` asks the service even when the list is known. */
+export async function getCatalog(fresh = false): Promise<GiftCatalogItem[]> {
+  if (!catalog || fresh) catalog = await api.get<GiftCatalogItem[]>('/api/gifts/catalog');
+  return catalog;
+}

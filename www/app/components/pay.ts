@@ -1,0 +1,44 @@
+import { api, isUnanswered, requestKey } from '#core/api';
+import { bus } from '#core/bus';
+import { balance, refreshBalance } from '#core/wallet';
+import { toast } from '#kit/toast';
+
+export const TOO_LITTLE = 'Недостаточно рублей на балансе';
+
+/** Whether the balance is enough for it; if not, the user is told. A balance that can't be read stops nobody: the service decides. */
+export async function canPay(price: number): Promise<boolean> {
+  await refreshBalance();
+  if (balance === null || balance >= price) return true;
+  toast(TOO_LITTLE);
+  return false;
+}
+
+/** Nobody knows whether the money went: as soon as there is a connection, the balance tells. */
+function askAgainOnline(): void {
+  const stop = bus.on('ws:open', () => {
+    stop();
+    void refreshBalance();
+  });
+}
+
+export type Pay = <T>(path: string, order?: object) => Promise<T>;
+
+/**
+ * The way in which one sheet or page pays. Each order is sent once. Whoever tries the same one again because no answer came
+ * sends it under the same key, and the service takes a key once.
+ */
+export function payer(): Pay {
+  let open: { order: string; key: string } | undefined;
+  return async <T>(path: string, order: object = {}) => {
+    const text = JSON.stringify([path, order]);
+    if (open?.order !== text) open = { order: text, key: requestKey() };
+    try {
+      const answer = await api.post<T>(path, { ...order, key: open.key }, { once: true });
+      open = undefined;
+      return answer;
+    } catch (error) {
+      if (isUnanswered(error)) askAgainOnline();
+      throw error;
+    }
+  };
+}

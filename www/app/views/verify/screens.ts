@@ -1,0 +1,3 @@
+import { notYet } from '#core/notyet';
+
+export const openVerify = notYet<[]>('openVerify');
