@@ -115,10 +115,14 @@ function readPush(data: PushMessageData | null): PushPayload {
 
 const windows = () => worker.clients.matchAll({ type: 'window', includeUncontrolled: true });
 
+/** An application that asks for a code before it shows anything has a cache of this name. */
+const LOCKED = 'applock';
+
 async function notify({ title, body, icon, tag, kind = 'message', chat_id = 0 }: PushPayload): Promise<void> {
   const open = (await windows()).some((client) => client.focused || client.visibilityState === 'visible');
   // An application in view tells its user by itself.
   if (open && kind !== 'test') return;
+  if (kind === 'message' && (await caches.has(LOCKED))) [title, body, icon] = ['Vantiro', '🔒 Новое сообщение', undefined];
   const call = kind === 'call';
   const options: NotificationOptions & { renotify?: boolean; vibrate: number[]; actions: { action: string; title: string }[] } = {
     body: body ?? '',

@@ -3,6 +3,7 @@ export { isReady } from '#core/notyet';
 export * from './views/accessibility/screens';
 export * from './views/accounts/screens';
 export * from './views/admin/screens';
+export * from './views/applock/screens';
 export * from './views/auth/screens';
 export * from './views/bots/screens';
 export * from './views/calls/screens';

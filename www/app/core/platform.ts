@@ -37,6 +37,9 @@ export interface Bridge {
   setAppIcon?(key: string): void;
   copy?(text: string): void;
   share?(text: string): void;
+  /** Whether a finger or face can be checked; the answer of a check comes through `quorvexBiometric`. */
+  canBiometric?(): boolean;
+  biometric?(prompt: string): void;
 }
 
 declare global {
@@ -54,6 +57,7 @@ declare global {
     __passkeyResult?: (id: string, ok: boolean, text: string) => void;
     /** The scanned text, nothing when the user gave up. */
     quorvexQrResult?: (text?: string | null) => void;
+    quorvexBiometric?: (passed: boolean) => void;
   }
   interface WindowEventMap {
     'quorvex:resume': Event;

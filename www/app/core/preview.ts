@@ -1,6 +1,7 @@
 import { labelOf } from './kinds';
 import { own } from './own';
 import { plainText } from './plaintext';
+import { seal } from './seal';
 import { state } from './state';
 import type { CallMedia, Chat, Message } from './types';
 
@@ -30,6 +31,6 @@ export function previewText(message: Previewed | null | undefined): string {
   return labelOf(message, text);
 }
 
-/** What may be known of news from a protected chat: neither its name nor a word. Of others, nothing is hidden. */
+/** What may be known of news from a protected chat, or of any while the application is locked: neither its name nor a word. Of others, nothing is hidden. */
 export const maskOf = ({ locked, hidden }: Pick<Chat, 'locked' | 'hidden'>): { title: string; text: string } | null =>
-  locked || hidden ? { title: 'Vantiro', text: '🔒 Новое сообщение' } : null;
+  locked || hidden || seal.on ? { title: 'Vantiro', text: '🔒 Новое сообщение' } : null;

@@ -4,6 +4,9 @@ import { inApp } from '#core/platform';
 const byWatcher = /Android/.test(navigator.userAgent) && !inApp && 'CloseWatcher' in window;
 const byHistory = !inApp && !byWatcher && matchMedia('(pointer: coarse)').matches;
 
+/** What stands over the whole application answers every step back while it is there, whatever opens beneath it. */
+export const gateSteps: (() => void)[] = [];
+
 /**
  * Runs a step back when the phone's back gesture or button comes while the layer is open: it would leave the page otherwise.
  */
@@ -23,7 +26,7 @@ function watch(step: () => void, signal: AbortSignal): void {
       setTimeout(() => {
         stepping = false;
       });
-      step();
+      (gateSteps.at(-1) ?? step)();
     }
     // A watcher tells of one gesture only, and the layer may have stayed.
     if (!signal.aborted) watch(step, signal);
@@ -66,7 +69,7 @@ if (byHistory) {
     const before = depth;
     depth = depthOf(event.state);
     if (depth >= before) return;
-    const top = layers.at(-1);
+    const top = gateSteps.at(-1) ?? layers.at(-1);
     if (!top) return history.go(-depth - 1);
     if (event.hasUAVisualTransition) withoutMovement(top);
     else top();

@@ -1,6 +1,6 @@
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { onBackGesture } from './backgesture';
+import { gateSteps, onBackGesture } from './backgesture';
 import { $, $$, discard, fill, Html, h, html } from './html';
 import { icon } from './icons';
 import { appRoot, closePanels, overlayStack, reveal, sparePress } from './overlays';
@@ -264,6 +264,11 @@ export const onLastBack = (step: () => boolean): void => {
 
 /** One step back; false when there is nothing left to close. */
 export function handleBack(): boolean {
+  const gate = gateSteps.at(-1);
+  if (gate) {
+    gate();
+    return true;
+  }
   if ($('.viewer:not([inert])')) {
     bus.emit('viewer:close');
     return true;

@@ -24,9 +24,9 @@ function showFault(sign: string, title: string, text: string, other: Html | null
 
 export const showOfflineFault = (reason: string): void => showFault('📡', 'Нет соединения', reason);
 
-/** What lies on the device may be what keeps the application from starting. The session stays, and what the user wrote. */
+/** What lies on the device may be what keeps the application from starting. The session stays with its code, and what the user wrote. */
 async function startAfresh(): Promise<void> {
-  for (const key of ls.keys('')) if (!/^(token$|outbox_|draft_|read_)/.test(key)) ls.del(key);
+  for (const key of ls.keys('')) if (!/^(token$|applock|outbox_|draft_|read_)/.test(key)) ls.del(key);
   await cclear();
   location.reload();
 }

@@ -37,6 +37,8 @@ async function signOut(): Promise<void> {
   for (const key of ls.keys(next && state.me ? `outbox_${state.me.id}_` : 'outbox_')) ls.del(key);
   // Another account takes the notices over, if they were wanted.
   if (!next) ls.set('webpush', false);
+  // Nor does anybody else find a code here that they don't know.
+  if (!next) await import('#core/applock').then(({ removeLock }) => removeLock()).catch(() => ls.del('applock'));
   await Promise.race([quiet, sleep(1000)]);
   await leaveFor(next?.token ?? null);
 }

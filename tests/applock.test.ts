@@ -1,0 +1,122 @@
+import { createHash } from 'node:crypto';
+import type { Page } from '@playwright/test';
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import { expect, openTalk, talk, test, write } from './local';
+
+/** A lock as every version has stored it. */
+function lockWith(code: string, more: object = {}): string {
+  const salt = 'k3v0p1qm5x';
+  let hash = `${salt}:${code}`;
+  for (let i = 0; i < 500; i++) hash = createHash('sha256').update(hash).digest('hex');
+  return JSON.stringify({ hash, salt, bio: false, timeout: 60, ...more });
+}
+
+const setLock = (page: Page, record: string) => page.evaluate((record) => localStorage.setItem('qx_applock', record), record);
+
+/** What a printed page of the application says, without blanks. */
+async function printed(page: Page): Promise<string> {
+  const pdf = await getDocument({ data: new Uint8Array(await page.pdf()), verbosity: 0 }).promise;
+  const texts: string[] = [];
+  for (let n = 1; n <= pdf.numPages; n++) {
+    const { items } = await (await pdf.getPage(n)).getTextContent();
+    texts.push(...items.map((item) => ('str' in item ? item.str : '')));
+  }
+  return texts.join('').replace(/\s/g, '');
+}
+
+/** The application is out of sight, or in it again. */
+const turnAway = (page: Page, hidden: boolean) =>
+  page.evaluate((hidden) => {
+    Object.defineProperty(document, 'hidden', { configurable: true, get: () => hidden });
+    document.dispatchEvent(new Event('visibilitychange'));
+  }, hidden);
+
+test('a locked application gives nothing away until its code is typed', async ({ signIn }) => {
+  const page = await signIn('anya', { viewport: { width: 1280, height: 800 } });
+  const ilya = await signIn('ilya');
+  const lock = page.getByRole('dialog', { name: 'Введите код-пароль' });
+  const chats = page.getByRole('button', { name: 'Соня Лисицына' });
+  await setLock(page, lockWith('2580'));
+  await page.addInitScript(() => {
+    const told: string[] = [];
+    Object.assign(window, { told, QuorvexNative: { notifyMessage: (...words: string[]) => told.push(words.join(' ')) } });
+  });
+  await page.reload();
+
+  const staysShut = async () => {
+    await expect(lock).toBeVisible();
+    await expect(page).toHaveTitle('Vantiro');
+    const seen = await page.locator('body').ariaSnapshot();
+    expect(seen).toContain('Введите код-пароль');
+    expect(seen).not.toMatch(/Соня|Илья|Чаты|Поиск/);
+    expect(await page.evaluate(() => document.activeElement?.closest('#app'))).toBeNull();
+  };
+  // The chats are there by now, beneath.
+  await expect(page.locator('.chat-item').first()).toBeAttached();
+  await staysShut();
+  for (const key of ['Escape', 'Control+k', 'Control+f', 'Enter', 'a', ...Array(15).fill('Tab'), 'Shift+Tab', 'Backspace']) {
+    await page.keyboard.press(key);
+    await staysShut();
+  }
+  expect(await printed(page)).toBe('Введитекод-парольVantiroзащищёнкод-паролем1234567890');
+  expect(await page.evaluate(() => window.quorvexBack?.())).toBe(true);
+  await page.evaluate(() => window.quorvexOpenChat?.(1));
+
+  // News come in while nobody may read them.
+  await write(await openTalk(ilya, 'Аня Ветрова'), 'Никому не говори');
+  await expect(page.locator('.banner')).toBeAttached();
+  await staysShut();
+  await page.evaluate(() => Object.assign(window, { __bg: true }));
+  await write(talk(ilya, 'Аня Ветрова'), 'И об этом');
+  const told = () => page.evaluate(() => (window as unknown as { told: string[] }).told.join());
+  await expect.poll(told).toContain('Vantiro 🔒 Новое сообщение');
+  expect(await told()).not.toMatch(/Илья|об этом/);
+
+  await page.keyboard.type('1234');
+  await expect(lock.getByText('Неверный код-пароль')).toBeVisible();
+  await staysShut();
+  for (const digit of '2580') await lock.getByRole('button', { name: digit, exact: true }).click();
+  await expect(lock).toBeHidden();
+  await expect(chats.first()).toBeVisible();
+});
+
+test('whoever comes back within the time goes on, later the code is asked for, and five wrong ones cost time across a reload', async ({
+  signIn,
+}) => {
+  const page = await signIn('anya');
+  const lock = page.getByRole('dialog', { name: 'Введите код-пароль' });
+  await page.clock.install();
+  const chat = await openTalk(page, 'Илья Кравцов');
+  await chat.getByRole('textbox').fill('Ещё не дописано');
+  // Set in another tab.
+  await setLock(page, lockWith('2580'));
+  await turnAway(page, true);
+  await page.waitForFunction(() => caches.has('applock'));
+  await page.clock.fastForward(50_000);
+  await turnAway(page, false);
+  await expect(chat).toBeVisible();
+  await expect(lock).toBeHidden();
+
+  await turnAway(page, true);
+  await page.clock.fastForward(60_000);
+  await turnAway(page, false);
+  await expect(lock).toBeVisible();
+  await expect(chat).toBeHidden();
+  for (let at = 1; at <= 5; at++) {
+    await page.keyboard.type('0000');
+    await page.clock.runFor(500);
+    await expect(lock.getByText(at < 5 ? 'Неверный код-пароль' : 'Неверный код. Попыток: 5')).toBeVisible();
+  }
+  await page.reload();
+  await page.clock.runFor(500);
+  await expect(lock).toBeVisible();
+  await page.keyboard.type('2580');
+  await page.clock.runFor(500);
+  await expect(lock.getByText(/Слишком много попыток\. Подождите \d+ с/)).toBeVisible();
+  await page.clock.fastForward(30_000);
+  await page.keyboard.type('2580');
+  await page.clock.runFor(500);
+  await expect(lock).toBeHidden();
+  await openTalk(page, 'Илья Кравцов');
+  await expect(chat.getByRole('textbox')).toHaveValue('Ещё не дописано');
+});

@@ -1,0 +1,141 @@
+import { after } from '#core/async';
+import { openGate } from '#kit/gate';
+import { $, fill, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { haptic } from '#kit/touch';
+import './codepad.css';
+
+/** Nobody's code is shorter or longer. */
+const SHORTEST = 4;
+const LONGEST = 16;
+
+interface CodePadOptions {
+  level: 'chat code' | 'app lock';
+  /** Nothing of the application is drawn meanwhile. */
+  hides?: boolean;
+  /** Above the title. */
+  sign?: Html;
+  title: string;
+  text: string;
+  /** So many digits are a whole code, which is tried at once. Otherwise the user says when it is. */
+  length?: number;
+  /** The key beside the 0. */
+  way?: { label: string; fingerprint?: boolean; run(): void };
+  forgot?(): void;
+  /** A step back, by key or gesture. Without it the pad just stays. */
+  onBack?(): void;
+  /** Tries a code. Until it is done, no other one is tried. */
+  submit(code: string, pad: CodePad): unknown;
+}
+
+export interface CodePad {
+  signal: AbortSignal;
+  close(): void;
+  /** Says that the code was wrong, and why. */
+  reject(message: string): void;
+  /** Begins anew with other words. */
+  ask(title: string): void;
+}
+
+const key = (sign: string): Html => html`<button type="button" class="icon-btn" data-key="${sign}">${sign}</button>`;
+
+/** Asks for a code of digits over the whole window, by touch or by keyboard. */
+export function openCodePad(options: CodePadOptions): CodePad {
+  const { sign, title, text, length, way, forgot, submit } = options;
+  const el = h(html`
+    <section aria-label="${title}">
+      ${sign}<h1>${title}</h1><p>${text}</p>
+      <div class="pin-dots" role="img"></div>
+      <p class="pin-hint" role="alert"></p>
+      ${forgot && html`<button type="button" class="btn ghost small" data-key="forgot">Забыли код?</button>`}
+      <div class="pin-pad">
+        ${[...'123456789'].map(key)}
+        ${
+          way
+            ? html`<button type="button" class="icon-btn plain${way.fingerprint && ' way'}" data-key="way" ${way.fingerprint && html`aria-label="${way.label}"`}>${way.fingerprint ? icon('fingerprint', 30) : way.label}</button>`
+            : html`<span></span>`
+        }
+        ${key('0')}
+        <button type="button" class="icon-btn plain" data-key="Backspace" aria-label="Стереть">${icon('back')}</button>
+      </div>
+      ${!length && html`<button type="button" class="btn primary" data-key="Enter" disabled>Готово</button>`}
+    </section>`);
+  const [dots, hint, done] = [$('.pin-dots', el)!, $('.pin-hint', el)!, $<HTMLButtonElement>('[data-key="Enter"]', el)];
+  let code = '';
+  let trying = false;
+  let stopShaking = () => {};
+
+  const paint = () => {
+    stopShaking();
+    dots.classList.remove('wrong');
+    const places = Math.max(length ?? SHORTEST, code.length);
+    fill(dots, html`${Array.from({ length: places }, (_, at) => html`<i class="${at < code.length && 'on'}"></i>`)}`);
+    dots.ariaLabel = `Введено цифр: ${code.length}`;
+    if (done) done.disabled = code.length < SHORTEST;
+  };
+
+  const send = async () => {
+    if (trying || signal.aborted || code.length < (length ?? SHORTEST)) return;
+    trying = true;
+    el.ariaBusy = 'true';
+    await submit(code, pad);
+    trying = false;
+    el.ariaBusy = null;
+  };
+
+  const type = (digit: string) => {
+    if (code.length >= (length ?? LONGEST)) return;
+    haptic(6);
+    code += digit;
+    paint();
+    // The last dot is seen before the answer comes.
+    if (code.length === length) after(120, () => void send(), signal);
+  };
+
+  const press = (sign: string) => {
+    if (/^\d$/.test(sign)) type(sign);
+    else if (sign === 'Backspace') {
+      code = code.slice(0, -1);
+      paint();
+    } else if (sign === 'Enter') void send();
+    else if (sign === 'way') way?.run();
+    else if (sign === 'forgot') forgot?.();
+    else if (sign === 'Escape') options.onBack?.();
+  };
+
+  const { signal, close } = openGate(el, {
+    ...options,
+    onKey({ key, ctrlKey, metaKey, altKey }) {
+      // A button that was reached with the keyboard is pressed by Enter.
+      const pressed = key === 'Enter' && document.activeElement?.matches('button');
+      if (!pressed && !ctrlKey && !metaKey && !altKey && /^(?:\d|Backspace|Enter|Escape)$/.test(key)) press(key);
+    },
+  });
+  // The keyboard's Enter isn't for the key that was tapped last.
+  el.addEventListener('mousedown', (event) => event.preventDefault());
+  el.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLElement>('[data-key]');
+    if (button) press(button.dataset.key!);
+  });
+
+  const pad: CodePad = {
+    signal,
+    close,
+    reject(message) {
+      haptic([30, 50, 30]);
+      hint.textContent = message;
+      dots.classList.add('wrong');
+      code = '';
+      if (done) done.disabled = true;
+      stopShaking = after(300, paint, signal);
+    },
+    ask(title) {
+      $('h1', el)!.textContent = title;
+      hint.textContent = '';
+      code = '';
+      paint();
+    },
+  };
+  paint();
+  return pad;
+}

@@ -1,0 +1,87 @@
+import { gateSteps, onBackGesture } from './backgesture';
+import { discard } from './html';
+import { appRoot, reveal } from './overlays';
+import './gate.css';
+
+/** What may stand over the whole application, the lowest first. */
+const LEVELS = ['mail', 'chat code', 'app lock', 'update'] as const;
+
+interface GateOptions {
+  level: (typeof LEVELS)[number];
+  /** Nothing of the application is drawn while the gate stands: not for the eye, not on paper. */
+  hides?: boolean;
+  /** Gets every key first. */
+  onKey?(event: KeyboardEvent): void;
+  /** A step back. Without it the gate just stays. */
+  onBack?(): void;
+}
+
+export interface Gate {
+  /** Fires when the gate closes. */
+  signal: AbortSignal;
+  close(): void;
+}
+
+interface Standing extends GateOptions {
+  el: HTMLElement;
+}
+
+/** The gates that stand, in the order of their levels. */
+const standing: Standing[] = [];
+
+/** Only the highest gate can be seen and used. */
+function arrange(): void {
+  const top = standing.at(-1);
+  const app = appRoot();
+  app.inert = !!top;
+  app.style.contentVisibility = standing.some(({ hides }) => hides) ? 'hidden' : '';
+  for (const gate of standing) gate.el.hidden = gate !== top;
+  gateSteps.length = 0;
+  if (top) gateSteps.push(() => top.onBack?.());
+}
+
+/** No key reaches the application beneath. What the browser does with one, in a field of the gate or on a button, it still does. */
+function takeKey(event: KeyboardEvent): void {
+  const top = standing.at(-1);
+  if (!top) return;
+  event.stopImmediatePropagation();
+  if (event.type === 'keydown') top.onKey?.(event);
+}
+for (const type of ['keydown', 'keyup'] as const) addEventListener(type, takeKey, { capture: true });
+
+/** Raises a screen over everything else. It stands outside the application's own element, which signing out empties. */
+export function openGate(el: HTMLElement, options: GateOptions): Gate {
+  const life = new AbortController();
+  const { signal } = life;
+  const before = document.activeElement as HTMLElement | null;
+  const gate = { ...options, el };
+  const rank = LEVELS.indexOf(options.level);
+  const above = standing.findIndex(({ level }) => LEVELS.indexOf(level) > rank);
+  standing.splice(above < 0 ? standing.length : above, 0, gate);
+
+  el.classList.add('gate');
+  el.role = 'dialog';
+  el.ariaModal = 'true';
+  el.tabIndex = -1;
+  document.body.append(el);
+  arrange();
+  el.focus({ preventScroll: true });
+  onBackGesture(() => options.onBack?.(), signal);
+  reveal([el], signal);
+
+  return {
+    signal,
+    close() {
+      if (signal.aborted) return;
+      standing.splice(standing.indexOf(gate), 1);
+      el.inert = true;
+      arrange();
+      el.classList.remove('show');
+      const top = standing.at(-1);
+      before?.focus({ preventScroll: true });
+      if (top && !top.el.contains(document.activeElement)) top.el.focus({ preventScroll: true });
+      setTimeout(() => discard(el), 350);
+      life.abort();
+    },
+  };
+}
