@@ -91,8 +91,8 @@ test('every picture of an album stands for itself, and what is still to be bough
     shared(7, 'video', { url: '/uploads/d.webm', duration: 62 }),
   ];
   await show(record({}), 'media');
-  await vi.waitFor(() => expect($$('.about-shots > button')).toHaveLength(4));
-  expect([$$('.about-shots').length, texts('.about-shots > button:has(video)')]).toEqual([2, ['1:02']]);
+  await vi.waitFor(() => expect($$('.shots > button')).toHaveLength(4));
+  expect([$$('.shots').length, texts('.shots > button:has(video)')]).toEqual([2, ['1:02']]);
 });
 
 test('a cover plays whatever the letter case of its ending, and the page goes with its chat', async () => {

@@ -1,5 +1,5 @@
 import { mayOpen, openFile } from '#components/files';
-import { mediaUrl } from '#core/address';
+import { ACROSS, inRows, shotsRow } from '#components/shots';
 import { api } from '#core/api';
 import { dur, fsize } from '#core/format';
 import { filesOf, isKind } from '#core/kinds';
@@ -52,20 +52,6 @@ function shotsOf(message: Message): Shot[] {
   return items.filter(({ url }) => url).map((item) => ({ ...item, type: isVideo(item) ? 'video' : 'image', message }));
 }
 
-const ACROSS = 3;
-
-function shotHtml({ type, url, duration, spoiler, message }: Shot, at: number): Html {
-  const [address, video] = [mediaUrl(url), type === 'video'];
-  return html`
-    <button type="button" class="${spoiler && 'veiled'}" data-act="show" data-at="${at}" aria-label="${video ? 'Видео' : 'Фото'}, ${dateOf(message)}">
-      ${
-        video
-          ? html`<video src="${address}#t=0.1" preload="metadata" muted playsinline tabindex="-1"></video>${duration && html`<span class="m-chip">${dur(duration)}</span>`}`
-          : html`<img src="${address}" alt="" loading="lazy" decoding="async">`
-      }
-    </button>`;
-}
-
 /** The pictures and videos, three in a row. */
 export function drawShots({ chat }: About, pane: HTMLElement, signal: AbortSignal): void {
   /** What fills no row yet waits for the next page. */
@@ -81,10 +67,9 @@ export function drawShots({ chat }: About, pane: HTMLElement, signal: AbortSigna
         next = page.next || undefined;
       } while (next && shots.length < ACROSS);
       rest = next ? shots.splice(shots.length - (shots.length % ACROSS)) : [];
-      const rows = Array.from({ length: Math.ceil(shots.length / ACROSS) }, (_, row) => shots.slice(row * ACROSS, (row + 1) * ACROSS));
-      return { items: rows, next };
+      return { items: inRows(shots), next };
     },
-    row: (shots) => html`<div class="about-shots">${shots.map(shotHtml)}</div>`,
+    row: (shots) => shotsRow(shots, ({ message }) => `, ${dateOf(message)}`),
     look: 'actions',
     height: 130,
     empty: nothing('image'),
