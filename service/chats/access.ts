@@ -2,7 +2,7 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import type { MessageRow } from '../messages/tables';
 import { isVisible } from '../messages/visible';
-import { isBlocked } from '../people/records';
+import { isBlocked, takesMessages } from '../people/privacy';
 import type { UserRow } from '../people/tables';
 import { isAdmin, peerOf } from './members';
 import type { ChatRow, MemberRow } from './tables';
@@ -36,12 +36,12 @@ export function seenMessage(service: Service, id: number, me: UserRow): { messag
   return { message, chat, member };
 }
 
-/** Refuses when one of two people in a private chat has blocked the other. */
+/** Refuses when one of two people in a private chat has blocked the other, or doesn't take their messages. */
 export function mayMeet(service: Service, chat: ChatRow, { user_id }: MemberRow): void {
-  const peer = peerOf(chat, user_id);
+  const peer = service.db.get('users', peerOf(chat, user_id));
   if (!peer) return;
-  if (isBlocked(service, user_id, peer)) refuse(403, 'Вы заблокировали этого пользователя');
-  if (isBlocked(service, peer, user_id)) refuse(403, 'Пользователь ограничил круг лиц, которые могут ему писать');
+  if (isBlocked(service, user_id, peer.id)) refuse(403, 'Вы заблокировали этого пользователя');
+  if (!takesMessages(service, peer, user_id, chat.id)) refuse(403, 'Пользователь ограничил круг лиц, которые могут ему писать');
 }
 
 export function mayWrite(service: Service, chat: ChatRow, member: MemberRow): void {

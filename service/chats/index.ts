@@ -5,7 +5,7 @@ import { sql } from '../base/sql';
 import { anyWith } from '../base/words';
 import { note, verb } from '../messages/posting';
 import { freeName } from '../people/names';
-import { isBlocked } from '../people/records';
+import { allows } from '../people/privacy';
 import { uploaded } from '../uploads/files';
 import { ownChat, seenChat } from './access';
 import { isAdmin, join, lastMessage, privateChat, tellChat } from './members';
@@ -69,15 +69,15 @@ function start(service: Service): void {
     const description = check.text(body.description, 'Описание', 500);
     const username = is_public ? freeName(db, body.username, 'Публичная ссылка') : null;
     const avatar = body.avatar ? uploaded(service, body.avatar).url : null;
-    const members = check.ids(body.members ?? [], 'Участники', 1000).filter((id) => id !== me.id);
-    if (type === 'channel' && members.length) refuse(400, 'На канал подписываются сами');
-    if (members.some((id) => !db.get('users', id))) refuse(404, 'Пользователь не найден');
+    const others = check.ids(body.members ?? [], 'Участники', 1000).filter((id) => id !== me.id);
+    if (type === 'channel' && others.length) refuse(400, 'На канал подписываются сами');
+    const members = others.map((id) => db.get('users', id) ?? refuse(404, 'Пользователь не найден'));
 
     const fresh = db.add('chats', { type, title, description, username, avatar, is_public });
     const chat = db.change('chats', fresh, { color: fresh.id % 8 });
     join(service, chat.id, me.id, { role: 'owner' });
-    // Whoever blocked the creator stays out without a word: nobody learns of a block.
-    for (const id of members) if (!isBlocked(service, id, me.id)) join(service, chat.id, id);
+    // Whoever doesn't let the creator add them stays out without a word: nobody learns of a block.
+    for (const user of members) if (allows(service, user, me.id, 'groups')) join(service, chat.id, user.id);
     tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));
     note(service, chat.id, type === 'group' ? `${me.name} ${verb(me, 'создал')} группу «${chat.title}»` : 'Канал создан');
     return chatFor(service, chat, me.id);

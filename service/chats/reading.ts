@@ -51,6 +51,6 @@ export function reading(service: Service): void {
       SELECT users.* FROM members JOIN users ON users.id = user_id
       WHERE chat_id = ${chat.id} AND read >= ${id} AND user_id <> ${me.id}
       LIMIT 200`;
-    return readers.map((reader) => faceOf(service, reader));
+    return readers.map((reader) => faceOf(service, reader, me.id));
   });
 }

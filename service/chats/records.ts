@@ -3,7 +3,8 @@ import type { Service } from '../base/service';
 import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import { isVisible, visibleTo } from '../messages/visible';
-import { isBlocked, userFor } from '../people/records';
+import { isBlocked, takesMessages } from '../people/privacy';
+import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { listeners, peerOf, readByOthers, tellChat } from './members';
 import type { ChatRow, MemberRow } from './tables';
@@ -78,9 +79,10 @@ export function chatFor(service: Service, chat: ChatRow, reader: number): Chat {
     if (type === 'group') record.online_count = listeners(service, id).length;
   }
   if (type !== 'private') record.members_count = countMembers(service, chat);
-  if (face.peer) {
-    record.i_blocked = isBlocked(service, reader, face.peer.id);
-    record.write_restricted = isBlocked(service, face.peer.id, reader);
+  const peer = db.get('users', face.peer?.id);
+  if (peer) {
+    record.i_blocked = isBlocked(service, reader, peer.id);
+    record.write_restricted = !takesMessages(service, peer, reader, id);
   }
   events.tell('chat record', { record, chat, member, reader });
   return record;

@@ -5,7 +5,7 @@ import { ownChat } from '../chats/access';
 import { isAdmin, join } from '../chats/members';
 import { chatFor, tellCount } from '../chats/records';
 import { note, verb } from '../messages/posting';
-import { isBlocked } from '../people/records';
+import { allows } from '../people/privacy';
 import type { UserRow } from '../people/tables';
 
 /** People come into a chat and leave it by the will of others. */
@@ -20,7 +20,7 @@ export function people(service: Service): void {
     const { chat, member } = ownChat(service, id, me);
     if (chat.type !== 'group') refuse(400, 'Добавить людей можно только в группу');
     const mayCome = (user: UserRow) =>
-      !db.get('members', id, user.id) && !isBlocked(service, user.id, me.id) && (isAdmin(member) || !db.get('bans', id, user.id));
+      !db.get('members', id, user.id) && allows(service, user, me.id, 'groups') && (isAdmin(member) || !db.get('bans', id, user.id));
     const users = check.ids(body.user_ids, 'Участники', 200).map((one) => db.get('users', one) ?? refuse(404, 'Пользователь не найден'));
     const added = users.filter(mayCome);
     if (!added.length) refuse(403, 'Этих людей нельзя добавить в группу');

@@ -4,6 +4,7 @@ import type { MediaOf, Message, MessageType, ReplyRef } from '../../www/app/core
 import type { Service } from '../base/service';
 import { readByOthers } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
+import { isOpen } from '../people/privacy';
 import { faceOf } from '../people/records';
 import { kindOf } from './kinds';
 import type { MessageRow } from './tables';
@@ -66,8 +67,8 @@ function view(service: Service, message: MessageRow, reader: number): MessageVie
   const { sender_id, reply, ...fields } = message;
   const sender = db.get('users', sender_id);
   const chat = db.get('chats', message.chat_id) as ChatRow;
-  const record: Message = { ...fields, reactions: message.reactions ?? [], sender: sender ? faceOf(service, sender) : null };
-  const made = { record, message, reader, personal: false };
+  const record: Message = { ...fields, reactions: message.reactions ?? [], sender: sender ? faceOf(service, sender, reader) : null };
+  const made = { record, message, reader, personal: !!sender && !isOpen(sender, 'avatar') };
   record.media = mediaFor(service, message, made);
   if (reply) record.reply_to = replyFor(service, reply, made);
   if (chat.type === 'channel') record.views = viewsOf(service, message);

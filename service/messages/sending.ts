@@ -7,6 +7,7 @@ import type { Service } from '../base/service';
 import { mayWrite, ownChat, seenMessage } from '../chats/access';
 import { tellChat } from '../chats/members';
 import type { ChatRow, MemberRow } from '../chats/tables';
+import { allows } from '../people/privacy';
 import type { UserRow } from '../people/tables';
 import { schedule } from '../scheduled/schedule';
 import { kindOf } from './kinds';
@@ -89,8 +90,10 @@ export function sending(service: Service): void {
     const targets = check.ids(body.chat_ids, 'Чаты', 20).map((one) => ownChat(service, one, me));
     for (const target of targets) mayWrite(service, target.chat, target.member);
     const { type, text, media } = message;
-    const name = chat.type === 'channel' ? chat.title : (db.get('users', message.sender_id)?.name ?? chat.title);
-    const forward_from = message.forward_from ?? { name };
+    const author = chat.type === 'channel' ? undefined : db.get('users', message.sender_id);
+    // The number leads to the author's profile.
+    const link = author && allows(service, author, me.id, 'forwards') ? author.id : undefined;
+    const forward_from = message.forward_from ?? { name: author?.name ?? chat.title, id: link };
     return targets.map((target) => {
       const draft = { chat_id: target.chat.id, sender_id: me.id, type, text, media, forward_from };
       events.tell('sending', { ...target, draft, body });

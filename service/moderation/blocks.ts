@@ -1,6 +1,8 @@
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { pairOf, secretPairOf } from '../chats/tables';
+import { endFriendship } from '../friends/asking';
+import { takesMessages } from '../people/privacy';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
 
@@ -20,12 +22,13 @@ export function blocks(service: Service): void {
     if (!other || other.id === me.id) refuse(404, 'Пользователь не найден');
     if (blocked) {
       db.put('blocks', { blocked_by: me.id, user_id: id });
-      db.run`DELETE FROM friends WHERE (asked_by, user_id) IN (VALUES (${me.id}, ${id}), (${id}, ${me.id}))`;
+      endFriendship(service, me, other);
     } else db.delete('blocks', me.id, id);
     const shared = db.values<number>`SELECT id FROM chats WHERE pair IN (${pairOf(me.id, id)}, ${secretPairOf(me.id, id)})`;
     for (const chat of shared) {
       realtime.send([me.id], 'chat', { id: chat, i_blocked: blocked });
-      realtime.send([id], 'chat', { id: chat, write_restricted: blocked, peer: userFor(service, me, id) });
+      const write_restricted = !takesMessages(service, me, id, chat);
+      realtime.send([id], 'chat', { id: chat, write_restricted, peer: userFor(service, me, id) });
     }
   };
   routes.on('POST /api/blocks/:id', ({ me, id }) => block(me, id, true));

@@ -1,7 +1,7 @@
 import type { MusicTrack } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { isBlocked } from '../people/records';
+import { isBlocked } from '../people/privacy';
 import type { UserRow } from '../people/tables';
 import type { TrackRow } from './tables';
 

@@ -1,12 +1,14 @@
-import type { Folder, FolderRule, FriendLists, TypingKind } from '../../www/app/core/types';
+import type { Folder, FolderRule, TypingKind } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat } from '../chats/access';
-import { listeners } from '../chats/members';
+import { listeners, peerOf } from '../chats/members';
+import { presence, tellOthers } from './presence';
+import { changedPrivacy, isOpen, takesMessages } from './privacy';
 import { meOf, userFor } from './records';
 import { seedPeople } from './seed';
-import { type FriendRow, steps, type UserRow } from './tables';
+import { steps, type UserRow } from './tables';
 
 const RULES: FolderRule[] = ['private', 'group', 'channel', 'bot', 'unread'];
 const DOINGS: TypingKind[] = ['text', 'voice', 'video', 'upload'];
@@ -34,6 +36,7 @@ function birthDate(value: unknown): string | null {
 
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
+  presence(service);
 
   routes.on('GET /api/me', ({ me }) => meOf(service, me));
 
@@ -42,11 +45,21 @@ function start(service: Service): void {
       ...('name' in body && { name: check.text(body.name, 'Имя', 81, 1) }),
       ...('gender' in body && { gender: check.oneOf(body.gender, ['m', 'f'], 'Пол') }),
       ...('birth_date' in body && { birth_date: birthDate(body.birth_date) }),
+      ...('city' in body && { city: check.text(body.city, 'Город', 60) || null }),
+      ...('privacy' in body && { privacy: changedPrivacy(me, body.privacy) }),
     };
     events.tell('me change', { me, body, changes });
     const user = db.change('users', me, changes);
+    tellOthers(service, user);
     realtime.send([me.id], 'me:refresh', {});
     return meOf(service, user);
+  });
+
+  /** The people whom somebody has excepted from their rules. */
+  routes.on('GET /api/me/privacy/exceptions', ({ me }) => {
+    const peopleOf = (ids: number[]) => ids.flatMap((id) => db.get('users', id) ?? []).map((user) => userFor(service, user, me.id));
+    const rules = Object.entries(me.privacy?.exc ?? {});
+    return Object.fromEntries(rules.map(([rule, { allow, deny }]) => [rule, { allow: peopleOf(allow), deny: peopleOf(deny) }]));
   });
 
   routes.on('PUT /api/me/folders', ({ me, body }) => {
@@ -58,33 +71,12 @@ function start(service: Service): void {
 
   routes.on('GET /api/users/:id', ({ me, id }) => userFor(service, db.get('users', id) ?? refuse(404, 'Пользователь не найден'), me.id));
 
-  routes.on('GET /api/friends', ({ me }): FriendLists => {
-    const lists: FriendLists = { friends: [], incoming: [], outgoing: [] };
-    const found = db.all<UserRow & FriendRow>`
-      SELECT users.*, asked_by, accepted FROM friends
-      JOIN users ON users.id = CASE asked_by WHEN ${me.id} THEN user_id ELSE asked_by END
-      WHERE asked_by = ${me.id} OR user_id = ${me.id}
-      ORDER BY users.id`;
-    for (const { asked_by, accepted, ...user } of found)
-      lists[accepted ? 'friends' : asked_by === me.id ? 'outgoing' : 'incoming'].push(userFor(service, user, me.id));
-    return lists;
-  });
-
-  /** Whoever is connected and shares a chat with somebody, but for channels, where people don't see each other. */
-  const acquaintances = (userId: number): number[] =>
-    db.values`
-      SELECT value FROM json_each(${realtime.connected()}) AS other
-      WHERE value <> ${userId}
-        AND NOT EXISTS (SELECT 1 FROM blocks WHERE blocked_by = ${userId} AND user_id = other.value)
-        AND EXISTS (
-          SELECT 1 FROM members AS own
-          JOIN members AS theirs ON theirs.chat_id = own.chat_id AND theirs.user_id = other.value
-          JOIN chats ON chats.id = own.chat_id AND chats.type <> 'channel'
-          WHERE own.user_id = ${userId})`;
-
-  events.on('presence', ({ user_id, online, at }) => {
-    db.run`UPDATE users SET last_seen = ${at} WHERE id = ${user_id}`;
-    realtime.send(acquaintances(user_id), 'presence', { user_id, online, last_seen: at });
+  // Whoever gets a message of somebody who takes those of few people may answer it.
+  events.on('posted', ({ chat, message }) => {
+    const sender = chat.pair ? db.get('users', message.sender_id) : undefined;
+    const peer = sender && peerOf(chat, sender.id);
+    if (!peer || isOpen(sender, 'messages') || !realtime.online(peer)) return;
+    realtime.send([peer], 'chat', { id: chat.id, write_restricted: !takesMessages(service, sender, peer, chat.id) });
   });
 
   realtime.hear('typing', ({ me, body }) => {

@@ -1,12 +1,73 @@
-import type { PrivacyRule } from '../../www/app/core/types';
+import { AUDIENCES, audienceOf, RULES } from '../../www/app/core/privacy';
+import type { PrivacyRule, PrivacySettings } from '../../www/app/core/types';
+import * as check from '../base/check';
 import type { Service } from '../base/service';
+import { bondOf } from '../friends/friendship';
 import type { UserRow } from './tables';
 
-export const areFriends = ({ db }: Service, one: number, other: number): boolean =>
-  !!(db.get('friends', one, other) ?? db.get('friends', other, one))?.accepted;
+/** What a closed profile keeps for friends, whatever its rules say. */
+const CLOSED: readonly PrivacyRule[] = ['posts', 'music', 'gifts', 'friends', 'birthday'];
 
-/** Whether somebody lets this reader see or do what the rule is about. */
-export function allows(service: Service, owner: UserRow, reader: number, rule: PrivacyRule): boolean {
-  if (owner.id === reader) return true;
-  return rule !== 'birthday' || areFriends(service, owner.id, reader);
+const MOST_EXCEPTIONS = 1000;
+
+export const isBlocked = ({ db }: Service, by: number, whom: number): boolean => !!db.get('blocks', by, whom);
+
+export const areFriends = (service: Service, one: number, other: number): boolean => !!bondOf(service, one, other)?.accepted;
+
+/** Whether a rule lets everybody in, so that nobody in particular has to be looked at. */
+export const isOpen = ({ privacy }: UserRow, rule: PrivacyRule): boolean =>
+  audienceOf(privacy, rule) === 'all' && !privacy?.exc?.[rule]?.deny.length && !(privacy?.closed && CLOSED.includes(rule));
+
+/** Whether somebody's profile is closed to a person. */
+export const isClosed = (service: Service, owner: UserRow, viewer: number): boolean =>
+  !!owner.privacy?.closed && owner.id !== viewer && !areFriends(service, owner.id, viewer);
+
+/** Whether somebody lets a person see or do what the rule is about. Exceptions are stronger than the audience. */
+export function allows(service: Service, owner: UserRow, viewer: number, rule: PrivacyRule): boolean {
+  if (owner.id === viewer) return true;
+  if (isBlocked(service, owner.id, viewer)) return false;
+  if (owner.is_bot || isOpen(owner, rule)) return true;
+  if (CLOSED.includes(rule) && isClosed(service, owner, viewer)) return false;
+  const { allow, deny } = owner.privacy?.exc?.[rule] ?? { allow: [], deny: [] };
+  if (deny.includes(viewer)) return false;
+  const audience = audienceOf(owner.privacy, rule);
+  if (audience === 'all' || allow.includes(viewer)) return true;
+  if (audience === 'nobody') return false;
+  return areFriends(service, owner.id, viewer) || (audience === 'contacts' && !!service.db.get('contacts', owner.id, viewer));
+}
+
+/**
+ * Whether somebody takes a person's messages in a chat. Those to whom they have written there since they chose whose they
+ * take may answer.
+ */
+export function takesMessages(service: Service, owner: UserRow, writer: number, chatId: number): boolean {
+  if (allows(service, owner, writer, 'messages')) return true;
+  const { exc, messages_since = 0 } = owner.privacy ?? {};
+  if (isBlocked(service, owner.id, writer) || exc?.messages?.deny.includes(writer)) return false;
+  const wrote = service.db.number`
+    SELECT created_at FROM messages WHERE chat_id = ${chatId} AND sender_id = ${owner.id} ORDER BY id DESC LIMIT 1`;
+  return wrote > messages_since;
+}
+
+function exceptions(value: unknown, me: UserRow): { allow: number[]; deny: number[] } {
+  const { allow, deny } = check.fields(value, 'Исключения');
+  const never = check.ids(deny, 'Никогда не разрешать', MOST_EXCEPTIONS).filter((id) => id !== me.id);
+  const always = check.ids(allow, 'Всегда разрешать', MOST_EXCEPTIONS).filter((id) => id !== me.id && !never.includes(id));
+  return { allow: always, deny: never };
+}
+
+const ruleOf = (name: string): PrivacyRule => check.oneOf(name, RULES, 'Конфиденциальность');
+
+/** Somebody's settings with what a request changes in them. */
+export function changedPrivacy(me: UserRow, value: unknown): PrivacySettings {
+  const privacy = { ...me.privacy };
+  for (const [name, given] of Object.entries(check.fields(value, 'Конфиденциальность'))) {
+    if (name === 'closed' || name === 'hide_birth_year') privacy[name] = check.flag(given, 'Конфиденциальность');
+    else if (name === 'exc') {
+      for (const [rule, lists] of Object.entries(check.fields(given, 'Исключения')))
+        privacy.exc = { ...privacy.exc, [ruleOf(rule)]: exceptions(lists, me) };
+    } else privacy[ruleOf(name)] = check.oneOf(given, AUDIENCES, 'Кто может');
+    if (name === 'messages') privacy.messages_since = Date.now();
+  }
+  return privacy;
 }

@@ -1,6 +1,7 @@
 import type { Me, User } from '../../www/app/core/types';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
+import { allows, isClosed, isOpen } from './privacy';
 import type { UserRow } from './tables';
 
 declare module '../base/service' {
@@ -16,27 +17,28 @@ declare module '../base/service' {
   }
 }
 
-export const isBlocked = ({ db }: Service, by: number, whom: number): boolean => !!db.get('blocks', by, whom);
-
-export function faceOf({ events }: Service, user: UserRow): User {
+/** What everybody sees of a person, or this reader. */
+export function faceOf(service: Service, user: UserRow, reader = 0): User {
   const { id, name, username, avatar = null, color, is_bot, verified, emoji_status = null } = user;
-  const record = { id, name, username, avatar, color, is_bot, verified, emoji_status };
-  events.tell('face record', { record, user });
+  const record: User = { id, name, username, avatar, color, is_bot, verified, emoji_status };
+  service.events.tell('face record', { record, user });
+  if (!isOpen(user, 'avatar') && !allows(service, user, reader, 'avatar')) Object.assign(record, { avatar: null, avatar_video: null });
   return record;
 }
 
 export function userFor(service: Service, user: UserRow, reader: number): User {
   const { bio, bot_commands = [], bot_description, last_seen } = user;
-  const unseen = user.is_bot || isBlocked(service, user.id, reader);
-  const presence = unseen ? { online: false, last_seen: null } : { online: service.realtime.online(user.id), last_seen };
-  const record = { ...faceOf(service, user), ...presence, bio, ...(user.is_bot && { bot_commands, bot_description }) };
+  const seen = !user.is_bot && allows(service, user, reader, 'last_seen');
+  const presence = seen ? { online: service.realtime.online(user.id), last_seen } : { online: false, last_seen: null };
+  const about = isClosed(service, user, reader) ? {} : { bio };
+  const record = { ...faceOf(service, user, reader), ...presence, ...about, ...(user.is_bot && { bot_commands, bot_description }) };
   service.events.tell('user record', { record, user, reader });
   return record;
 }
 
 export function meOf(service: Service, user: UserRow): Me {
-  const { email, gender, birth_date, twofa, folders = [] } = user;
-  const own = { email, email_verified: !!email, gender, birth_date, twofa: !!twofa, folders };
+  const { email, gender, birth_date, city, twofa, folders = [], privacy = {} } = user;
+  const own = { email, email_verified: !!email, gender, birth_date, city, twofa: !!twofa, folders, privacy };
   const record = { ...userFor(service, user, user.id), ...own };
   service.events.tell('me record', { record, user });
   return record;

@@ -6,7 +6,7 @@ import { wordIndex } from '../base/words';
 export interface UserRow
   extends Pick<User, 'avatar' | 'color' | 'is_bot' | 'verified' | 'emoji_status' | 'bio'>,
     Pick<User, 'bot_commands' | 'bot_description'>,
-    Pick<Me, 'email' | 'gender' | 'birth_date' | 'twofa'> {
+    Pick<Me, 'email' | 'gender' | 'birth_date' | 'twofa' | 'city' | 'privacy'> {
   id: number;
   name: string;
   username: string;
@@ -82,4 +82,6 @@ export const steps: Step[] = [
     }
     journal.keepCounting(db, 'users');
   },
+  `ALTER TABLE users ADD COLUMN city TEXT;
+   ALTER TABLE users ADD COLUMN privacy JSON;`,
 ];

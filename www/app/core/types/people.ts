@@ -62,6 +62,8 @@ export interface PrivacySettings extends Partial<Record<PrivacyRule, Audience>> 
   /** Strangers see neither counts nor posts. */
   closed?: boolean;
   hide_birth_year?: boolean;
+  /** When it was chosen whose messages are welcome: whoever was written to since may answer. */
+  messages_since?: number;
 }
 
 /** The signed-in user. */
@@ -139,4 +141,33 @@ export interface FriendLists {
   friends: User[];
   incoming: User[];
   outgoing: User[];
+}
+
+/** Somebody whom the search for people has found. */
+export interface PersonResult extends User {
+  friend?: Friendship | null;
+  /** "YYYY-MM-DD", or "--MM-DD" where the year stays hidden. */
+  birthday?: string | null;
+  bday_today?: boolean;
+  city?: string | null;
+  /** How many friends they share with the reader. */
+  mutual?: number;
+}
+
+/** Somebody whom the user keeps under a name of their own. */
+export interface ContactEntry {
+  user: User & Pick<UserProfile, 'friend' | 'real_name'>;
+  name: string;
+  note: string;
+}
+
+/** Who of a phone book is here, by the hashes that were sent. */
+export interface DiscoverAnswer {
+  found: { user: User; hash: string; contact: boolean }[];
+}
+
+/** The phone number that the user has bound, and whether the service can send a code to another one. */
+export interface OwnPhone {
+  phone: string | null;
+  sms: boolean;
 }

@@ -1,0 +1,69 @@
+import type { ContactEntry } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import { friendshipOf } from '../friends/friendship';
+import { userFor } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { discovering } from './discovering';
+import { phones } from './phone';
+import { type ContactRow, steps } from './tables';
+
+/** People keep others under names of their own, and find those of their phone book who are here. */
+
+const MOST = 3000;
+const LONGEST_NAME = 64;
+
+function start(service: Service): void {
+  const { db, events, routes } = service;
+  discovering(service);
+  phones(service);
+
+  const entryOf = ({ owner_id, user_id, name, note = '' }: ContactRow): ContactEntry => {
+    const user = userFor(service, db.get('users', user_id) as UserRow, owner_id);
+    return { user: { ...user, friend: friendshipOf(service, owner_id, user_id) }, name, note };
+  };
+
+  const other = (me: UserRow, value: unknown): UserRow => {
+    const user = db.get('users', check.id(value, 'Пользователь')) ?? refuse(404, 'Пользователь не найден');
+    return user.id === me.id ? refuse(400, 'Себя в контакты не добавить') : user;
+  };
+
+  routes.on('GET /api/contacts', ({ me }) =>
+    db.all<ContactRow>`SELECT * FROM contacts WHERE owner_id = ${me.id}`
+      .map(entryOf)
+      .sort((one, another) => one.name.localeCompare(another.name, 'ru')),
+  );
+
+  routes.on('POST /api/contacts', ({ me, body }) => {
+    const user = other(me, body.user_id);
+    const name = check.text(body.name, 'Имя', LONGEST_NAME) || user.name.slice(0, LONGEST_NAME);
+    db.put('contacts', { owner_id: me.id, user_id: user.id, name, note: check.text(body.note, 'Заметка', 300) });
+  });
+
+  routes.on('DELETE /api/contacts/:id', ({ me, id }) => void db.delete('contacts', me.id, id));
+
+  routes.on('POST /api/contacts/bulk', ({ me, body }) => {
+    let added = 0;
+    for (const item of check.list(body.items, 'Контакты', MOST)) {
+      const { user_id, name } = check.fields(item, 'Контакт');
+      const user = other(me, user_id);
+      // What somebody has written about a contact is worth more than the phone book.
+      if (db.get('contacts', me.id, user.id)) continue;
+      // Phone books have longer names than one would type here.
+      const label = check.text(name, 'Имя', 1000).slice(0, LONGEST_NAME) || user.name.slice(0, LONGEST_NAME);
+      db.add('contacts', { owner_id: me.id, user_id: user.id, name: label });
+      added++;
+    }
+    return { added };
+  });
+
+  // Their owner meets contacts everywhere under the names that they gave them.
+  events.on('user record', ({ record, user, reader }) => {
+    const contact = db.get('contacts', reader, user.id);
+    if (!contact) return;
+    Object.assign(record, { name: contact.name, real_name: user.name, contact: true, contact_note: contact.note ?? '' });
+  });
+}
+
+export default { needs: ['people', 'friends'], steps, start } satisfies Area;

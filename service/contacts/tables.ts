@@ -1,0 +1,62 @@
+import type { Step } from '../base/steps';
+
+/** Somebody whom a person has labelled for themselves. */
+export interface ContactRow {
+  owner_id: number;
+  user_id: number;
+  name: string;
+  note?: string;
+}
+
+/** The phone number that somebody has proved to be theirs. */
+export interface PhoneRow {
+  user_id: number;
+  /** Digits with the country. */
+  phone: string;
+}
+
+/** By what people are found whom others have in their phone books: a SHA-256 of the number or the address. */
+export interface TraceRow {
+  hash: string;
+  user_id: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    contacts: ContactRow;
+    phones: PhoneRow;
+    traces: TraceRow;
+  }
+}
+
+/** Only the program can make the hashes, so the tables note whose are out of date. */
+const stale = (table: string, when: string, id: string): string => `
+  CREATE TRIGGER untraced_${table}_${when.split(' ')[0].toLowerCase()} AFTER ${when} ON ${table}
+  BEGIN INSERT OR IGNORE INTO untraced VALUES (${id}); END;`;
+
+export const steps: Step[] = [
+  `CREATE TABLE contacts (
+     owner_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+     user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+     name TEXT NOT NULL,
+     note TEXT,
+     PRIMARY KEY (owner_id, user_id)
+   ) WITHOUT ROWID;
+   CREATE INDEX contacts_by_user ON contacts (user_id);
+   CREATE TABLE phones (
+     user_id INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
+     phone TEXT NOT NULL UNIQUE
+   );
+   CREATE TABLE traces (
+     hash TEXT PRIMARY KEY,
+     user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE
+   ) WITHOUT ROWID;
+   CREATE INDEX traces_by_user ON traces (user_id);
+   CREATE TABLE untraced (user_id INTEGER PRIMARY KEY);
+   INSERT INTO untraced SELECT id FROM users WHERE email IS NOT NULL;
+   ${stale('users', 'INSERT', 'new.id')}
+   ${stale('users', 'UPDATE OF email', 'new.id')}
+   ${stale('phones', 'INSERT', 'new.user_id')}
+   ${stale('phones', 'UPDATE', 'new.user_id')}
+   ${stale('phones', 'DELETE', 'old.user_id')}`,
+];

@@ -1,0 +1,42 @@
+import type { ServerFrames } from '../../www/app/core/types';
+import type { SessionRow } from '../auth/tables';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { isBlocked } from '../people/privacy';
+import { userFor } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { bondOf } from './friendship';
+
+/** People become friends, and cease to be. */
+
+/** Tells somebody what another person did, and that person's other devices that something has changed. */
+function tell(service: Service, me: UserRow, other: UserRow, type: ServerFrames['friend']['type'], session?: SessionRow): void {
+  service.realtime.send([other.id], 'friend', { type, user: userFor(service, me, other.id) });
+  service.realtime.send([me.id], 'friend', { type: 'changed', user: userFor(service, other, me.id) }, session);
+}
+
+/** Asks for somebody's friendship, or agrees to it where they have asked already. */
+export function askForFriendship(service: Service, me: UserRow, id: number, session: SessionRow): void {
+  const { db } = service;
+  const other = db.get('users', id) ?? refuse(404, 'Пользователь не найден');
+  if (other.id === me.id) refuse(400, 'Себя в друзья не добавить');
+  if (other.is_bot) refuse(400, 'Бота нельзя добавить в друзья');
+  if (isBlocked(service, me.id, id)) refuse(403, 'Вы заблокировали этого пользователя');
+  if (isBlocked(service, id, me.id)) refuse(403, 'Этому пользователю нельзя отправить заявку');
+  const bond = bondOf(service, me.id, id);
+  if (!bond) {
+    db.add('friends', { asked_by: me.id, user_id: id });
+    tell(service, me, other, 'request', session);
+  } else if (bond.user_id === me.id && !bond.accepted) {
+    db.change('friends', bond, { accepted: true });
+    tell(service, me, other, 'accepted', session);
+  }
+}
+
+/** Ends a friendship, takes a request back or declines one. The other person sees it, and isn't told in words. */
+export function endFriendship(service: Service, me: UserRow, other: UserRow, session?: SessionRow): void {
+  const bond = bondOf(service, me.id, other.id);
+  if (!bond) return;
+  service.db.delete('friends', bond.asked_by, bond.user_id);
+  tell(service, me, other, 'changed', session);
+}

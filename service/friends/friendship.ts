@@ -1,0 +1,20 @@
+import type { Friendship } from '../../www/app/core/types';
+import type { Service } from '../base/service';
+import type { FriendRow } from '../people/tables';
+
+/** What there is between two people: a friendship, or the request of one of them. */
+export const bondOf = ({ db }: Service, one: number, other: number): FriendRow | undefined =>
+  db.get('friends', one, other) ?? db.get('friends', other, one);
+
+/** How somebody stands to a person, as that person sees it. */
+export function friendshipOf(service: Service, me: number, other: number): Friendship | null {
+  const bond = bondOf(service, me, other);
+  if (!bond) return null;
+  if (bond.accepted) return 'friends';
+  return bond.asked_by === me ? 'outgoing' : 'incoming';
+}
+
+export const friendsOf = ({ db }: Service, userId: number): number[] =>
+  db.values`
+    SELECT user_id FROM friends WHERE asked_by = ${userId} AND accepted
+    UNION ALL SELECT asked_by FROM friends WHERE user_id = ${userId} AND accepted`;

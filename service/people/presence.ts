@@ -1,0 +1,49 @@
+import type { Service } from '../base/service';
+import { peerOf } from '../chats/members';
+import type { ChatRow } from '../chats/tables';
+import { allows, takesMessages } from './privacy';
+import { userFor } from './records';
+import type { UserRow } from './tables';
+
+/** Friends who are connected, and whoever is and shares a chat, but for channels, where people don't see each other. */
+const acquaintances = ({ db, realtime }: Service, userId: number): number[] =>
+  db.values`
+    SELECT value FROM json_each(${realtime.connected()}) AS other
+    WHERE value <> ${userId}
+      AND (
+        EXISTS (SELECT 1 FROM friends WHERE accepted AND asked_by = ${userId} AND user_id = other.value)
+        OR EXISTS (SELECT 1 FROM friends WHERE accepted AND asked_by = other.value AND user_id = ${userId})
+        OR EXISTS (
+          SELECT 1 FROM members AS own
+          JOIN members AS theirs ON theirs.chat_id = own.chat_id AND theirs.user_id = other.value
+          JOIN chats ON chats.id = own.chat_id AND chats.type <> 'channel'
+          WHERE own.user_id = ${userId}))`;
+
+/** Tells whoever may know it that somebody has come or gone. */
+export function presence(service: Service): void {
+  const { db, events, realtime } = service;
+  events.on('presence', ({ user_id, online, at }) => {
+    db.run`UPDATE users SET last_seen = ${at} WHERE id = ${user_id}`;
+    const user = db.get('users', user_id);
+    if (!user) return;
+    const allowed = acquaintances(service, user_id).filter((other) => allows(service, user, other, 'last_seen'));
+    realtime.send(allowed, 'presence', { user_id, online, last_seen: at });
+  });
+}
+
+/** Others see at once what somebody has changed about themselves, or what they let others see and do. */
+export function tellOthers(service: Service, user: UserRow): void {
+  const { db, realtime } = service;
+  realtime.send(acquaintances(service, user.id), 'presence', (reader) => {
+    const { online = false, last_seen } = userFor(service, user, reader);
+    return { user_id: user.id, online, last_seen };
+  });
+  const shared = db.all<ChatRow>`
+    SELECT chats.* FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${user.id} AND pair IS NOT NULL AND saved IS NOT TRUE`;
+  for (const chat of shared) {
+    const peer = peerOf(chat, user.id);
+    if (!peer || !realtime.online(peer)) continue;
+    const write_restricted = !takesMessages(service, user, peer, chat.id);
+    realtime.send([peer], 'chat', { id: chat.id, peer: userFor(service, user, peer), write_restricted });
+  }
+}
