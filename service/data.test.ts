@@ -4,13 +4,13 @@ import { cpSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { Chat, FriendLists, Message, SignInResult } from '../www/app/core/types';
+import type { Chat, FriendLists, Message, SignInResult, User, WalletInfo } from '../www/app/core/types';
 import { findAreas } from './areas';
 import { Database } from './base/database';
 import { findJournal } from './base/journal';
 import { takeSteps } from './base/steps';
 import { startService } from './main';
-import { ask } from './testing';
+import { ask, expectSoundBooks } from './testing';
 
 const folder = mkdtempSync(join(tmpdir(), 'vantiro-'));
 /** Inside the project, where the program finds its packages. */
@@ -68,6 +68,36 @@ test('a kill in the middle of writing loses nothing that was answered', async ()
   expect(next.id).toBe(last.id! + 1);
   expect(third.db.get('messages', last.id)).toBeUndefined();
   await third.close();
+});
+
+test('a kill in the middle of paying halves nothing, and whoever tries again pays once', async () => {
+  const data = newFolder();
+  const first = await start(data);
+  const [, password] = /as anya with the password (\S+)/.exec(first.output)!;
+  const { token } = (await ask<SignInResult>('POST', '/api/auth/login', { username: 'anya', password }, '', first.url)).body;
+  const balance = async (url: string) => (await ask<WalletInfo>('GET', '/api/wallet', undefined, token, url)).body.balance;
+  const [marina] = (await ask<User[]>('GET', '/api/users/search?q=marina', undefined, token, first.url)).body;
+  const had = await balance(first.url);
+
+  const orders = Array.from({ length: 400 }, (_, at) => ({ gift: 'heart', to_user_id: marina.id, key: `gift ${at}` }));
+  const give = (order: object, url: string) => ask('POST', '/api/gifts/send', order, token, url);
+  let answered = 0;
+  await Promise.allSettled(
+    orders.map(async (order) => {
+      await give(order, first.url);
+      if (++answered === 100) first.child.kill('SIGKILL');
+    }),
+  );
+  expect(answered).toBeLessThan(400);
+
+  const second = await startService({ port: 0, data });
+  expectSoundBooks(second.db);
+  const given = () => second.db.number`SELECT count(*) FROM gifts WHERE gift = 'heart' AND user_id = ${marina.id}`;
+  expect(await balance(second.url)).toBe(had - 15 * given());
+  for (const order of orders) expect((await give(order, second.url)).status).toBe(200);
+  expect([given(), await balance(second.url)]).toEqual([400, had - 6000]);
+  expectSoundBooks(second.db);
+  await second.close();
 });
 
 test('a folder of the first version opens with everything in it, also after a start that broke off', async () => {

@@ -2,6 +2,7 @@ import { mkdirSync, realpathSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findAreas } from './areas';
+import { takeCommands } from './base/commands';
 import { Database } from './base/database';
 import { aloneIn, instance } from './base/instance';
 import { findJournal } from './base/journal';
@@ -100,6 +101,7 @@ async function run(): Promise<void> {
   const { PORT, HOST, DATA } = process.env;
   const running = await startService({ port: PORT ? Number(PORT) : undefined, host: HOST || undefined, data: DATA || undefined });
   console.log(`Vantiro: ${running.url}`);
+  takeCommands(running, process.stdin);
   // Whatever somebody sends, the others go on talking. Half of a change can't stay: its transaction is undone.
   process.on('uncaughtException', (error) => console.error(error));
   const stop = () => void running.close().then(() => process.exit());

@@ -1,20 +1,22 @@
 import { expect, test } from 'vitest';
-import type { Chat, GiveawayMedia, Message, Notice, UploadResult, User, WalletInfo } from '../www/app/core/types';
-import { newcomer, type Person, service, useService } from './testing';
+import type {
+  Chat,
+  GiftCatalogItem,
+  GiveawayMedia,
+  Message,
+  Notice,
+  OwnedGift,
+  UploadResult,
+  User,
+  WalletInfo,
+} from '../www/app/core/types';
+import type { SupportSummary, WithdrawalRequest } from '../www/app/views/wallet/types';
+import { obey } from './base/commands';
+import { expectSoundBooks, newcomer, type Person, printed, service, useService } from './testing';
 
 useService();
 
 const balance = async (who: Person): Promise<number> => (await who.get<WalletInfo>('/api/wallet')).balance;
-
-/** Whatever happens: what somebody has, somebody else has given, and each balance is the sum of its entries. */
-function expectSoundBooks(): void {
-  const { db } = service;
-  expect(db.number`SELECT sum(balance) FROM accounts`).toBe(0);
-  expect(db.number`SELECT count(*) FROM accounts WHERE balance <> (SELECT total(amount) FROM entries WHERE account_id = accounts.id)`).toBe(
-    0,
-  );
-  expect(db.number`SELECT count(*) FROM (SELECT 1 FROM entries GROUP BY operation HAVING sum(amount) <> 0)`).toBe(0);
-}
 
 async function channelOf(owner: Person, ...readers: Person[]): Promise<number> {
   const { id } = await owner.post<Chat>('/api/chats', {
@@ -60,7 +62,7 @@ test('a paid post shows its cover until it is bought, once, whatever is asked tw
     body: { error: 'Недостаточно рублей на балансе' },
   });
   expect(await balance(vera)).toBe(1000);
-  expectSoundBooks();
+  expectSoundBooks(service.db);
 });
 
 test('a giveaway is paid at once, drawn at its time among those who stayed, and gives back what nobody won', async () => {
@@ -94,7 +96,7 @@ test('a giveaway is paid at once, drawn at its time among those who stayed, and 
   expect(won).toMatchObject({ amount: 50.5, title: 'Для своих', chat_id: chat });
   expect([await balance(anna), await balance(boris), await balance(vera)]).toEqual([949.5, 1050.5, 1000]);
   expect((await join(gleb)).status).toBe(400);
-  expectSoundBooks();
+  expectSoundBooks(service.db);
 });
 
 test('winners have their subscription or gift, and a chat that is gone gives the money back', async () => {
@@ -119,5 +121,148 @@ test('winners have their subscription or gift, and a chat that is gone gives the
   expect(await balance(anna)).toBe(601);
   end();
   await expect.poll(() => balance(anna)).toBe(701);
-  expectSoundBooks();
+  expectSoundBooks(service.db);
+});
+
+const lastIn = async (who: Person, other: Person): Promise<Message> => {
+  const { id } = await who.chatWith(other);
+  return (await who.get<Message[]>(`/api/chats/${id}/messages`)).at(-1) as Message;
+};
+
+test('rubles go from one person to another once, however often the request comes, and both see it in their chat', async () => {
+  const [anna, boris] = [await newcomer(), await (await newcomer()).listen()];
+  const send = (order: object) => anna.ask('POST', '/api/wallet/transfer', { to_user_id: boris.me.id, comment: 'За билеты', ...order });
+  const twice = await Promise.all([send({ amount: 340.5, key: 'a' }), send({ amount: 340.5, key: 'a' })]);
+  expect(twice.map(({ status }) => status)).toEqual([200, 200]);
+  expect([await balance(anna), await balance(boris)]).toEqual([659.5, 1340.5]);
+  expect(await lastIn(boris, anna)).toMatchObject({ type: 'transfer', text: 'За билеты', media: { amount: 340.5 } });
+
+  for (const [order, words] of [
+    [{ amount: 659.51, key: 'b' }, 'Недостаточно рублей на балансе'],
+    [{ amount: -5 }, 'минимум'],
+    [{ amount: 5, to_user_id: anna.me.id }, 'собственный'],
+  ] as const)
+    expect((await send(order)).body.error).toContain(words);
+  await boris.post(`/api/blocks/${anna.me.id}`);
+  expect((await send({ amount: 5 })).status).toBe(403);
+  expect(await balance(anna)).toBe(659.5);
+
+  // The owner of a group gets what its members give for it.
+  const vera = await newcomer();
+  const chat = await channelOf(vera, anna);
+  await anna.post('/api/wallet/donate', { chat_id: chat, amount: 25, comment: '' });
+  expect(await lastIn(vera, anna)).toMatchObject({ media: { donate: true, target: 'Крыши', amount: 25 } });
+  expect((await vera.ask('POST', '/api/wallet/donate', { chat_id: chat, amount: 25 })).status).toBe(400);
+  expect(await balance(vera)).toBe(1025);
+  expectSoundBooks(service.db);
+});
+
+test('a gift costs its price, has its number, and can be sold back, passed on and hidden', async () => {
+  const [anna, boris, vera] = [await newcomer(), await newcomer(), await newcomer()];
+  const give = (gift: string, more: object = {}) => anna.ask('POST', '/api/gifts/send', { to_user_id: boris.me.id, gift, ...more });
+  const shelf = (owner: Person, reader = owner) => reader.get<OwnedGift[]>(`/api/users/${owner.me.id}/gifts`);
+  const lighthouse = async () => (await anna.get<GiftCatalogItem[]>('/api/gifts/catalog')).find(({ key }) => key === 'lighthouse');
+  const { left = 0, limit = 0 } = (await lighthouse()) ?? {};
+
+  expect((await give('mandarin')).status).toBe(404);
+  expect((await give('snow')).body.error).toContain('разобрали');
+  for (const _ of [1, 2]) await give('lighthouse', { message: 'Свети', anonymous: true, key: 'one' });
+  expect(await balance(anna)).toBe(100);
+  expect((await give('whale')).status).toBe(402);
+  const serial = limit - left + 1;
+  expect(await lighthouse()).toMatchObject({ left: left - 1 });
+  expect(await lastIn(boris, anna)).toMatchObject({ type: 'gift', text: 'Свети', media: { gift: 'lighthouse', serial, anonymous: true } });
+
+  // Only the one who has it knows who gave it.
+  const [gift] = await shelf(boris);
+  expect(gift).toMatchObject({ name: 'Маяк надежды', serial, message: 'Свети', from: { id: anna.me.id } });
+  expect((await shelf(boris, vera))[0].from).toBeUndefined();
+  await boris.post(`/api/gifts/${gift.id}/hide`, { hidden: true });
+  expect([(await shelf(boris)).length, (await shelf(boris, vera)).length]).toEqual([1, 0]);
+
+  expect((await anna.ask('POST', `/api/gifts/${gift.id}/convert`)).status).toBe(404);
+  await boris.post(`/api/gifts/${gift.id}/transfer`, { to_user_id: vera.me.id, key: 'on' });
+  const [passed] = await shelf(vera);
+  expect(passed).toMatchObject({ serial, acquired: 'transfer', from: { id: boris.me.id } });
+  expect(passed.message).toBeUndefined();
+  const sell = () => vera.post(`/api/gifts/${passed.id}/convert`, { key: 'sell' });
+  expect([await sell(), await sell()]).toEqual([{ amount: 720 }, { amount: 720 }]);
+  expect([await balance(vera), (await shelf(vera)).length]).toEqual([1720, 0]);
+  expectSoundBooks(service.db);
+});
+
+test('a withdrawal holds its sum until somebody at the console has decided', async () => {
+  const anna = await (await newcomer()).listen();
+  const withdraw = (order: object) => anna.ask<WithdrawalRequest>('POST', '/api/wallet/withdraw', { method: 'card', ...order });
+  const card = '2200 7001 5532 4410';
+  for (const [order, words] of [
+    [{ amount: 249.99, card }, '250'],
+    [{ amount: 250, card: '2200 7001 5532 4411' }, 'номер карты'],
+    [{ amount: 250, card: '+7 812 555-35-35', method: 'phone' }, 'номер телефона'],
+    [{ amount: 1000.01, card }, 'Недостаточно'],
+  ] as const)
+    expect((await withdraw(order)).body.error).toContain(words);
+
+  const { id } = (await withdraw({ amount: 400, card, key: 'w' })).body;
+  expect((await withdraw({ amount: 400, card, key: 'w' })).body.id).toBe(id);
+  expect(await anna.get<WalletInfo>('/api/wallet')).toMatchObject({ balance: 600, pending_withdraw: 400, withdraw_min: 250 });
+  expect(printed.at(-1)).toContain(`paid ${id}`);
+  expect(obey(service, `reject ${id} Карта заблокирована`)).toContain('400');
+  expect(obey(service, `paid ${id}`)).toContain('уже есть решение');
+  expect(await anna.hear('notify')).toEqual({ kind: 'withdraw', status: 'rejected', amount: 400, comment: 'Карта заблокирована' });
+  expect(await anna.get<WalletInfo>('/api/wallet')).toMatchObject({ balance: 1000, pending_withdraw: 0 });
+
+  const phone = (await withdraw({ amount: 300.5, card: '+7 921 555-18-04', method: 'phone' })).body;
+  obey(service, `paid ${phone.id}`);
+  obey(service, `add ${anna.me.username} 0.5`);
+  expect(await anna.hear('notify', ({ kind }: Notice) => kind === 'topup')).toMatchObject({ amount: 0.5 });
+  const [paid, rejected] = await anna.get<WithdrawalRequest[]>('/api/wallet/withdrawals');
+  expect(paid).toMatchObject({ status: 'paid', card: '+7 921 •••-18-04', method_name: 'Мобильная связь' });
+  expect(rejected).toMatchObject({ status: 'rejected', comment: 'Карта заблокирована', card: '2200 •••• 4410' });
+  expect(await balance(anna)).toBe(700);
+  expectSoundBooks(service.db);
+});
+
+test('an invoice is paid once, and a chat that is sold changes its owner together with the money', async () => {
+  const [anna, boris, vera] = [await newcomer(), await (await newcomer()).listen(), await newcomer()];
+  const [bot] = await boris.get<User[]>('/api/users/search?q=coffee_bot');
+  const { id: talk } = await boris.post<Chat>('/api/chats/private', { user_id: bot.id });
+  await boris.say(talk, 'Сырники');
+  const invoice = await boris.hear('message', ({ type }: Message) => type === 'invoice');
+  const pay = (who: Person, key: string) => who.ask('POST', `/api/invoices/${invoice.id}/pay`, { key });
+  expect((await pay(vera, 'v')).status).toBe(404);
+  expect([(await pay(boris, 'p')).status, (await pay(boris, 'p')).status, (await pay(boris, 'q')).status]).toEqual([200, 200, 400]);
+  expect(await boris.hear('message_edit')).toMatchObject({ media: { invoice_id: invoice.id, status: 'paid', amount: 390 } });
+  expect(await balance(boris)).toBe(610);
+
+  const chat = await channelOf(anna, vera);
+  const offer = (price: number) => anna.ask('POST', `/api/chats/${chat}/ownership`, { user_id: boris.me.id, price, hours: 24 });
+  expect((await offer(9)).status).toBe(400);
+  await offer(600);
+  await offer(99.99);
+  const [withdrawn, open] = (await boris.get<Message<'chat_sale'>[]>(`/api/chats/${(await boris.chatWith(anna)).id}/messages`)).slice(-2);
+  expect([withdrawn.media?.status, open.media?.status]).toEqual(['cancelled', 'pending']);
+  const take = (who: Person, id = open.id) => who.ask<{ chat: Chat }>('POST', `/api/chat-sales/${id}/accept`);
+  expect([(await take(boris, withdrawn.id)).status, (await take(vera)).status, (await take(anna)).status]).toEqual([400, 404, 403]);
+  expect((await take(boris)).body.chat).toMatchObject({ id: chat, role: 'owner' });
+  expect((await anna.chat(chat)).role).toBe('admin');
+  expect([await balance(anna), await balance(boris)]).toEqual([1094.99, 510.01]);
+  expectSoundBooks(service.db);
+});
+
+test('what people give for the service stands in its open report, which only its staff change', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const before = await anna.get<SupportSummary>('/api/support');
+  const given = await anna.post<SupportSummary>('/api/support', { amount: 50, comment: 'Так держать', anonymous: true });
+  expect(given).toMatchObject({ total: before.total + 50, count: before.count + 1, my: 50 });
+  expect(given.recent[0]).toEqual({ amount: 50, comment: 'Так держать', created_at: expect.any(Number) });
+  const spend = () => boris.ask<SupportSummary>('POST', '/api/support/spend', { title: 'Диск', amount: 30, date: '2026-01-05' });
+  expect((await spend()).status).toBe(403);
+  service.db.run`UPDATE users SET is_admin = 1 WHERE id = ${boris.me.id}`;
+  const { spending, left } = (await spend()).body;
+  const entry = spending.find(({ title }) => title === 'Диск');
+  expect(left).toBe(before.left + 20);
+  expectSoundBooks(service.db);
+  expect((await boris.ask<SupportSummary>('DELETE', `/api/support/spend/${entry?.id}`)).body.left).toBe(before.left + 50);
+  expectSoundBooks(service.db);
 });

@@ -1,9 +1,10 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, onTestFinished } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished } from 'vitest';
 import { WebSocket } from 'ws';
 import type { Chat, Frame, Me, Message } from '../www/app/core/types';
+import type { Database } from './base/database';
 import { type Running, type Settings, startService } from './main';
 
 /** A service with a folder of its own for the tests of one file, and people who use it over the network. */
@@ -96,4 +97,13 @@ export async function newcomer(): Promise<Person> {
   const { body } = await ask<{ ticket: string }>('POST', '/api/auth/register', { username, password: PASSWORD, email });
   const done = await ask<{ token: string; user: Me }>('POST', '/api/auth/register/confirm', { ticket: body.ticket, code: mailed(email) });
   return new Person(done.body.user, done.body.token);
+}
+
+/** Whatever happens: what somebody has, somebody else has given, and each balance is the sum of its entries. */
+export function expectSoundBooks(db: Database): void {
+  expect(db.number`SELECT sum(balance) FROM accounts`).toBe(0);
+  expect(db.number`SELECT count(*) FROM accounts WHERE balance <> (SELECT total(amount) FROM entries WHERE account_id = accounts.id)`).toBe(
+    0,
+  );
+  expect(db.number`SELECT count(*) FROM (SELECT 1 FROM entries GROUP BY operation HAVING sum(amount) <> 0)`).toBe(0);
 }

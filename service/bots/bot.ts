@@ -22,7 +22,7 @@ export interface Press {
 }
 
 /** A bot of the service's own. */
-export interface Bot extends Pick<UserRow, 'name' | 'username' | 'bio' | 'bot_commands' | 'verified'> {
+export interface Bot extends Pick<UserRow, 'name' | 'username' | 'avatar' | 'bio' | 'bot_commands' | 'verified'> {
   /** Answers whoever writes to it. */
   answer?: (service: Service, text: string, user: UserRow) => Saying;
   /** Answers whoever presses a button under one of its messages, and may change the message. */

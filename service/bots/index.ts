@@ -37,8 +37,9 @@ const FATHER: Bot = {
 /** The bots of all areas, made when they are new. They answer whoever writes to them, and take as long as it takes to type that. */
 function start(service: Service): void {
   const { areas, db, events, realtime, timers } = service;
-  for (const { name, username, bio, bot_commands, verified } of areas.flatMap(({ bots = [] }) => bots))
-    if (!userByName(db, username)) db.add('users', { name, username, bio, bot_commands, verified, is_bot: true, color: 3, last_seen: 0 });
+  for (const { name, username, avatar, bio, bot_commands, verified } of areas.flatMap(({ bots = [] }) => bots))
+    if (!userByName(db, username))
+      db.add('users', { name, username, avatar, bio, bot_commands, verified, is_bot: true, color: 3, last_seen: 0 });
   buttons(service);
   inline(service);
 

@@ -1,53 +1,117 @@
-import type { GiftCatalogItem } from '../../www/app/core/types';
+import type { OwnedGift } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
-import type { Step } from '../base/steps';
+import { post } from '../messages/posting';
+import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { book } from '../wallet/books';
+import { pays } from '../wallet/payments';
+import { chatForGiving } from '../wallet/transfers';
+import { catalogNow, giftNamed, lookOf } from './catalog';
+import { seedGifts } from './seed';
+import { grantGift, mediaOf } from './shelf';
+import { type GiftRow, steps } from './tables';
+
+export { CATALOG } from './catalog';
+export { grantGift } from './shelf';
 
 /** What people can be given, and what they have. */
 
-/** A gift that somebody owns. */
-interface OwnedRow {
-  id: number;
-  user_id: number;
-  gift: string;
-  /** How it came to them. */
-  acquired: string;
-  created_at: number;
+const PICTURES = import.meta.glob<string>('./art/*.svg', { query: '?raw', import: 'default', eager: true });
+const PICTURE = { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'max-age=86400', 'X-Content-Type-Options': 'nosniff' };
+
+/** The percents of its price that a gift brings when it is given back. */
+const SELL_PCT = 80;
+
+function start(service: Service): void {
+  const { db, realtime, routes } = service;
+
+  routes.open('GET /gifts/:name', ({ name, response }) => {
+    const picture = PICTURES[`./art/${name}`] ?? refuse(404, 'Такой картинки нет');
+    response.writeHead(200, PICTURE).end(picture);
+  });
+  routes.on('GET /api/gifts/catalog', () => catalogNow(service));
+  routes.open('GET /api/gifts/sell-info', () => ({ pct: SELL_PCT }));
+
+  const recordFor = (row: GiftRow, reader: UserRow): OwnedGift | undefined => {
+    const gift = giftNamed(row.gift);
+    if (!gift) return undefined;
+    const { id, user_id, from_id, serial, acquired, created_at, message, anonymous, hidden } = row;
+    const giver = anonymous && user_id !== reader.id ? undefined : db.get('users', from_id);
+    return { ...lookOf(gift), id, serial, acquired, created_at, message, hidden, from: giver && faceOf(service, giver) };
+  };
+
+  routes.on('GET /api/users/:id/gifts', ({ me, id }) => {
+    const own = id === me.id;
+    const rows = db.all<GiftRow>`SELECT * FROM gifts WHERE user_id = ${id} AND (${own} OR hidden IS NOT TRUE) ORDER BY id DESC LIMIT 500`;
+    return rows.map((row) => recordFor(row, me)).filter((gift) => !!gift);
+  });
+
+  const userNamed = (id: unknown): UserRow => db.get('users', check.id(id, 'Получатель')) ?? refuse(404, 'Пользователь не найден');
+
+  pays(service, 'POST /api/gifts/send', ({ me, body }) => {
+    const to = userNamed(body.to_user_id);
+    const gift = giftNamed(body.gift);
+    if (!gift || gift.retired) refuse(404, 'Этот подарок больше не дарят');
+    const message = check.text(body.message, 'Подпись', 200);
+    const chat = chatForGiving(service, me, to);
+    const price = gift.price * 100;
+    book(service, [
+      { account: me.id, amount: -price, kind: 'gift', other_id: to.id, comment: gift.name },
+      { account: 'sales', amount: price, kind: 'gift', other_id: me.id },
+    ]);
+    const given = grantGift(service, to.id, gift.key, 'gift', {
+      from_id: me.id,
+      message: message || undefined,
+      anonymous: body.anonymous === true,
+    });
+    post(service, { chat_id: chat.id, sender_id: me.id, type: 'gift', text: message, media: mediaOf(given) });
+    if (gift.limit) realtime.send(realtime.connected(), 'gifts_changed', {});
+  });
+
+  const ownGift = (id: number, me: UserRow): GiftRow => {
+    const row = db.get('gifts', id);
+    return row?.user_id === me.id ? row : refuse(404, 'Этого подарка у вас уже нет');
+  };
+
+  pays(service, 'POST /api/gifts/:id/convert', ({ me, id }) => {
+    const gift = giftNamed(ownGift(id, me).gift) ?? refuse(400, 'Этот подарок нельзя продать');
+    const amount = Math.round(gift.price * SELL_PCT);
+    db.delete('gifts', id);
+    book(service, [
+      { account: 'sales', amount: -amount, kind: 'gift_sell', other_id: me.id },
+      { account: me.id, amount, kind: 'gift_sell', comment: gift.name },
+    ]);
+    return { amount: amount / 100 };
+  });
+
+  pays(service, 'POST /api/gifts/:id/transfer', ({ me, id, body }) => {
+    const row = ownGift(id, me);
+    const to = userNamed(body.to_user_id);
+    const chat = chatForGiving(service, me, to);
+    // The words and the name that came with it were for its first owner.
+    const { gift, serial } = row;
+    db.delete('gifts', id);
+    const given = db.add('gifts', { user_id: to.id, gift, serial, acquired: 'transfer', from_id: me.id, created_at: Date.now() });
+    post(service, { chat_id: chat.id, sender_id: me.id, type: 'gift', media: mediaOf(given) });
+  });
+
+  routes.on('POST /api/gifts/:id/hide', ({ me, id, body }) => {
+    db.change('gifts', ownGift(id, me), { hidden: check.flag(body.hidden, 'Скрыть') });
+  });
 }
 
-declare module '../base/database' {
-  interface Tables {
-    gifts: OwnedRow;
-  }
-}
-
-const steps: Step[] = [
-  `CREATE TABLE gifts (
-     id INTEGER PRIMARY KEY AUTOINCREMENT,
-     user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
-     gift TEXT NOT NULL,
-     acquired TEXT NOT NULL,
-     created_at INTEGER NOT NULL
-   );
-   CREATE INDEX gifts_by_user ON gifts (user_id, id);`,
-];
-
-export const CATALOG: GiftCatalogItem[] = [
-  { key: 'heart', name: 'Сердце', emoji: '❤️', price: 15, tier: 'common', bg: ['#ffb3c1', '#ff4d6d'] },
-  { key: 'bear', name: 'Мишка', emoji: '🧸', price: 15, tier: 'common', bg: ['#f2d0a4', '#b5763a'] },
-  { key: 'rose', name: 'Роза', emoji: '🌹', price: 25, tier: 'common', bg: ['#ffc2d1', '#c9184a'] },
-  { key: 'cake', name: 'Торт', emoji: '🎂', price: 50, tier: 'rare', bg: ['#ffe5ec', '#ff8fab'] },
-  { key: 'comet', name: 'Комета', emoji: '☄️', price: 100, tier: 'rare', bg: ['#34c759', '#30b0c7'] },
-  { key: 'cup', name: 'Кубок', emoji: '🏆', price: 100, tier: 'epic', bg: ['#ffe566', '#f08c00'] },
-  { key: 'rocket', name: 'Ракета', emoji: '🚀', price: 150, tier: 'epic', bg: ['#8ecae6', '#3a5ba0'] },
-  { key: 'diamond', name: 'Алмаз', emoji: '💎', price: 300, tier: 'legendary', bg: ['#a0e9ff', '#3f7cff'] },
-];
-
-/** Puts a gift on somebody's shelf. */
-export const grantGift = ({ db }: Service, user_id: number, gift: string, acquired: string) =>
-  db.add('gifts', { user_id, gift, acquired, created_at: Date.now() });
-
-function start({ routes }: Service): void {
-  routes.on('GET /api/gifts/catalog', () => CATALOG);
-}
-
-export default { needs: ['people'], steps, start } satisfies Area;
+export default {
+  needs: ['wallet'],
+  steps,
+  start,
+  notes: {
+    // What somebody gave, and whether without a name: "diamond", "rose secretly".
+    gift: (_, value) => {
+      const [gift, secretly] = value.split(' ');
+      return ['gift', { gift, anonymous: !!secretly }];
+    },
+  },
+  seed: seedGifts,
+} satisfies Area;

@@ -34,6 +34,14 @@ export function post(service: Service, draft: Draft): MessageRow {
   return message;
 }
 
+/** Changes some of what a message carries, and tells everybody who has it. */
+export function changeMedia(service: Service, id: number | undefined, changes: Partial<Record<string, unknown>>): void {
+  const message = service.db.get('messages', id);
+  if (!message) return;
+  const changed = service.db.change('messages', message, { media: { ...message.media, ...changes } });
+  tellChat(service, message.chat_id, 'message_edit', messageForEach(service, changed));
+}
+
 /** A line that tells what happened in a chat. */
 export const note = (service: Service, chat_id: number, text: string): MessageRow => post(service, { chat_id, type: 'system', text });
 

@@ -26,17 +26,18 @@ export function kopecks(rubles: unknown, what: string, most = 1_000_000): number
 }
 
 /** Somebody's account, or one of the service. It is opened on first use. */
-export function accountOf(service: Service, owner: number | House): AccountRow {
+export function accountOf(service: Service, owner: number | House, opened = Date.now()): AccountRow {
   const { db } = service;
   if (typeof owner === 'string')
     return db.one<AccountRow>`SELECT * FROM accounts WHERE name = ${owner}` ?? db.add('accounts', { name: owner, balance: 0 });
   const known = db.one<AccountRow>`SELECT * FROM accounts WHERE user_id = ${owner}`;
   if (known) return known;
   const { id } = db.add('accounts', { user_id: owner, balance: 0 });
-  book(service, [
+  const sides: Side[] = [
     { account: 'outside', amount: -BEGINNING, kind: 'topup' },
     { account: owner, amount: BEGINNING, kind: 'topup', comment: 'Стартовый баланс' },
-  ]);
+  ];
+  book(service, sides, opened);
   return db.get('accounts', id) as AccountRow;
 }
 
@@ -67,12 +68,11 @@ export function sell(service: Service, { buyer, seller, price, kind, comment }: 
  * Writes an operation into the books, within the transaction of whoever asks: what leaves some accounts arrives at others,
  * to the kopeck. Refuses when somebody has too little.
  */
-export function book(service: Service, sides: Side[]): void {
+export function book(service: Service, sides: Side[], created_at = Date.now()): void {
   const { db, realtime } = service;
   if (sides.reduce((sum, { amount }) => sum + amount, 0) !== 0) throw new Error('An operation has to add up to nothing');
   // An account that is opened now has an operation of its own, before this one.
-  for (const { account } of sides) accountOf(service, account);
-  const created_at = Date.now();
+  for (const { account } of sides) accountOf(service, account, created_at);
   const operation = db.number`SELECT operation FROM entries ORDER BY id DESC LIMIT 1` + 1;
   for (const { account: owner, amount, ...entry } of sides) {
     const account = accountOf(service, owner);

@@ -2,7 +2,11 @@ import type { WalletInfo, WalletOperation } from '../../www/app/core/types';
 import type { Area, Service } from '../base/service';
 import { faceOf } from '../people/records';
 import { accountOf } from './books';
+import { commands } from './commands';
+import { notes, seedWallets } from './seed';
 import { type EntryRow, steps } from './tables';
+import { transfers } from './transfers';
+import { heldFor, WITHDRAW_MIN, withdrawals } from './withdrawals';
 
 /** People's rubles. Other areas move them with `book`. */
 
@@ -23,9 +27,16 @@ function start(service: Service): void {
 
   routes.on('GET /api/wallet', ({ me }): WalletInfo => {
     const { id, balance } = accountOf(service, me.id);
-    const entries = db.all<EntryRow>`SELECT * FROM entries WHERE account_id = ${id} ORDER BY id DESC LIMIT 100`;
-    return { balance: balance / 100, history: entries.map(operationOf) };
+    const entries = db.all<EntryRow>`SELECT * FROM entries WHERE account_id = ${id} ORDER BY created_at DESC, id DESC LIMIT 100`;
+    return {
+      balance: balance / 100,
+      history: entries.map(operationOf),
+      withdraw_min: WITHDRAW_MIN,
+      pending_withdraw: heldFor(service, me.id) / 100,
+    };
   });
+  transfers(service);
+  withdrawals(service);
 }
 
-export default { needs: ['people'], steps, start } satisfies Area;
+export default { needs: ['messages'], steps, start, commands, notes, seed: seedWallets } satisfies Area;

@@ -1,3 +1,4 @@
+import type { WithdrawalRequest, WithdrawMethod } from '../../www/app/views/wallet/types';
 import type { Step } from '../base/steps';
 
 /** Accounts of the service itself. */
@@ -9,7 +10,11 @@ export type House =
   /** What it has sold itself. */
   | 'sales'
   /** Prizes of giveaways that aren't drawn yet. */
-  | 'giveaways';
+  | 'giveaways'
+  /** What people want paid out, until somebody has decided. */
+  | 'withdrawals'
+  /** What people give for the service itself, less what was spent of it. */
+  | 'project';
 
 export interface AccountRow {
   id: number;
@@ -41,11 +46,28 @@ export interface PaymentRow {
   answer: object;
 }
 
+export interface WithdrawalRow {
+  id: number;
+  user_id: number;
+  /** Kopecks. */
+  amount: number;
+  method: WithdrawMethod;
+  /** The number of a card or telephone, or a name in the game, as it was typed. */
+  card: string;
+  holder?: string;
+  status: WithdrawalRequest['status'];
+  /** Why it was rejected. */
+  comment?: string;
+  created_at: number;
+  processed_at?: number;
+}
+
 declare module '../base/database' {
   interface Tables {
     payments: PaymentRow;
     accounts: AccountRow;
     entries: EntryRow;
+    withdrawals: WithdrawalRow;
   }
 }
 
@@ -75,4 +97,18 @@ export const steps: Step[] = [
      answer JSON NOT NULL,
      PRIMARY KEY (user_id, key, path)
    ) WITHOUT ROWID;`,
+  `CREATE INDEX entries_by_time ON entries (account_id, created_at, id);
+   CREATE TABLE withdrawals (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     user_id INTEGER NOT NULL,
+     amount INTEGER NOT NULL,
+     method TEXT NOT NULL,
+     card TEXT NOT NULL,
+     holder TEXT,
+     status TEXT NOT NULL,
+     comment TEXT,
+     created_at INTEGER NOT NULL,
+     processed_at INTEGER
+   );
+   CREATE INDEX withdrawals_by_user ON withdrawals (user_id, id);`,
 ];

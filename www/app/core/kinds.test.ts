@@ -12,6 +12,8 @@ test.each<[about: string, message: Partial<Message>, can: string]>([
   ['a paid photo', { type: 'image', price: 50, media: { url } }, 'edit save'],
   ['a call', { type: 'call' }, 'forward'],
   ['a giveaway', { type: 'giveaway' }, ''],
+  ['a transfer', { type: 'transfer' }, ''],
+  ['an invoice', { type: 'invoice' }, ''],
   ['a line of the service', { type: 'system' }, ''],
   ['a newer kind', { type: 'constructor' as 'text' }, 'forward'],
 ])('%s', (_, given, can) => {

@@ -1,4 +1,5 @@
-import type { User } from './people';
+import type { Gift } from './money';
+import type { Face, User } from './people';
 
 /** What a message carries beside its text, by its type. */
 export interface MediaOf {
@@ -244,11 +245,10 @@ export interface GiveawayMedia {
   entries?: number;
 }
 
-export interface GiftMedia {
+/** `gift` is its key in the catalogue, or "premium". */
+export interface GiftMedia extends Partial<Gift> {
   gift?: string;
-  name?: string;
-  emoji?: string;
-  serial?: number;
+  /** Only the one who has it knows who gave it. */
   anonymous?: boolean;
 }
 
@@ -258,20 +258,35 @@ export interface InvoiceMedia {
   description?: string;
   photo?: string;
   amount?: number;
+  /** "pending", "paid" or "refunded". */
   status?: string;
 }
 
-export interface ChatSaleMedia {
+/** A group, channel or server that its owner offers to somebody. */
+export interface ChatSaleMedia extends Pick<Face, 'title' | 'avatar' | 'color'> {
   sale_id?: number;
-  title?: string;
+  chat_id?: number;
+  /** "server", "channel", or else a group. */
+  kind?: string;
+  members?: number;
+  /** Rubles. */
   price?: number;
+  /** "pending", "done", "declined" or "cancelled". */
   status?: string;
+  expires_at?: number;
 }
 
 /** A history from elsewhere, offered to the other person of a chat. */
 export interface ImportMedia {
   req_id?: number;
+  /** "telegram" or "whatsapp". */
   source?: string;
+  /** How many messages and files. */
   count?: number;
+  media?: number;
+  /** When its first and last message were written. */
+  first?: number;
+  last?: number;
+  /** "pending", "done", "declined" or "cancelled". */
   status?: string;
 }

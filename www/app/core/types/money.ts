@@ -11,31 +11,68 @@ export interface PremiumPlan {
   save?: number;
 }
 
-/** A gift that can be sent. */
-export interface GiftCatalogItem {
-  key: string;
+export type GiftTier = 'common' | 'rare' | 'epic' | 'legendary' | 'limited';
+
+/** What a gift looks like and costs, wherever it is shown. */
+export interface Gift {
   name: string;
   emoji: string;
-  /** Rubles. */
-  price: number;
-  tier?: 'common' | 'rare' | 'epic' | 'legendary' | 'limited';
-  /** The size of a numbered edition, and how many are left of it. */
-  limit?: number;
-  left?: number;
-  /** The number within the edition. */
-  serial?: number;
-  /** Two colours, `#rrggbb`. */
-  bg?: [string, string];
   /** The path of a picture, or of a film that plays on and on. Without one the emoji stands for the gift. */
   media?: string | null;
   media_type?: 'image' | 'video';
+  /** Rubles. */
+  price: number;
+  tier?: GiftTier;
+  /** The size of a numbered edition, and the number within it. */
+  limit?: number;
+  serial?: number;
+  /** Two colours, `#rrggbb`. */
+  bg?: [string, string];
+}
+
+/** A gift that can be sent. */
+export interface GiftCatalogItem extends Gift {
+  key: string;
+  /** How many there still are of a numbered edition. */
+  left?: number;
   /** No longer offered. */
   retired?: boolean;
 }
 
-/** What an operation was for. Each side of one has its own word. */
+/** A gift that somebody has. */
+export interface OwnedGift extends Gift {
+  id: number;
+  /** Only its owner sees it. */
+  hidden?: boolean;
+  /** Who gave it, as far as the reader may know. */
+  from?: User;
+  /** How it was obtained, where it wasn't simply given: "market", "auction", "transfer" or "admin". */
+  acquired?: string;
+  /** The words that came with it. */
+  message?: string;
+  created_at: number;
+  on_market?: boolean;
+}
+
+/** What an operation was for. Each side of one has its own word; services may know more of them. */
 export type OperationKind =
-  'channel_sub' | 'channel_sub_income' | 'giveaway' | 'giveaway_win' | 'paid_content' | 'paid_content_income' | 'refund' | 'topup';
+  | 'bot_payment'
+  | 'channel_sub'
+  | 'channel_sub_income'
+  | 'donate'
+  | 'gift'
+  | 'gift_sell'
+  | 'giveaway'
+  | 'giveaway_win'
+  | 'market_buy'
+  | 'market_sale'
+  | 'paid_content'
+  | 'paid_content_income'
+  | 'project_donation'
+  | 'refund'
+  | 'topup'
+  | 'transfer'
+  | 'withdraw';
 
 /** An operation as one person sees it. */
 export interface WalletOperation {

@@ -1,0 +1,44 @@
+import { createInterface } from 'node:readline';
+import type { Service } from './service';
+
+/** Something that whoever runs the service can have it do, by a line at its console. */
+export interface Command {
+  /** An example: `add anya 500`. */
+  usage: string;
+  about: string;
+  /** Gets the words after the name, and gives what to answer. It is one transaction. */
+  run: (service: Service, ...words: string[]) => string;
+}
+
+declare module './service' {
+  interface Area {
+    /** By their first word. */
+    commands?: Record<string, Command>;
+  }
+}
+
+const commandsOf = ({ areas }: Service): Record<string, Command> => Object.assign({}, ...areas.map(({ commands }) => commands));
+
+/** Does what a line says, and gives the answer. */
+export function obey(service: Service, line: string): string {
+  const [name, ...words] = line.trim().split(/\s+/);
+  const commands = commandsOf(service);
+  if (!Object.hasOwn(commands, name)) return helpOf(service);
+  try {
+    return service.db.transaction(() => commands[name].run(service, ...words));
+  } catch (error) {
+    return error instanceof Error ? error.message : String(error);
+  }
+}
+
+/** What can be written at the console. */
+export const helpOf = (service: Service): string =>
+  ['Write here:', ...Object.values(commandsOf(service)).map(({ usage, about }) => `  ${usage.padEnd(14)} ${about}`)].join('\n');
+
+/** Listens to the console, and says how. */
+export function takeCommands(service: Service, input: NodeJS.ReadableStream): void {
+  service.log(helpOf(service));
+  createInterface({ input }).on('line', (line) => {
+    if (line.trim()) service.log(obey(service, line));
+  });
+}

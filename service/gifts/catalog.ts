@@ -1,0 +1,53 @@
+import type { Gift, GiftCatalogItem, GiftTier } from '../../www/app/core/types';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+
+const gift = (
+  key: string,
+  name: string,
+  emoji: string,
+  tier: GiftTier,
+  price: number,
+  bg: [string, string],
+  more: Partial<GiftCatalogItem> = {},
+): GiftCatalogItem => ({ key, name, emoji, media: `/gifts/${key}.svg`, media_type: 'image', price, tier, bg, ...more });
+
+/** What people can be given, in the order of the shop window. */
+export const CATALOG: GiftCatalogItem[] = [
+  gift('lighthouse', 'Маяк надежды', '🗼', 'limited', 900, ['#ffd9a0', '#e8643f'], { limit: 100 }),
+  gift('crown', 'Корона', '👑', 'legendary', 750, ['#ffe7b0', '#e8940a']),
+  gift('whale', 'Синий кит', '🐳', 'epic', 250, ['#a9d4ff', '#4a6fe0']),
+  gift('firebird', 'Жар-птица', '🐦‍🔥', 'limited', 2500, ['#ffd06a', '#d9263c'], { limit: 25 }),
+  gift('diamond', 'Алмаз', '💎', 'legendary', 500, ['#a0e9ff', '#2f8fe0']),
+  gift('rocket', 'Ракета', '🚀', 'epic', 150, ['#b7c7ff', '#7a5ae0']),
+  gift('comet', 'Комета', '☄️', 'rare', 100, ['#a4f1ff', '#1f9ac4']),
+  gift('balloon', 'Воздушный шар', '🎈', 'rare', 75, ['#ffd98a', '#e0703a']),
+  gift('cake', 'Торт', '🎂', 'rare', 50, ['#ffd2e3', '#e0608f']),
+  gift('cup', 'Кубок', '🏆', 'epic', 120, ['#ffe9a0', '#c98a14']),
+  gift('snow', 'Первый снег', '❄️', 'limited', 600, ['#cfeaff', '#3d73c9'], { limit: 12 }),
+  gift('rose', 'Роза', '🌹', 'common', 25, ['#ffb8c8', '#b83a58']),
+  gift('tea', 'Чай в подстаканнике', '🍵', 'common', 20, ['#ffdc9c', '#b0702a']),
+  gift('bear', 'Мишка', '🧸', 'common', 15, ['#f2d0a4', '#a5683a']),
+  gift('heart', 'Сердце', '❤️', 'common', 15, ['#ffb3c1', '#d03a5c']),
+  gift('mandarin', 'Новогодний мандарин', '🍊', 'common', 10, ['#ffd59a', '#e07a1a'], { retired: true }),
+];
+
+/** The gift with a key, whether or not it is still offered. */
+export const giftNamed = (key: unknown): GiftCatalogItem | undefined => CATALOG.find((one) => one.key === key);
+
+/** What others are told of a gift. */
+export const lookOf = ({ key: _, retired: __, ...look }: GiftCatalogItem): Gift => look;
+
+const issued = ({ db }: Service, key: string): number => db.get('editions', key)?.issued ?? 0;
+
+export const catalogNow = (service: Service): GiftCatalogItem[] =>
+  CATALOG.map((one) => (one.limit ? { ...one, left: one.limit - issued(service, one.key) } : one));
+
+/** The number of the next copy; none where the edition isn't limited. */
+export function nextSerial(service: Service, { key, limit }: GiftCatalogItem): number | undefined {
+  if (!limit) return undefined;
+  const serial = issued(service, key) + 1;
+  if (serial > limit) refuse(409, 'Этот подарок уже разобрали');
+  service.db.put('editions', { gift: key, issued: serial });
+  return serial;
+}

@@ -1,0 +1,151 @@
+import type { ChatSaleMedia } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import { ownChat } from '../chats/access';
+import { join, peerOf, tellChat } from '../chats/members';
+import { chatFor, countMembers } from '../chats/records';
+import type { ChatRow, MemberRow } from '../chats/tables';
+import { changeMedia, note, post } from '../messages/posting';
+import type { MessageRow } from '../messages/tables';
+import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { book, kopecks } from '../wallet/books';
+import { pays } from '../wallet/payments';
+import { chatForGiving } from '../wallet/transfers';
+
+/** Owners sell their groups and channels. An offer is the card that the buyer gets: without it, there is none. */
+
+/** The percents that the service keeps of a sale. */
+const FEE = 5;
+const HOUR = 3_600_000;
+const LONGEST = 14 * 24;
+
+interface Offer {
+  message: MessageRow;
+  media: ChatSaleMedia;
+  buyer?: UserRow;
+}
+
+function offerOf({ db }: Service, message: MessageRow): Offer {
+  const talk = db.get('chats', message.chat_id) as ChatRow;
+  return { message, media: message.media as ChatSaleMedia, buyer: db.get('users', peerOf(talk, message.sender_id as number)) };
+}
+
+const isOpen = ({ status, expires_at = 0 }: ChatSaleMedia): boolean => status === 'pending' && expires_at > Date.now();
+
+/** What the card tells of a chat for sale. */
+export function cardOf(service: Service, chat: ChatRow): ChatSaleMedia {
+  const { id: chat_id, title, avatar, color, type: kind } = chat;
+  return { chat_id, title, avatar, color, kind, members: countMembers(service, chat) };
+}
+
+/** The buyer becomes the owner; the former one stays as an administrator. */
+function handOver(service: Service, chat: ChatRow, seller: MemberRow, buyer: UserRow): void {
+  const { db } = service;
+  const place = db.get('members', chat.id, buyer.id) ?? join(service, chat.id, buyer.id);
+  db.change('members', seller, { role: 'admin' });
+  db.change('members', place, { role: 'owner' });
+  tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));
+  note(service, chat.id, `${buyer.name} теперь владелец`);
+}
+
+function start(service: Service): void {
+  const { db, routes } = service;
+
+  const ownedChat = (id: number, me: UserRow): ChatRow => {
+    const { chat, member } = ownChat(service, id, me);
+    return !chat.pair && member.role === 'owner' ? chat : refuse(403, 'Это может только владелец');
+  };
+
+  const openOffer = (chatId: number): Offer | undefined => {
+    const message = db.one<MessageRow>`
+      SELECT * FROM messages WHERE type = 'chat_sale' AND media ->> 'chat_id' = ${chatId} ORDER BY id DESC LIMIT 1`;
+    return message && isOpen(message.media as ChatSaleMedia) ? offerOf(service, message) : undefined;
+  };
+
+  routes.on('GET /api/chats/:id/ownership', ({ me, id }) => {
+    const open = openOffer(ownedChat(id, me).id);
+    if (!open?.buyer) return { fee: FEE, pending: null };
+    const { price, expires_at } = open.media;
+    return { fee: FEE, pending: { id: open.message.id, buyer: faceOf(service, open.buyer), price, expires_at } };
+  });
+
+  routes.on('POST /api/chats/:id/ownership', ({ me, id, body }) => {
+    const chat = ownedChat(id, me);
+    const buyer = db.get('users', check.id(body.user_id, 'Покупатель')) ?? refuse(404, 'Пользователь не найден');
+    const price = kopecks(body.price, 'Цена') / 100;
+    if (price < 10) refuse(400, 'Цена — от 10 ₽');
+    const hours = check.id(body.hours, 'Срок') || refuse(400, 'Выберите срок предложения');
+    const text = check.text(body.comment, 'Комментарий', 300);
+    const talk = chatForGiving(service, me, buyer);
+    // One chat is offered to one person at a time.
+    changeMedia(service, openOffer(id)?.message.id, { status: 'cancelled' });
+    const expires_at = Date.now() + Math.min(hours, LONGEST) * HOUR;
+    const media: ChatSaleMedia = { ...cardOf(service, chat), price, status: 'pending', expires_at };
+    post(service, { chat_id: talk.id, sender_id: me.id, type: 'chat_sale', text, media });
+    return { chat_id: talk.id };
+  });
+
+  const offerTo = (id: number, me: UserRow): Offer => {
+    const message = db.get('messages', id);
+    const offer = message?.type === 'chat_sale' ? offerOf(service, message) : undefined;
+    if (!offer || (me.id !== offer.buyer?.id && me.id !== offer.message.sender_id)) refuse(404, 'Предложение не найдено');
+    return isOpen(offer.media) ? offer : refuse(400, 'Это предложение уже не действует');
+  };
+
+  pays(service, 'POST /api/chat-sales/:id/accept', ({ me, id }) => {
+    const { message, media, buyer } = offerTo(id, me);
+    if (buyer?.id !== me.id) refuse(403, 'Это ваше собственное предложение');
+    const { sender_id: seller_id = 0 } = message;
+    const chat = db.get('chats', media.chat_id);
+    const seller = chat && db.get('members', chat.id, seller_id);
+    if (seller?.role !== 'owner') refuse(400, 'Продавец больше не владеет этим чатом');
+    const price = Math.round((media.price ?? 0) * 100);
+    const fee = Math.round((price * FEE) / 100);
+    const { title: comment } = chat as ChatRow;
+    book(service, [
+      { account: me.id, amount: -price, kind: 'market_buy', other_id: seller_id, comment },
+      { account: seller_id, amount: price - fee, kind: 'market_sale', other_id: me.id, comment },
+      { account: 'fees', amount: fee, kind: 'market_sale', other_id: me.id },
+    ]);
+    handOver(service, chat as ChatRow, seller, me);
+    changeMedia(service, id, { status: 'done' });
+    return { chat: chatFor(service, chat as ChatRow, me.id) };
+  });
+
+  // The buyer refuses with it, and the seller changes their mind.
+  routes.on('POST /api/chat-sales/:id/cancel', ({ me, id }) => {
+    const { buyer } = offerTo(id, me);
+    changeMedia(service, id, { status: buyer?.id === me.id ? 'declined' : 'cancelled' });
+  });
+}
+
+export default {
+  needs: ['wallet'],
+  steps: [`CREATE INDEX messages_by_offer ON messages (media ->> 'chat_id') WHERE type = 'chat_sale'`],
+  start,
+  kinds: { chat_sale: { show: (_, { id, media }) => ({ ...media, sale_id: id }) } },
+  talks: [
+    {
+      file: 'flea',
+      type: 'group',
+      who: 'timur dina oksana pavel',
+      chat: {
+        title: 'Барахолка «Северный берег»',
+        description: 'Отдаём, меняем, торгуемся по-доброму',
+        is_public: true,
+        username: 'north_flea',
+      },
+    },
+  ],
+  notes: {
+    // The public name of a chat and its price: "north_flea 900".
+    sale: ({ service, now }, value) => {
+      const [name, price] = value.split(' ');
+      const chat = service.db.one<ChatRow>`SELECT * FROM chats WHERE username = ${name}` as ChatRow;
+      const media = { ...cardOf(service, chat), price: Number(price), status: 'pending', expires_at: now + 71 * HOUR };
+      return ['chat_sale', media];
+    },
+  },
+} satisfies Area;

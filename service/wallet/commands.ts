@@ -1,0 +1,33 @@
+import type { Command } from '../base/commands';
+import { userByName } from '../people/names';
+import { book } from './books';
+import { decide } from './withdrawals';
+
+/** There is neither a till nor anybody who pays out: whoever runs the service is both. */
+export const commands: Record<string, Command> = {
+  add: {
+    usage: 'add anya 500',
+    about: 'puts 500 ₽ on the balance of anya',
+    run: (service, name, rubles) => {
+      const user = userByName(service.db, name);
+      const amount = Math.round(Number(rubles) * 100);
+      if (!user || !(amount > 0)) return 'Who, and how much?';
+      book(service, [
+        { account: 'outside', amount: -amount, kind: 'topup' },
+        { account: user.id, amount, kind: 'topup' },
+      ]);
+      service.realtime.send([user.id], 'notify', { kind: 'topup', amount: amount / 100 });
+      return `${user.username} has ${amount / 100} ₽ more`;
+    },
+  },
+  paid: {
+    usage: 'paid 3',
+    about: 'pays withdrawal 3 out',
+    run: (service, id) => `${decide(service, Number(id), 'paid').amount} ₽ are paid out`,
+  },
+  reject: {
+    usage: 'reject 3 why',
+    about: 'gives the rubles of withdrawal 3 back',
+    run: (service, id, ...why) => `${decide(service, Number(id), 'rejected', why.join(' ')).amount} ₽ are back on the balance`,
+  },
+};

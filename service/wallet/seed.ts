@@ -1,0 +1,49 @@
+import type { MediaOf } from '../../www/app/core/types';
+import type { Seed } from '../base/seed';
+import type { Area } from '../base/service';
+import { peerOf } from '../chats/members';
+import type { ChatRow } from '../chats/tables';
+import type { MessageRow } from '../messages/tables';
+import { book } from './books';
+
+const DAY = 86_400_000;
+
+/** What people have put on their balances, in rubles. */
+const SAVED = { anya: 12_000, ilya: 8500, marina: 4000, timur: 2500, kostya: 2000, lena: 2000 };
+
+export const notes: Area['notes'] = {
+  transfer: (_, amount) => ['transfer', { amount: Number(amount) }],
+  // "100 Вечерний город"
+  support: (_, value) => {
+    const [amount, ...target] = value.split(' ');
+    return ['transfer', { amount: Number(amount), donate: true, target: target.join(' ') }];
+  },
+};
+
+/** The money that people talk of has really moved. */
+export function seedWallets(seed: Seed): void {
+  const { service, now } = seed;
+  const { db } = service;
+  const topup = (name: string, rubles: number, at: number) =>
+    book(
+      service,
+      [
+        { account: 'outside', amount: -rubles * 100, kind: 'topup' },
+        { account: seed.user(name).id, amount: rubles * 100, kind: 'topup', comment: 'С карты' },
+      ],
+      at,
+    );
+  for (const [name, rubles] of Object.entries(SAVED)) topup(name, rubles, now - 12 * DAY);
+
+  for (const { chat_id, sender_id = 0, media, text: comment, created_at } of db.all<MessageRow>`
+    SELECT * FROM messages WHERE type = 'transfer' ORDER BY id`) {
+    const { amount = 0, donate } = media as MediaOf['transfer'];
+    const to = peerOf(db.get('chats', chat_id) as ChatRow, sender_id) as number;
+    const kind = donate ? 'donate' : 'transfer';
+    const sides = [
+      { account: sender_id, amount: -amount * 100, kind, other_id: to, comment } as const,
+      { account: to, amount: amount * 100, kind, other_id: sender_id, comment } as const,
+    ];
+    book(service, sides, created_at);
+  }
+}

@@ -1,0 +1,80 @@
+import type { MediaOf, OperationKind } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { mayMeet, seenChat } from '../chats/access';
+import { privateChat } from '../chats/members';
+import type { ChatRow, MemberRow } from '../chats/tables';
+import { post } from '../messages/posting';
+import type { UserRow } from '../people/tables';
+import { book, kopecks } from './books';
+import { pays } from './payments';
+
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody supports the author of a post: the area that keeps posts tells who that is. */
+    'post author': { post_id: number; user_id?: number };
+  }
+}
+
+/** The private chat in which one person gives another something. Refuses where they may not write to each other. */
+export function chatForGiving(service: Service, from: UserRow, to: UserRow): ChatRow {
+  if (from.id === to.id) refuse(400, 'Это ваш собственный аккаунт');
+  if (to.is_bot) refuse(400, 'Бот не может это принять');
+  const chat = privateChat(service, from.id, to.id);
+  mayMeet(service, chat, service.db.get('members', chat.id, from.id) as MemberRow);
+  return chat;
+}
+
+interface Transfer {
+  from: UserRow;
+  to: UserRow;
+  /** Kopecks. */
+  amount: number;
+  comment: string;
+  kind: OperationKind & ('transfer' | 'donate');
+  media?: MediaOf['transfer'];
+}
+
+/** Moves rubles from one person to another, and tells both in their chat. */
+function transfer(service: Service, { from, to, amount, comment, kind, media }: Transfer): void {
+  const chat = chatForGiving(service, from, to);
+  book(service, [
+    { account: from.id, amount: -amount, kind, other_id: to.id, comment },
+    { account: to.id, amount, kind, other_id: from.id, comment },
+  ]);
+  post(service, { chat_id: chat.id, sender_id: from.id, type: 'transfer', text: comment, media: { ...media, amount: amount / 100 } });
+}
+
+const LONGEST_COMMENT = 200;
+
+/** People send each other rubles, and support chats and authors. */
+export function transfers(service: Service): void {
+  const { db, events } = service;
+
+  pays(service, 'POST /api/wallet/transfer', ({ me, body }) => {
+    const to = db.get('users', check.id(body.to_user_id, 'Получатель')) ?? refuse(404, 'Пользователь не найден');
+    const comment = check.text(body.comment, 'Комментарий', LONGEST_COMMENT);
+    transfer(service, { from: me, to, amount: kopecks(body.amount, 'Сумма'), comment, kind: 'transfer' });
+  });
+
+  /** Who stands behind what somebody supports, and what it is called. */
+  const supported = (me: UserRow, { chat_id, post_id }: Record<string, unknown>): { user_id?: number; target: string } => {
+    if (post_id === undefined) {
+      const { chat } = seenChat(service, check.id(chat_id, 'Чат'), me);
+      const [user_id] = db.values<number>`SELECT user_id FROM members WHERE chat_id = ${chat.id} AND role = 'owner'`;
+      return { user_id: chat.pair ? undefined : user_id, target: chat.title };
+    }
+    const asked: { post_id: number; user_id?: number } = { post_id: check.id(post_id, 'Запись') };
+    events.tell('post author', asked);
+    return { ...asked, target: 'запись в ленте' };
+  };
+
+  pays(service, 'POST /api/wallet/donate', ({ me, body }) => {
+    const { user_id, target } = supported(me, body);
+    const to = db.get('users', user_id) ?? refuse(404, 'Некого поддержать: владелец не найден');
+    const comment = check.text(body.comment, 'Комментарий', LONGEST_COMMENT);
+    const amount = kopecks(body.amount, 'Сумма');
+    transfer(service, { from: me, to, amount, comment, kind: 'donate', media: { donate: true, target } });
+  });
+}

@@ -1,0 +1,99 @@
+import type { WithdrawalRequest, WithdrawMethod } from '../../www/app/views/wallet/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { book, kopecks } from './books';
+import { pays } from './payments';
+import type { WithdrawalRow } from './tables';
+
+/** Rubles. */
+export const WITHDRAW_MIN = 250;
+
+const digits = (text: string): string => text.replace(/\D/g, '');
+
+/** The last digit of a card's number follows from the others, so a slip of the finger shows. */
+function isCard(number: string): boolean {
+  const sum = [...number].reverse().reduce((total, digit, at) => {
+    const value = Number(digit) * (at % 2 ? 2 : 1);
+    return total + (value > 9 ? value - 9 : value);
+  }, 0);
+  return /^\d{16,19}$/.test(number) && sum % 10 === 0;
+}
+
+interface Way {
+  name: string;
+  fits: (target: string) => boolean;
+  wrong: string;
+  /** What lists show of it: enough to know it again. */
+  masked: (target: string) => string;
+}
+
+const WAYS: Record<WithdrawMethod, Way> = {
+  card: {
+    name: 'Карта',
+    fits: (target) => isCard(digits(target)),
+    wrong: 'Проверьте номер карты',
+    masked: (target) => `${digits(target).slice(0, 4)} •••• ${digits(target).slice(-4)}`,
+  },
+  phone: {
+    name: 'Мобильная связь',
+    fits: (target) => /^79\d{9}$/.test(digits(target)),
+    wrong: 'Проверьте номер телефона',
+    masked: (target) => `+7 ${digits(target).slice(1, 4)} •••-${digits(target).slice(7, 9)}-${digits(target).slice(9)}`,
+  },
+  game: { name: 'Vantiro Online', fits: (target) => target.length >= 3, wrong: 'Проверьте игровой ник', masked: (target) => target },
+};
+
+const recordOf = ({ amount, method, card, ...row }: WithdrawalRow): WithdrawalRequest => ({
+  ...row,
+  method,
+  amount: amount / 100,
+  method_name: WAYS[method].name,
+  card: WAYS[method].masked(card),
+});
+
+/** Kopecks that somebody's open requests hold. */
+export const heldFor = ({ db }: Service, userId: number): number =>
+  db.number`SELECT total(amount) FROM withdrawals WHERE user_id = ${userId} AND status = 'pending'`;
+
+/** People ask for their rubles. The sum leaves the balance at once and waits until somebody has decided. */
+export function withdrawals(service: Service): void {
+  const { db, routes, log } = service;
+
+  routes.on('GET /api/wallet/withdrawals', ({ me }) =>
+    db.all<WithdrawalRow>`SELECT * FROM withdrawals WHERE user_id = ${me.id} ORDER BY id DESC LIMIT 50`.map(recordOf),
+  );
+
+  pays(service, 'POST /api/wallet/withdraw', ({ me, body }) => {
+    const amount = kopecks(body.amount, 'Сумма');
+    if (amount < WITHDRAW_MIN * 100) refuse(400, `Минимальная сумма — ${WITHDRAW_MIN} ₽`);
+    const method = check.oneOf(body.method, ['card', 'phone', 'game'], 'Способ вывода');
+    const card = check.text(body.card, 'Куда вывести', 32, 1);
+    const { name, fits, wrong } = WAYS[method];
+    if (!fits(card)) refuse(400, wrong);
+    const holder = method === 'card' ? check.text(body.holder, 'Имя владельца', 80) || undefined : undefined;
+    book(service, [
+      { account: me.id, amount: -amount, kind: 'withdraw', comment: name },
+      { account: 'withdrawals', amount, kind: 'withdraw', other_id: me.id },
+    ]);
+    const request = db.add('withdrawals', { user_id: me.id, amount, method, card, holder, status: 'pending', created_at: Date.now() });
+    db.afterwards(() => log(`${me.username} wants ${amount / 100} ₽ paid out: "paid ${request.id}" or "reject ${request.id} why"`));
+    return recordOf(request);
+  });
+}
+
+/** Pays a request out, or gives its rubles back. */
+export function decide(service: Service, id: number, status: 'paid' | 'rejected', comment = ''): WithdrawalRequest {
+  const { db, realtime } = service;
+  const request = db.get('withdrawals', id) ?? refuse(404, 'Заявка не найдена');
+  if (request.status !== 'pending') refuse(400, 'По этой заявке уже есть решение');
+  const { user_id, amount } = request;
+  const paid = status === 'paid';
+  book(service, [
+    { account: 'withdrawals', amount: -amount, kind: 'withdraw', other_id: user_id },
+    paid ? { account: 'outside', amount, kind: 'withdraw', other_id: user_id } : { account: user_id, amount, kind: 'refund', comment },
+  ]);
+  const decided = db.change('withdrawals', request, { status, comment: comment || undefined, processed_at: Date.now() });
+  realtime.send([user_id], 'notify', { kind: 'withdraw', status, amount: amount / 100, comment });
+  return recordOf(decided);
+}
