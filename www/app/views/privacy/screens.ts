@@ -1,5 +1,4 @@
-import { notYet } from '#core/notyet';
 import type { PrivacyRule } from '#core/types';
 
 /** Who may see or do one thing. */
-export const privacyKeyPage = notYet<[key: PrivacyRule]>('privacyKeyPage');
+export const privacyKeyPage = async (rule: PrivacyRule): Promise<void> => (await import('./rule')).privacyKeyPage(rule);

@@ -1,0 +1,126 @@
+import { pickUsers } from '#components/pickers';
+import { AUDIENCE_NAMES } from '#components/privacylabel';
+import { subPage } from '#components/subpage';
+import { api } from '#core/api';
+import { keepMe } from '#core/me';
+import { AUDIENCES, audienceOf } from '#core/privacy';
+import { state } from '#core/state';
+import type { Me, PrivacyRule, PrivacySettings, User } from '#core/types';
+import { busy, showError } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { choices } from '#kit/choices';
+import { $, each, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { choiceRow, row } from '#kit/rows';
+import { TEXTS } from './texts';
+
+type Side = 'allow' | 'deny';
+type Lists = Record<Side, User[]>;
+
+const other = (side: Side): Side => (side === 'allow' ? 'deny' : 'allow');
+
+const SIDES = {
+  allow: { title: 'Всегда разрешать', icon: 'plus', tint: 'green', extreme: 'nobody', instead: 'Никто, кроме…' },
+  deny: { title: 'Никогда не разрешать', icon: 'block', tint: 'red', extreme: 'all', instead: 'Все, кроме…' },
+} as const;
+
+const save = async (privacy: PrivacySettings): Promise<void> => keepMe(await api.patch<Me>('/api/me', { privacy }));
+
+const personRow = (side: Side, user: User): Html => html`
+  <div class="item">
+    ${avatar(user, 36)}
+    <span class="grow"><span class="name">${user.name}</span>${user.username && html`<small>@${user.username}</small>`}</span>
+    <button type="button" class="icon-btn" data-act="remove" data-id="${user.id}" data-value="${side}"
+      aria-label="Убрать ${user.name} из исключений">${icon('close', 20)}</button>
+  </div>`;
+
+/** Opens the page of one rule: its audience, and the people for whom it doesn't count. */
+export function privacyKeyPage(rule: PrivacyRule): void {
+  const { title, question, hint } = TEXTS[rule] ?? { title: rule, question: 'Кто может' };
+  /** Nothing until the service has told who the exceptions are. */
+  let lists: Lists | undefined;
+
+  const load = async (): Promise<Lists> => {
+    const all = await api.get<Partial<Record<PrivacyRule, Lists>>>('/api/me/privacy/exceptions');
+    lists = all[rule] ?? { allow: [], deny: [] };
+    return lists;
+  };
+
+  const sideList = (side: Side): Html | false => {
+    const { title, icon, tint, extreme, instead } = SIDES[side];
+    const audience = audienceOf(state.me?.privacy, rule);
+    // Nobody needs a permission where all are let in, nor a ban where none are.
+    if (audience === SIDES[other(side)].extreme) return false;
+    const people = lists?.[side] ?? [];
+    const count = lists ? people.length : (state.me?.privacy?.exc?.[rule]?.[side].length ?? 0);
+    const sub = count ? `${count} чел.` : audience === extreme ? instead : 'Добавить пользователей';
+    return html`<div class="list">${row('add', title, { icon, tint, sub, id: side })}${each(people, (user) => personRow(side, user))}</div>`;
+  };
+
+  const content = (): Html => html`
+    <div class="section" id="privacy-question">${question}</div>
+    <div class="list" role="radiogroup" aria-labelledby="privacy-question">
+      ${AUDIENCES.map((audience) =>
+        choiceRow(audience, AUDIENCE_NAMES[audience], audience === audienceOf(state.me?.privacy, rule), {
+          sub: audience === 'contacts' && 'Люди из ваших контактов и друзья',
+        }),
+      )}
+    </div>
+    ${hint && html`<p class="note">${hint}</p>`}
+    <div class="section">Исключения</div>
+    ${sideList('allow')}${sideList('deny')}
+    <p class="note">Исключения сильнее основного правила: «Никогда» запрещает даже друзьям, «Всегда» разрешает, даже если выбрано «Никто».</p>`;
+
+  let last: Promise<unknown> = Promise.resolve();
+  /** Sends both lists as they are after a change, one change after the other. What the service refuses leaves them as they were. */
+  const change = (edit: (lists: Lists) => Lists): Promise<void> => {
+    const next = async () => {
+      const changed = edit(lists ?? (await load()));
+      const ids = { allow: changed.allow.map(({ id }) => id), deny: changed.deny.map(({ id }) => id) };
+      const answer = await api.patch<Me>('/api/me', { privacy: { exc: { [rule]: ids } } });
+      lists = changed;
+      keepMe(answer);
+    };
+    const done = last.then(next);
+    last = done.catch(() => {});
+    return done;
+  };
+
+  const add = async (button: HTMLElement, side: Side) => {
+    const known = lists ?? (await busy(button, load));
+    if (!known) return;
+    const exclude = [state.me?.id ?? 0, ...known[side].map(({ id }) => id)];
+    const picked = await pickUsers({ title: SIDES[side].title, button: 'Добавить', exclude });
+    if (!picked?.length) return;
+    const ids = new Set(picked.map(({ id }) => id));
+    await change((now) => {
+      const others = now[other(side)].filter(({ id }) => !ids.has(id));
+      return side === 'allow' ? { allow: [...now.allow, ...picked], deny: others } : { allow: others, deny: [...now.deny, ...picked] };
+    });
+  };
+
+  const { draw, signal } = subPage(
+    title,
+    content,
+    {
+      add: (element) => void add(element, element.dataset.id as Side).catch(showError),
+      remove(element) {
+        const { id, value } = element.dataset;
+        const side = value as Side;
+        void busy(element, () => change((now) => ({ ...now, [side]: now[side].filter((user) => user.id !== Number(id)) })));
+      },
+    },
+    (body) =>
+      choices($('[role="radiogroup"]', body)!, (audience) => {
+        save({ [rule]: audience }).catch((error) => {
+          draw();
+          showError(error);
+        });
+      }),
+  );
+  load().then(
+    () => signal.aborted || draw(),
+    // They are asked for again when somebody wants to change them.
+    () => {},
+  );
+}
