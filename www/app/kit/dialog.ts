@@ -1,4 +1,4 @@
-import { $, type Html, h, html } from './html';
+import { $, $$, type Html, h, html } from './html';
 import { openPanel } from './overlays';
 
 export interface DialogButton<T = string> {
@@ -43,6 +43,13 @@ export function modal<T = string>({ title, text, html: content, buttons }: Dialo
       answer = button.value === undefined ? (button.label as T) : button.value;
       if (button.collect) answer = button.collect(el);
       close();
+    });
+    el.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter' || event.isComposing || !(event.target instanceof HTMLInputElement)) return;
+      event.preventDefault();
+      const next = $$<HTMLInputElement>('input', el).find((input) => !input.value);
+      if (next && next !== event.target) next.focus();
+      else $('.btn:is(.primary, .danger)', el)?.click();
     });
     const field = $<HTMLInputElement>('textarea, input:not([type=checkbox], [type=radio], [type=range])', el);
     (field ?? $('.btn.primary', el))?.focus({ preventScroll: true });

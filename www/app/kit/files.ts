@@ -16,6 +16,16 @@ export function pickFiles(accept = '*/*', multiple = false, capture?: 'user' | '
   });
 }
 
+/** The file as an address that holds all of it. */
+export function dataAddress(file: Blob): Promise<string> {
+  const reader = new FileReader();
+  return new Promise((done, fail) => {
+    reader.onload = () => done(reader.result as string);
+    reader.onerror = () => fail(reader.error);
+    reader.readAsDataURL(file);
+  });
+}
+
 export interface Picture {
   blob: Blob;
   w: number;

@@ -8,6 +8,9 @@ import { row } from '#kit/rows';
 import {
   a11yPage,
   appsSheet,
+  changePassword,
+  checkUpdate,
+  inviteFriends,
   isReady,
   myBotsPage,
   openAdmin,
@@ -19,16 +22,30 @@ import {
   openStorage,
   openUser,
   openWallet,
+  openWallpapers,
+  passkeysPage,
   proxyPage,
+  scanAndConfirm,
+  sessionsPage,
 } from '#screens';
 
-/** The opener of another family with what it is to open. It is there as soon as the opener is. */
-const given = <A extends unknown[]>(open: (...args: A) => unknown, args: () => A): (() => unknown) =>
-  isReady(open) ? () => open(...args()) : (open as () => unknown);
+/** What calls an opener with something of its own is ready when the opener is. */
+const once = (opener: object, run: () => unknown): (() => unknown) => (isReady(opener) ? run : (opener as () => unknown));
 
 async function openSupport(): Promise<void> {
   const { id } = await api.get<{ id: number }>('/api/support/bot');
   await openPrivate(id);
+}
+
+/** The pages of this family, each loaded on first use. */
+const openAbout = async () => (await import('./about')).about();
+const openBugReport = async () => (await import('./bugreport')).bugReport();
+const openFolders = async () => (await import('./folders')).foldersPage();
+const openIcons = async () => (await import('./appicon')).appIconPage();
+const openStickers = async () => (await import('./stickers')).stickerPage();
+
+async function deleteAccount(): Promise<void> {
+  if (await (await import('./password')).deleteAccount()) bus.emit('logout');
 }
 
 async function signOut(): Promise<void> {
@@ -37,7 +54,7 @@ async function signOut(): Promise<void> {
 
 /** Where the rows of the settings lead, by their names. */
 const LEADS = {
-  profile: given(openUser, (): [number] => [state.me!.id]),
+  profile: once(openUser, () => openUser(state.me!.id)),
   admin: openAdmin,
   wallet: openWallet,
   premium: openPremium,
@@ -51,6 +68,19 @@ const LEADS = {
   import: openImport,
   support: openSupport,
   logout: signOut,
+  invite: inviteFriends,
+  bug: openBugReport,
+  about: openAbout,
+  update: once(checkUpdate, () => checkUpdate({ manual: true })),
+  password: changePassword,
+  sessions: sessionsPage,
+  qrscan: scanAndConfirm,
+  passkeys: passkeysPage,
+  delete: deleteAccount,
+  wallpaper: openWallpapers,
+  appicon: openIcons,
+  folders: openFolders,
+  stickers: openStickers,
 } satisfies Record<string, () => unknown>;
 
 export type Lead = keyof typeof LEADS;

@@ -14,6 +14,9 @@ import { accountsBlock } from '#screens';
 import { lead, leads, listOf } from './leads';
 import './settings.css';
 
+/** A newer release is known. That stays so until the application begins anew. */
+let newer = false;
+
 const mark = (text: string): Html => html`<span class="tag set-mark">${text}</span>`;
 
 const premiumUntil = (me: Me): string | Html => (me.premium && me.premium_until ? `до ${dayMonth(me.premium_until)}` : mark('NEW'));
@@ -45,8 +48,11 @@ const content = (me: Me): Html => html`
     !inApp &&
       !window.QuorvexNative &&
       lead('apps', 'Установить приложение', { icon: 'download', tint: 'orange', sub: 'iPhone, Android, Windows' }),
+    lead('invite', 'Пригласить друзей', { icon: 'addUser', tint: 'green', sub: 'QR-код и ссылка на Vantiro' }),
     lead('import', 'Импорт чатов', { icon: 'import', tint: 'blue', sub: 'Из Telegram и WhatsApp' }),
     lead('support', 'Поддержка', { icon: 'chat', tint: 'violet', sub: 'Задайте вопрос команде Vantiro' }),
+    lead('bug', 'Нашли баг?', { icon: 'flag', tint: 'red' }),
+    lead('about', 'О приложении', { icon: 'info', tint: 'grey', value: newer ? mark('Обновление') : APP_VER }),
     lead('logout', 'Выйти', { icon: 'logout', tint: 'red', danger: true }),
   )}
   <p class="note set-version">Vantiro ${APP_VER}</p>`;
@@ -66,5 +72,9 @@ export function drawTab(tab: HTMLElement): void {
   };
   onActs(box, leads);
   bus.on('me:changed', draw);
+  bus.on('update:available', () => {
+    newer = true;
+    void draw();
+  });
   void draw();
 }

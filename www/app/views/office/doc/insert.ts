@@ -1,5 +1,5 @@
 import { promptDlg } from '#kit/dialog';
-import { pickFiles } from '#kit/files';
+import { dataAddress, pickFiles } from '#kit/files';
 import { boxAt, dropBlock, elementOf, emptyLine, isBlock, isEmpty, putCaret, settleLines } from './lines';
 import type { Surface } from './surface';
 import { newTable } from './table';
@@ -92,16 +92,8 @@ export async function insertLink(surface: Surface): Promise<void> {
   });
 }
 
-const readAddress = (file: Blob): Promise<string | null> =>
-  new Promise((resolve) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(reader.result as string);
-    reader.onerror = () => resolve(null);
-    reader.readAsDataURL(file);
-  });
-
 export async function insertPicture(surface: Surface, file: Blob): Promise<void> {
-  const address = await readAddress(file);
+  const address = await dataAddress(file).catch(() => null);
   if (!address) return;
   surface.edit((place) => {
     const picture = document.createElement('img');

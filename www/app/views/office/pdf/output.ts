@@ -1,5 +1,6 @@
 import { after } from '#core/async';
 import { hasNative } from '#core/platform';
+import { dataAddress } from '#kit/files';
 import { html } from '#kit/html';
 import { toast } from '#kit/toast';
 import { drawPage, imagesToPdf, type PagePicture } from '#office/pdf';
@@ -50,18 +51,11 @@ async function pictures(pages: readonly PageView[], { doing, scale, quality, sig
 export const toPdf = async (pages: readonly PageView[], signal: AbortSignal): Promise<Blob> =>
   imagesToPdf(await pictures(pages, { doing: 'Сохраняю PDF…', scale: 1.7, quality: 0.86, signal }));
 
-const toDataUrl = (blob: Blob): Promise<string> =>
-  new Promise((resolve) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(reader.result as string);
-    reader.readAsDataURL(blob);
-  });
-
 export async function print(pages: readonly PageView[], title: string, signal: AbortSignal): Promise<void> {
   const sheets = await pictures(pages, { doing: 'Готовлю страницы к печати…', scale: 2, quality: 0.92, signal });
   // The native side gets a text that holds everything. A browser would need gigabytes for that of a long document.
   const inText = hasNative('printHtml');
-  const addresses = await Promise.all(sheets.map(({ jpeg }) => (inText ? toDataUrl(jpeg) : URL.createObjectURL(jpeg))));
+  const addresses = await Promise.all(sheets.map(({ jpeg }) => (inText ? dataAddress(jpeg) : URL.createObjectURL(jpeg))));
   await printHtml(html`${addresses.map((address) => html`<img class="pg" src="${address}" alt="">`)}`, title);
   // The print window may ask for them as long as it is open.
   if (!inText) after(60_000, () => addresses.forEach(URL.revokeObjectURL));

@@ -1,0 +1,49 @@
+import { bus } from '#core/bus';
+import { state } from '#core/state';
+import type { Folder } from '#core/types';
+import { busy, onActs } from '#kit/actions';
+import { confirmDlg } from '#kit/dialog';
+import { $, each, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { page } from '#kit/pages';
+import { redraw } from '#kit/redraw';
+import { editFolder, saveFolders } from '#screens';
+import './settings.css';
+
+const folderRow = ({ id, name, emoji, chats, types }: Folder): Html => html`
+  <div class="item" data-id="${id}">
+    <button type="button" class="item-main" data-act="edit">
+      <span class="tile orange">${emoji || '📁'}</span>
+      <span class="grow"><span class="name">${name}</span><small>${chats.length} чатов${!!types.length && ' + типы'}</small></span>
+    </button>
+    <button type="button" class="icon-btn set-end" data-act="remove" aria-label="Удалить папку ${name}">${icon('trash', 20)}</button>
+  </div>`;
+
+const none = html`<div class="item"><span class="grow">Папок пока нет</span></div>`;
+
+const content = (folders: readonly Folder[]): Html => html`
+  <div class="set-head"><b>📁</b><p>Сортируйте чаты по папкам — они появятся вкладками над списком чатов.</p></div>
+  <div class="section">Мои папки</div>
+  <div class="list">${folders.length ? each(folders, folderRow) : none}</div>
+  <button type="button" class="btn wide set-after" data-act="add">${icon('plus', 20)}Создать папку</button>`;
+
+export function foldersPage(): void {
+  const { el, signal } = page({ title: 'Папки с чатами', body: html`<div class="page-body"></div>` });
+  const box = $('.page-body', el)!;
+  const folders = () => state.me?.folders ?? [];
+  const folderAt = (element: Element) => folders().find(({ id }) => id === element.closest<HTMLElement>('[data-id]')?.dataset.id);
+  const draw = () => redraw(box, content(folders()));
+
+  onActs(box, {
+    add: () => void editFolder(),
+    edit: (row) => void editFolder(folderAt(row)),
+    async remove(button) {
+      const folder = folderAt(button);
+      if (!folder || !(await confirmDlg('Удалить папку?', '', 'Удалить', true))) return;
+      await busy(button, () => saveFolders(folders().filter(({ id }) => id !== folder.id)));
+    },
+  });
+  // Another device may have changed them as well.
+  for (const change of ['folders', 'me:changed'] as const) bus.on(change, draw, { signal });
+  draw();
+}

@@ -1,0 +1,91 @@
+import { qrCode } from '#components/qrcode';
+import { api } from '#core/api';
+import { money } from '#core/format';
+import { hasNative, native } from '#core/platform';
+import { SITE } from '#core/servers';
+import { state } from '#core/state';
+import { onActs } from '#kit/actions';
+import { copyText } from '#kit/clipboard';
+import { $, fill, type Html, h, html } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { logoSvg } from '#kit/logo';
+import type { Tint } from '#kit/rows';
+import { sheet } from '#kit/sheet';
+import { haptic } from '#kit/touch';
+import type { ReferralStats } from './types';
+import './settings.css';
+
+/** The addresses by which others find the application, and this user in it. */
+export function inviteLinks(username: string | null | undefined): { invitation: string; profile?: string } {
+  if (!username) return { invitation: `${SITE}/download/` };
+  const name = encodeURIComponent(username);
+  return { invitation: `${SITE}/download/?ref=${name}`, profile: `${SITE}/@${name}` };
+}
+
+const bare = (link: string): string => link.replace(/^https?:\/\//, '');
+
+const FIGURES = ['приглашено', 'общаются', 'заработано'];
+
+const figures = (values: readonly string[]): Html =>
+  html`${FIGURES.map((label, i) => html`<span><b>${values[i] ?? '—'}</b><small>${label}</small></span>`)}`;
+
+const reward = ({ reward, need }: ReferralStats): Html => html`
+  <span class="tile orange">${icon('gift', 20)}</span>
+  <span class="grow">+${money(reward)} за каждого друга<small>Когда друг зарегистрируется по вашей ссылке и напишет ${need} сообщений</small></span>`;
+
+const linkRow = (act: string, label: string, link: string, name: IconName, tint: Tint): Html => html`
+  <button type="button" class="item" data-act="${act}">
+    <span class="tile ${tint}">${icon(name, 20)}</span><span class="grow">${label}<small class="set-link">${bare(link)}</small></span>${icon('copy', 20)}
+  </button>`;
+
+async function copy(link: string): Promise<void> {
+  haptic(8);
+  native('copy', link);
+  await copyText(link, 'Ссылка скопирована');
+}
+
+async function share(link: string): Promise<void> {
+  const text = `Привет! Я в Vantiro — переходи и общайся со мной: ${link}`;
+  if (hasNative('share')) return native('share', text);
+  if (!navigator.share) return void copyText(text, 'Ссылка скопирована');
+  // Whoever closes the list of applications has changed their mind.
+  await navigator.share({ title: 'Vantiro', text, url: link }).catch(() => {});
+}
+
+/** The user's invitation as a code and a link, and what came of it so far. */
+export function inviteFriends(): void {
+  const { invitation, profile } = inviteLinks(state.me?.username);
+  const foot = h(html`<button type="button" class="btn primary wide">${icon('share', 20)}Поделиться ссылкой</button>`);
+  const { body, signal } = sheet({
+    title: 'Пригласить друзей',
+    foot,
+    body: html`
+      <div class="set-invite">
+        <div class="set-qr">${qrCode(invitation, true)}<span>${logoSvg(40)}</span></div>
+        <h3>Зовите друзей в Vantiro</h3>
+        <p>Пусть друг наведёт камеру на код или откроет ссылку — там можно скачать приложение</p>
+        <div class="set-figures">${figures([])}</div>
+      </div>
+      <div class="item set-reward" hidden></div>
+      <div class="list">
+        ${linkRow('invitation', 'Ссылка-приглашение', invitation, 'link', 'blue')}
+        ${profile && linkRow('profile', 'Мой профиль', profile, 'user', 'violet')}
+      </div>`,
+  });
+  foot.onclick = () => void share(invitation);
+  onActs(body, {
+    invitation: () => void copy(invitation),
+    profile: () => void copy(profile!),
+  });
+  // Without an answer the dashes stay: the links are what counts.
+  api.get<ReferralStats>('/api/referrals', { signal }).then(
+    (stats) => {
+      fill($('.set-figures', body)!, figures([String(stats.invited), String(stats.active), money(stats.earned)]));
+      if (!(stats.reward > 0)) return;
+      const line = $('.set-reward', body)!;
+      fill(line, reward(stats));
+      line.hidden = false;
+    },
+    () => {},
+  );
+}

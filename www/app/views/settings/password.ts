@@ -1,0 +1,51 @@
+import { api } from '#core/api';
+import { showError } from '#kit/actions';
+import { modal } from '#kit/dialog';
+import { field } from '#kit/form';
+import { $, html } from '#kit/html';
+import { toast } from '#kit/toast';
+
+export async function changePassword(): Promise<void> {
+  const wanted = await modal<{ old: string; password: string }>({
+    title: 'Смена пароля',
+    html: html`
+      <div class="set-form">
+        ${field('old', 'Текущий пароль', { type: 'password', autocomplete: 'current-password' })}
+        ${field('password', 'Новый пароль (от 8 символов)', { type: 'password', autocomplete: 'new-password' })}
+      </div>`,
+    buttons: [
+      { label: 'Отмена', value: null },
+      {
+        label: 'Сменить',
+        cls: 'primary',
+        collect(dialog) {
+          const value = (name: string) => $<HTMLInputElement>(`[name="${name}"]`, dialog)!.value;
+          return { old: value('old'), password: value('password') };
+        },
+      },
+    ],
+  });
+  if (!wanted) return;
+  try {
+    await api.post('/api/me/password', wanted);
+    toast('Пароль изменён');
+  } catch (error) {
+    showError(error);
+  }
+}
+
+/** Takes everything of the user out of the service, once they have typed their password. */
+export async function deleteAccount(): Promise<boolean> {
+  const password = await modal({
+    title: 'Удалить аккаунт?',
+    text: 'Все ваши сообщения, посты и данные будут удалены безвозвратно. Введите пароль для подтверждения.',
+    html: field('password', 'Пароль', { type: 'password', autocomplete: 'current-password' }),
+    buttons: [
+      { label: 'Отмена', value: null },
+      { label: 'Удалить', cls: 'danger', collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value },
+    ],
+  });
+  if (!password) return false;
+  await api.del('/api/me', { password });
+  return true;
+}

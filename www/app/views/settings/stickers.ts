@@ -1,0 +1,69 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import type { StickerPack } from '#core/types';
+import { busy, onActs } from '#kit/actions';
+import { confirmDlg, promptDlg } from '#kit/dialog';
+import { $, each, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { page } from '#kit/pages';
+import { remote } from '#kit/remote';
+import { stickerEl } from '#media/sticker';
+import { openStickerPack } from '#screens';
+import './settings.css';
+
+const packRow = ({ id, title, stickers: [first, ...others] }: StickerPack): Html => html`
+  <div class="item" data-id="${id}">
+    <button type="button" class="item-main" data-act="open">
+      ${first ? stickerEl(first, { size: 44, play: false }) : html`<span class="tile orange set-empty-pack">${icon('sticker', 22)}</span>`}
+      <span class="grow"><span class="name">${title}</span><small>${first ? others.length + 1 : 0} шт.</small></span>
+    </button>
+    <button type="button" class="icon-btn set-end" data-act="remove" aria-label="Удалить набор ${title}">${icon('trash', 20)}</button>
+  </div>`;
+
+const none = html`<div class="item"><span class="grow">Наборов пока нет</span></div>`;
+
+/** The packs of stickers that the user has made or added. */
+export function stickerPage(): void {
+  const { el, signal } = page({
+    title: 'Стикеры',
+    body: html`
+      <div class="page-body">
+        <div class="section set-first">Мои наборы</div>
+        <div class="list"></div>
+        <button type="button" class="btn wide set-after" data-act="add">${icon('plus', 20)}Новый набор</button>
+        <p class="note">Добавляйте свои картинки (PNG/WebP с прозрачным фоном выглядят лучше всего) в набор через панель стикеров в чате или долгим нажатием на фото → «Добавить в стикеры».</p>
+      </div>`,
+  });
+  let packs: StickerPack[] = [];
+  const list = remote<StickerPack[]>($('.list', el)!, {
+    load: () => api.get('/api/stickers', { signal }),
+    draw(answer) {
+      packs = answer;
+      return packs.length ? html`${each(packs, packRow)}` : none;
+    },
+    signal,
+  });
+  const packAt = (element: Element) => packs.find(({ id }) => String(id) === element.closest<HTMLElement>('[data-id]')?.dataset.id);
+  const change = (button: HTMLElement, run: () => Promise<unknown>) =>
+    busy(button, async () => {
+      await run();
+      bus.emit('stickers:changed');
+    });
+
+  bus.on('stickers:changed', () => void list.reload(), { signal });
+  onActs(el, {
+    async open(row) {
+      const pack = packAt(row);
+      if (pack?.stickers.length) await openStickerPack(pack.id);
+    },
+    async add(button) {
+      const title = await promptDlg('Новый набор', '', 'Название', false, 64);
+      if (title) await change(button, () => api.post('/api/stickers/packs', { title }));
+    },
+    async remove(button) {
+      const pack = packAt(button);
+      if (pack && (await confirmDlg('Удалить набор?', pack.title, 'Удалить', true)))
+        await change(button, () => api.del(`/api/stickers/packs/${pack.id}`));
+    },
+  });
+}

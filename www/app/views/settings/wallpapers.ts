@@ -1,0 +1,57 @@
+import { offerPremium } from '#components/offerpremium';
+import { saveIfFits, saveSettings, settings } from '#core/settings';
+import { state } from '#core/state';
+import { busy } from '#kit/actions';
+import { choices } from '#kit/choices';
+import { dataAddress, pickFiles, shrinkPicture } from '#kit/files';
+import { $, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { page } from '#kit/pages';
+import { toast } from '#kit/toast';
+import { ANIM_WALLPAPERS, isAnimWallpaper, WALLPAPER_NAMES, WALLPAPERS, wallpaperCss } from '#media/wallpapers';
+import './settings.css';
+
+/** What the chosen wallpaper is called where it is only mentioned. */
+export function wallpaperName(): string {
+  const { wallpaper } = settings;
+  if (Object.hasOwn(WALLPAPER_NAMES, wallpaper)) return WALLPAPER_NAMES[wallpaper];
+  return wallpaper.startsWith('shop:') ? 'Из магазина' : 'Свои';
+}
+
+const tile = (key: string): Html => html`
+  <button type="button" class="set-tile" role="radio" data-value="${key}" aria-checked="${key === settings.wallpaper}">
+    <span class="set-wall"><i style="${wallpaperCss(key)}"></i></span><span class="name">${WALLPAPER_NAMES[key]}</span>
+    ${isAnimWallpaper(key) && !state.me?.premium && html`<i class="star" title="Premium">⭐</i>`}
+  </button>`;
+
+async function ownPicture(): Promise<void> {
+  const [file] = await pickFiles('image/*');
+  if (!file) return;
+  const wallpaper = `custom:${await dataAddress(await shrinkPicture(file, 1280, 0.8))}`;
+  toast(saveIfFits({ wallpaper }) ? 'Обои установлены' : 'Файл слишком большой');
+}
+
+/** The background of all conversations that have none of their own. */
+export function openWallpapers(): void {
+  const { el, signal } = page({
+    title: 'Обои чатов',
+    body: html`
+      <div class="page-body" role="radiogroup" aria-label="Обои чатов">
+        <div class="section set-first">Выберите обои</div>
+        <div class="set-tiles">${Object.keys(WALLPAPERS).map(tile)}</div>
+        <button type="button" class="btn wide set-gallery">${icon('image', 20)}Выбрать из галереи</button>
+        <div class="section">Живые обои<span>⭐ Premium</span></div>
+        <div class="set-tiles">${Object.keys(ANIM_WALLPAPERS).map(tile)}</div>
+      </div>`,
+  });
+  const group = choices($('.page-body', el)!, (key) => {
+    if (!isAnimWallpaper(key) || state.me?.premium) return saveSettings({ wallpaper: key });
+    group.choose(settings.wallpaper);
+    void offerPremium('Живые обои — Premium', 'Анимированные обои доступны с Premium.', 'Premium');
+  });
+  const gallery = $('.set-gallery', el)!;
+  gallery.onclick = async () => {
+    await busy(null, ownPicture);
+    if (!signal.aborted) group.choose(settings.wallpaper);
+  };
+}
