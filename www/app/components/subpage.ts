@@ -1,8 +1,9 @@
 import { bus } from '#core/bus';
 import { type Settings, saveSettings, settings } from '#core/settings';
 import { type Act, onActs } from '#kit/actions';
-import { $, fill, type Html, h, html } from '#kit/html';
+import { type Html, h, html } from '#kit/html';
 import { page } from '#kit/pages';
+import { redraw } from '#kit/redraw';
 import { flip, switchRow } from '#kit/rows';
 
 type Switch = { [K in keyof Settings]-?: Settings[K] extends boolean ? K : never }[keyof Settings];
@@ -20,49 +21,20 @@ export interface SubPage {
   close(): void;
 }
 
-/** Where a control stands on its page, so that the focus finds it again when the page is drawn anew. */
-function placeOf(element: Element | null): string | null {
-  if (!(element instanceof HTMLElement)) return null;
-  const { act, id, value } = element.dataset;
-  if (element instanceof HTMLInputElement && element.name) return `[name="${CSS.escape(element.name)}"]`;
-  const marks = Object.entries({ act, id, value }).filter(([, mark]) => mark !== undefined);
-  return marks.map(([name, mark]) => `[data-${name}="${CSS.escape(mark!)}"]`).join('') || null;
-}
-
 /**
- * A page of the settings: drawn whole by `render`, and again whenever the user's profile changes. It keeps its place, the
- * focus, and a slider that is being moved. `acts` are its rows' taps; `drawn` runs after every drawing.
+ * A page of the settings: drawn by `render`, and again whenever the user's profile or a setting changes. Only what differs is
+ * changed, so it keeps its place, the focus, and a slider that is being moved. `acts` are its rows' taps; `drawn` runs after
+ * every drawing. Listeners belong to the page's body, or to elements that are always there.
  */
 export function subPage(title: string, render: () => Html, acts: Record<string, Act> = {}, drawn?: (body: HTMLElement) => void): SubPage {
   const body = h(html`<div class="page-body"></div>`);
   const { signal, close } = page({ title, body });
-  let sliding = false;
-  let late = false;
-
   const draw = () => {
-    late = sliding;
-    if (sliding) return;
-    const place = body.contains(document.activeElement) ? placeOf(document.activeElement) : null;
-    const { scrollTop } = body;
-    fill(body, render());
-    body.scrollTop = scrollTop;
-    if (place) $(place, body)?.focus({ preventScroll: true });
+    redraw(body, render());
     drawn?.(body);
   };
-  body.addEventListener('pointerdown', ({ target }) => {
-    sliding = target instanceof HTMLInputElement && target.type === 'range';
-  });
-  for (const end of ['pointerup', 'pointercancel'])
-    window.addEventListener(
-      end,
-      () => {
-        sliding = false;
-        if (late) draw();
-      },
-      { signal },
-    );
   onActs(body, { toggle: flipSetting, ...acts });
-  bus.on('me:changed', draw, { signal });
+  for (const change of ['me:changed', 'settings'] as const) bus.on(change, draw, { signal });
   draw();
   return { body, signal, draw, close };
 }

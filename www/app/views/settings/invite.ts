@@ -1,6 +1,6 @@
 import { qrCode } from '#components/qrcode';
 import { api } from '#core/api';
-import { money } from '#core/format';
+import { coins } from '#core/format';
 import { hasNative, native } from '#core/platform';
 import { SITE } from '#core/servers';
 import { state } from '#core/state';
@@ -31,7 +31,7 @@ const figures = (values: readonly string[]): Html =>
 
 const reward = ({ reward, need }: ReferralStats): Html => html`
   <span class="tile orange">${icon('gift', 20)}</span>
-  <span class="grow">+${money(reward)} за каждого друга<small>Когда друг зарегистрируется по вашей ссылке и напишет ${need} сообщений</small></span>`;
+  <span class="grow">+${coins(reward)} за каждого друга<small>Когда друг зарегистрируется по вашей ссылке и напишет ${need} сообщений</small></span>`;
 
 const linkRow = (act: string, label: string, link: string, name: IconName, tint: Tint): Html => html`
   <button type="button" class="item" data-act="${act}">
@@ -80,7 +80,7 @@ export function inviteFriends(): void {
   // Without an answer the dashes stay: the links are what counts.
   api.get<ReferralStats>('/api/referrals', { signal }).then(
     (stats) => {
-      fill($('.set-figures', body)!, figures([String(stats.invited), String(stats.active), money(stats.earned)]));
+      fill($('.set-figures', body)!, figures([String(stats.invited), String(stats.active), coins(stats.earned)]));
       if (!(stats.reward > 0)) return;
       const line = $('.set-reward', body)!;
       fill(line, reward(stats));

@@ -8,25 +8,36 @@ import { row } from '#kit/rows';
 import {
   a11yPage,
   appsSheet,
+  blacklistPage,
+  bugReport,
   changePassword,
   checkUpdate,
+  emailGate,
+  encryptionPage,
   inviteFriends,
   isReady,
   myBotsPage,
   openAdmin,
+  openChatLockSettings,
+  openHiddenChats,
   openImport,
   openMusic,
   openMyBoosts,
   openPremium,
   openPrivate,
+  openSecurity,
   openStorage,
+  openThemes,
   openUser,
+  openVerify,
+  openVoiceSettings,
   openWallet,
   openWallpapers,
   passkeysPage,
   proxyPage,
   scanAndConfirm,
   sessionsPage,
+  themeBuilder,
 } from '#screens';
 
 /** What calls an opener with something of its own is ready when the opener is. */
@@ -39,7 +50,10 @@ async function openSupport(): Promise<void> {
 
 /** The pages of this family, each loaded on first use. */
 const openAbout = async () => (await import('./about')).about();
-const openBugReport = async () => (await import('./bugreport')).bugReport();
+const openPrivacy = async () => (await import('./privacy')).privacyPage();
+const openProtection = async () => (await import('./protection')).securityPage();
+const openNotices = async () => (await import('./notices')).notifyPage();
+const openChatSettings = async () => (await import('./chats')).chatSettingsPage();
 const openFolders = async () => (await import('./folders')).foldersPage();
 const openIcons = async () => (await import('./appicon')).appIconPage();
 const openStickers = async () => (await import('./stickers')).stickerPage();
@@ -59,6 +73,11 @@ const LEADS = {
   wallet: openWallet,
   premium: openPremium,
   boosts: openMyBoosts,
+  verify: openVerify,
+  privacy: openPrivacy,
+  secpage: openProtection,
+  notify: openNotices,
+  chatset: openChatSettings,
   storage: openStorage,
   a11y: a11yPage,
   proxy: proxyPage,
@@ -69,12 +88,21 @@ const LEADS = {
   support: openSupport,
   logout: signOut,
   invite: inviteFriends,
-  bug: openBugReport,
+  bug: bugReport,
   about: openAbout,
   update: once(checkUpdate, () => checkUpdate({ manual: true })),
+  email: once(emailGate, () => emailGate({ closable: true })),
   password: changePassword,
   sessions: sessionsPage,
   qrscan: scanAndConfirm,
+  security: openSecurity,
+  encinfo: encryptionPage,
+  chatlock: openChatLockSettings,
+  hiddenchats: openHiddenChats,
+  blacklist: blacklistPage,
+  voiceset: openVoiceSettings,
+  apptheme: once(openThemes, () => openThemes()),
+  themebuilder: themeBuilder,
   passkeys: passkeysPage,
   delete: deleteAccount,
   wallpaper: openWallpapers,

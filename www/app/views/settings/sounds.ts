@@ -46,8 +46,8 @@ async function ownSound(): Promise<string | null> {
   return null;
 }
 
-/** Lets the user choose what is heard, each choice to be heard at once. `done` is told of every one. */
-export function soundPicker(kind: SoundKind, done: () => void): void {
+/** Lets the user choose what is heard, each choice to be heard at once. */
+export function soundPicker(kind: SoundKind): void {
   const { title, presets, usual, setting, file }: Place = PLACES[kind];
   const chosen = () => settings[setting] ?? usual;
   const play = (key: string) => previewSound(kind === 'ring' ? 'call' : 'msg', key);
@@ -76,7 +76,6 @@ export function soundPicker(kind: SoundKind, done: () => void): void {
   const took = (key: string) => {
     drawOwn();
     play(key);
-    done();
   };
 
   const list = $('.set-sounds', body)!;

@@ -1,3 +1,10 @@
+import { bus } from '#core/bus';
 import { registerTab } from '#kit/shell';
+
+/** Whether a newer release than this one is known: that may be told before anybody opens the tab. */
+export let outdated = false;
+bus.on('update:available', () => {
+  outdated = true;
+});
 
 registerTab('settings', async (tab) => (await import('./tab')).drawTab(tab));

@@ -1,21 +1,25 @@
+import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { dayMonth } from '#core/format';
+import { coins, dayMonth } from '#core/format';
 import { inApp } from '#core/platform';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
 import { APP_VER } from '#core/version';
+import { balance, refreshBalance } from '#core/wallet';
 import { onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, fill, type Html, html } from '#kit/html';
 import { nameHtml, vb } from '#kit/names';
 import { redraw } from '#kit/redraw';
-import { accountsBlock } from '#screens';
+import { accountsBlock, isReady, openAdmin } from '#screens';
 import { lead, leads, listOf } from './leads';
+import { outdated } from './start';
+import type { StaffCounts } from './types';
 import './settings.css';
 
-/** A newer release is known. That stays so until the application begins anew. */
-let newer = false;
+/** How many requests wait for the staff. */
+let requests = 0;
 
 const mark = (text: string): Html => html`<span class="tag set-mark">${text}</span>`;
 
@@ -30,15 +34,27 @@ const content = (me: Me): Html => html`
   )}
   ${
     (me.is_admin || me.staff_role) &&
-    listOf(lead('admin', 'Панель администратора', { icon: 'admin', tint: 'grey', sub: 'Пользователи, жалобы, выводы, обновления' }))
+    listOf(
+      lead('admin', 'Панель администратора', {
+        icon: 'admin',
+        tint: 'grey',
+        sub: 'Пользователи, жалобы, выводы, обновления',
+        value: !!requests && html`<span class="badge danger">${requests}</span>`,
+      }),
+    )
   }
   ${listOf(
-    lead('wallet', 'Кошелёк', { icon: 'wallet', tint: 'green' }),
+    lead('wallet', 'Кошелёк', { icon: 'wallet', tint: 'green', value: balance !== null && coins(balance) }),
     lead('premium', 'Vantiro Premium', { icon: 'crown', tint: 'orange', value: premiumUntil(me) }),
     lead('boosts', 'Мои голоса', { icon: 'bolt', tint: 'violet' }),
   )}
+  ${!me.verified && listOf(lead('verify', 'Верификация', { icon: 'verified', tint: 'blue' }))}
   <div class="set-accounts" data-keep></div>
   ${listOf(
+    lead('privacy', 'Конфиденциальность', { icon: 'lock', tint: 'blue' }),
+    lead('secpage', 'Безопасность', { icon: 'shield', tint: 'green', sub: !me.email_verified && 'Привяжите почту' }),
+    lead('notify', 'Уведомления и звуки', { icon: 'bell', tint: 'red' }),
+    lead('chatset', 'Настройка чатов', { icon: 'chatSettings', tint: 'cyan' }),
     lead('storage', 'Память', { icon: 'data', tint: 'violet' }),
     lead('a11y', 'Доступность и трафик', { icon: 'textSize', tint: 'blue', sub: 'Размер шрифта, экономия трафика' }),
     lead('proxy', 'Прокси и зеркала', { icon: 'globe', tint: 'grey', sub: 'Если мессенджер заблокирован' }),
@@ -52,29 +68,43 @@ const content = (me: Me): Html => html`
     lead('import', 'Импорт чатов', { icon: 'import', tint: 'blue', sub: 'Из Telegram и WhatsApp' }),
     lead('support', 'Поддержка', { icon: 'chat', tint: 'violet', sub: 'Задайте вопрос команде Vantiro' }),
     lead('bug', 'Нашли баг?', { icon: 'flag', tint: 'red' }),
-    lead('about', 'О приложении', { icon: 'info', tint: 'grey', value: newer ? mark('Обновление') : APP_VER }),
+    lead('about', 'О приложении', { icon: 'info', tint: 'grey', value: outdated ? mark('Обновление') : APP_VER }),
     lead('logout', 'Выйти', { icon: 'logout', tint: 'red', danger: true }),
   )}
   <p class="note set-version">Vantiro ${APP_VER}</p>`;
+
+async function countRequests(): Promise<void> {
+  if (!state.me?.is_admin || !isReady(openAdmin)) return;
+  bus.emit('admin:counts', await api.get<StaffCounts>('/api/admin/stats'));
+}
 
 export function drawTab(tab: HTMLElement): void {
   fill(tab, html`<header class="topbar"><h1>Настройки</h1></header><div class="pad set-tab"></div>`);
   const box = $('.set-tab', tab)!;
   const begin = latest();
 
-  const draw = async () => {
-    if (!state.me) return;
-    redraw(box, content(state.me));
+  const draw = () => {
+    if (state.me) redraw(box, content(state.me));
+  };
+  const drawAll = async () => {
+    draw();
     const current = begin();
     const accounts = await accountsBlock();
     const place = $('.set-accounts', box)!;
     if (current() && !place.firstChild?.isEqualNode(accounts)) place.replaceChildren(accounts);
   };
   onActs(box, leads);
-  bus.on('me:changed', draw);
-  bus.on('update:available', () => {
-    newer = true;
-    void draw();
+  bus.on('me:changed', drawAll);
+  bus.on('wallet:balance', draw);
+  bus.on('update:available', draw);
+  bus.on('admin:counts', ({ withdrawals = 0, verifications = 0, reports = 0, bugs = 0 }) => {
+    requests = withdrawals + verifications + reports + bugs;
+    draw();
   });
-  void draw();
+  bus.on('tab:show', (shown) => {
+    // What was counted last stays when nobody answers.
+    if (shown === 'settings') countRequests().catch(() => {});
+  });
+  void drawAll();
+  void refreshBalance();
 }

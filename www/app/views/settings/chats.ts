@@ -1,0 +1,122 @@
+import { offerPremium } from '#components/offerpremium';
+import { subPage, toggle } from '#components/subpage';
+import { hasNative } from '#core/platform';
+import { type Settings, saveSettings, settings } from '#core/settings';
+import { state } from '#core/state';
+import { type Choices, choices, segmented } from '#kit/choices';
+import { $, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { ACCENTS, PREMIUM_ACCENTS } from '#kit/theme';
+import { wallpaperCss } from '#media/wallpapers';
+import { lead, leads, listOf } from './leads';
+import { wallpaperName } from './wallpapers';
+import './settings.css';
+
+const MODES = [
+  { value: 'dark', label: html`${icon('moon')}Тёмная` },
+  { value: 'light', label: html`${icon('sun')}Светлая` },
+  { value: 'auto', label: html`${icon('sparkles')}Системная` },
+];
+
+const ACCENT_NAMES: Record<string, string> = {
+  vantiro: 'Vantiro',
+  blue: 'Синий',
+  indigo: 'Индиго',
+  purple: 'Фиолетовый',
+  pink: 'Розовый',
+  red: 'Красный',
+  orange: 'Оранжевый',
+  green: 'Зелёный',
+  teal: 'Бирюзовый',
+  gold: 'Золото',
+  aurora: 'Аврора',
+  sunset: 'Закат',
+  night: 'Ночь',
+};
+
+const swatch = ([key, [from, to]]: [string, [string, string]]): Html => html`
+  <button type="button" role="radio" data-value="${key}" aria-checked="${key === settings.accent}" aria-label="${ACCENT_NAMES[key]}" style="--c:${from};--c2:${to}">
+    ${PREMIUM_ACCENTS.includes(key) && html`<i>⭐</i>`}
+  </button>`;
+
+/** Two messages in which every change shows at once. */
+const sample = (): Html => html`
+  <div class="set-live" aria-hidden="true">
+    <div class="wall" style="${wallpaperCss(settings.wallpaper)}"></div>
+    <div class="msg first last"><div class="col"><div class="bubble tail"><div class="m-text">Едем в субботу на озеро?<span class="meta">12:40</span></div></div></div></div>
+    <div class="msg out first last"><div class="col"><div class="bubble tail"><div class="m-text">Да! Беру чай и гитару 🔥<span class="meta">12:41${icon('checks', 16)}</span></div></div></div></div>
+  </div>`;
+
+const [SMALLEST, LARGEST] = [13, 21];
+
+function textSize(): Html {
+  const { fontSize } = settings;
+  const part = Math.min(1, (fontSize - SMALLEST) / (LARGEST - SMALLEST));
+  return html`
+    <label class="set-range">
+      <span>Размер текста</span><output>${fontSize}</output>
+      <input class="slider" type="range" name="fontSize" min="${SMALLEST}" max="${LARGEST}" value="${fontSize}" style="--v:${100 * part}%">
+    </label>`;
+}
+
+function content(): Html {
+  const theme = settings.customTheme;
+  const folders = state.me?.folders?.length;
+  return html`
+    ${sample()}
+    <div class="section">Тема</div>
+    <div class="set-modes" data-keep>${segmented('Тема', MODES, settings.theme)}</div>
+    <div class="section">Цвет акцента</div>
+    <div class="list set-swatches" role="radiogroup" aria-label="Цвет акцента" data-keep>${Object.entries(ACCENTS).map(swatch)}</div>
+    <div class="set-after"></div>
+    ${listOf(
+      lead('wallpaper', 'Обои чатов', { icon: 'wallpaper', tint: 'cyan', sub: wallpaperName() }),
+      lead('apptheme', 'Темы оформления', {
+        icon: 'palette',
+        tint: 'pink',
+        sub: theme ? `Своя: ${theme.name || 'тема'}` : 'Создавайте, публикуйте, делитесь',
+      }),
+      lead('themebuilder', 'Быстрая настройка', { icon: 'brush', tint: 'violet', sub: 'Акцент, градиентные обои, форма сообщений' }),
+      hasNative('setAppIcon') && lead('appicon', 'Иконка приложения', { icon: 'apps', tint: 'orange', sub: 'Premium' }),
+    )}
+    <div class="section">Текст и анимации</div>
+    <div class="list">
+      ${textSize()}
+      ${toggle('animations', 'Анимации', { icon: 'sparkles', tint: 'orange', sub: 'Плавные переходы и эффекты' })}
+      ${toggle('liteMode', 'Экономия заряда', {
+        icon: 'bolt',
+        tint: 'green',
+        sub: 'Без размытия и фоновых эффектов — меньше нагрев и лаги',
+      })}
+      ${toggle('enterSend', 'Отправка по Enter', { icon: 'keyboard', tint: 'grey' })}
+    </div>
+    <div class="section">Чаты</div>
+    ${listOf(
+      lead('import', 'Импорт из Telegram и WhatsApp', { icon: 'import', tint: 'blue', sub: 'Перенести историю переписки' }),
+      lead('folders', 'Папки с чатами', { icon: 'folder', tint: 'cyan', sub: folders ? `${folders} шт.` : 'Нет папок' }),
+      lead('stickers', 'Стикеры', { icon: 'sticker', tint: 'orange', sub: 'Свои наборы стикеров' }),
+      lead('storage', 'Память', { icon: 'data', tint: 'violet', sub: 'Кэш медиа и сообщений' }),
+    )}`;
+}
+
+/** Another page, or another tab, may have chosen something else. */
+const follow = (group: Choices | undefined, value: string): void => {
+  if (group && group.value !== value) group.choose(value);
+};
+
+/** How conversations look and behave on this device. */
+export function chatSettingsPage(): void {
+  let modes: Choices | undefined;
+  let accents: Choices | undefined;
+  const { body, signal } = subPage('Настройка чатов', content, leads, () => {
+    follow(modes, settings.theme);
+    follow(accents, settings.accent);
+  });
+  modes = choices($('.set-modes > .segmented', body)!, (theme) => saveSettings({ theme: theme as Settings['theme'] }));
+  accents = choices($('.set-swatches', body)!, (accent) => {
+    if (!PREMIUM_ACCENTS.includes(accent) || state.me?.premium) return saveSettings({ accent });
+    accents?.choose(settings.accent);
+    void offerPremium('Цвет для Premium', 'Этот цвет доступен подписчикам Vantiro Premium.');
+  });
+  body.addEventListener('input', ({ target }) => saveSettings({ fontSize: Number((target as HTMLInputElement).value) }), { signal });
+}
