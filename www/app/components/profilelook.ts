@@ -2,7 +2,7 @@ import { own } from '#core/own';
 import { PROFILE_THEMES } from '#core/profilelook';
 import type { Face } from '#core/types';
 import { avatar } from '#kit/avatar';
-import { type Html, html } from '#kit/html';
+import type { Html } from '#kit/html';
 import './profilelook.css';
 
 export { PROFILE_THEMES };
@@ -27,6 +27,5 @@ export function avatarWithVideo(face: Face, size: number, video?: string | null,
   const moving = video ? { ...face, avatar_video: video } : face;
   if (!face.premium || face.frame) return avatar(moving, size, { online });
   const ring = themeGrad(theme, 0);
-  const drawn = avatar({ ...moving, frame: ring ? 'frame_theme' : 'frame_premium' }, size, { online });
-  return ring ? html`<span class="look-ring" style="--ring:${ring}">${drawn}</span>` : drawn;
+  return avatar(ring ? moving : { ...moving, frame: 'frame_premium' }, size, { online, ring });
 }

@@ -68,8 +68,10 @@ export type OperationKind =
   | 'market_sale'
   | 'paid_content'
   | 'paid_content_income'
+  | 'premium'
   | 'project_donation'
   | 'refund'
+  | 'shop'
   | 'topup'
   | 'transfer'
   | 'withdraw';

@@ -84,7 +84,16 @@ export interface Me extends User {
   birth_date?: string | null;
   city?: string | null;
   activity?: string | null;
-  premium_profile?: Record<string, unknown> | null;
+  premium_profile?: PremiumProfile | null;
+}
+
+/** What a subscriber has dressed their profile in. It is kept when the subscription ends, and nobody sees it then. */
+export interface PremiumProfile {
+  /** Videos in the place of the avatar, and above the profile. */
+  avatar_video?: string | null;
+  cover_video?: string | null;
+  profile_theme?: string | null;
+  emoji_status?: string | null;
 }
 
 /** How somebody stands to the reader: `incoming` has asked them, `outgoing` was asked. */

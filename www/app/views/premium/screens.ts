@@ -1,5 +1,5 @@
-import { notYet } from '#core/notyet';
+/** What the subscription brings, and the way to buy or give it. */
+export const openPremium = async (): Promise<void> => (await import('./page')).openPremium();
 
-export const openPremium = notYet<[]>('openPremium');
-
-export const openProfileStyle = notYet<[]>('openProfileStyle');
+/** Lets subscribers dress their profile. */
+export const openProfileStyle = async (): Promise<void> => (await import('./style')).openProfileStyle();

@@ -1,0 +1,133 @@
+import type { BoostStatus, MyBoost, Target } from '../../www/app/views/votes/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import { seenChat } from '../chats/access';
+import type { ChatRow } from '../chats/tables';
+import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { premiumUntil } from '../premium/term';
+import { book } from '../wallet/books';
+import { pays } from '../wallet/payments';
+import { type Aim, aimOf, changeVotes, here, LEVELS, levelOf, looksOf, PERKS, votesOf } from './levels';
+import { looks } from './looks';
+import { seedVotes } from './seed';
+import { type BoostRow, steps } from './tables';
+
+/** People vote for groups, channels and bots, which rise from level to level and get new looks there. */
+
+declare module '../base/timers' {
+  interface Due {
+    'votes end': { id: number };
+  }
+}
+
+/** Rubles for a vote, and how long it counts. */
+const PRICE = 4;
+const DAYS = 30;
+const MOST = 1000;
+
+const DAY = 86_400_000;
+
+function start(service: Service): void {
+  const { db, events, routes, timers } = service;
+
+  /** What somebody votes for, if they may see it, and its name. */
+  const aimed = (type: string, id: number, me: UserRow): Aim & { title: string } => {
+    const kind = check.oneOf<Target>(type, ['chat', 'bot'], 'Голоса');
+    if (kind === 'chat') {
+      const { chat } = seenChat(service, id, me);
+      if (chat.type !== 'group' && chat.type !== 'channel') refuse(400, 'Голосовать можно за группы и каналы');
+      return { type: kind, id, title: chat.title };
+    }
+    const bot = db.get('users', id);
+    return bot?.is_bot ? { type: kind, id, title: bot.name } : refuse(404, 'Бот не найден');
+  };
+  const slotsOf = ({ id }: UserRow): number => (premiumUntil(service, id) ? 3 : 1);
+  const usedBy = ({ id }: UserRow): number => db.number`SELECT sum(count) FROM boosts WHERE user_id = ${id} AND bought IS NOT TRUE`;
+
+  routes.on('GET /api/boosts/:type/:id', ({ me, type, id }): BoostStatus => {
+    const aim = aimed(type, id, me);
+    const level = levelOf(service, aim);
+    return {
+      ...{ level, votes: votesOf(service, aim), prev: LEVELS[level - 1] ?? 0, next: LEVELS[level] ?? 0 },
+      ...{ slots: slotsOf(me), used: usedBy(me) },
+      my_votes: db.number`SELECT sum(count) FROM boosts WHERE user_id = ${me.id} AND ${here(aim)}`,
+      my_paid: db.number`SELECT sum(count) FROM boosts WHERE user_id = ${me.id} AND bought AND ${here(aim)}`,
+      buy: { price: PRICE, days: DAYS },
+      premium: !!premiumUntil(service, me.id),
+      perks: PERKS[aim.type],
+      levels: LEVELS,
+    };
+  });
+
+  const give = (me: UserRow, { type, id }: Aim, vote: { count: number; bought?: boolean; until?: number }) =>
+    db.add('boosts', { user_id: me.id, [`${type}_id`]: id, ...vote });
+
+  routes.on('POST /api/boosts/:type/:id', ({ me, type, id }) => {
+    const aim = aimed(type, id, me);
+    const slots = slotsOf(me);
+    if (usedBy(me) >= slots)
+      refuse(409, slots > 1 ? 'Вы отдали все свои голоса. Заберите один в другом месте' : 'Вы уже отдали свой голос. С Premium их будет 3');
+    return { level: changeVotes(service, aim, () => give(me, aim, { count: 1 })) };
+  });
+
+  // Whoever can't see a chat any more can still take their vote back.
+  routes.on('DELETE /api/boosts/:type/:id', ({ me, type, id }) => {
+    const aim = { type: check.oneOf<Target>(type, ['chat', 'bot'], 'Голоса'), id };
+    const free = db.number`SELECT id FROM boosts WHERE user_id = ${me.id} AND bought IS NOT TRUE AND ${here(aim)} ORDER BY id DESC LIMIT 1`;
+    if (!free) refuse(404, 'Здесь нет ваших голосов');
+    return { level: changeVotes(service, aim, () => db.delete('boosts', free)) };
+  });
+
+  pays(service, 'POST /api/boosts/:type/:id/buy', ({ me, type, id, body }) => {
+    const aim = aimed(type, id, me);
+    const count = check.id(body.count, 'Голоса');
+    if (count < 1 || count > MOST) refuse(400, `Голоса: от 1 до ${MOST}`);
+    const amount = count * PRICE * 100;
+    book(service, [
+      { account: me.id, amount: -amount, kind: 'shop', comment: `Голоса: ${aim.title}` },
+      { account: 'sales', amount, kind: 'shop', other_id: me.id },
+    ]);
+    const until = Date.now() + DAYS * DAY;
+    return {
+      level: changeVotes(service, aim, () => {
+        const bought = give(me, aim, { count, bought: true, until });
+        timers.set('votes end', until, { id: bought.id });
+      }),
+    };
+  });
+
+  timers.on('votes end', ({ id }) => {
+    const vote = db.get('boosts', id);
+    if (vote) changeVotes(service, aimOf(vote), () => db.delete('boosts', id));
+  });
+
+  // Without the subscription one vote is left: the first that was given.
+  events.on('premium ended', ({ id }) => {
+    const given = db.all<BoostRow>`SELECT * FROM boosts WHERE user_id = ${id} AND bought IS NOT TRUE ORDER BY id LIMIT -1 OFFSET 1`;
+    for (const vote of given) changeVotes(service, aimOf(vote), () => db.delete('boosts', vote.id));
+  });
+
+  routes.on('GET /api/boosts/mine', ({ me }): { list: MyBoost[]; slots: number } => {
+    const given = db.all<Pick<BoostRow, 'chat_id' | 'bot_id'> & { votes: number }>`
+      SELECT chat_id, bot_id, sum(count) AS votes FROM boosts
+      WHERE user_id = ${me.id} AND bought IS NOT TRUE GROUP BY chat_id, bot_id ORDER BY min(id)`;
+    const list = given.map(({ votes, ...row }): MyBoost => {
+      const aim = aimOf(row);
+      const level = levelOf(service, aim);
+      if (aim.type === 'bot') {
+        const face = faceOf(service, db.get('users', aim.id) as UserRow);
+        return { ...face, ...aim, title: face.name, level, votes };
+      }
+      const chat = db.get('chats', aim.id) as ChatRow;
+      const { title, avatar, color, verified } = chat;
+      return { ...aim, title, avatar, color, verified, ...looksOf(chat, level), level, votes };
+    });
+    return { list, slots: slotsOf(me) };
+  });
+
+  looks(service);
+}
+
+export default { needs: ['messages', 'premium', 'wallet', 'bots'], steps, start, seed: seedVotes } satisfies Area;

@@ -1,0 +1,66 @@
+import { LOOK_LEVELS } from '../../www/app/core/looklevels';
+import type { UserProfile } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { ownChat } from '../chats/access';
+import { tellFace } from '../chats/faces';
+import { isAdmin, tellChat } from '../chats/members';
+import { userFor } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { levelOf, looksOf } from './levels';
+
+/** What a look can be called. The client knows how they are drawn, and has a plain one for a name of tomorrow. */
+const NAMES = {
+  wallpaper: /^(?:[a-z_]{1,40}|grad:#[0-9a-f]{6},#[0-9a-f]{6},\d{1,3})$/i,
+  frame: /^frame_[a-z]{1,30}$/,
+};
+type Look = keyof typeof NAMES;
+
+/** Levels let those who run a chat or bot dress it up for everybody. */
+export function looks(service: Service): void {
+  const { db, events, routes } = service;
+
+  const chosen = (look: Look, value: unknown): string | null => {
+    if (value === null) return null;
+    const name = check.text(value, 'Оформление', 80, 1);
+    return NAMES[look].test(name) ? name : refuse(400, 'Такого оформления нет');
+  };
+
+  /** Staff of the service may do it at any level. Tells whether it was given by them, as no level covers it. */
+  const given = (level: number, needed: number, me: UserRow): boolean => {
+    if (level >= needed) return false;
+    return me.is_admin || refuse(403, `Откроется на ${needed} уровне`);
+  };
+
+  routes.on('POST /api/chats/:id/look', ({ me, id, body }) => {
+    const { chat, member } = ownChat(service, id, me);
+    if (chat.pair || !isAdmin(member)) refuse(403, 'Оформление меняют администраторы');
+    const look: Look = 'wallpaper' in body ? 'wallpaper' : 'frame';
+    const level = levelOf(service, { type: 'chat', id });
+    const look_given = given(level, LOOK_LEVELS[look].chat, me);
+    const changed = db.change('chats', chat, { [look]: chosen(look, body[look]), look_given });
+    tellChat(service, id, 'chat', { id, ...looksOf(changed, level) });
+  });
+
+  routes.on('POST /api/bots/:id/look', ({ me, id, body }) => {
+    const bot = db.get('users', id);
+    if (!bot?.is_bot) refuse(404, 'Бот не найден');
+    const { my_bot, bot_owner }: Partial<UserProfile> = userFor(service, bot, me.id);
+    if (!my_bot && bot_owner !== me.id) refuse(403, 'Оформление меняет владелец бота');
+    const look_given = given(levelOf(service, { type: 'bot', id }), LOOK_LEVELS.frame.bot, me);
+    tellFace(service, db.change('users', bot, { bot_frame: chosen('frame', body.frame), look_given }));
+  });
+
+  events.on('chat record', ({ record, chat }) => {
+    if (chat.type !== 'group' && chat.type !== 'channel') return;
+    const level = levelOf(service, { type: 'chat', id: chat.id });
+    Object.assign(record, { level, ...looksOf(chat, level) });
+  });
+  events.on('face record', ({ record, user: { id, bot_frame, look_given } }) => {
+    if (bot_frame && (look_given || levelOf(service, { type: 'bot', id }) >= LOOK_LEVELS.frame.bot)) record.frame = bot_frame;
+  });
+  events.on('user record', ({ record, user }) => {
+    if (user.is_bot) Object.assign(record, { bot_level: levelOf(service, { type: 'bot', id: user.id }) });
+  });
+}

@@ -1,0 +1,22 @@
+import type { Seed } from '../base/seed';
+import type { ChatRow } from '../chats/tables';
+
+/** Votes of followers without an account here, by the name of the chat or bot, and those of people who have one. */
+const CROWD: Record<string, number> = { evening_city: 34, quiet_harbour: 7, wednesday_games: 3, cricket_bot: 17 };
+const GIVEN = [
+  ['anya', 'evening_city'],
+  ['ilya', 'cricket_bot'],
+  ['marina', 'quiet_harbour'],
+];
+
+export function seedVotes(seed: Seed): void {
+  const { db } = seed.service;
+  const aim = (name: string) => {
+    const chat = db.one<ChatRow>`SELECT * FROM chats WHERE username = ${name}`;
+    return chat ? { chat_id: chat.id } : { bot_id: seed.user(name).id };
+  };
+  for (const [name, count] of Object.entries(CROWD)) db.add('boosts', { ...aim(name), count });
+  for (const [who, name] of GIVEN) db.add('boosts', { ...aim(name), user_id: seed.user(who).id, count: 1 });
+  const city = db.one<ChatRow>`SELECT * FROM chats WHERE username = 'evening_city'`;
+  if (city) db.change('chats', city, { frame: 'frame_fire' });
+}

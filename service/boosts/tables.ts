@@ -1,0 +1,59 @@
+import type { Step } from '../base/steps';
+
+/** Votes of one person for one chat or bot. */
+export interface BoostRow {
+  id: number;
+  /** Nobody's are those of followers without an account here. */
+  user_id?: number;
+  chat_id?: number;
+  bot_id?: number;
+  count: number;
+  bought?: boolean;
+  /** Bought ones end then. */
+  until?: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    boosts: BoostRow;
+  }
+}
+
+declare module '../chats/tables' {
+  interface ChatRow {
+    /** What votes have unlocked: a wallpaper for all members, and a frame around the avatar. */
+    wallpaper?: string | null;
+    frame?: string | null;
+    /** Staff have given the looks, whatever the level. */
+    look_given?: boolean;
+  }
+}
+
+declare module '../people/tables' {
+  interface UserRow {
+    /** The frame that votes have unlocked for a bot. */
+    bot_frame?: string | null;
+    look_given?: boolean;
+  }
+}
+
+export const steps: Step[] = [
+  `CREATE TABLE boosts (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     user_id INTEGER REFERENCES users ON DELETE CASCADE,
+     chat_id INTEGER REFERENCES chats ON DELETE CASCADE,
+     bot_id INTEGER REFERENCES users ON DELETE CASCADE,
+     count INTEGER NOT NULL,
+     bought BOOL,
+     until INTEGER,
+     CHECK ((chat_id IS NULL) <> (bot_id IS NULL))
+   );
+   CREATE INDEX boosts_by_chat ON boosts (chat_id, count) WHERE chat_id IS NOT NULL;
+   CREATE INDEX boosts_by_bot ON boosts (bot_id, count) WHERE bot_id IS NOT NULL;
+   CREATE INDEX boosts_by_user ON boosts (user_id);
+   ALTER TABLE chats ADD COLUMN wallpaper TEXT;
+   ALTER TABLE chats ADD COLUMN frame TEXT;
+   ALTER TABLE chats ADD COLUMN look_given BOOL;
+   ALTER TABLE users ADD COLUMN bot_frame TEXT;
+   ALTER TABLE users ADD COLUMN look_given BOOL;`,
+];

@@ -1,0 +1,40 @@
+import type { PremiumInfo } from '../../www/app/views/premium/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { mayMeet, ownChat } from '../chats/access';
+import { privateChat } from '../chats/members';
+import { post } from '../messages/posting';
+import { accountOf, book } from '../wallet/books';
+import { pays } from '../wallet/payments';
+import { grantPremium, PLANS, premiumUntil } from './term';
+
+/** One pays for a term, of one's own or a friend's. Nothing renews by itself. */
+export function buying(service: Service): void {
+  const { db, routes } = service;
+
+  routes.on('GET /api/premium', ({ me }): PremiumInfo => {
+    const until = premiumUntil(service, me.id);
+    return { plans: PLANS, active: !!until, until: until || undefined, balance: accountOf(service, me.id).balance / 100 };
+  });
+
+  pays(service, 'POST /api/premium/buy', ({ me, body }) => {
+    const { title, months, price } = PLANS.find(({ key }) => key === body.plan) ?? refuse(400, 'Такого срока нет');
+    const friend =
+      body.gift_to == null ? undefined : (db.get('users', check.id(body.gift_to, 'Друг')) ?? refuse(404, 'Пользователь не найден'));
+    if (friend?.is_bot || friend?.id === me.id) refuse(400, 'Подарить Premium можно другому человеку');
+    const text = check.text(body.message, 'Подпись к подарку', 200);
+    const kind = 'premium';
+    book(service, [
+      { account: me.id, amount: -price * 100, kind, other_id: friend?.id, comment: title },
+      { account: 'sales', amount: price * 100, kind, other_id: me.id },
+    ]);
+    if (!friend) return { until: grantPremium(service, me.id, months) };
+    const { chat, member } = ownChat(service, privateChat(service, me.id, friend.id).id, me);
+    mayMeet(service, chat, member);
+    grantPremium(service, friend.id, months);
+    const media = { gift: 'premium', name: `Premium: ${title}`, emoji: '⭐', price };
+    post(service, { chat_id: chat.id, sender_id: me.id, type: 'gift', text, media });
+    return {};
+  });
+}

@@ -1,0 +1,97 @@
+import type { PremiumPlan } from '../../www/app/core/types';
+import type { Service } from '../base/service';
+import type { Step } from '../base/steps';
+import { tellFace } from '../chats/faces';
+import type { UserRow } from '../people/tables';
+
+interface PremiumRow {
+  user_id: number;
+  until: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    premium: PremiumRow;
+  }
+}
+
+declare module '../people/tables' {
+  interface UserRow {
+    /** A video in the place of the avatar, and one above the profile. */
+    avatar_video?: string | null;
+    cover_video?: string | null;
+    profile_theme?: string | null;
+    name_style?: string | null;
+  }
+}
+
+declare module '../base/timers' {
+  interface Due {
+    'premium ends': { user_id: number };
+  }
+}
+
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody's subscription is over. */
+    'premium ended': UserRow;
+  }
+}
+
+export const steps: Step[] = [
+  'CREATE TABLE premium (user_id INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE, until INTEGER NOT NULL);',
+  `ALTER TABLE users ADD COLUMN avatar_video TEXT;
+   ALTER TABLE users ADD COLUMN cover_video TEXT;
+   ALTER TABLE users ADD COLUMN profile_theme TEXT;
+   ALTER TABLE users ADD COLUMN name_style TEXT;`,
+  // Those who subscribed before their end was waited for.
+  "INSERT INTO timers (name, key, at, data) SELECT 'premium ends', user_id, until, json_object('user_id', user_id) FROM premium;",
+];
+
+export const PLANS: PremiumPlan[] = [
+  { key: 'm1', title: '1 месяц', months: 1, price: 199 },
+  { key: 'm3', title: '3 месяца', months: 3, price: 499, save: 16 },
+  { key: 'm12', title: '1 год', months: 12, price: 1590, save: 33 },
+];
+
+/** When somebody's subscription ends; 0 without one. */
+export function premiumUntil({ db }: Service, userId: number): number {
+  const until = db.get('premium', userId)?.until ?? 0;
+  return until > Date.now() ? until : 0;
+}
+
+/** Their own devices and those who write with them learn that somebody is a subscriber, or no longer one. */
+function tell(service: Service, user: UserRow, until: number): void {
+  service.realtime.send([user.id], 'premium', { until });
+  service.realtime.send([user.id], 'me:refresh', {});
+  tellFace(service, user);
+}
+
+/** Adds months to what somebody has, and gives the new end. */
+export function grantPremium(service: Service, user_id: number, months: number): number {
+  const { db, timers } = service;
+  const end = new Date(premiumUntil(service, user_id) || Date.now());
+  const until = end.setMonth(end.getMonth() + months);
+  db.put('premium', { user_id, until });
+  timers.set('premium ends', until, { user_id }, user_id);
+  tell(service, db.get('users', user_id) as UserRow, until);
+  return until;
+}
+
+export function terms(service: Service): void {
+  const { db, events, timers } = service;
+
+  timers.on('premium ends', ({ user_id }) => {
+    const [user, term] = [db.get('users', user_id), db.get('premium', user_id)];
+    if (!user || !term || term.until > Date.now()) return;
+    events.tell('premium ended', user);
+    tell(service, user, term.until);
+  });
+
+  events.on('face record', ({ record, user }) => {
+    if (premiumUntil(service, user.id)) record.premium = true;
+  });
+  events.on('me record', ({ record, user }) => {
+    record.premium_until = premiumUntil(service, user.id) || null;
+  });
+}

@@ -1,0 +1,12 @@
+import { type Html, html } from '#kit/html';
+import './paylook.css';
+
+/** The top of a page that sells something: a mark, a name, and a line that says what one gets. */
+export const payHero = (mark: Html, title: string, text: string | Html, cls = ''): Html =>
+  html`<div class="pay-hero ${cls}">${mark}<h2>${title}</h2><p>${text}</p></div>`;
+
+/** The foot of such a page, with the one button that buys. */
+export const payFoot = (act: string, label: string | Html): Html =>
+  html`<footer class="pay-foot"><button type="button" class="btn primary wide" data-act="${act}">${label}</button></footer>`;
+
+export const paySection = (title: string): Html => html`<div class="section pay-section">${title}</div>`;

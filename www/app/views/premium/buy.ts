@@ -1,0 +1,41 @@
+import { celebrate } from '#components/celebrate';
+import type { payer } from '#components/pay';
+import { coins } from '#core/format';
+import { keepMe } from '#core/me';
+import { state } from '#core/state';
+import type { PremiumPlan, User } from '#core/types';
+import { confirmDlg, modal } from '#kit/dialog';
+import { $, html } from '#kit/html';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { notePurchase } from './ownpurchase';
+
+/** "4 сентября 2026 г." */
+export const longDate = (time: number): string =>
+  new Date(time).toLocaleDateString('ru-RU', { day: 'numeric', month: 'long', year: 'numeric' });
+
+/** Asks once more before money goes. Answers what goes along with a gift, an empty text for oneself, and null for a no. */
+export async function agree({ title, price }: PremiumPlan, friend?: User): Promise<string | null> {
+  const text = `${title} за ${coins(price)}`;
+  if (!friend) return (await confirmDlg('Подключить Premium?', text, 'Оплатить')) ? '' : null;
+  return modal({
+    title: `Premium для ${friend.name}`,
+    text,
+    html: html`<label class="field"><input placeholder=" " maxlength="200"><span class="field-name">Подпись к подарку</span></label>`,
+    buttons: [
+      { label: 'Отмена', value: null },
+      { label: 'Подарить', cls: 'primary', collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value.trim() },
+    ],
+  });
+}
+
+/** Pays for a term, the user's own or a friend's. */
+export async function buy(pay: ReturnType<typeof payer>, { key }: PremiumPlan, message: string, friend?: User): Promise<void> {
+  notePurchase();
+  const order = { plan: key, message, ...(friend && { gift_to: friend.id }) };
+  const { until } = await pay<{ until: number }>('/api/premium/buy', order).finally(notePurchase);
+  haptic(40);
+  if (!friend && state.me) keepMe({ ...state.me, premium: true, premium_until: until });
+  celebrate('⭐', true);
+  toast(friend ? `Premium подарен — ${friend.name}` : `Premium активен до ${longDate(until)}`);
+}

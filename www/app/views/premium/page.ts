@@ -1,0 +1,119 @@
+import { payer } from '#components/pay';
+import { payFoot, payHero, paySection } from '#components/paylook';
+import { pickUsers } from '#components/pickers';
+import { api } from '#core/api';
+import { latest } from '#core/async';
+import { bus } from '#core/bus';
+import { coins, fmt } from '#core/format';
+import { state } from '#core/state';
+import type { PremiumPlan, User } from '#core/types';
+import { busy, onActs } from '#kit/actions';
+import { choices } from '#kit/choices';
+import { $, fill, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { page } from '#kit/pages';
+import { row } from '#kit/rows';
+import { fault } from '#kit/states';
+import { toast } from '#kit/toast';
+import { openProfileStyle } from '#screens';
+import { agree, buy, longDate } from './buy';
+import { perkRows } from './perks';
+import type { PremiumInfo } from './types';
+import './premium.css';
+
+/** The plan that saves most, the earlier one of equals. */
+export const bestPlan = (plans: readonly PremiumPlan[]): PremiumPlan | undefined =>
+  plans.reduce<PremiumPlan | undefined>((best, plan) => (best && (plan.save ?? 0) <= (best.save ?? 0) ? best : plan), undefined);
+
+/** The terms side by side, each against as many single months. */
+export function planCards(plans: readonly PremiumPlan[], chosen: string): Html[] {
+  const best = bestPlan(plans);
+  const month = plans.find(({ months }) => months === 1)?.price ?? 0;
+  return plans.map((plan) => {
+    const { key, title, months, price, save } = plan;
+    const less = html`${!!save && html`<b>−${save}%</b> `}${months > 1 && !!month && html`<s>${fmt(month * months)}</s>`}`;
+    return html`
+      <button type="button" class="prem-plan" role="radio" aria-checked="${key === chosen}" data-value="${key}">
+        <span class="check radio"></span>
+        <span class="grow"><b>${title}${plan === best && html`<span class="tag">Выгодно</span>`}</b><small>${
+          months > 1 ? `${coins(Math.round(price / months))} в месяц` : 'Без автопродления'
+        }</small></span>
+        <span class="sum"><small>${less}</small>${coins(price)}</span>
+      </button>`;
+  });
+}
+
+function content({ plans, active, until = 0, balance }: PremiumInfo, chosen: string): Html {
+  const crown = html`<span class="prem-crown">${icon('crownFill', 54)}</span>`;
+  const state = active ? html`Подписка активна до <b>${longDate(until)}</b>` : 'Больше возможностей, особый статус и уникальный стиль';
+  return html`
+    ${payHero(crown, 'Vantiro Premium', state, 'pay-glow')}
+    <div class="prem-plans" role="radiogroup" aria-label="Срок">${planCards(plans, chosen)}</div>
+    ${paySection('Что входит')}
+    <div class="list">${perkRows()}</div>
+    <div class="list prem-more">
+      ${active && row('style', 'Оформление профиля', { icon: 'palette', tint: 'violet', sub: 'Видео-аватар, обложка, цвет и эмодзи-статус' })}
+      ${row('give', 'Подарить Premium другу', { icon: 'gift', tint: 'pink', sub: 'Друг получит подписку и сообщение с подарком' })}
+    </div>
+    <p class="note">Баланс: <b>${coins(balance)}</b>. Оплата списывается с кошелька один раз, без автопродления. При покупке во время активной подписки срок добавляется к текущему.</p>`;
+}
+
+export function openPremium(): void {
+  const { el, signal } = page({
+    cls: 'prem',
+    transparentHead: true,
+    body: html`<div class="page-body"><span class="spin"></span></div><div class="prem-foot"></div>`,
+  });
+  el.ariaLabel = 'Vantiro Premium';
+  const [body, foot] = [$('.page-body', el)!, $('.prem-foot', el)!];
+  const pay = payer();
+  const begin = latest();
+  let info: PremiumInfo | undefined;
+  let chosen = 'm3';
+
+  const plan = () => info?.plans.find(({ key }) => key === chosen);
+  const label = () => `${info?.active ? 'Продлить' : 'Подключить'} за ${coins(plan()?.price)}`;
+
+  const draw = async () => {
+    const current = begin();
+    try {
+      const answer = await api.get<PremiumInfo>('/api/premium', { signal });
+      if (!current()) return;
+      info = answer;
+    } catch (error) {
+      // What is there already still holds.
+      if (current() && !info && !signal.aborted) fill(body, fault(error));
+      return;
+    }
+    if (!plan()) chosen = info.plans[0]?.key ?? '';
+    fill(body, content(info, chosen));
+    fill(foot, plan() ? payFoot('buy', label()) : html``);
+    choices($('.prem-plans', body)!, (key) => {
+      chosen = key;
+      $('.btn', foot)!.textContent = label();
+    });
+  };
+
+  const order = async (friend?: User) => {
+    const wanted = plan();
+    if (!info || !wanted) return;
+    const { balance } = info;
+    if (balance < wanted.price) return void toast(`Недостаточно рублей: нужно ${coins(wanted.price)}, на балансе ${coins(balance)}`);
+    const message = await agree(wanted, friend);
+    if (message === null) return;
+    await busy($('.btn', foot), () => buy(pay, wanted, message, friend).then(draw));
+  };
+
+  const give = async () => {
+    const picked = await pickUsers({ title: 'Кому подарить Premium?', multiple: false, exclude: [state.me?.id ?? 0] });
+    if (picked?.length) await order(picked[0]);
+  };
+
+  onActs(
+    el,
+    { buy: () => void order(), give: () => void give(), style: () => void openProfileStyle(), again: () => void draw() },
+    { signal },
+  );
+  bus.on('ws:premium', () => void draw(), { signal });
+  void draw();
+}

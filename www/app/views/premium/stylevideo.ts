@@ -1,0 +1,35 @@
+import { api } from '#core/api';
+import { keepMe } from '#core/me';
+import type { Me } from '#core/types';
+import { upload } from '#core/upload';
+import { pickFiles, videoMeta } from '#kit/files';
+import { toast } from '#kit/toast';
+
+export type VideoLook = 'avatar_video' | 'cover_video';
+
+const LARGEST = 30 * 1024 * 1024;
+/** Recorders overrun the fifteen seconds that the user is told by a bit. */
+const LONGEST = 16;
+
+/** Tells why a video can't be taken; nothing when it can. */
+export async function refusal(file: File): Promise<string | undefined> {
+  if (file.size > LARGEST) return 'Видео слишком большое (максимум 30 МБ)';
+  if ((await videoMeta(file)).duration > LONGEST) return 'Видео должно быть не длиннее 15 секунд';
+  return undefined;
+}
+
+/** Lets the user choose a video and puts it on. Whoever leaves the page meanwhile gets it all the same. */
+export async function chooseVideo(look: VideoLook): Promise<void> {
+  const [file] = await pickFiles('video/*');
+  if (!file) return;
+  const no = await refusal(file);
+  if (no) return void toast(no);
+  const progress = toast('Загрузка видео…', 600_000);
+  try {
+    const { url } = await upload(file, `${look}.mp4`, (part) => progress.say(`Загрузка видео… ${Math.round(part * 100)}%`));
+    keepMe(await api.patch<Me>('/api/me', { [look]: url }));
+  } finally {
+    progress();
+  }
+  toast('Готово ✨');
+}

@@ -1,0 +1,17 @@
+import type { PremiumPlan } from '#core/types';
+
+export interface PremiumInfo {
+  plans: PremiumPlan[];
+  /** Whether the user is a subscriber now, and until when. */
+  active: boolean;
+  until?: number;
+  /** Rubles in the user's wallet. */
+  balance: number;
+}
+
+declare module '#core/types' {
+  interface ServerFrames {
+    /** The user's subscription is new, longer, or over. */
+    premium: { until: number };
+  }
+}

@@ -1,0 +1,43 @@
+import type { Face } from '#core/types';
+
+/** What collects votes: a group or channel, or a bot, by its id. */
+export type Target = 'chat' | 'bot';
+
+/** Something that a level unlocks. */
+export interface BoostPerk {
+  key: string;
+  level: number;
+  title: string;
+  text: string;
+}
+
+/** The level of a chat or bot, and the reader's part in it. */
+export interface BoostStatus {
+  /** 0 before the first. */
+  level: number;
+  votes: number;
+  /** The votes at which this level began, and at which the next one begins: 0 at the highest. */
+  prev: number;
+  next?: number;
+  /** The reader's free votes: how many there are, and how many are given, to whomever. */
+  slots: number;
+  used: number;
+  /** The reader's votes here, free and bought ones. */
+  my_votes: number;
+  my_paid?: number;
+  /** How votes are sold: rubles for one, and for how many days; 0 is for ever. */
+  buy?: { price: number; days?: number };
+  premium: boolean;
+  perks: BoostPerk[];
+  /** The votes that each level takes. */
+  levels: number[];
+}
+
+/** Where free votes of the user are. */
+export interface MyBoost extends Face {
+  type: Target;
+  id: number;
+  title: string;
+  level: number;
+  votes: number;
+}
