@@ -84,6 +84,21 @@ test('the chart counts people, the start shows what one heard and likes', async 
   expect(await boris.post(`/api/music/like/${loved.id}`)).toEqual({ liked: false });
 });
 
+test('the wave leaves out what was just heard, and never ends', async () => {
+  const anna = await newcomer();
+  const queue = (await anna.get<MusicTrack[]>('/api/music/wave')).map(({ id }) => id);
+  const all = service.db.number`SELECT count(*) FROM tracks WHERE listed`;
+  for (let i = 0; i < 12; i++) {
+    const heard = queue.slice(-150);
+    const more = (await anna.get<MusicTrack[]>(`/api/music/wave?skip=${heard}`)).map(({ id }) => id);
+    expect(more.length).toBeGreaterThan(0);
+    if (new Set(heard).size + 10 <= all) for (const id of more) expect(heard).not.toContain(id);
+    expect(heard.slice(-3)).not.toContain(more[0]);
+    queue.push(...more);
+  }
+  expect(new Set(queue).size).toBe(all);
+});
+
 test('playlists are filled by their owner and heard by others; a profile has its own track', async () => {
   const [anna, boris] = [await newcomer(), await newcomer()];
   const { id: track_id } = await bring(anna, 'Чайник');

@@ -25,11 +25,16 @@ export class Seed {
     return found;
   }
 
+  /** What a file of the service's folders holds. */
+  read(path: string): Buffer {
+    return readFileSync(join(sources(), path));
+  }
+
   /** Puts a file among the uploaded ones and gives its address: `seed.upload('music/seed/rain.mp3', 'audio/mpeg')`. */
   upload(path: string, mime: string, name = basename(path)): string {
     const key = `${path} ${name}`;
     let address = this.uploads.get(key);
-    if (!address) this.uploads.set(key, (address = this.store(readFileSync(join(sources(), path)), mime, name)));
+    if (!address) this.uploads.set(key, (address = this.store(this.read(path), mime, name)));
     return address;
   }
 

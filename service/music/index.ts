@@ -3,6 +3,7 @@ import { catalogue } from './catalogue';
 import { library } from './library';
 import { playlists } from './playlists';
 import { profile } from './profile';
+import { seedMusic } from './seed';
 import { steps } from './tables';
 
 /** Music: what people bring and keep, their playlists, and the catalogue that grows from it. */
@@ -15,4 +16,5 @@ export default {
     catalogue(service);
     profile(service);
   },
+  seed: seedMusic,
 } satisfies Area;
