@@ -12,13 +12,17 @@ import { post } from '../messages/posting';
 import { freeName, userByEmail, userByName } from '../people/names';
 import { meOf } from '../people/records';
 import type { UserRow } from '../people/tables';
+import { ownAccount } from './account';
+import { goneFaces } from './closing';
+import { devices } from './devices';
 import { hashPassword, isPassword } from './passwords';
-import { hashToken, openSession, secret } from './sessions';
-import { type SessionRow, steps, type TicketRow } from './tables';
+import { endSession, endSessions, hashToken, openSession, secret } from './sessions';
+import { steps, type TicketRow } from './tables';
 
 declare module '../base/service' {
   interface Happenings {
-    'signed up': { user: UserRow; body: Body };
+    /** `ref` is the name of whoever invited them. */
+    'signed up': { user: UserRow; body: Body; ref?: string };
   }
 }
 
@@ -37,17 +41,15 @@ const masked = (email: string): string => email.replace(/^(.)[^@]*/, '$1***');
 
 function start(service: Service): void {
   const { db, events, routes, realtime, log } = service;
+  devices(service);
+  ownAccount(service);
+  goneFaces(service);
   const attempts: Attempts = new Attempts();
 
   const signIn = (user: UserRow, { device }: Body): SignInResult => ({
     token: openSession(db, user.id, check.text(device, 'Устройство', 200)),
     user: meOf(service, user),
   });
-
-  const end = (session: SessionRow) => {
-    db.delete('sessions', session.id);
-    realtime.end(session);
-  };
 
   const findUser = (login: string) => userByName(db, login) ?? userByEmail(db, login);
 
@@ -123,7 +125,8 @@ function start(service: Service): void {
     const password = check.password(call.body.password);
     const problem = pwProblem(password, username);
     if (problem) refuse(400, problem);
-    const account = { username, password: await hashPassword(password) };
+    const ref = check.text(call.body.ref, 'Приглашение', 64);
+    const account = { username, password: await hashPassword(password), ref };
     return { need_email_code: true, ticket: db.transaction(() => sendCode({ kind: 'register', email, account }, call)), email };
   });
 
@@ -133,9 +136,10 @@ function start(service: Service): void {
     // Somebody may have taken the name since.
     checkAccount(account.username, email);
     redeem(call, 'register');
-    const user = db.add('users', { ...account, name: account.username, email, color: randomInt(8), last_seen: Date.now() });
+    const { username, password, ref } = account;
+    const user = db.add('users', { username, password, name: username, email, color: randomInt(8), last_seen: Date.now() });
     privateChat(service, user.id, user.id);
-    events.tell('signed up', { user, body: call.body });
+    events.tell('signed up', { user, body: call.body, ref });
     return signIn(user, call.body);
   });
   routes.open('POST /api/auth/register/resend', ({ body }) => resend(body, 'register'));
@@ -155,13 +159,13 @@ function start(service: Service): void {
     return db.transaction(() => {
       const user = db.get('users', redeem(call, 'reset').user_id) as UserRow;
       // Whoever knew the old password is out.
-      for (const session of db.all<SessionRow>`SELECT * FROM sessions WHERE user_id = ${user.id}`) end(session);
+      endSessions(service, user.id);
       return signIn(db.change('users', user, { password }), call.body);
     });
   });
 
   routes.open('POST /api/auth/logout', ({ session }) => {
-    if (session) end(session);
+    if (session) endSession(service, session);
   });
 }
 

@@ -1,5 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { Database } from '../base/database';
+import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 import type { SessionRow } from './tables';
 
@@ -18,4 +19,26 @@ export function openSession(db: Database, userId: number, device: string): strin
   const token = secret();
   db.add('sessions', { id: hashToken(token), user_id: userId, device, created_at: Date.now() });
   return token;
+}
+
+/** So often at most it is written down that somebody is there. */
+const NOTED_EVERY = 60_000;
+
+/** Notes when and from where a device was last used. */
+export function noteUse(db: Database, session: SessionRow, address = ''): void {
+  const ip = address.replace(/^::ffff:/, '');
+  const now = Date.now();
+  if (session.ip !== ip || now - (session.last_active ?? 0) > NOTED_EVERY) db.change('sessions', session, { ip, last_active: now });
+}
+
+export function endSession({ db, realtime }: Service, session: SessionRow): void {
+  db.delete('sessions', session.id);
+  realtime.end(session);
+}
+
+/** Signs somebody out everywhere, or everywhere else, and gives the number of devices. */
+export function endSessions(service: Service, userId: number, but?: SessionRow): number {
+  const sessions = service.db.all<SessionRow>`SELECT * FROM sessions WHERE user_id = ${userId} AND id IS NOT ${but?.id}`;
+  for (const session of sessions) endSession(service, session);
+  return sessions.length;
 }

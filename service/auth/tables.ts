@@ -6,6 +6,9 @@ export interface SessionRow {
   user_id: number;
   device: string;
   created_at: number;
+  /** Where from and when it was last used. */
+  ip?: string;
+  last_active?: number;
 }
 
 /** Something that a code finishes: a sign-up, the second step of a sign-in, a new password. */
@@ -16,7 +19,7 @@ export interface TicketRow {
   code: string;
   expires: number;
   user_id?: number;
-  account?: { username: string; password: string };
+  account?: { username: string; password: string; ref?: string };
 }
 
 declare module '../base/database' {
@@ -47,4 +50,7 @@ export const steps: Step[] = [
     for (const row of journal?.rows<SessionRow>('sessions') ?? []) db.add('sessions', row);
     for (const row of journal?.rows<TicketRow>('tickets') ?? []) db.add('tickets', row);
   },
+  `ALTER TABLE sessions ADD COLUMN ip TEXT;
+   ALTER TABLE sessions ADD COLUMN last_active INTEGER;
+   ALTER TABLE users ADD COLUMN gone BOOL;`,
 ];

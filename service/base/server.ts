@@ -1,8 +1,9 @@
 import { createServer, type IncomingMessage, type RequestListener, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { findSession } from '../auth/sessions';
+import { findSession, noteUse } from '../auth/sessions';
 import { CORS, readBody, sendJson } from './answers';
 import { Refusal, refuse } from './refusal';
+import type { Call } from './routes';
 import type { Service } from './service';
 import { sendPage } from './web';
 
@@ -17,11 +18,12 @@ async function answer(service: Service, web: string, request: IncomingMessage, r
   if (!found && !/^\/(?:api|rt)\//.test(pathname)) return sendPage(service, web, { request, response }, pathname);
 
   const { route, parts } = found ?? refuse(404, 'Такой возможности здесь пока нет');
-  const who = () => {
+  const who = (): Pick<Call, 'session' | 'me'> => {
     const found = findSession(db, request.headers.authorization?.replace(/^Bearer /, ''));
     return found ?? (route.open ? {} : refuse(401, 'Войдите в аккаунт'));
   };
-  who();
+  const { session } = who();
+  if (session) noteUse(db, session, request.socket.remoteAddress);
   const body = route.stream ? {} : await readBody(request);
   // Asked again: while the body was on its way, the session may have ended or the account changed.
   const run = () => route.run({ request, response, query, body, ...who(), ...parts } as never);

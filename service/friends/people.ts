@@ -57,7 +57,7 @@ export function findingPeople(service: Service): void {
     if (q && !words) return [];
     const [city, gender, bday] = ['city', 'gender', 'bday'].map((name) => query.get(name) ?? '');
     const [youngest, oldest] = [range(query.get('age_min')), range(query.get('age_max'))];
-    const conditions: Sql[] = [sql`is_bot IS NOT TRUE AND id <> ${me.id}`];
+    const conditions: Sql[] = [sql`is_bot IS NOT TRUE AND gone IS NOT TRUE AND id <> ${me.id}`];
     if (words) conditions.push(sql`id IN (SELECT rowid FROM users_words WHERE users_words MATCH ${words})`);
     if (city) conditions.push(sql`city IN (SELECT value FROM json_each(${citiesWith(city)}))`);
     if (gender) conditions.push(sql`gender = ${gender}`);

@@ -70,6 +70,7 @@ export type OperationKind =
   | 'paid_content_income'
   | 'premium'
   | 'project_donation'
+  | 'referral'
   | 'refund'
   | 'shop'
   | 'topup'

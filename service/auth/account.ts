@@ -1,0 +1,40 @@
+import { pwProblem } from '../../www/app/core/password';
+import { Attempts } from '../base/attempts';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import type { UserRow } from '../people/tables';
+import { closeAccount } from './closing';
+import { hashPassword, isPassword } from './passwords';
+import { endSessions } from './sessions';
+
+/** What people do with their account as a whole. The password is asked for again: the device may lie open. */
+export function ownAccount(service: Service): void {
+  const { db, routes } = service;
+  const attempts: Attempts = new Attempts();
+
+  const checkPassword = async (me: UserRow, value: unknown, wrong: string) => {
+    const key = String(me.id);
+    attempts.check(key);
+    if (!(await isPassword(check.password(value), me.password))) attempts.fail(key, wrong);
+    attempts.forget(key);
+  };
+
+  routes.async('POST /api/me/password', async ({ me, session, body }) => {
+    await checkPassword(me, body.old, 'Неверный текущий пароль');
+    const given = check.password(body.password);
+    const problem = pwProblem(given, me.username);
+    if (problem) refuse(400, problem);
+    const password = await hashPassword(given);
+    db.transaction(() => {
+      db.change('users', me, { password });
+      // Whoever knew the old one is out.
+      endSessions(service, me.id, session);
+    });
+  });
+
+  routes.async('DELETE /api/me', async ({ me, body }) => {
+    await checkPassword(me, body.password, 'Неверный пароль');
+    db.transaction(() => closeAccount(service, me));
+  });
+}

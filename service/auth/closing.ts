@@ -1,0 +1,82 @@
+import type { Service } from '../base/service';
+import { peerOf, tellChat } from '../chats/members';
+import { chatFor, tellCount } from '../chats/records';
+import { type ChatRow, type MemberRow, RANK } from '../chats/tables';
+import { erase } from '../messages/deleting';
+import type { MessageRow } from '../messages/tables';
+import type { UserRow } from '../people/tables';
+import { endSessions, secret } from './sessions';
+
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody closes their account. What hangs on their row goes with it; areas take away what else they keep of them. */
+    leaving: UserRow;
+  }
+}
+
+declare module '../people/tables' {
+  interface UserRow {
+    /** The account is closed. The row stays for those who have talked to them. */
+    gone?: boolean;
+  }
+}
+
+/** Whoever comes next in a chat without its owner: nobody in a channel that has no other administrator. */
+function heirOf({ db }: Service, { id, type }: ChatRow, owner: number): MemberRow | undefined {
+  const next = db.one<MemberRow>`
+    SELECT members.* FROM members JOIN users ON users.id = user_id
+    WHERE chat_id = ${id} AND user_id <> ${owner} AND is_bot IS NOT TRUE ORDER BY ${RANK}, user_id LIMIT 1`;
+  return type === 'channel' && next?.role === 'member' ? undefined : next;
+}
+
+function leave(service: Service, chat: ChatRow, user: UserRow): void {
+  const { db, realtime } = service;
+  const member = db.get('members', chat.id, user.id);
+  if (chat.pair || !member) return;
+  if (member.role === 'owner') {
+    const heir = heirOf(service, chat, user.id);
+    if (!heir) {
+      tellChat(service, chat.id, 'chat_removed', { chat_id: chat.id });
+      db.delete('chats', chat.id);
+      return;
+    }
+    db.change('members', heir, { role: 'owner' });
+    realtime.send([heir.user_id], 'chat', { id: chat.id, role: 'owner' });
+  }
+  db.delete('members', chat.id, user.id);
+  tellCount(service, chat);
+}
+
+/**
+ * Takes somebody out of the service with all that they wrote and had. What others wrote to them stays theirs, in a chat with
+ * somebody who has no name any more.
+ */
+export function closeAccount(service: Service, user: UserRow): void {
+  const { db, events, realtime } = service;
+  const { id } = user;
+  const chats = db.all<ChatRow>`
+    SELECT * FROM chats
+    WHERE id IN (SELECT chat_id FROM members WHERE user_id = ${id} UNION SELECT chat_id FROM messages WHERE sender_id = ${id})`;
+  for (const chat of chats) {
+    erase(service, chat, db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND sender_id = ${id}`);
+    if (chat.saved) db.delete('chats', chat.id);
+    else leave(service, chat, user);
+  }
+  events.tell('leaving', user);
+  endSessions(service, id);
+  db.delete('users', id);
+  const nobody = 'nobody' as const;
+  const privacy = { messages: nobody, calls: nobody, groups: nobody, last_seen: nobody, friends: nobody, discover: nobody };
+  db.add('users', { id, username: secret(18), name: '', last_seen: 0, gone: true, privacy });
+  for (const chat of chats) {
+    const peer = peerOf(chat, id);
+    if (peer) realtime.send([peer], 'chat', chatFor(service, chat, peer));
+  }
+}
+
+/** What everybody sees of those who are gone. */
+export function goneFaces({ events }: Service): void {
+  events.on('face record', ({ record, user }) => {
+    if (user.gone) Object.assign(record, { name: 'Удалённый аккаунт', username: null });
+  });
+}
