@@ -1,12 +1,14 @@
-import { notYet } from '#core/notyet';
 import type { Chat } from '#core/types';
 
-export const ensureUnlocked = notYet<[chat: Chat], Promise<boolean>>('ensureUnlocked');
+export { isUnlocked } from './window';
 
-export const isUnlocked = notYet<[], boolean>('isUnlocked');
+/** Whether a protected chat may be opened now; asks for its code if need be. */
+export const ensureUnlocked = async (chat: Chat): Promise<boolean> => (await import('./pad')).ensureUnlocked(chat);
 
-export const toggleChatLock = notYet<[chat: Chat, kind: 'locked' | 'hidden']>('toggleChatLock');
+/** Protects a chat with the code or hides it, or takes that back. */
+export const toggleChatLock = async (chat: Chat, kind: 'locked' | 'hidden'): Promise<void> =>
+  (await import('./protect')).toggleChatLock(chat, kind);
 
-export const openChatLockSettings = notYet<[]>('openChatLockSettings');
+export const openChatLockSettings = async (): Promise<void> => (await import('./settings')).openChatLockSettings();
 
-export const openHiddenChats = notYet<[]>('openHiddenChats');
+export const openHiddenChats = async (): Promise<void> => (await import('./hidden')).openHiddenChats();

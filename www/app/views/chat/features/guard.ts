@@ -1,6 +1,7 @@
+import { bus } from '#core/bus';
 import { fetchChat, upsertChat } from '#core/chats';
 import { state } from '#core/state';
-import { isDesk } from '#kit/pages';
+import { closeAllPages, isDesk } from '#kit/pages';
 import { isReady, reportSheet, toggleBlock, toggleChatLock } from '#screens';
 import type { Feature } from '../feature';
 import type { ChatView } from '../view';
@@ -20,6 +21,7 @@ const isPersonal = ({ type }: ChatView['chat']): boolean => type === 'private' |
 
 /** Who may look into the chat, and who may write to the user. */
 export const feature: Feature = {
+  onOpen: (view) => bus.on('chatlock:shut', () => (view.chat.locked || view.chat.hidden) && closeAllPages(), { signal: view.signal }),
   chatMenu: [
     {
       key: 'lock',

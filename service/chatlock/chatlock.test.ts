@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import type { Chat } from '../../www/app/core/types';
+import { newcomer, PASSWORD, useService } from '../testing';
+
+useService();
+
+test('a code protects chats for its owner alone, on all their devices; taking protection off needs it', async () => {
+  const vera = await (await newcomer()).listen();
+  const oleg = await newcomer();
+  const { id } = await vera.chatWith(oleg);
+  const protect = (more: object) => vera.ask<Chat>('POST', '/api/chatlock/chat', { chat_id: id, ...more });
+
+  expect(await protect({ locked: true })).toMatchObject({ status: 409 });
+  for (const pin of ['123', '12345678901234567', '12a4', '']) expect((await vera.ask('POST', '/api/chatlock/pin', { pin })).status).toBe(400);
+  await vera.post('/api/chatlock/pin', { pin: '1234' });
+  expect(await vera.get('/api/me')).toMatchObject({ chatlock: true });
+
+  expect((await protect({ locked: true })).body).toMatchObject({ id, locked: true, hidden: false });
+  expect((await protect({ hidden: true })).body).toMatchObject({ id, locked: true, hidden: true });
+  expect(await oleg.chat(id)).toMatchObject({ locked: false, hidden: false });
+  expect(await vera.get('/api/chatlock')).toEqual({ enabled: true, locked: 1, hidden: 1 });
+  expect(await vera.post('/api/chatlock/hidden', { pin: '1234' })).toMatchObject([{ id, title: oleg.me.name }]);
+
+  expect(await protect({ locked: false })).toMatchObject({ status: 403 });
+  expect((await protect({ locked: false, pin: '1234' })).body).toMatchObject({ locked: false, hidden: true });
+  const saved = (await vera.get<Chat[]>('/api/chats')).find((chat) => chat.saved)!;
+  expect((await vera.ask('POST', '/api/chatlock/chat', { chat_id: saved.id, hidden: true })).status).toBe(400);
+
+  // Another code only with the old one; without any, nothing stays hidden.
+  expect((await vera.ask('POST', '/api/chatlock/pin', { pin: '5678' })).status).toBe(403);
+  await vera.post('/api/chatlock/pin', { pin: '5678', old_pin: '1234' });
+  expect((await vera.ask('POST', '/api/chatlock/reset', { password: 'Не тот 1' })).status).toBe(403);
+  await vera.post('/api/chatlock/reset', { password: PASSWORD });
+  expect(await vera.hear('chatlock')).toEqual({ enabled: false });
+  expect(await vera.get('/api/chatlock')).toEqual({ enabled: false, locked: 0, hidden: 0 });
+});
+
+test('many guesses at once are no way round the wait', async () => {
+  const vera = await newcomer();
+  await vera.post('/api/chatlock/pin', { pin: '0042' });
+  const guesses = Array.from({ length: 43 }, (_, n) => vera.ask('POST', '/api/chatlock/verify', { pin: String(n).padStart(4, '0') }));
+  const statuses = (await Promise.all(guesses)).map(({ status }) => status);
+  expect(statuses.filter((status) => status === 403).length).toBe(5);
+  expect(statuses.filter((status) => status === 429).length).toBe(38);
+});

@@ -1,0 +1,133 @@
+import type { Chat } from '../../www/app/core/types';
+import type { ChatLockState } from '../../www/app/views/lock/types';
+import { hashPassword, isPassword } from '../auth/passwords';
+import { Attempts } from '../base/attempts';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import type { Step } from '../base/steps';
+import { ownChat } from '../chats/access';
+import { chatFor } from '../chats/records';
+import type { ChatRow } from '../chats/tables';
+import type { UserRow } from '../people/tables';
+
+/** Chats that open only after a code, and those that nobody sees without it. The code is one for all, on every device. */
+
+interface ChatCodeRow {
+  user_id: number;
+  /** Salt and hash. */
+  code: string;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    chat_codes: ChatCodeRow;
+  }
+}
+
+declare module '../chats/tables' {
+  interface MemberRow {
+    locked?: boolean;
+    hidden?: boolean;
+  }
+}
+
+const steps: Step[] = [
+  `CREATE TABLE chat_codes (
+     user_id INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
+     code TEXT NOT NULL
+   );
+   ALTER TABLE members ADD COLUMN locked BOOL;
+   ALTER TABLE members ADD COLUMN hidden BOOL;`,
+];
+
+function start(service: Service): void {
+  const { db, events, realtime, routes } = service;
+  const attempts: Attempts = new Attempts();
+
+  events.on('me record', ({ record, user }) => {
+    record.chatlock = !!db.get('chat_codes', user.id);
+  });
+  events.on('chat record', ({ record, member }) => {
+    if (member) Object.assign(record, { locked: !!member.locked, hidden: !!member.hidden });
+  });
+
+  /** Counts a try before its answer is known: many at once are no way round the wait. */
+  const isRight = async (who: string, given: string, kept: string | undefined, wrong: string): Promise<void> => {
+    attempts.check(who);
+    const retry_at = attempts.count(who);
+    if (!(await isPassword(given, kept))) refuse(403, wrong, { retry_at });
+    attempts.forget(who);
+  };
+
+  const mustKnow = (me: UserRow, pin: unknown): Promise<void> => {
+    const kept = db.get('chat_codes', me.id)?.code ?? refuse(409, 'Сначала придумайте код для чатов');
+    return isRight(`code ${me.id}`, check.text(pin, 'Код', 16), kept, 'Неверный код');
+  };
+
+  routes.on(
+    'GET /api/chatlock',
+    ({ me }): ChatLockState => ({
+      enabled: !!db.get('chat_codes', me.id),
+      locked: db.number`SELECT count(*) FROM members WHERE user_id = ${me.id} AND locked`,
+      hidden: db.number`SELECT count(*) FROM members WHERE user_id = ${me.id} AND hidden`,
+    }),
+  );
+
+  routes.async('POST /api/chatlock/verify', ({ me, body }) => mustKnow(me, body.pin));
+
+  routes.async('POST /api/chatlock/pin', async ({ me, body, session }) => {
+    const pin = check.text(body.pin, 'Код', 16, 4);
+    if (!/^\d+$/.test(pin)) refuse(400, 'Код: только цифры');
+    const before = db.get('chat_codes', me.id)?.code;
+    if (before) await mustKnow(me, body.old_pin);
+    const code = await hashPassword(pin);
+    db.transaction(() => {
+      // Another device may have been faster with a code of its own.
+      if (db.get('chat_codes', me.id)?.code !== before) refuse(409, 'Код только что изменили на другом устройстве');
+      db.put('chat_codes', { user_id: me.id, code });
+      realtime.send([me.id], 'chatlock', { enabled: true }, session);
+    });
+  });
+
+  routes.async('POST /api/chatlock/chat', async ({ me, body, session }): Promise<Chat> => {
+    const id = check.id(body.chat_id, 'Чат');
+    const kind = 'hidden' in body ? 'hidden' : 'locked';
+    const on = check.flag(body[kind], 'Защита чата');
+    if (!on) await mustKnow(me, body.pin);
+    return db.transaction(() => {
+      const { chat, member } = ownChat(service, id, me);
+      if (!db.get('chat_codes', me.id)) refuse(409, 'Сначала придумайте код для чатов');
+      if (on && kind === 'hidden' && chat.saved) refuse(400, 'Избранное нельзя скрыть');
+      db.change('members', member, { [kind]: on });
+      realtime.send([me.id], 'chat', { id, [kind]: on }, session);
+      return chatFor(service, chat, me.id);
+    });
+  });
+
+  routes.async('POST /api/chatlock/hidden', async ({ me, body }): Promise<Chat[]> => {
+    await mustKnow(me, body.pin);
+    const hidden = db.all<ChatRow>`SELECT chats.* FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${me.id} AND hidden`;
+    return hidden.map((chat) => chatFor(service, chat, me.id));
+  });
+
+  /** Without a code nothing is protected any more. */
+  const end = (me: UserRow) =>
+    db.transaction(() => {
+      db.delete('chat_codes', me.id);
+      db.run`UPDATE members SET locked = NULL, hidden = NULL WHERE user_id = ${me.id} AND (locked OR hidden)`;
+      realtime.send([me.id], 'chatlock', { enabled: false });
+    });
+
+  routes.async('POST /api/chatlock/disable', async ({ me, body }) => {
+    await mustKnow(me, body.pin);
+    end(me);
+  });
+
+  routes.async('POST /api/chatlock/reset', async ({ me, body }) => {
+    await isRight(`password ${me.id}`, check.password(body.password), me.password, 'Неверный пароль');
+    end(me);
+  });
+}
+
+export default { needs: ['auth', 'chats'], steps, start } satisfies Area;

@@ -1,0 +1,64 @@
+import type { Page } from '@playwright/test';
+import { call, expect, openTalk, talk, test, write } from './local';
+
+/** Chooses from the menu that a long press on a chat of the list opens. */
+async function fromList(page: Page, title: string, action: string): Promise<void> {
+  await page.getByRole('button', { name: title }).first().click({ button: 'right' });
+  await page.getByRole('dialog', { name: title }).getByRole('button', { name: action }).click();
+}
+
+test('a locked chat asks for its code, a hidden one is nowhere, and only whoever knows the code gets them back', async ({
+  signIn,
+  sources,
+}) => {
+  const page = await signIn('anya', { url: sources });
+  const ilya = await signIn('ilya');
+  const pad = (title: string) => page.getByRole('dialog', { name: title });
+  const rowOf = (title: string) => page.locator('.chat-item').filter({ hasText: title });
+  const giveCode = async (title: string, code = '24680') => {
+    await expect(pad(title)).toBeVisible();
+    await page.keyboard.type(code);
+    await page.keyboard.press('Enter');
+  };
+
+  await fromList(page, 'Илья Кравцов', 'Защитить паролем');
+  await page.getByRole('button', { name: 'Придумать' }).click();
+  await giveCode('Придумайте код');
+  await expect(pad('Повторите код')).toBeVisible();
+  // As long as the first one, it needs no confirmation.
+  await page.keyboard.type('24680');
+  await expect(page.getByText('Чат защищён паролем 🔒')).toBeVisible();
+  await fromList(page, 'Соня Лисицына', 'Скрыть чат');
+  await expect(rowOf('Соня Лисицына')).toBeHidden();
+
+  await page.reload();
+  await expect(rowOf('Илья Кравцов')).toContainText('Защищено паролем');
+  await expect(rowOf('Соня Лисицына')).toHaveCount(0);
+  await write(await openTalk(ilya, 'Аня Ветрова'), 'Это только для тебя');
+  await expect(page.locator('.banner')).toContainText('🔒 Новое сообщение');
+  await expect(page.getByText('Это только для тебя')).toHaveCount(0);
+
+  // Locking one more chat opens none of the others.
+  await fromList(page, 'Поход на Ладогу', 'Защитить паролем');
+  await expect(rowOf('Поход на Ладогу')).toContainText('Защищено паролем');
+  await rowOf('Илья Кравцов').click();
+  await giveCode('Введите код для чатов', '1111');
+  await expect(page.getByText('Неверный код')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(pad('Введите код для чатов')).toBeHidden();
+  await expect(talk(page, 'Илья Кравцов')).toBeHidden();
+  await rowOf('Илья Кравцов').click();
+  await giveCode('Введите код для чатов');
+  await expect(talk(page, 'Илья Кравцов').getByText('Это только для тебя')).toBeVisible();
+  await talk(page, 'Илья Кравцов').getByRole('button', { name: 'Назад' }).click();
+  await expect(rowOf('Поход на Ладогу')).not.toContainText('Защищено паролем');
+
+  const opened = call(page, 'lock', 'openHiddenChats');
+  await giveCode('Скрытые чаты');
+  await opened;
+  await page.getByRole('button', { name: 'Ещё: Соня Лисицына' }).click();
+  await page.getByRole('button', { name: 'Вернуть в общий список' }).click();
+  await expect(page.getByText('Скрытых чатов нет')).toBeVisible();
+  await page.getByRole('button', { name: 'Назад' }).click();
+  await expect(rowOf('Соня Лисицына')).toBeVisible();
+});

@@ -1,0 +1,87 @@
+import { api } from '#core/api';
+import { upsertChat } from '#core/chats';
+import { keepMe } from '#core/me';
+import { state } from '#core/state';
+import { showError } from '#kit/actions';
+import { confirmDlg, modal } from '#kit/dialog';
+import { field } from '#kit/form';
+import { $ } from '#kit/html';
+import { toast } from '#kit/toast';
+import { openWindow } from './opened';
+import { typeCode } from './pad';
+
+/** The account has a code for chats now, or has none any more: then nothing is protected. */
+export function codeChanged(enabled: boolean): void {
+  if (state.me) keepMe({ ...state.me, chatlock: enabled });
+  if (enabled) return;
+  for (const { id, locked, hidden } of state.chats.values()) if (locked || hidden) upsertChat({ id, locked: false, hidden: false });
+}
+
+/** Has the user think of a code, and type it twice. */
+async function newCode(): Promise<string | null> {
+  const code = await typeCode({
+    title: 'Придумайте код',
+    text: 'От 4 до 16 цифр. Он понадобится, чтобы открыть защищённые и скрытые чаты',
+  });
+  if (!code) return null;
+  const again = await typeCode({ title: 'Повторите код', text: 'Введите код ещё раз', length: code.length });
+  if (again && again !== code) toast('Коды не совпали');
+  return again === code ? code : null;
+}
+
+/** Tells whether the account has a code, after offering to make one. */
+export async function ensureCode(): Promise<boolean> {
+  if (state.me?.chatlock) return true;
+  const why = 'Сначала придумайте код. Он защищает выбранные чаты и открывает список скрытых.';
+  if (!(await confirmDlg('Код для чатов', why, 'Придумать'))) return false;
+  const pin = await newCode();
+  if (!pin) return false;
+  try {
+    await api.post('/api/chatlock/pin', { pin });
+  } catch (error) {
+    showError(error);
+    return false;
+  }
+  codeChanged(true);
+  openWindow();
+  toast('Код для чатов включён');
+  return true;
+}
+
+export async function changeCode(): Promise<void> {
+  const old_pin = await typeCode({ title: 'Текущий код', text: 'Введите действующий код' });
+  const pin = old_pin && (await newCode());
+  if (!pin) return;
+  await api.post('/api/chatlock/pin', { pin, old_pin });
+  openWindow();
+  toast('Код изменён');
+}
+
+export async function endCode(): Promise<void> {
+  const pin = await typeCode({ title: 'Выключить код', text: 'Введите код для чатов' });
+  if (!pin) return;
+  await api.post('/api/chatlock/disable', { pin });
+  codeChanged(false);
+  toast('Код выключен');
+}
+
+/** For those who have forgotten the code: the account's password ends it. */
+export async function resetCode(): Promise<void> {
+  const password = await modal({
+    title: 'Сбросить код для чатов',
+    text: 'Введите пароль от аккаунта. Защита и скрытие будут сняты со всех чатов — затем можно задать новый код.',
+    html: field('password', 'Пароль от аккаунта', { type: 'password', autocomplete: 'current-password' }),
+    buttons: [
+      { label: 'Отмена', value: null },
+      { label: 'Сбросить', cls: 'danger', collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value },
+    ],
+  });
+  if (!password) return;
+  try {
+    await api.post('/api/chatlock/reset', { password });
+    codeChanged(false);
+    toast('Код сброшен');
+  } catch (error) {
+    showError(error);
+  }
+}

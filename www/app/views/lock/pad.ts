@@ -1,0 +1,78 @@
+import { openCodePad } from '#components/codepad';
+import { type ApiError, api } from '#core/api';
+import { after } from '#core/async';
+import { askBiometric, bioAvailable } from '#core/biometrics';
+import { ls } from '#core/ls';
+import type { Chat } from '#core/types';
+import { html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { haptic } from '#kit/touch';
+import { openWindow } from './opened';
+import { isUnlocked } from './window';
+
+const SIGN = html`<span class="pin-tile">${icon('lockFill', 34)}</span>`;
+
+const BIO = 'chatlock_bio';
+/** Whether a finger or a face opens protected chats on this device. */
+export const bioEnabled = (): boolean => ls.get(BIO, false) && bioAvailable();
+export const setBio = (on: boolean): void => ls.set(BIO, on);
+
+interface Question {
+  title?: string;
+  text?: string;
+  /** How long the code is, where that is known. */
+  length?: number;
+}
+
+/** What the pad ends with: the code, true when a finger or a face stood in for it, null when the user gave up. */
+type Answer = string | true | null;
+
+function ask({ title = 'Введите код для чатов', text = 'Чат защищён паролем', length }: Question, test: boolean, finger: boolean) {
+  return new Promise<Answer>((resolve) => {
+    const end = (answer: Answer) => {
+      if (pad.signal.aborted) return;
+      if (answer && test) openWindow();
+      pad.close();
+      resolve(answer);
+    };
+    const cancel = () => end(null);
+    const look = () => askBiometric('Открыть защищённый чат', () => end(true));
+    const pad = openCodePad({
+      level: 'chat code',
+      sign: SIGN,
+      title,
+      text,
+      length,
+      way: finger ? { label: 'Отпечаток пальца', fingerprint: true, run: look } : { label: 'Отмена', run: cancel },
+      forgot() {
+        cancel();
+        void import('./code').then(({ resetCode }) => resetCode());
+      },
+      onBack: cancel,
+      async submit(code, pad) {
+        if (!test) return end(code);
+        try {
+          await api.post('/api/chatlock/verify', { pin: code }, { signal: pad.signal });
+          haptic(15);
+          end(code);
+        } catch (error) {
+          const { status = 0, message } = error as ApiError;
+          pad.reject(status === 403 ? 'Неверный код' : message);
+        }
+      },
+    });
+    if (finger) after(350, look, pad.signal);
+  });
+}
+
+/** Asks for the code, which the service tests. Nothing stands in for it. */
+export const askCode = (question: Question): Promise<string | null> => ask(question, true, false) as Promise<string | null>;
+
+/** Asks for a code that is tested later, or is new. */
+export const typeCode = (question: Question): Promise<string | null> => ask(question, false, false) as Promise<string | null>;
+
+/** Asks only for what isn't open yet. Where the user wants that, a finger or a face will do. */
+export async function ensureUnlocked({ locked, hidden, title }: Chat): Promise<boolean> {
+  if (!(locked || hidden) || isUnlocked()) return true;
+  return !!(await ask({ text: hidden ? 'Скрытый чат' : `«${title || 'Чат'}» защищён паролем` }, true, bioEnabled()));
+}

@@ -1,0 +1,28 @@
+import { api } from '#core/api';
+import { upsertChat } from '#core/chats';
+import type { Chat } from '#core/types';
+import { showError } from '#kit/actions';
+import { toast } from '#kit/toast';
+import { ensureCode } from './code';
+import { askCode } from './pad';
+
+type Kind = 'locked' | 'hidden';
+
+const DONE: Record<Kind, [on: string, off: string]> = {
+  locked: ['Чат защищён паролем 🔒', 'Защита снята'],
+  hidden: ['Чат скрыт. Найти его: Настройки → Безопасность → Скрытые чаты', 'Чат снова в списке'],
+};
+const TAKES_OFF: Record<Kind, string> = { locked: 'Снять защиту с чата', hidden: 'Вернуть чат в общий список' };
+
+/** Has the service protect a chat, or stop it, which takes the code. */
+export async function setProtection({ id }: Chat, kind: Kind, on: boolean, pin?: string): Promise<void> {
+  upsertChat(await api.post<Chat>('/api/chatlock/chat', { chat_id: id, [kind]: on, pin }));
+  toast(DONE[kind][on ? 0 : 1], on ? 4000 : undefined);
+}
+
+/** Protects a chat or hides it, or takes that back. What else is protected stays shut. */
+export async function toggleChatLock(chat: Chat, kind: Kind): Promise<void> {
+  const on = !chat[kind];
+  const pin = on ? undefined : await askCode({ text: TAKES_OFF[kind] });
+  if (on ? await ensureCode() : pin) await setProtection(chat, kind, on, pin ?? undefined).catch(showError);
+}

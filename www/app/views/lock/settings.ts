@@ -1,0 +1,66 @@
+import { hero } from '#components/hero';
+import { subPage } from '#components/subpage';
+import { api } from '#core/api';
+import { bioAvailable } from '#core/biometrics';
+import { bus } from '#core/bus';
+import { state } from '#core/state';
+import { showError } from '#kit/actions';
+import { type Html, html } from '#kit/html';
+import { flip, row, switchRow } from '#kit/rows';
+import { changeCode, codeChanged, endCode, ensureCode, resetCode } from './code';
+import { openHiddenChats } from './hidden';
+import { bioEnabled, setBio } from './pad';
+import type { ChatLockState } from './types';
+
+const WHAT =
+  'Защитите отдельные чаты кодом или скройте их из списка. Код хранится на сервере в зашифрованном виде и действует на всех ваших устройствах.';
+
+const withCode = ({ locked, hidden }: Omit<ChatLockState, 'enabled'>): Html => html`
+  <div class="list">
+    ${row('change', 'Сменить код', { icon: 'key', tint: 'orange' })}
+    ${row('hidden', 'Скрытые чаты', { icon: 'eyeOff', tint: 'grey', sub: hidden ? `Скрыто: ${hidden}` : 'Нет скрытых чатов' })}
+    ${bioAvailable() && switchRow('bio', 'Открывать отпечатком', bioEnabled(), { icon: 'fingerprint', tint: 'green', sub: 'Только на этом устройстве' })}
+  </div>
+  <p class="note">Защищено чатов: ${locked}. Чтобы защитить или скрыть чат, откройте его и нажмите ⋮ → «Защитить паролем» или «Скрыть чат». Код будет запрашиваться через 5 минут после ввода или после сворачивания приложения.</p>
+  <div class="list">
+    ${row('end', 'Выключить код', { icon: 'unlock', tint: 'red', sub: 'Все чаты станут обычными', danger: true })}
+    ${row('forgot', 'Забыли код?', { icon: 'info', tint: 'grey', sub: 'Сброс паролем от аккаунта' })}
+  </div>`;
+
+const withoutCode = html`
+  <div class="list">${row('make', 'Включить код для чатов', { icon: 'lock', tint: 'green', sub: '4–16 цифр' })}</div>`;
+
+/** How many chats are protected, and how many hidden. */
+function protectedChats(): Omit<ChatLockState, 'enabled'> {
+  const chats = [...state.chats.values()];
+  return { locked: chats.filter(({ locked }) => locked).length, hidden: chats.filter(({ hidden }) => hidden).length };
+}
+
+export function openChatLockSettings(): void {
+  let counts = protectedChats();
+  const render = () => html`${hero('lock', 'pink', WHAT)}${state.me?.chatlock ? withCode(counts) : withoutCode}`;
+  const { draw, signal } = subPage('Пароль на чаты', render, {
+    make: () => ensureCode(),
+    change: () => changeCode().catch(showError),
+    hidden: () => openHiddenChats(),
+    bio: (element) => setBio(flip(element)),
+    end: () => endCode().catch(showError),
+    forgot: () => resetCode(),
+  });
+
+  bus.on(
+    'chats',
+    () => {
+      const before = counts;
+      counts = protectedChats();
+      // Every message is a change of a chat: the page stands still for those.
+      if (before.locked !== counts.locked || before.hidden !== counts.hidden) draw();
+    },
+    { signal },
+  );
+  // Another device may have made a code or ended it. Without an answer, what is known here stands.
+  api.get<ChatLockState>('/api/chatlock', { signal }).then(
+    ({ enabled }) => enabled === !!state.me?.chatlock || codeChanged(enabled),
+    () => {},
+  );
+}
