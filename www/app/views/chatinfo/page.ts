@@ -9,7 +9,7 @@ import { icon } from '#kit/icons';
 import { page, stillWanted } from '#kit/pages';
 import { type Pane, tabs } from '#kit/tabs';
 import { toast } from '#kit/toast';
-import { boostCard, isReady } from '#screens';
+import { boostCard } from '#screens';
 import { type About, aboutOf, isAdmin, isCommunity, showsMembers } from './about';
 import { acts, openSettings, quickActions } from './actions';
 import { drawMembers } from './members';
@@ -77,7 +77,7 @@ export async function openChatInfo(id: number, focus?: 'media'): Promise<void> {
 
   drawAbout();
   drawShared();
-  if (community && isReady(boostCard)) boostCard(part('vote').appendChild(h(html`<div></div>`)), 'chat', id, fetched);
+  if (community) void boostCard(part('vote').appendChild(h(html`<div></div>`)), 'chat', id, fetched);
 
   bus.on(
     `chat:${id}`,

@@ -1,4 +1,4 @@
-import type { Face } from '#core/types';
+import type { Chat, Face, UserProfile } from '#core/types';
 
 /** What collects votes: a group or channel, or a bot, by its id. */
 export type Target = 'chat' | 'bot';
@@ -41,3 +41,6 @@ export interface MyBoost extends Face {
   level: number;
   votes: number;
 }
+
+/** What the caller knows of a chat or bot: how it is drawn, and whether the user may dress it up. */
+export type BoostTarget = Face & Partial<Pick<Chat, 'role' | 'my_rights' | 'wallpaper'> & Pick<UserProfile, 'my_bot' | 'bot_owner'>>;

@@ -1,0 +1,99 @@
+import { celebrate } from '#components/celebrate';
+import { payer } from '#components/pay';
+import { coins, plural, pluralForm } from '#core/format';
+import { balance, refreshBalance } from '#core/wallet';
+import { busy, onActs } from '#kit/actions';
+import { $, $$, fill, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import type { BoostStatus, Target } from './types';
+
+const MOST = 1000;
+
+/** How many votes the next level still takes; 0 at the highest. */
+export const neededOf = ({ votes, next }: BoostStatus): number => (next ? Math.max(1, next - votes) : 0);
+
+/** The counts on offer: the usual ones, and what is missing. */
+export const countsFor = (needed: number): number[] =>
+  [...new Set([1, 5, 10, 25, 50, needed])].filter((count) => count > 0).sort((a, b) => a - b);
+
+/** What was typed or tapped, as a count that can be bought; 0 is none. */
+export const countOf = (value: string | undefined): number => Math.min(MOST, Math.max(0, Math.trunc(Number(value)) || 0));
+
+const costOf = (count: number, price: number): number => Math.round(count * price * 100) / 100;
+
+function lead(status: BoostStatus): Html {
+  const { level, next, buy } = status;
+  const needed = neededOf(status);
+  const missing = html`До ${level + 1} уровня не хватает <b>${needed} ${pluralForm(needed, 'голоса', 'голосов', 'голосов')}</b>.`;
+  const term = buy?.days ? `Купленные голоса действуют ${buy.days} дней.` : 'Купленные голоса действуют навсегда.';
+  return html`<p class="level-lead">${next ? missing : 'Максимальный уровень уже достигнут — голоса укрепят позицию.'} ${term}</p>`;
+}
+
+/** Sells votes for a chat or bot. Nothing asks once more, so the button is off while it pays. */
+export async function buyVotes(aim: { type: Target; id: number; title: string }, status: BoostStatus, onDone: () => void): Promise<void> {
+  const price = status.buy?.price ?? 0;
+  const needed = neededOf(status);
+  await refreshBalance();
+  const { body, el, close, signal } = sheet({
+    title: `Голоса для «${aim.title}»`,
+    body: html`
+      ${lead(status)}
+      <div class="level-counts">${countsFor(needed).map(
+        (count) => html`
+          <button type="button" class="shop-good${count === needed && ' needed'}" data-act="choose" data-value="${count}" aria-pressed="false">
+            ${count === needed && html`<span class="tag">до уровня</span>`}<span>${icon('bolt', 18)} ${count}</span><small>${coins(costOf(count, price))}</small>
+          </button>`,
+      )}</div>
+      <label class="field"><input inputmode="numeric" maxlength="6" placeholder=" " autocomplete="off"><span class="field-name">Своё количество</span></label>
+      <p class="hint">Баланс: ${coins(balance ?? 0)}</p>`,
+    foot: html`<button type="button" class="btn primary wide"></button>`,
+  });
+  const [own, button] = [$<HTMLInputElement>('input', body)!, $<HTMLButtonElement>('.sheet-foot > .btn', el)!];
+  const pay = payer();
+  let chosen = 0;
+
+  const choose = (count: number) => {
+    chosen = count;
+    for (const other of $$('[data-act="choose"]', body)) {
+      const on = Number(other.dataset.value) === count;
+      other.classList.toggle('active', on);
+      other.ariaPressed = String(on);
+    }
+    button.disabled = !count;
+    const words = `Купить ${plural(count, 'голос', 'голоса', 'голосов')} за ${coins(costOf(count, price))}`;
+    fill(button, count ? html`${icon('bolt', 20)}${words}` : html`Выберите количество`);
+  };
+  choose(0);
+
+  own.addEventListener('input', () => choose(countOf(own.value)));
+  onActs(
+    body,
+    {
+      choose: ({ dataset }) => {
+        haptic(6);
+        own.value = '';
+        choose(countOf(dataset.value));
+      },
+    },
+    { signal },
+  );
+
+  const order = async () => {
+    const count = chosen;
+    const cost = costOf(count, price);
+    if (balance !== null && balance < cost) {
+      close();
+      return void toast(`Не хватает рублей: нужно ${coins(cost)}`);
+    }
+    const { level } = await pay<{ level: number }>(`/api/boosts/${aim.type}/${aim.id}/buy`, { count });
+    close();
+    haptic(30);
+    celebrate(`⚡ +${count}`);
+    toast(level > status.level ? `🚀 Уровень ${level}!` : `Куплено голосов: ${count}`);
+    onDone();
+  };
+  button.onclick = () => void busy(button, order);
+}

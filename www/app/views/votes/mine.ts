@@ -1,0 +1,72 @@
+import { levelBadge } from '#components/level';
+import { payHero } from '#components/paylook';
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { state } from '#core/state';
+import { busy, onActs } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { animEmoji } from '#kit/emoji';
+import { $, each, fill, type Html, html } from '#kit/html';
+import { page } from '#kit/pages';
+import { openBoosts } from './page';
+import type { MyBoost } from './types';
+
+interface Mine {
+  list: MyBoost[];
+  slots: number;
+}
+
+const EMPTY = html`<p class="note level-none">Вы ещё ни за кого не голосовали. Откройте канал, группу или бота и нажмите «Голосовать».</p>`;
+
+const voteRow = (one: MyBoost, at: number): Html => html`
+  <div class="item">
+    <button type="button" class="item-main" data-act="open" data-id="${at}">
+      ${avatar(one, 42)}
+      <span class="grow"><span class="line"><span class="name">${one.title}</span>${levelBadge(one.level)}</span><small>${
+        one.type === 'bot' ? 'Бот' : 'Сообщество'
+      } · ваших голосов: ${one.votes}</small></span>
+    </button>
+    <button type="button" class="btn small" data-act="take" data-id="${at}">Забрать</button>
+  </div>`;
+
+function content({ list, slots }: Mine): Html {
+  const used = list.reduce((sum, { votes }) => sum + votes, 0);
+  const text = slots > 1 ? 'С Premium у вас 3 голоса. Отдавайте их любимым каналам, группам и ботам.' : 'У вас 1 голос. С Premium — 3.';
+  return html`${payHero(animEmoji('⚡', 64), `${used} из ${slots}`, text, 'low')}${list.length ? html`<div class="list">${each(list, voteRow)}</div>` : EMPTY}`;
+}
+
+/** Where the user's free votes are, each with the way to take it back. */
+export function openMyBoosts(): void {
+  const { el, signal } = page({ title: 'Мои голоса', body: html`<div class="page-body"><span class="spin"></span></div>` });
+  const body = $('.page-body', el)!;
+  let mine: Mine | undefined;
+  const draw = async () => {
+    mine = await api.get<Mine>('/api/boosts/mine', { signal });
+    fill(body, content(mine));
+  };
+  /** What doesn't come now comes with the next connection. */
+  const tryToDraw = () => void draw().catch(() => {});
+
+  const pointed = ({ dataset }: HTMLElement): MyBoost => mine!.list[Number(dataset.id)];
+  onActs(
+    body,
+    {
+      open(button) {
+        const one = pointed(button);
+        openBoosts(one.type, one.id, (one.type === 'chat' && state.chats.get(one.id)) || one, tryToDraw);
+      },
+      take(button) {
+        const { type, id } = pointed(button);
+        void busy(button, () =>
+          api
+            .del(`/api/boosts/${type}/${id}`)
+            .then(draw)
+            .catch(() => {}),
+        );
+      },
+    },
+    { signal },
+  );
+  bus.on('ws:open', tryToDraw, { signal });
+  tryToDraw();
+}

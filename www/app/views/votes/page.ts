@@ -1,0 +1,171 @@
+import { FRAMES } from '#components/frames';
+import { offerPremium } from '#components/offerpremium';
+import { payHero, paySection } from '#components/paylook';
+import { api } from '#core/api';
+import { latest } from '#core/async';
+import { fmt, pluralForm } from '#core/format';
+import { isMe, state } from '#core/state';
+import { busy, onActs } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { confirmDlg } from '#kit/dialog';
+import { animEmoji } from '#kit/emoji';
+import { $, fill, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { page } from '#kit/pages';
+import { redraw } from '#kit/redraw';
+import { row } from '#kit/rows';
+import { fault } from '#kit/states';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { levelBar } from './bar';
+import { buyVotes } from './buy';
+import { type Look, neededFor, pickLook } from './look';
+import { openMyBoosts } from './mine';
+import type { BoostPerk, BoostStatus, BoostTarget, Target } from './types';
+
+const PERK_IC: Record<string, string> = { badge: '🏅', reactions: '😍', money: '💰', frame: '🖼️', wallpaper: '🌄' };
+
+const WHY: Record<Target, string> = {
+  chat: 'Голоса участников повышают уровень сообщества и открывают новые возможности для всех.',
+  bot: 'Голоса пользователей повышают уровень бота и открывают для него новые возможности.',
+};
+
+/** Whether the user runs the chat or bot, and may dress it up. */
+export function mayDress(type: Target, { role, my_rights: rights, my_bot, bot_owner }: BoostTarget): boolean {
+  if (type === 'bot') return !!my_bot || isMe({ id: bot_owner });
+  return role === 'owner' || (role === 'admin' && (!rights || !!rights.change_info));
+}
+
+export const raised = (before: number, level: number, otherwise: string): string => (level > before ? `🚀 Уровень ${level}!` : otherwise);
+
+/** What the votes stand at, and what can be done with the user's own. */
+function votesBox(status: BoostStatus): Html {
+  const { votes, my_votes, my_paid = 0, slots, used, buy, premium } = status;
+  const term = buy?.days ? ` · действуют ${buy.days} дн.` : ' · навсегда';
+  return html`
+    <div class="card" data-id="votes">
+      ${levelBar(status)}
+      <div class="pay-figures">
+        <span><b>${votes}</b>${pluralForm(votes, 'голос', 'голоса', 'голосов')}</span>
+        <span><b>${my_votes}</b>ваших</span><span><b>${slots - used}</b>свободно из ${slots}</span>
+      </div>
+      <button type="button" class="btn primary wide" data-act="give">${icon('bolt', 20)}Отдать голос</button>
+      ${my_votes > my_paid && html`<button type="button" class="btn wide" data-act="take">Забрать голос</button>`}
+    </div>
+    ${
+      buy &&
+      html`<div class="list level-buy" data-id="buy">${row('buy', 'Купить голоса', {
+        icon: 'coins',
+        tint: 'orange',
+        sub: `${fmt(buy.price)} ₽ за голос${term}${my_paid ? ` · куплено вами: ${my_paid}` : ''}`,
+      })}</div>`
+    }
+    ${!premium && html`<p class="note" data-id="premium">${icon('star', 16)} С Premium у вас будет 3 голоса — можно отдать все за одно сообщество</p>`}`;
+}
+
+const perkRow = ({ key, title, text, level: needed }: BoostPerk, level: number): Html => html`
+  <div class="item${level < needed && ' level-later'}">${animEmoji(PERK_IC[key] ?? '✨', 30)}<span class="grow">${title}<small>${text}</small></span>${
+    level >= needed ? icon('check') : html`<span class="level-need" title="С ${needed} уровня">${icon('lock', 16)}${needed}</span>`
+  }</div>`;
+
+function lookRows(type: Target, { wallpaper, frame }: BoostTarget, level: number): Html {
+  const line = (look: Look, now: string): string => (level >= neededFor(look, type) ? now : `С ${neededFor(look, type)} уровня`);
+  const ring = frame ? (FRAMES.find(([key]) => key === frame)?.[1] ?? 'Установлена') : 'Не выбрана';
+  return html`
+    ${paySection('Оформление за уровень')}
+    <div class="list">
+      ${type === 'chat' && row('look', 'Фон для всех', { id: 'wallpaper', icon: 'wallpaper', tint: 'blue', sub: line('wallpaper', wallpaper ? 'Установлен' : 'Не выбран') })}
+      ${row('look', 'Рамка аватарки', { id: 'frame', icon: 'sparkles', tint: 'violet', sub: line('frame', ring) })}
+    </div>`;
+}
+
+export function openBoosts(type: Target, id: number, target: BoostTarget = {}, onChange?: () => void): void {
+  const { el, signal } = page({ cls: 'votes', transparentHead: true, body: html`<div class="page-body"><span class="spin"></span></div>` });
+  el.ariaLabel = 'Голоса';
+  const body = $('.page-body', el)!;
+  const path = `/api/boosts/${type}/${id}`;
+  const dresses = mayDress(type, target);
+  const begin = latest();
+  let status: BoostStatus | undefined;
+  /** A chat changes while the page is open; of a bot the page knows what the user has chosen here. */
+  const now = (): BoostTarget => ({ ...target, ...(type === 'chat' && state.chats.get(id)) });
+
+  const content = (status: BoostStatus): Html => {
+    const face = now();
+    const { level, perks, levels } = status;
+    const mark = html`<span class="level-face">${avatar(face, 84)}<i>${icon('bolt', 20)}</i></span>`;
+    return html`
+      ${payHero(mark, face.title || face.name || '', WHY[type], 'low')}
+      ${votesBox(status)}
+      ${paySection('Уровни и возможности')}
+      <div class="list">${perks.map((perk) => perkRow(perk, level))}</div>
+      <div class="level-steps">${levels.map((votes, at) => html`<span class="${level > at && 'on'}"><b>${at + 1}</b>${votes}</span>`)}</div>
+      ${dresses && lookRows(type, face, level)}`;
+  };
+
+  const draw = async () => {
+    const current = begin();
+    try {
+      const answer = await api.get<BoostStatus>(path, { signal });
+      if (!current()) return;
+      if (!status) fill(body, html``);
+      status = answer;
+      redraw(body, content(status));
+    } catch (error) {
+      if (current() && !status && !signal.aborted) fill(body, fault(error));
+    }
+  };
+  const changed = () => {
+    onChange?.();
+    void draw();
+  };
+
+  const give = async (): Promise<void> => {
+    try {
+      const { level } = await api.post<{ level: number }>(path);
+      haptic(30);
+      toast(raised(status?.level ?? 0, level, 'Голос отдан ⚡'));
+      changed();
+    } catch (error) {
+      const { message } = error as Error;
+      if (message.includes('Premium') && !status?.premium)
+        return offerPremium(
+          'Голос уже отдан',
+          'С Premium у вас будет 3 голоса. Или заберите голос в другом месте в разделе «Мои голоса».',
+          'Premium',
+        );
+      if (await confirmDlg('Голоса закончились', message, 'Мои голоса')) openMyBoosts();
+    }
+  };
+  /** Without an answer everything stays as it is. */
+  const take = async (): Promise<void> => {
+    const taken = await api.del(path).then(
+      () => true,
+      () => false,
+    );
+    if (!taken) return;
+    haptic(10);
+    changed();
+  };
+
+  onActs(
+    body,
+    {
+      again: () => void draw(),
+      give: (button) => void busy(button, give),
+      take: (button) => void busy(button, take),
+      buy: (button) =>
+        void busy(button, async () => status && buyVotes({ type, id, title: now().title || now().name || '' }, status, changed)),
+      look: ({ dataset }) => {
+        const look = dataset.id as Look;
+        if (!status) return;
+        pickLook({ type, id, look, face: now(), level: status.level }, (value) => {
+          target = { ...target, [look]: value };
+          void draw();
+        });
+      },
+    },
+    { signal },
+  );
+  void draw();
+}
