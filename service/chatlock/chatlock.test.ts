@@ -11,7 +11,8 @@ test('a code protects chats for its owner alone, on all their devices; taking pr
   const protect = (more: object) => vera.ask<Chat>('POST', '/api/chatlock/chat', { chat_id: id, ...more });
 
   expect(await protect({ locked: true })).toMatchObject({ status: 409 });
-  for (const pin of ['123', '12345678901234567', '12a4', '']) expect((await vera.ask('POST', '/api/chatlock/pin', { pin })).status).toBe(400);
+  for (const pin of ['123', '12345678901234567', '12a4', ''])
+    expect((await vera.ask('POST', '/api/chatlock/pin', { pin })).status).toBe(400);
   await vera.post('/api/chatlock/pin', { pin: '1234' });
   expect(await vera.get('/api/me')).toMatchObject({ chatlock: true });
 
