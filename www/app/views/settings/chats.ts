@@ -3,6 +3,7 @@ import { subPage, toggle } from '#components/subpage';
 import { hasNative } from '#core/platform';
 import { type Settings, saveSettings, settings } from '#core/settings';
 import { state } from '#core/state';
+import { avatar } from '#kit/avatar';
 import { type Choices, choices, segmented } from '#kit/choices';
 import { $, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -43,7 +44,7 @@ const swatch = ([key, [from, to]]: [string, [string, string]]): Html => html`
 const sample = (): Html => html`
   <div class="set-live" aria-hidden="true">
     <div class="wall" style="${wallpaperCss(settings.wallpaper)}"></div>
-    <div class="msg first last"><div class="col"><div class="bubble tail"><div class="m-text">Едем в субботу на озеро?<span class="meta">12:40</span></div></div></div></div>
+    <div class="msg first last">${avatar({ name: 'Марина Соколова', color: 6 }, 36)}<div class="col"><div class="bubble tail"><div class="m-text">Едем в субботу на озеро?<span class="meta">12:40</span></div></div></div></div>
     <div class="msg out first last"><div class="col"><div class="bubble tail"><div class="m-text">Да! Беру чай и гитару 🔥<span class="meta">12:41${icon('checks', 16)}</span></div></div></div></div>
   </div>`;
 

@@ -1,12 +1,11 @@
+import { subPage } from '#components/subpage';
 import { bus } from '#core/bus';
 import { state } from '#core/state';
 import type { Folder } from '#core/types';
-import { busy, onActs } from '#kit/actions';
+import { busy } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
-import { $, each, type Html, html } from '#kit/html';
+import { each, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { page } from '#kit/pages';
-import { redraw } from '#kit/redraw';
 import { editFolder, saveFolders } from '#screens';
 import './settings.css';
 
@@ -28,13 +27,9 @@ const content = (folders: readonly Folder[]): Html => html`
   <button type="button" class="btn wide set-after" data-act="add">${icon('plus', 20)}Создать папку</button>`;
 
 export function foldersPage(): void {
-  const { el, signal } = page({ title: 'Папки с чатами', body: html`<div class="page-body"></div>` });
-  const box = $('.page-body', el)!;
   const folders = () => state.me?.folders ?? [];
   const folderAt = (element: Element) => folders().find(({ id }) => id === element.closest<HTMLElement>('[data-id]')?.dataset.id);
-  const draw = () => redraw(box, content(folders()));
-
-  onActs(box, {
+  const { draw, signal } = subPage('Папки с чатами', () => content(folders()), {
     add: () => void editFolder(),
     edit: (row) => void editFolder(folderAt(row)),
     async remove(button) {
@@ -43,7 +38,5 @@ export function foldersPage(): void {
       await busy(button, () => saveFolders(folders().filter(({ id }) => id !== folder.id)));
     },
   });
-  // Another device may have changed them as well.
-  for (const change of ['folders', 'me:changed'] as const) bus.on(change, draw, { signal });
-  draw();
+  bus.on('folders', draw, { signal });
 }

@@ -4,6 +4,7 @@ import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $, html } from '#kit/html';
 import { toast } from '#kit/toast';
+import './settings.css';
 
 export async function changePassword(): Promise<void> {
   const wanted = await modal<{ old: string; password: string }>({
@@ -39,7 +40,7 @@ export async function deleteAccount(): Promise<boolean> {
   const password = await modal({
     title: 'Удалить аккаунт?',
     text: 'Все ваши сообщения, посты и данные будут удалены безвозвратно. Введите пароль для подтверждения.',
-    html: field('password', 'Пароль', { type: 'password', autocomplete: 'current-password' }),
+    html: html`<div class="set-form">${field('password', 'Пароль', { type: 'password', autocomplete: 'current-password' })}</div>`,
     buttons: [
       { label: 'Отмена', value: null },
       { label: 'Удалить', cls: 'danger', collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value },

@@ -49,7 +49,7 @@ export function sessionsPage(): void {
     title: 'Устройства',
     body: html`
       <div class="page-body">
-        <button type="button" class="btn primary wide" data-act="scan">${icon('qr', 22)}Подключить устройство по QR-коду</button>
+        <button type="button" class="btn primary wide set-scan" data-act="scan">${icon('qr', 22)}<span>Подключить устройство по <span class="set-whole">QR-коду</span></span></button>
         <p class="note">Откройте веб-версию или программу Vantiro для Windows и отсканируйте QR-код с экрана.</p>
         <div class="set-devices"></div>
       </div>`,
