@@ -3,11 +3,11 @@ import { bus } from '#core/bus';
 import { state } from '#core/state';
 import type { UserMusic } from '#core/types';
 import { onActs } from '#kit/actions';
-import { $, fill, type Html, h, html } from '#kit/html';
+import { $, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { player } from '#media/player/player';
 import { openMusic } from '#screens';
-import { equaliser, playTracks } from './tracks';
+import { drawPlay, equaliser, playTracks } from './tracks';
 import './musiccard.css';
 
 const line = (picture: Html, caption: string, title: string, artist: string): Html => html`
@@ -32,13 +32,7 @@ export async function musicCard(userId: number, signal: AbortSignal): Promise<HT
 
   const isCurrent = () => !!track && player.current?.trackId === track.id;
   const button = $('[data-act="play"]', card);
-  const draw = () => {
-    const playing = isCurrent() && player.playing;
-    const label = playing ? 'Пауза' : 'Слушать';
-    if (!button || button.ariaLabel === label) return;
-    button.ariaLabel = label;
-    fill(button, icon(playing ? 'pause' : 'play', 20));
-  };
+  const draw = () => button && drawPlay(button, isCurrent() && player.playing, 20);
   draw();
   bus.on('player:change', draw, { signal });
   onActs(card, {

@@ -40,6 +40,8 @@ export interface RemoteList<T> {
   readonly input: HTMLInputElement | null;
   /** Asks again from the first page. What is shown stays until the answer, unless `anew`. */
   reload(anew?: boolean): Promise<void>;
+  /** The question is another one now, where somebody else holds it: what is shown doesn't fit it. */
+  forget(): void;
   /** Shows other items in place of these, after a change whose outcome is known. */
   show(items: readonly T[]): void;
   /** Draws the rows of these items again. */
@@ -142,6 +144,7 @@ export function remoteList<T, C = never>(box: HTMLElement, options: Options<T, C
     },
     input,
     reload: part.reload,
+    forget: part.forget,
     show(shown) {
       items = shown;
       draw();

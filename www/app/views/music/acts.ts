@@ -1,19 +1,14 @@
-import { shareToChats } from '#components/pickers';
-import { api } from '#core/api';
 import { busy, showError } from '#kit/actions';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { player } from '#media/player/player';
-import { isReady, openArtist } from '#screens';
-import { copyTrack, likeTrack } from './library';
+import { copyTrack, likeTrack, shareTrack } from './library';
 
 /** Sends the current track to a chat that the user picks. */
 export function share(): void {
   const { current, total } = player;
   if (!current || current.secret) return;
-  const { url, title, performer, duration } = current;
-  const media = { url, title, performer, duration: Math.round(duration || total), name: `${title}.mp3` };
-  shareToChats(({ id }) => api.post(`/api/chats/${id}/messages`, { type: 'audio', media }));
+  shareTrack({ ...current, duration: current.duration || total });
 }
 
 export async function like(button: HTMLElement): Promise<void> {
@@ -39,8 +34,8 @@ export async function offerMore({ toArtist, showQueue }: { toArtist(): void; sho
   const run = await actionSheet<() => unknown>(
     [
       !secret && { label: 'Отправить в чат', icon: 'send', value: share },
-      !!trackId && isReady(copyTrack) && { label: 'Добавить в мою музыку', icon: 'plus', value: copy },
-      !!performer && isReady(openArtist) && { label: 'Перейти к исполнителю', icon: 'user', value: toArtist },
+      !!trackId && { label: 'Добавить в мою музыку', icon: 'plus', value: copy },
+      !!performer && { label: 'Перейти к исполнителю', icon: 'user', value: toArtist },
       { label: 'Очередь', icon: 'queue', value: showQueue },
     ],
     title,

@@ -1,4 +1,4 @@
-import { equaliser } from '#components/tracks';
+import { drawPlay, equaliser } from '#components/tracks';
 import { bus } from '#core/bus';
 import { onActs } from '#kit/actions';
 import { artBg, cover, trackSeed } from '#kit/art';
@@ -13,7 +13,7 @@ const barHtml = html`
   <div class="audio-bar" role="region" aria-label="Плеер">
     <button class="grow" data-act="open" aria-label="Открыть плеер"><span class="audio-cover"></span><span class="grow"><span class="name"></span><small class="name"></small></span></button>
     <button class="icon-btn skip-back" data-act="prev" aria-label="Предыдущий">${icon('skipPrev', 22)}</button>
-    <button class="icon-btn audio-ring" data-act="toggle"><svg class="ring" viewBox="0 0 40 40"><circle cx="20" cy="20" r="18"/><circle cx="20" cy="20" r="18" pathLength="100"/></svg><span></span></button>
+    <span class="audio-ring"><svg class="ring" viewBox="0 0 40 40"><circle cx="20" cy="20" r="18"/><circle cx="20" cy="20" r="18" pathLength="100"/></svg><button class="icon-btn" data-act="toggle"></button></span>
     <button class="icon-btn" data-act="next" aria-label="Следующий">${icon('skipNext', 22)}</button>
     <button class="icon-btn" data-act="stop" aria-label="Закрыть плеер">${icon('close', 18)}</button>
   </div>`;
@@ -59,9 +59,7 @@ export function drawBar(): void {
   $('small', bar)!.textContent = current.performer || `Трек ${queue.index + 1} из ${queue.list.length}`;
   bar.classList.toggle('paused', !playing);
   bar.classList.toggle('loading', loading);
-  const button = $('.audio-ring', bar)!;
-  button.ariaLabel = playing ? 'Пауза' : 'Воспроизвести';
-  fill($('span', button)!, icon(playing ? 'pause' : 'play', 20));
+  drawPlay($('.audio-ring > button', bar)!, playing, 20);
   drawTime();
 }
 

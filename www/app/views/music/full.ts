@@ -1,3 +1,4 @@
+import { drawPlay } from '#components/tracks';
 import { bus } from '#core/bus';
 import { dur } from '#core/format';
 import { onActs } from '#kit/actions';
@@ -9,10 +10,9 @@ import { pointOf } from '#kit/scale';
 import { toast } from '#kit/toast';
 import { player } from '#media/player/player';
 import { trackKey } from '#media/player/track';
-import { isReady, openArtist } from '#screens';
 import { like, offerMore, share } from './acts';
-import { likeTrack } from './library';
 import { drawQueue, queueHtml } from './queue';
+import { openArtist } from './screens';
 import './player.css';
 
 const VIZ = 28;
@@ -36,7 +36,7 @@ const playerHtml = () => html`
       <div class="audio-viz" aria-hidden="true">${bars}</div>
       <div class="audio-track">
         <div class="grow"><h2 class="name"></h2><button class="name" data-act="artist"></button></div>
-        ${isReady(likeTrack) && html`<button class="icon-btn" data-act="like" aria-label="Мне нравится"></button>`}
+        <button class="icon-btn" data-act="like" aria-label="Мне нравится"></button>
       </div>
       <div class="audio-seek">
         <input type="range" class="slider" min="0" max="1" step="any" aria-label="Перемотка">
@@ -114,13 +114,12 @@ export function openFull(): void {
     part('h2').textContent = track.title;
     const artist = part<HTMLButtonElement>('[data-act="artist"]');
     artist.textContent = track.performer || 'Неизвестный исполнитель';
-    artist.disabled = !track.performer || !isReady(openArtist);
-    const heart = $('[data-act="like"]', el);
-    if (heart) fill(heart, icon(track.liked ? 'heartFill' : 'heart', 28));
-    heart?.classList.toggle('on', !!track.liked);
-    const go = part('.audio-go');
-    go.ariaLabel = playing ? 'Пауза' : 'Воспроизвести';
-    fill(go, icon(playing ? 'pause' : 'play', 38));
+    artist.disabled = !track.performer;
+    const heart = part('[data-act="like"]');
+    fill(heart, icon(track.liked ? 'heartFill' : 'heart', 28));
+    heart.classList.toggle('on', !!track.liked);
+    heart.ariaPressed = String(!!track.liked);
+    drawPlay(part('.audio-go'), playing, 38);
     const mix = part('[data-act="shuffle"]');
     mix.classList.toggle('on', player.queue.isShuffled);
     mix.ariaPressed = String(player.queue.isShuffled);

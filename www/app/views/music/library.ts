@@ -1,7 +1,27 @@
-import { notYet } from '#core/notyet';
+import { shareToChats } from '#components/pickers';
+import { api } from '#core/api';
+import { fmt, pluralForm } from '#core/format';
+import type { Message } from '#core/types';
+import { toast } from '#kit/toast';
+import type { PlayerTrack } from '#media/player/track';
 
-/** Puts a track of the library among those the user likes, or takes it away. Tells which. */
-export const likeTrack = notYet<[trackId: number], Promise<boolean>>('likeTrack');
+/** Puts a track of the library into "Мне нравится" or takes it out, and tells whether it is in. */
+export const likeTrack = async (trackId: number): Promise<boolean> =>
+  (await api.post<{ liked: boolean }>(`/api/music/like/${trackId}`)).liked;
 
-/** Puts a track of the library into the user's own music. */
-export const copyTrack = notYet<[trackId: number], Promise<void>>('copyTrack');
+/** Puts somebody else's track into the user's own music. */
+export const copyTrack = (trackId: number): Promise<unknown> => api.post(`/api/music/copy/${trackId}`);
+
+/** Puts a track of a conversation into the user's own music. */
+export async function addToMusic({ id }: Message): Promise<void> {
+  await api.post(`/api/music/from-message/${id}`);
+  toast('Добавлено в вашу музыку 🎵');
+}
+
+/** Sends a track to a chat that the user picks. */
+export function shareTrack({ url, title, performer, duration }: Pick<PlayerTrack, 'url' | 'title' | 'performer' | 'duration'>): void {
+  const media = { url, title, performer, duration: Math.round(duration), name: `${title}.mp3` };
+  shareToChats(({ id }) => api.post(`/api/chats/${id}/messages`, { type: 'audio', media }));
+}
+
+export const tracksCount = (n: number): string => `${fmt(n)} ${pluralForm(n, 'трек', 'трека', 'треков')}`;

@@ -1,0 +1,29 @@
+import type { MusicTrack } from '#core/types';
+import { busy } from '#kit/actions';
+import { fill, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { toast } from '#kit/toast';
+import { copyTrack } from './library';
+
+const label = (mine?: boolean): string => (mine ? 'Уже в вашей музыке' : 'Добавить в мою музыку');
+const sign = (mine?: boolean): Html => icon(mine ? 'check' : 'plus', 22);
+
+/** Stands beside a track of others and puts it into the user's own music. */
+export const addButton = ({ mine }: MusicTrack): Html =>
+  html`<button type="button" class="icon-btn" data-act="add" aria-label="${label(mine)}">${sign(mine)}</button>`;
+
+/** What the button does: tells that it is `done`, or that the track was there `before`. */
+export const adding =
+  (done: () => void, before = () => {}) =>
+  async (track: MusicTrack, button: HTMLElement): Promise<void> => {
+    if (track.mine) return before();
+    await busy(button, async () => {
+      await copyTrack(track.id);
+      track.mine = true;
+      button.ariaLabel = label(true);
+      fill(button, sign(true));
+      done();
+    });
+  };
+
+export const addedToMusic = (): void => void toast('Добавлено в вашу музыку 🎵');

@@ -1,0 +1,35 @@
+import { trackRows } from '#components/tracks';
+import { api } from '#core/api';
+import type { MusicTrack } from '#core/types';
+import { html } from '#kit/html';
+import { type RemoteList, remoteList } from '#kit/remotelist';
+import { emptyState } from '#kit/states';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { addButton, addedToMusic, adding } from './adding';
+import type { MusicView, Part } from './page';
+
+/** Everything that everybody may hear, or what fits the words of the search. */
+export function drawCatalogue(view: MusicView, pane: HTMLElement, signal: AbortSignal): Part {
+  const add = adding(
+    () => {
+      haptic(10);
+      addedToMusic();
+    },
+    () => toast('Уже в вашей музыке'),
+  );
+  const list: RemoteList<MusicTrack> = remoteList(pane, {
+    load: () => api.get<MusicTrack[]>(`/api/music/all?q=${encodeURIComponent(view.query)}`, { signal }),
+    head: (items) =>
+      items.length ? html`<div class="section">${view.query ? `Найдено по «${view.query}»` : 'Популярное в Vantiro'}</div>` : null,
+    ...trackRows(pane, () => list.items, { end: addButton, acts: { add }, signal }),
+    empty: emptyState('search', 'Ничего не найдено', 'Попробуйте другой запрос'),
+  });
+  return {
+    reload: list.reload,
+    search() {
+      list.forget();
+      void list.reload();
+    },
+  };
+}

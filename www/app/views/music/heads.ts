@@ -1,0 +1,32 @@
+import { playTracks, toTrack } from '#components/tracks';
+import type { MusicTrack, Playlist } from '#core/types';
+import { artBg } from '#kit/art';
+import { type Html, html } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { player } from '#media/player/player';
+
+/** The buttons over a list that play it. */
+export const playKeys = (more?: Html | false): Html => html`
+  <div class="music-keys">
+    <button type="button" class="btn primary" data-act="play">${icon('play', 18)}Слушать</button>
+    <button type="button" class="icon-btn fill" data-act="shuffle" aria-label="Вперемешку" title="Вперемешку">${icon('shuffle', 20)}</button>${more}
+  </div>`;
+
+export const playActs = (tracks: () => readonly MusicTrack[]) => ({
+  play: () => playTracks(tracks()),
+  shuffle: () => tracks().length && player.shuffle(tracks().map(toTrack)),
+});
+
+/** A button with a sign alone, beside those. */
+export const key = (act: string, name: IconName, label: string): Html =>
+  html`<button type="button" class="icon-btn fill" data-act="${act}" aria-label="${label}" title="${label}">${icon(name, 20)}</button>`;
+
+/** A square that grows from a seed, with a sign or a letter on it. */
+export const tile = (seed: string, content: Html | string): Html =>
+  html`<span class="ca" style="background:${artBg(seed)}">${content}</span>`;
+
+export const playlistTile = ({ id, title }: Playlist, size: number): Html => tile(`pl${id}${title}`, icon('queue', size));
+
+/** What a list of tracks is called, under its picture. */
+export const listHead = (picture: Html, title: string, facts: string, round = false): Html => html`
+  <div class="music-head${round && ' round'}">${picture}<div class="grow"><h2>${title}</h2><p>${facts}</p></div></div>`;

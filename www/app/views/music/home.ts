@@ -1,0 +1,137 @@
+import { drawPlay, equaliser, playTracks, trackList } from '#components/tracks';
+import { mediaUrl } from '#core/address';
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { firstWord } from '#core/format';
+import { state } from '#core/state';
+import type { MusicArtist, MusicHome, MusicTrack } from '#core/types';
+import { busy, onActs } from '#kit/actions';
+import { cover } from '#kit/art';
+import { $, $$, each, fill, type Html, html, none } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { remote } from '#kit/remote';
+import type { Tint } from '#kit/rows';
+import { emptyState } from '#kit/states';
+import { rollSideways } from '#kit/strip';
+import { haptic } from '#kit/touch';
+import { player } from '#media/player/player';
+import { type PlayerTrack, trackKey } from '#media/player/track';
+import { addButton, addedToMusic, adding } from './adding';
+import { artistLetter, openArtist } from './artist';
+import { openFull } from './full';
+import { tile } from './heads';
+import { tracksCount } from './library';
+import { openList } from './liked';
+import type { MusicView, Part } from './page';
+import { playWave } from './wave';
+
+/** How much of the chart is shown. All of it plays. */
+const CHART = 10;
+
+export function greeting(hour: number, name?: string): string {
+  const words = hour < 5 ? 'Доброй ночи' : hour < 12 ? 'Доброе утро' : hour < 18 ? 'Добрый день' : 'Добрый вечер';
+  return `${words}${name ? `, ${firstWord(name)}` : ''} 👋`;
+}
+
+const wave = html`
+  <button type="button" class="music-wave" data-act="wave">
+    <span class="audio-eq" aria-hidden="true">${Array.from({ length: 14 }, () => html`<i></i>`)}</span>
+    <span class="music-orb" aria-hidden="true"><i></i><i></i><i></i><b>${icon('play', 38)}</b></span>
+    <b>Моя волна</b><span>Бесконечный поток под ваш вкус — нажмите и слушайте</span>
+  </button>`;
+
+const nowCard = (track: PlayerTrack): Html => html`
+  <div class="music-now">
+    <button type="button" class="item-main" data-act="full">${cover(track, { over: equaliser })}
+      <span class="grow"><small>Сейчас играет</small><b class="name">${track.title}</b><span class="name by">${track.performer}</span></span>
+    </button>
+    <button type="button" class="icon-btn fill" data-act="toggle"></button>
+  </div>`;
+
+/** Keeps the card of the current track in line with the player. */
+function drawNow(place: HTMLElement): void {
+  const { current, playing } = player;
+  const key = current ? trackKey(current) : '';
+  if (place.dataset.now !== key) fill(place, current ? nowCard(current) : none);
+  place.dataset.now = key;
+  place.classList.toggle('paused', !playing);
+  if (current) drawPlay($('[data-act="toggle"]', place)!, playing, 22);
+}
+
+const quick = (act: string, name: IconName, tint: Tint, label: string, sub: string): Html => html`
+  <button type="button" class="item" data-act="${act}"><span class="tile ${tint}">${icon(name, 20)}</span><span class="grow">${label}<small>${sub}</small></span></button>`;
+
+const reel = (title: string, act: string, tracks: readonly MusicTrack[]): Html | false =>
+  tracks.length > 0 &&
+  html`<div class="section">${title}</div>
+    <div class="music-reel">${each(tracks, (track, i) => html`<button type="button" data-act="${act}" data-i="${i}">${cover(track, { letter: true })}<span class="name">${track.title}</span><small class="name">${track.artist || '—'}</small></button>`)}</div>`;
+
+const artistTile = ({ name, cover, tracks }: MusicArtist): Html => html`
+  <button type="button" data-act="artist" data-name="${name}">
+    ${tile(`artist|${name}`, cover ? html`<img src="${mediaUrl(cover)}" alt="" loading="lazy">` : artistLetter(name))}
+    <span class="name">${name}</span><small>${tracksCount(tracks)}</small>
+  </button>`;
+
+const homeHtml = ({ recent, chart, fresh, liked, artists, total }: MusicHome): Html => html`
+  <h2 class="music-hi">${greeting(new Date().getHours(), state.me?.name)}</h2>
+  ${wave}<div data-now=""></div>
+  <div class="music-quick">
+    ${quick('liked', 'heart', 'pink', 'Мне нравится', tracksCount(liked.length))}
+    ${quick('tracks', 'musicFill', 'violet', 'Моя музыка', 'Все треки')}
+    ${quick('lists', 'queue', 'cyan', 'Плейлисты', 'Подборки')}
+    ${quick('upload', 'upload', 'green', 'Загрузить', 'Свои треки')}
+  </div>
+  ${reel('Недавно слушали', 'recent', recent)}
+  ${chart.length > 0 && html`<div class="section">Чарт Vantiro<small>за неделю</small></div><div class="list music-chart"></div>`}
+  ${reel('Новинки', 'fresh', fresh)}
+  ${artists.length > 0 && html`<div class="section">Исполнители</div><div class="music-reel round">${each(artists, artistTile)}</div>`}
+  ${
+    total
+      ? html`<p class="music-total">В каталоге ${tracksCount(total)}</p>`
+      : emptyState('musicFill', 'Каталог пока пуст', 'Загрузите свои треки — они появятся в каталоге Vantiro')
+  }`;
+
+/** Where the user's music begins: the wave, what they heard, what others hear. */
+export function drawHome(view: MusicView, pane: HTMLElement, signal: AbortSignal): Part {
+  let home: MusicHome;
+  let drawn = '';
+  const draw = () => {
+    const place = $('[data-now]', pane);
+    if (place) drawNow(place);
+  };
+  const part = remote(pane, {
+    load: () => api.get<MusicHome>('/api/music/home', { signal }),
+    draw(answer) {
+      const news = JSON.stringify(answer);
+      // Whoever comes back finds everything where it was.
+      if (news === drawn) return;
+      drawn = news;
+      home = answer;
+      fill(pane, homeHtml(home));
+      $$('.music-reel', pane).forEach(rollSideways);
+      const chart = $('.music-chart', pane);
+      const add = adding(addedToMusic);
+      if (chart) trackList(chart, { places: true, end: addButton, acts: { add }, signal }).show(home.chart.slice(0, CHART), home.chart);
+      draw();
+    },
+    waits: html`<div class="remote-end"><span class="spin"></span></div>`,
+    signal,
+  });
+  bus.on('player:change', draw, { signal });
+  onActs(pane, {
+    wave(card) {
+      haptic(10);
+      void busy(card, playWave);
+    },
+    full: openFull,
+    toggle: () => player.toggle(),
+    liked: () => openList('Мне нравится', home.liked),
+    tracks: () => view.show('tracks'),
+    lists: () => view.show('lists'),
+    upload: view.upload,
+    recent: ({ dataset }) => playTracks(home.recent, Number(dataset.i)),
+    fresh: ({ dataset }) => playTracks(home.fresh, Number(dataset.i)),
+    artist: ({ dataset }) => openArtist(dataset.name!),
+  });
+  return part;
+}

@@ -1,0 +1,22 @@
+import { trackList } from '#components/tracks';
+import type { MusicTrack } from '#core/types';
+import { onActs } from '#kit/actions';
+import { $, html } from '#kit/html';
+import { page } from '#kit/pages';
+import { emptyState } from '#kit/states';
+import { playActs, playKeys } from './heads';
+import './music.css';
+
+/** A page with these tracks. */
+export function openList(title: string, tracks: readonly MusicTrack[]): void {
+  const content = tracks.length
+    ? html`${playKeys()}<div class="list"></div>`
+    : emptyState('heart', 'Пока пусто', 'Нажимайте ❤️ в плеере, чтобы собирать любимые треки');
+  const { el, signal } = page({ title, body: html`<div class="page-body">${content}</div>` });
+  const rows = $('.list', el);
+  if (rows) trackList(rows, { signal }).show(tracks);
+  onActs(
+    el,
+    playActs(() => tracks),
+  );
+}

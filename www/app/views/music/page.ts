@@ -1,0 +1,116 @@
+import { debounce } from '#core/async';
+import { bus } from '#core/bus';
+import { state } from '#core/state';
+import { onActs } from '#kit/actions';
+import { artBg, trackSeed } from '#kit/art';
+import { $, html } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { glide } from '#kit/motion';
+import { page } from '#kit/pages';
+import { searchField } from '#kit/remotelist';
+import { type Pane, tabs } from '#kit/tabs';
+import { player } from '#media/player/player';
+import { drawCatalogue } from './catalogue';
+import { drawHome } from './home';
+import { drawPlaylists } from './playlists';
+import { drawTracks } from './tracks';
+import { uploadTracks } from './upload';
+import './music.css';
+
+export type PartName = 'home' | 'tracks' | 'lists' | 'all';
+
+/** What is on screen under the tabs. */
+export interface Part {
+  /** Asks the service again. */
+  reload(): unknown;
+  /** The words of the search have changed. */
+  search?(): unknown;
+}
+
+/** An open music screen, as its parts see it. */
+export interface MusicView {
+  /** Whose music it is; nothing for the user's own. */
+  readonly owner?: number;
+  /** The words of the search. */
+  readonly query: string;
+  show(part: PartName): void;
+  upload(): void;
+}
+
+const bodyHtml = html`
+  <div class="music-glow" aria-hidden="true"><i></i><i></i></div>
+  <div class="music-search" hidden>${searchField('Треки, исполнители')}<button type="button" class="icon-btn" data-act="clear" aria-label="Закрыть поиск">${icon('close', 16)}</button></div>
+  <div class="page-body"></div>`;
+
+/** Opens somebody's music, or the user's own. */
+export function openMusic(userId?: number): void {
+  const owner = userId === state.me?.id ? undefined : userId;
+  const { el, signal } = page({
+    title: 'Музыка',
+    cls: 'music',
+    actions: html`
+      <button type="button" class="icon-btn" data-act="search" aria-label="Поиск" aria-expanded="false">${icon('search', 22)}</button>
+      ${!owner && html`<button type="button" class="icon-btn" data-act="upload" aria-label="Загрузить">${icon('upload', 22)}</button>`}`,
+    body: bodyHtml,
+    // Something may have changed on the pages above it.
+    onTop: (top) => top && part.reload(),
+  });
+  const [glow, search, body] = ['.music-glow', '.music-search', '.page-body'].map((name) => $(name, el)!);
+  const input = $('input', search) as HTMLInputElement;
+
+  let part: Part;
+  const view = {
+    owner,
+    query: '',
+    show: (name: PartName) => bar.show(name),
+    upload: () => void uploadTracks(() => !signal.aborted && part.reload()),
+  };
+  const pane = (name: IconName, label: string, draw: (view: MusicView, pane: HTMLElement, signal: AbortSignal) => Part): Pane => ({
+    label: html`${icon(name, 22)}${label}`,
+    draw(pane, signal) {
+      part = draw(view, pane, signal);
+    },
+  });
+  const own = !owner && { home: pane('home', 'Главная', drawHome) };
+  const panes = {
+    ...own,
+    tracks: pane('musicFill', owner ? 'Треки' : 'Моя музыка', drawTracks),
+    lists: pane('queue', 'Плейлисты', drawPlaylists),
+    all: pane('compass', 'Каталог', drawCatalogue),
+  };
+  const bar = tabs<PartName>(body, panes as Record<PartName, Pane>, { label: 'Музыка', signal });
+  body.firstElementChild!.addEventListener('click', () => body.scrollTo({ top: 0, behavior: glide() }));
+
+  const find = () => {
+    const words = input.value.trim();
+    if (words === view.query) return;
+    view.query = words;
+    if (part.search) part.search();
+    else if (words) view.show('all');
+  };
+  const soon = debounce(250, find);
+  input.oninput = soon;
+  signal.addEventListener('abort', soon.cancel);
+  const openSearch = (open: boolean) => {
+    search.hidden = !open;
+    $('[data-act="search"]', el)!.ariaExpanded = String(open);
+    if (open) input.focus();
+  };
+  onActs(el, {
+    search: () => openSearch(!!search.hidden),
+    clear() {
+      input.value = '';
+      soon.cancel();
+      find();
+      openSearch(false);
+    },
+    upload: view.upload,
+  });
+
+  const colour = () => {
+    for (const layer of glow.children as HTMLCollectionOf<HTMLElement>)
+      layer.style.background = artBg(player.current ? trackSeed(player.current) : 'vantiro-music');
+  };
+  colour();
+  bus.on('player:track', colour, { signal });
+}

@@ -1,0 +1,39 @@
+import { api } from '#core/api';
+import type { Playlist } from '#core/types';
+import { onActs, showError } from '#kit/actions';
+import { promptDlg } from '#kit/dialog';
+import { html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { remote } from '#kit/remote';
+import { emptyState } from '#kit/states';
+import { playlistTile } from './heads';
+import { tracksCount } from './library';
+import type { MusicView, Part } from './page';
+import { openPlaylist } from './playlist';
+
+/** Somebody's playlists as tiles, and for the user's own the way to a new one. */
+export function drawPlaylists({ owner }: MusicView, pane: HTMLElement, signal: AbortSignal): Part {
+  const part = remote(pane, {
+    load: () => api.get<Playlist[]>(`/api/playlists${owner ? `?user_id=${owner}` : ''}`, { signal }),
+    draw: (lists) => html`
+      <div class="section">Плейлисты</div>
+      <div class="music-grid">
+        ${!owner && html`<button type="button" data-act="make"><span class="ca music-new">${icon('plus', 34)}</span><span class="name">Новый плейлист</span><small>Соберите свою подборку</small></button>`}
+        ${lists.map(
+          (list) =>
+            html`<button type="button" data-act="open" data-id="${list.id}">${playlistTile(list, 40)}<span class="name">${list.title}</span><small>${tracksCount(list.count)}</small></button>`,
+        )}
+      </div>
+      ${!!owner && !lists.length && emptyState('queue', 'Плейлистов нет')}`,
+    signal,
+  });
+  onActs(pane, {
+    open: ({ dataset }) => openPlaylist(Number(dataset.id), !owner),
+    async make() {
+      const title = await promptDlg('Новый плейлист', '', 'Название', false, 100);
+      if (!title) return;
+      await api.post('/api/playlists', { title }).then(() => part.reload(), showError);
+    },
+  });
+  return part;
+}

@@ -1,0 +1,85 @@
+import { api } from '#core/api';
+import type { MusicTrack, Playlist } from '#core/types';
+import { showError } from '#kit/actions';
+import { confirmDlg, promptDlg } from '#kit/dialog';
+import { type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { copyTrack, shareTrack } from './library';
+
+export const menuButton = (): Html =>
+  html`<button type="button" class="icon-btn" data-act="more" aria-label="Ещё">${icon('moreH', 20)}</button>`;
+
+/** Where a track stands: in the user's own music or somebody else's, perhaps in a playlist. */
+interface Place {
+  own: boolean;
+  playlist?: number;
+  /** Shows the place anew after a change. */
+  reload(): unknown;
+}
+
+const LONGEST = 200;
+
+async function addToPlaylist({ id }: MusicTrack): Promise<void> {
+  const lists = await api.get<Playlist[]>('/api/playlists');
+  if (!lists.length) return void toast('Сначала создайте плейлист во вкладке «Плейлисты»');
+  const picked = await actionSheet<number>(
+    lists.map((list) => ({ label: list.title, icon: 'music', value: list.id })),
+    'В плейлист',
+  );
+  if (picked === null) return;
+  await api.post(`/api/playlists/${picked}/tracks`, { track_id: id });
+  toast('Добавлено');
+}
+
+async function putIntoProfile({ id }: MusicTrack): Promise<void> {
+  await api.post('/api/me/profile-track', { track_id: id });
+  toast('Трек будет звучать в вашем профиле 🎵');
+}
+
+async function copy({ id }: MusicTrack): Promise<void> {
+  await copyTrack(id);
+  toast('Добавлено в вашу музыку');
+}
+
+async function rename({ id, title, artist }: MusicTrack, { reload }: Place): Promise<void> {
+  const name = await promptDlg('Название трека', title, 'Название', false, LONGEST);
+  const by = name === null ? null : await promptDlg('Исполнитель', artist, 'Исполнитель', false, LONGEST);
+  if (by === null) return;
+  await api.patch(`/api/music/${id}`, { title: name, artist: by });
+  reload();
+}
+
+async function takeOut({ id }: MusicTrack, { playlist, reload }: Place): Promise<void> {
+  await api.del(`/api/playlists/${playlist}/tracks/${id}`);
+  reload();
+}
+
+async function remove({ id, title }: MusicTrack, { reload }: Place): Promise<void> {
+  if (!(await confirmDlg('Удалить трек?', title, 'Удалить', true))) return;
+  await api.del(`/api/music/${id}`);
+  reload();
+}
+
+/** What can be done with a track of a list. */
+export async function offerTrackMenu(track: MusicTrack, place: Place): Promise<void> {
+  const { own, playlist } = place;
+  const act = await actionSheet<(track: MusicTrack, place: Place) => unknown>(
+    [
+      own && { label: 'Добавить в плейлист', icon: 'plus', value: addToPlaylist },
+      own && { label: 'Поставить в профиль', icon: 'user', value: putIntoProfile },
+      { label: 'Отправить в чат', icon: 'send', value: () => shareTrack({ ...track, performer: track.artist }) },
+      !own && { label: 'Добавить к себе', icon: 'plus', value: copy },
+      own && { label: 'Переименовать', icon: 'edit', value: rename },
+      own && !!playlist && { label: 'Убрать из плейлиста', icon: 'close', value: takeOut },
+      own && !playlist && { label: 'Удалить', icon: 'trash', danger: true, value: remove },
+    ],
+    track.title,
+  );
+  try {
+    await act?.(track, place);
+  } catch (error) {
+    showError(error);
+  }
+}
