@@ -13,11 +13,9 @@ export function ownAccount(service: Service): void {
   const { db, routes } = service;
   const attempts: Attempts = new Attempts();
 
-  const checkPassword = async (me: UserRow, value: unknown, wrong: string) => {
-    const key = String(me.id);
-    attempts.check(key);
-    if (!(await isPassword(check.password(value), me.password))) attempts.fail(key, wrong);
-    attempts.forget(key);
+  const checkPassword = (me: UserRow, value: unknown, wrong: string) => {
+    const given = check.password(value);
+    return attempts.trial(String(me.id), wrong, () => isPassword(given, me.password));
   };
 
   routes.async('POST /api/me/password', async ({ me, session, body }) => {

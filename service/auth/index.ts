@@ -15,9 +15,11 @@ import type { UserRow } from '../people/tables';
 import { ownAccount } from './account';
 import { goneFaces } from './closing';
 import { devices } from './devices';
+import { MAIL, ownAddress } from './email';
 import { hashPassword, isPassword } from './passwords';
 import { endSession, endSessions, hashToken, openSession, secret } from './sessions';
 import { steps, type TicketRow } from './tables';
+import { secondFactor } from './twofactor';
 
 declare module '../base/service' {
   interface Happenings {
@@ -27,7 +29,6 @@ declare module '../base/service' {
 }
 
 const CODE_LIVES = 15 * 60_000;
-const MAIL = /^[^\s@]+@[^\s@]+\.[a-z]{2,}$/i;
 
 /** The account from which codes come to the devices that are signed in. */
 const SECURITY: Bot = {
@@ -44,6 +45,8 @@ function start(service: Service): void {
   devices(service);
   ownAccount(service);
   goneFaces(service);
+  ownAddress(service);
+  const second = secondFactor(service);
   const attempts: Attempts = new Attempts();
 
   const signIn = (user: UserRow, { device }: Body): SignInResult => ({
@@ -66,7 +69,7 @@ function start(service: Service): void {
   };
 
   const mail = ({ kind, email, code, user_id }: TicketRow, { device }: Body) => {
-    log(`Code for ${email}: ${code}`);
+    if (email) log(`Code for ${email}: ${code}`);
     if (kind !== '2fa' || !user_id) return;
     const sender_id = (userByName(db, SECURITY.username) as UserRow).id;
     const text = `Код для входа: **${code}**\nНикому его не сообщайте, даже если вас просят от имени Vantiro.`;
@@ -84,7 +87,9 @@ function start(service: Service): void {
   const redeem = ({ body, request }: Call, kind: TicketRow['kind']): TicketRow => {
     const ticket = ticketOf(body, kind);
     attempts.check(ticket.id);
-    if (check.text(body.code, 'Код', 20) !== ticket.code) attempts.fail(ticket.id, 'Неверный код');
+    const code = check.text(body.code, 'Код', 20);
+    const right = code === ticket.code || (kind === '2fa' && second.takes(ticket.user_id as number, code));
+    if (!right) attempts.fail(ticket.id, 'Неверный код');
     attempts.forget(ticket.id);
     attempts.forget(`${kind} ${ticket.email.toLowerCase()} ${request.socket.remoteAddress}`);
     db.delete('tickets', ticket.id);
@@ -95,18 +100,16 @@ function start(service: Service): void {
 
   routes.openAsync('POST /api/auth/login', async (call): Promise<SignInResult | TwoFactor> => {
     const login = check.text(call.body.username, 'Логин', 254);
-    const key = `${login.toLowerCase()} ${call.request.socket.remoteAddress}`;
-    attempts.check(key);
+    const password = check.password(call.body.password);
     const user = findUser(login);
-    const right = await isPassword(check.password(call.body.password), user?.password);
-    if (!right || !user) attempts.fail(key, 'Неверный логин или пароль');
-    attempts.forget(key);
+    const who = `${login.toLowerCase()} ${call.request.socket.remoteAddress}`;
+    await attempts.trial(who, 'Неверный логин или пароль', () => isPassword(password, user?.password));
     return db.transaction(() => {
-      if (!user.twofa) return signIn(user, call.body);
-      const email = user.email as string;
-      const ticket = sendCode({ kind: '2fa', email, user_id: user.id }, call);
-      const online = db.number`SELECT count(*) FROM sessions WHERE user_id = ${user.id}` > 0;
-      return { need_2fa: true, ticket, email: masked(email), online, totp: false };
+      const { id, email, twofa } = user as UserRow;
+      if (!twofa) return signIn(user as UserRow, call.body);
+      const ticket = sendCode({ kind: '2fa', email: email ?? '', user_id: id }, call);
+      const online = db.number`SELECT count(*) FROM sessions WHERE user_id = ${id}` > 0;
+      return { need_2fa: true, ticket, email: email && masked(email), online, totp: second.hasApp(id) };
     });
   });
 

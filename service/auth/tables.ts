@@ -11,10 +11,10 @@ export interface SessionRow {
   last_active?: number;
 }
 
-/** Something that a code finishes: a sign-up, the second step of a sign-in, a new password. */
+/** Something that a code finishes: a sign-up, the second step of a sign-in, a new password, another address. */
 export interface TicketRow {
   id: string;
-  kind: 'register' | '2fa' | 'reset';
+  kind: 'register' | '2fa' | 'reset' | 'email';
   email: string;
   code: string;
   expires: number;
@@ -22,10 +22,29 @@ export interface TicketRow {
   account?: { username: string; password: string; ref?: string };
 }
 
+/** The authenticator app of an account. */
+interface AuthenticatorRow {
+  user_id: number;
+  /** The key that both sides share, sealed. */
+  secret: string;
+  /** A code has shown that the app has the key. */
+  confirmed?: boolean;
+  /** When the last code was made: none counts twice. */
+  used?: number;
+}
+
+/** A code on paper, as a mark by which it is known again. */
+interface BackupCodeRow {
+  user_id: number;
+  mark: string;
+}
+
 declare module '../base/database' {
   interface Tables {
     sessions: SessionRow;
     tickets: TicketRow;
+    authenticators: AuthenticatorRow;
+    backup_codes: BackupCodeRow;
   }
 }
 
@@ -53,4 +72,15 @@ export const steps: Step[] = [
   `ALTER TABLE sessions ADD COLUMN ip TEXT;
    ALTER TABLE sessions ADD COLUMN last_active INTEGER;
    ALTER TABLE users ADD COLUMN gone BOOL;`,
+  `CREATE TABLE authenticators (
+     user_id INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
+     secret TEXT NOT NULL,
+     confirmed BOOL,
+     used INTEGER
+   );
+   CREATE TABLE backup_codes (
+     user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+     mark TEXT NOT NULL,
+     PRIMARY KEY (user_id, mark)
+   ) WITHOUT ROWID;`,
 ];

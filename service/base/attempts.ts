@@ -28,6 +28,14 @@ export class Attempts {
     refuse(403, text, retry_at ? { retry_at } : undefined);
   }
 
+  /** Tests a secret, which takes its time. The try counts before: many at once are no way round the wait. */
+  async trial(key: string, wrong: string, test: () => Promise<boolean>): Promise<void> {
+    this.check(key);
+    const retry_at = this.count(key);
+    if (!(await test())) refuse(403, wrong, retry_at ? { retry_at } : undefined);
+    this.forget(key);
+  }
+
   forget(key: string): void {
     this.vain.delete(key);
   }

@@ -48,21 +48,15 @@ function start(service: Service): void {
   events.on('me record', ({ record, user }) => {
     record.chatlock = !!db.get('chat_codes', user.id);
   });
+  events.on('leaving', ({ id }) => void db.delete('chat_codes', id));
   events.on('chat record', ({ record, member }) => {
     if (member) Object.assign(record, { locked: !!member.locked, hidden: !!member.hidden });
   });
 
-  /** Counts a try before its answer is known: many at once are no way round the wait. */
-  const isRight = async (who: string, given: string, kept: string | undefined, wrong: string): Promise<void> => {
-    attempts.check(who);
-    const retry_at = attempts.count(who);
-    if (!(await isPassword(given, kept))) refuse(403, wrong, { retry_at });
-    attempts.forget(who);
-  };
-
   const mustKnow = (me: UserRow, pin: unknown): Promise<void> => {
     const kept = db.get('chat_codes', me.id)?.code ?? refuse(409, 'Сначала придумайте код для чатов');
-    return isRight(`code ${me.id}`, check.text(pin, 'Код', 16), kept, 'Неверный код');
+    const given = check.text(pin, 'Код', 16);
+    return attempts.trial(`code ${me.id}`, 'Неверный код', () => isPassword(given, kept));
   };
 
   routes.on(
@@ -125,7 +119,8 @@ function start(service: Service): void {
   });
 
   routes.async('POST /api/chatlock/reset', async ({ me, body }) => {
-    await isRight(`password ${me.id}`, check.password(body.password), me.password, 'Неверный пароль');
+    const given = check.password(body.password);
+    await attempts.trial(`password ${me.id}`, 'Неверный пароль', () => isPassword(given, me.password));
     end(me);
   });
 }

@@ -41,8 +41,9 @@ const PEOPLE: Record<string, Partial<UserRow> & { name: string }> = {
   dina: { name: 'Дина Белова', gender: 'f', color: 6, bio: 'Дом 14, второй подъезд' },
 };
 
-/** The accounts whose passwords the first start prints. */
-const MAIN = ['anya', 'ilya'];
+/** The accounts whose passwords the first start prints. Viktor's is from before an address was asked for. */
+const MAIN = ['anya', 'ilya', 'viktor'];
+const WITHOUT_MAIL = 'viktor';
 
 const FRIENDS = 'anya marina, anya ilya, anya gleb, anya lena, anya sonya, anya timur, ilya gleb, ilya lena, ilya kostya';
 const ASKED = 'dina anya, oksana ilya';
@@ -62,7 +63,10 @@ export function seedPeople(seed: Seed): void {
   }
   for (const username of MAIN) {
     const given = password();
-    db.change('users', seed.user(username), { email: `${username}@example.org`, password: hashPasswordNow(given) });
+    db.change('users', seed.user(username), {
+      email: username === WITHOUT_MAIL ? null : `${username}@example.org`,
+      password: hashPasswordNow(given),
+    });
     db.afterwards(() => log(`Sign in as ${username} with the password ${given}`));
   }
   for (const [pairs, accepted] of [[FRIENDS, true] as const, [ASKED, false] as const])

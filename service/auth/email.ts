@@ -1,0 +1,56 @@
+import { randomInt } from 'node:crypto';
+import { Attempts } from '../base/attempts';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { userByEmail } from '../people/names';
+import { meOf } from '../people/records';
+
+export const MAIL = /^[^\s@]+@[^\s@]+\.[a-z]{2,}$/i;
+
+const CODE_LIVES = 15 * 60_000;
+
+/** People give the address of their mail, or another one, and show by a code that it is theirs. */
+export function ownAddress(service: Service): void {
+  const { db, events, log, realtime, routes } = service;
+  const attempts: Attempts = new Attempts();
+  const ticketOf = (userId: number): string => `email ${userId}`;
+
+  // Accounts from the beginning have none.
+  events.on('me record', ({ record, user }) => {
+    record.mail_required = !user.email;
+  });
+
+  const isFree = (email: string, userId: number) => {
+    const owner = userByEmail(db, email);
+    if (owner && owner.id !== userId) refuse(409, 'Эта почта уже привязана к другому аккаунту');
+  };
+
+  routes.on('POST /api/me/email', ({ me, body }) => {
+    const email = check.text(body.email, 'Почта', 254);
+    if (!MAIL.test(email)) refuse(400, 'Проверьте адрес почты');
+    isFree(email, me.id);
+    const sending = `mail ${me.id}`;
+    attempts.check(sending);
+    attempts.count(sending);
+    const code = String(randomInt(1_000_000)).padStart(6, '0');
+    db.put('tickets', { id: ticketOf(me.id), kind: 'email', email, code, user_id: me.id, expires: Date.now() + CODE_LIVES });
+    log(`Code for ${email}: ${code}`);
+    return { email };
+  });
+
+  routes.on('POST /api/me/email/confirm', ({ me, body, session }) => {
+    const ticket = db.get('tickets', ticketOf(me.id));
+    if (!ticket || ticket.expires < Date.now()) refuse(400, 'Код устарел. Запросите новый');
+    attempts.check(ticket.id);
+    if (check.text(body.code, 'Код', 20) !== ticket.code) attempts.fail(ticket.id, 'Неверный код');
+    attempts.forget(ticket.id);
+    attempts.forget(`mail ${me.id}`);
+    // Somebody else may have taken it since.
+    isFree(ticket.email, me.id);
+    db.delete('tickets', ticket.id);
+    const user = db.change('users', me, { email: ticket.email });
+    realtime.send([me.id], 'me:refresh', {}, session);
+    return { user: meOf(service, user) };
+  });
+}

@@ -1,0 +1,32 @@
+import { createCipheriv, createDecipheriv, createHmac, randomBytes } from 'node:crypto';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Service } from '../base/service';
+
+/** Keeps secrets so that a copy of the database alone tells none of them: their key is a file of its own. */
+export class Sealing {
+  private readonly key: Buffer;
+
+  constructor({ folder }: Service) {
+    const file = join(folder, 'secrets.key');
+    if (!existsSync(file)) writeFileSync(file, randomBytes(32), { mode: 0o600 });
+    this.key = readFileSync(file);
+  }
+
+  seal(secret: Buffer): string {
+    const iv = randomBytes(12);
+    const cipher = createCipheriv('aes-256-gcm', this.key, iv);
+    const sealed = Buffer.concat([cipher.update(secret), cipher.final()]);
+    return Buffer.concat([iv, cipher.getAuthTag(), sealed]).toString('base64');
+  }
+
+  open(sealed: string): Buffer {
+    const bytes = Buffer.from(sealed, 'base64');
+    const cipher = createDecipheriv('aes-256-gcm', this.key, bytes.subarray(0, 12));
+    cipher.setAuthTag(bytes.subarray(12, 28));
+    return Buffer.concat([cipher.update(bytes.subarray(28)), cipher.final()]);
+  }
+
+  /** What tells a code again without keeping it. */
+  mark = (text: string): string => createHmac('sha256', this.key).update(text).digest('base64url');
+}

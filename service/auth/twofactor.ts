@@ -1,0 +1,109 @@
+import { randomBytes, randomInt } from 'node:crypto';
+import type { TwoFactorSetup, TwoFactorState } from '../../www/app/views/security/types';
+import { Attempts } from '../base/attempts';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import type { UserRow } from '../people/tables';
+import { isPassword } from './passwords';
+import { Sealing } from './sealing';
+import { base32, stepOf } from './totp';
+
+const CODES = 8;
+const SIGNS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
+
+/** Without the signs that people take for others. */
+const backupCode = (): string => Array.from({ length: 9 }, (_, at) => (at === 4 ? '-' : SIGNS[randomInt(SIGNS.length)])).join('');
+
+export interface SecondFactor {
+  /** Whether somebody's authenticator app gives codes for their account. */
+  hasApp(userId: number): boolean;
+  /** Whether a code of the app or a backup code is right. It is used up then. */
+  takes(userId: number, code: string): boolean;
+}
+
+/** The second step of a sign-in, by an authenticator app and by codes on paper. */
+export function secondFactor(service: Service): SecondFactor {
+  const { db, events, realtime, routes } = service;
+  const attempts: Attempts = new Attempts();
+  const sealing = new Sealing(service);
+  const marked = (userId: number, code: string) => sealing.mark(`${userId} ${code.toUpperCase().replace(/[^A-Z\d]/g, '')}`);
+
+  const checkPassword = (me: UserRow, value: unknown) => {
+    const given = check.password(value);
+    return attempts.trial(`password ${me.id}`, 'Неверный пароль', () => isPassword(given, me.password));
+  };
+
+  /** New codes take the place of all earlier ones. */
+  const newCodes = (userId: number): { backup_codes: string[] } => {
+    const backup_codes = Array.from({ length: CODES }, backupCode);
+    db.run`DELETE FROM backup_codes WHERE user_id = ${userId}`;
+    for (const code of backup_codes) db.add('backup_codes', { user_id: userId, mark: marked(userId, code) });
+    return { backup_codes };
+  };
+
+  const forget = ({ id }: UserRow) => {
+    db.delete('authenticators', id);
+    db.run`DELETE FROM backup_codes WHERE user_id = ${id}`;
+  };
+  events.on('leaving', forget);
+
+  const turn = (me: UserRow, twofa: boolean) => {
+    db.change('users', me, { twofa });
+    realtime.send([me.id], 'me:refresh', {});
+  };
+
+  routes.on(
+    'GET /api/me/2fa',
+    ({ me }): TwoFactorState => ({
+      enabled: !!me.twofa,
+      backup_left: db.number`SELECT count(*) FROM backup_codes WHERE user_id = ${me.id}`,
+    }),
+  );
+
+  routes.on('POST /api/me/2fa/setup', ({ me }): TwoFactorSetup => {
+    if (me.twofa) refuse(409, 'Двухэтапный вход уже включён');
+    const key = randomBytes(20);
+    db.put('authenticators', { user_id: me.id, secret: sealing.seal(key) });
+    const secret = base32(key);
+    const name = encodeURIComponent(`Vantiro:${me.username}`);
+    return { uri: `otpauth://totp/${name}?secret=${secret}&issuer=Vantiro`, secret: secret.replace(/(.{4})(?=.)/g, '$1 ') };
+  });
+
+  routes.async('POST /api/me/2fa/enable', async ({ me, body }) => {
+    const code = check.text(body.code, 'Код', 20);
+    await checkPassword(me, body.password);
+    return db.transaction(() => {
+      const app = db.get('authenticators', me.id) ?? refuse(409, 'Начните настройку заново');
+      if (db.get('users', me.id)?.twofa) refuse(409, 'Двухэтапный вход уже включён');
+      const used = stepOf(sealing.open(app.secret), code) ?? refuse(403, 'Неверный код из приложения');
+      db.change('authenticators', app, { confirmed: true, used });
+      turn(me, true);
+      return newCodes(me.id);
+    });
+  });
+
+  routes.async('POST /api/me/2fa/backup', async ({ me, body }) => {
+    if (!me.twofa) refuse(409, 'Сначала включите двухэтапный вход');
+    await checkPassword(me, body.password);
+    return db.transaction(() => newCodes(me.id));
+  });
+
+  routes.async('POST /api/me/2fa/disable', async ({ me, body }) => {
+    await checkPassword(me, body.password);
+    db.transaction(() => {
+      forget(me);
+      turn(me, false);
+    });
+  });
+
+  return {
+    hasApp: (userId) => !!db.get('authenticators', userId)?.confirmed,
+    takes(userId, code) {
+      const app = db.get('authenticators', userId);
+      const used = app?.confirmed && stepOf(sealing.open(app.secret), code.replace(/\s/g, ''), app.used);
+      if (app && used) db.change('authenticators', app, { used });
+      return !!used || !!db.delete('backup_codes', userId, marked(userId, code));
+    },
+  };
+}
