@@ -8,7 +8,7 @@ import { avatar } from '#kit/avatar';
 import { animEmoji } from '#kit/emoji';
 import { $, each, fill, type Html, html } from '#kit/html';
 import { page } from '#kit/pages';
-import { openBoosts } from './page';
+import { openBoosts } from '#screens';
 import type { MyBoost } from './types';
 
 interface Mine {
@@ -53,7 +53,7 @@ export function openMyBoosts(): void {
     {
       open(button) {
         const one = pointed(button);
-        openBoosts(one.type, one.id, (one.type === 'chat' && state.chats.get(one.id)) || one, tryToDraw);
+        void openBoosts(one.type, one.id, (one.type === 'chat' && state.chats.get(one.id)) || one, tryToDraw);
       },
       take(button) {
         const { type, id } = pointed(button);
