@@ -1,6 +1,7 @@
 import type { ContactEntry } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import type { Seed } from '../base/seed';
 import type { Area, Service } from '../base/service';
 import { friendshipOf } from '../friends/friendship';
 import { userFor } from '../people/records';
@@ -66,4 +67,17 @@ function start(service: Service): void {
   });
 }
 
-export default { needs: ['people', 'friends'], steps, start } satisfies Area;
+/** What the first of the first people calls others. */
+const LABELS: Record<string, [name: string, note?: string]> = {
+  stepan: ['Стёпа, лодки', 'Звонить до восьми, потом не берёт'],
+  zhenya: ['Женя с курсов'],
+  konstantin_p: ['Константин Преображенский'],
+};
+
+function seedContacts(seed: Seed): void {
+  const owner_id = seed.user('anya').id;
+  for (const [username, [name, note]] of Object.entries(LABELS))
+    seed.service.db.add('contacts', { owner_id, user_id: seed.user(username).id, name, note });
+}
+
+export default { needs: ['people', 'friends'], steps, start, seed: seedContacts } satisfies Area;

@@ -49,7 +49,11 @@ export function findingPeople(service: Service): void {
 
   const citiesWith = (text: string): string[] => cities().filter((city) => plain(city).startsWith(plain(text)));
 
-  routes.on('GET /api/people/cities', ({ query }) => citiesWith(query.get('q') ?? '').slice(0, 8));
+  /** The user's own city comes first. */
+  routes.on('GET /api/people/cities', ({ me, query }) => {
+    const found = citiesWith(query.get('q') ?? '');
+    return [...found.filter((city) => city === me.city), ...found.filter((city) => city !== me.city)].slice(0, 8);
+  });
 
   routes.on('GET /api/people/search', ({ me, query }) => {
     const q = bare((query.get('q') ?? '').trim());

@@ -8,17 +8,17 @@ function setFriendRequests(count: number): void {
   bus.emit('nav:badge', { tab: 'friends', count });
 }
 
-export async function refreshFriendRequests(): Promise<FriendLists | null> {
-  try {
-    const lists = await api.get<FriendLists>('/api/friends');
-    setFriendRequests(lists.incoming.length);
-    return lists;
-  } catch {
-    return null;
-  }
+export async function loadFriends(): Promise<FriendLists> {
+  const lists = await api.get<FriendLists>('/api/friends');
+  setFriendRequests(lists.incoming.length);
+  return lists;
 }
+
+export const refreshFriendRequests = (): Promise<FriendLists | null> => loadFriends().catch(() => null);
 
 bus.on('ws:friend', ({ type }) => {
   if (type === 'request') setFriendRequests(state.friendRequests + 1);
+  // A request was answered on another device, or taken back.
+  if (type === 'changed') void refreshFriendRequests();
   bus.emit('friends:changed');
 });

@@ -20,6 +20,8 @@ export interface Bridge {
   /** Ask the credential manager for a key; the answer comes through `__passkeyResult` with the same id. */
   passkeyCreate?(id: string, options: string): void;
   passkeyGet?(id: string, options: string): void;
+  /** Reads the phone book; the answer comes through `__contactsResult` with the same id. */
+  getContacts?(id: string): void;
   /** Opens the scanner, which answers through `quorvexQrResult`. */
   scanQr?(prompt: string): void;
   overlay?(data: string): void;
@@ -55,6 +57,8 @@ declare global {
     quorvexOpenLink?: (link: string) => void;
     quorvexOpenChat?: (id: number | string) => void;
     __passkeyResult?: (id: string, ok: boolean, text: string) => void;
+    /** The phone book as JSON, or why it can't be read. */
+    __contactsResult?: (id: string, ok: boolean, text: string) => void;
     /** The scanned text, nothing when the user gave up. */
     quorvexQrResult?: (text?: string | null) => void;
     quorvexBiometric?: (passed: boolean) => void;

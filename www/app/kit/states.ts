@@ -22,5 +22,7 @@ export function fault(error: unknown): Html {
   if (!(error instanceof ApiError)) console.error(error);
   const title = error instanceof ApiError ? error.message : 'Не удалось загрузить';
   const again = html`<button type="button" class="btn" data-act="again">${icon('refresh', 20)}Повторить</button>`;
-  return emptyState('info', title, 'Проверьте сеть и попробуйте ещё раз', again);
+  // What the service has refused is no matter of the network.
+  const refused = error instanceof ApiError && error.status > 0;
+  return emptyState('info', title, refused ? '' : 'Проверьте сеть и попробуйте ещё раз', again);
 }

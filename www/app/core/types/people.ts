@@ -172,7 +172,7 @@ export interface ContactEntry {
 
 /** Who of a phone book is here, by the hashes that were sent. */
 export interface DiscoverAnswer {
-  found: { user: User; hash: string; contact: boolean }[];
+  found: { user: ContactEntry['user']; hash: string; contact: boolean }[];
 }
 
 /** The phone number that the user has bound, and whether the service can send a code to another one. */

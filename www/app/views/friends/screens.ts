@@ -1,8 +1,7 @@
-import { notYet } from '#core/notyet';
 import type { User } from '#core/types';
 
 /** People from the phone book who are here. */
-export const discoverPage = notYet<[]>('discoverPage');
+export const discoverPage = async (): Promise<void> => (await import('./discover/page')).discoverPage();
 
 /** Somebody's friends. */
-export const openFriendList = notYet<[user: User]>('openFriendList');
+export const openFriendList = async (user: User): Promise<void> => (await import('./friendlist')).openFriendList(user);

@@ -48,11 +48,17 @@ const replyBlock = (reply: NonNullable<Message['reply_to']>): Html =>
     reply.quote ? `❝ ${reply.quote}` : previewText(reply) || '…'
   }</span></button>`;
 
+/** Whoever lets others name them as the author can be visited. */
+function forwardLine({ id, name }: NonNullable<Message['forward_from']>): Html {
+  const words = html`Переслано от<b>${name}</b>`;
+  return id ? html`<button class="m-fwd" data-act="author">${words}</button>` : html`<div class="m-fwd">${words}</div>`;
+}
+
 function headLines(message: Message): Html | null {
   const { forward_from: from, via_bot: bot, reply_to: reply } = message;
   const automatic = isKind(message, 'text') && message.media?.business;
   if (!from && !bot && !reply && !automatic) return null;
-  return html`${from && html`<div class="m-fwd">Переслано от<b>${from.name}</b></div>`}${
+  return html`${from && forwardLine(from)}${
     bot && html`<button class="m-fwd" data-act="viaBot"><span>через <b>@${bot.username}</b></span></button>`
   }${automatic && html`<div class="m-fwd">${icon('bolt', 12)} ${automatic === 'greeting' ? 'Приветствие' : 'Автоответ'}</div>`}${reply && replyBlock(reply)}`;
 }

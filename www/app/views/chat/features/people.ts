@@ -41,6 +41,7 @@ export const feature: Feature = {
   ],
   messageActs: {
     sender: (_, { sender }) => sender && openUser(sender.id),
+    author: (_, { forward_from: from }) => from?.id && openPerson(from.id),
     call: ({ peer }, { media }: Message<'call'>) => peer && startCall(peer, !!media?.video),
     person: (_, { media }: Message<'contact'>) => media?.user_id && openPerson(media.user_id),
     write: (_, { media }: Message<'contact'>) => media?.user_id && openPrivate(media.user_id),

@@ -1,0 +1,7 @@
+import type { User } from '#core/types';
+import { avatar } from '#kit/avatar';
+import { type Html, html } from '#kit/html';
+
+/** Up to three people who stand for the others, the first of them in the middle. */
+export const faces = ([first, second, third]: readonly User[]): Html | false =>
+  !!first && html`<div class="known-faces">${second && avatar(second, 56)}${avatar(first, 72)}${third && avatar(third, 56)}</div>`;

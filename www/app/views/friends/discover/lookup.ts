@@ -1,0 +1,40 @@
+import { ApiError, api } from '#core/api';
+import { normEmail, normPhone } from '#core/contactkeys';
+import type { ContactEntry, DiscoverAnswer } from '#core/types';
+import type { BookEntry } from './vcard';
+
+/** Somebody of the phone book who is here. */
+export interface Match {
+  user: ContactEntry['user'];
+  contact: boolean;
+  /** How the phone book calls them; it may not. */
+  name: string;
+}
+
+const BATCH = 3000;
+
+/** SHA-256 in lower-case hexadecimal digits. */
+async function sha(text: string): Promise<string> {
+  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)));
+  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
+}
+
+/** Finds out who of a phone book is here. Nothing of it leaves the device but hashes. */
+export async function lookup(entries: readonly BookEntry[]): Promise<Match[]> {
+  if (!crypto.subtle) throw new ApiError('Поиск по контактам работает только на защищённом адресе (https)');
+  const names = new Map<string, string>();
+  for (const { name, phones, emails } of entries)
+    for (const key of [...phones.map(normPhone), ...emails.map(normEmail)]) if (key) names.set(key, name);
+  if (!names.size) throw new ApiError('В выбранных контактах нет номеров или почты');
+
+  const hashed = await Promise.all([...names].map(async ([key, name]) => [await sha(key), name] as const));
+  const byHash = new Map(hashed);
+  const hashes = [...byHash.keys()];
+  const matches = new Map<number, Match>();
+  for (let at = 0; at < hashes.length; at += BATCH) {
+    const { found } = await api.post<DiscoverAnswer>('/api/contacts/discover', { hashes: hashes.slice(at, at + BATCH) });
+    for (const { user, hash, contact } of found)
+      if (!matches.has(user.id)) matches.set(user.id, { user, contact, name: byHash.get(hash) ?? '' });
+  }
+  return [...matches.values()];
+}

@@ -1,0 +1,104 @@
+import { api } from '#core/api';
+import { plural } from '#core/format';
+import { hasNative } from '#core/platform';
+import type { FriendLists, OwnPhone, User } from '#core/types';
+import { busy, onActs, showError } from '#kit/actions';
+import { $, fill, type Html, h, html } from '#kit/html';
+import { page } from '#kit/pages';
+import { row } from '#kit/rows';
+import { isReady, privacyKeyPage } from '#screens';
+import { faces } from './faces';
+import { lookup } from './lookup';
+import { showMatches } from './matches';
+import { changePhone } from './phone';
+import { contactsFile, hasPicker, nativeContacts, pickedContacts } from './sources';
+import type { BookEntry } from './vcard';
+import './discover.css';
+
+/** The page on which the user finds out who of their phone book is here. */
+export function discoverPage(): void {
+  const { el, signal } = page({ title: 'Найти знакомых', body: h(html`<div class="known"></div>`) });
+  const stage = $('.known', el)!;
+  let own: OwnPhone = { phone: null, sms: false };
+  let friends: readonly User[] = [];
+
+  const intro = (): Html => html`
+    <div class="page-body">
+      <div class="known-hero">
+        ${faces(friends)}
+        <p>Узнайте, кто из ваших знакомых уже в Vantiro. На сервер отправляются только зашифрованные отпечатки номеров и почты — сами контакты не передаются и не сохраняются.</p>
+      </div>
+      <div class="list">
+        ${
+          (hasNative('getContacts') || hasPicker()) &&
+          row('book', 'Контакты телефона', {
+            icon: 'users',
+            tint: 'orange',
+            sub: hasNative('getContacts') ? 'Разрешите доступ к контактам' : 'Выберите, кого проверить',
+          })
+        }
+        ${row('file', 'Файл контактов (.vcf)', {
+          icon: 'file',
+          tint: 'blue',
+          sub: 'iPhone: Контакты → выбрать → «Поделиться»; Google Контакты → «Экспорт»',
+        })}
+      </div>
+      <div class="section">Как вас найдут</div>
+      <div class="list">
+        ${row('phone', 'Номер телефона', {
+          icon: 'phone',
+          tint: 'green',
+          sub: own.phone ?? (own.sms ? 'Привязать номер — подтверждение по SMS' : 'SMS на сервере не настроены — вас найдут по почте'),
+        })}
+        ${isReady(privacyKeyPage) && row('rule', 'Кто может найти меня', { icon: 'eye', tint: 'violet', sub: 'Настройка конфиденциальности' })}
+      </div>
+      <p class="note">Найти вас можно по подтверждённой почте${own.phone && ' и номеру телефона'}. Отключить — «Кто может найти меня» → «Никто».</p>
+    </div>`;
+  const drawIntro = () => fill(stage, intro());
+  const isIntro = () => !!$('[data-act="file"]', stage);
+
+  /** Looks for the people of a phone book. Whoever closes the picker has chosen nobody. */
+  const run = async (source: () => Promise<BookEntry[]>) => {
+    try {
+      const entries = await source();
+      if (!entries.length || signal.aborted) return;
+      fill(
+        stage,
+        html`<div class="known-waits" role="status"><span class="spin"></span>Проверяем ${plural(entries.length, 'контакт', 'контакта', 'контактов')}…</div>`,
+      );
+      const matches = await lookup(entries);
+      if (!signal.aborted) showMatches(stage, { matches, total: entries.length, signal, again: drawIntro });
+    } catch (error) {
+      if (signal.aborted) return;
+      showError(error);
+      if (!isIntro()) drawIntro();
+    }
+  };
+
+  onActs(stage, {
+    book: (element) => void busy(element, () => run(hasNative('getContacts') ? nativeContacts : pickedContacts)),
+    file: () => void run(contactsFile),
+    phone: (element) =>
+      void busy(element, async () => {
+        own = { ...own, phone: await changePhone(own) };
+        if (isIntro()) drawIntro();
+      }),
+    rule: () => void privacyKeyPage('discover'),
+  });
+  drawIntro();
+  // Without them the page does as well.
+  const ask = <T>(path: string, take: (answer: T) => void) =>
+    void api.get<T>(path, { signal }).then(
+      (answer) => {
+        take(answer);
+        if (isIntro()) drawIntro();
+      },
+      () => {},
+    );
+  ask<OwnPhone>('/api/me/phone', (answer) => {
+    own = answer;
+  });
+  ask<FriendLists>('/api/friends', (answer) => {
+    friends = answer.friends;
+  });
+}

@@ -1,0 +1,153 @@
+import { openPerson } from '#components/links';
+import { meetCard } from '#components/meet';
+import { api } from '#core/api';
+import { ageOf, ageText } from '#core/birthday';
+import { plural } from '#core/format';
+import { userStatus } from '#core/presence';
+import type { PersonResult } from '#core/types';
+import { busy, onActs } from '#kit/actions';
+import { choices } from '#kit/choices';
+import { $, each, fill, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { redraw } from '#kit/redraw';
+import { remote } from '#kit/remote';
+import { emptyState } from '#kit/states';
+import { rollSideways } from '#kit/strip';
+import { deeds, friendshipWith } from '../people';
+import type { Part } from '../tab';
+import { activeCount, ages, type Found, filter, isPlain, queryOf } from './filter';
+import { openFilters } from './sheet';
+
+/** The service gives no more at once. */
+const MOST = 60;
+
+const CHIPS = { '': 'Все', online: 'В сети', today: '🎂 ДР сегодня', month: 'ДР в этом месяце' };
+
+const WAITS = html`<div class="find-grid">${Array(6).fill(html`<article class="meet sk"></article>`)}</div>`;
+
+async function find(): Promise<Found> {
+  if (!isPlain(filter)) {
+    const people = await api.get<PersonResult[]>(`/api/people/search?${queryOf(filter)}`);
+    return { title: `Найдено: ${people.length}${people.length >= MOST ? '+' : ''}`, people };
+  }
+  const people = await api.get<PersonResult[]>('/api/friends/suggestions');
+  if (people.length) return { title: 'Возможно, вы знакомы', people };
+  return { title: 'Люди в Vantiro', people: await api.get<PersonResult[]>('/api/people/search') };
+}
+
+function about({ birthday, city, mutual, username }: PersonResult): string {
+  const age = ageOf(birthday);
+  const facts = [age !== null && ageText(age), city].filter(Boolean).join('\u00A0· ');
+  if (facts) return facts;
+  if (mutual) return plural(mutual, 'общий друг', 'общих друга', 'общих друзей');
+  return username ? `@${username}` : '';
+}
+
+function offer(person: PersonResult): Html {
+  const friend = friendshipWith(person);
+  if (friend === 'friends') return html`<button type="button" class="btn small" data-act="write">${icon('chat', 18)}Написать</button>`;
+  if (friend === 'incoming') return html`<button type="button" class="btn small primary" data-act="accept">Принять</button>`;
+  if (friend === 'outgoing') return html`<button type="button" class="btn small" disabled>Заявка отправлена</button>`;
+  return html`<button type="button" class="btn small soft" data-act="add">${icon('addUser', 18)}Добавить</button>`;
+}
+
+const card = (person: PersonResult, at: number): Html =>
+  meetCard(person, {
+    act: 'open',
+    at,
+    size: 76,
+    online: !!userStatus(person).online,
+    sub: about(person),
+    more: !!person.bday_today && html`<small class="find-today">🎂 Сегодня день рождения</small>`,
+    button: offer(person),
+  });
+
+const tags = (): Html | false =>
+  activeCount(filter) > 0 &&
+  html`
+    ${filter.city && html`<span>${icon('location', 16)}${filter.city}</span>`}
+    ${!!(filter.age_min || filter.age_max) && html`<span>${ages(filter)} лет</span>`}
+    ${filter.gender && html`<span>${filter.gender === 'm' ? 'Мужчины' : 'Женщины'}</span>`}
+    <button type="button" class="btn ghost small" data-act="reset">Сбросить</button>`;
+
+const filterButton = (): Html => {
+  const count = activeCount(filter);
+  return html`Фильтры${count > 0 && html`<span class="badge">${count}</span>`}${icon('select', 18)}`;
+};
+
+/** The search for people, and those whom the user may know while they look for nothing. */
+export function findPeople(pane: HTMLElement, signal: AbortSignal): Part {
+  fill(
+    pane,
+    html`
+      <div class="find-bar chips">
+        <button type="button" class="chip" data-act="filters"></button>
+        <div class="chips" role="radiogroup" aria-label="Кого показать">
+          ${Object.entries(CHIPS).map(([key, label]) => html`<button type="button" class="chip" role="radio" data-value="${key}">${label}</button>`)}
+        </div>
+      </div>
+      <div class="find-tags"></div>
+      <div class="find-results"></div>`,
+  );
+  const [bar, marks, box] = [...pane.children] as HTMLElement[];
+  let found: Found | undefined;
+
+  const draw = () => {
+    if (!found) return;
+    const { title, people } = found;
+    const grid = html`<h2 class="section">${title}</h2><div class="find-grid">${each(people, card)}</div>`;
+    redraw(box, people.length ? grid : emptyState('search', 'Никого не нашли', 'Попробуйте изменить фильтры'));
+  };
+  const results = remote(box, {
+    load: find,
+    draw(answer) {
+      found = answer;
+      draw();
+    },
+    waits: WAITS,
+    signal,
+  });
+  /** Other people are wanted now. */
+  const search = () => {
+    found = undefined;
+    void results.reload(true);
+  };
+
+  const chips = choices($('[role="radiogroup"]', bar)!, (chip) => {
+    filter.online = chip === 'online';
+    filter.bday = chip === 'today' || chip === 'month' ? chip : '';
+    search();
+  });
+  chips.choose(filter.online ? 'online' : filter.bday);
+  const drawFilters = () => {
+    const button = $('[data-act="filters"]', bar)!;
+    fill(button, filterButton());
+    button.classList.toggle('find-set', activeCount(filter) > 0);
+    fill(marks, html`${tags()}`);
+  };
+  const change = (changes: Partial<typeof filter>) => {
+    Object.assign(filter, changes);
+    drawFilters();
+    search();
+  };
+  drawFilters();
+  rollSideways(bar);
+
+  const personOf = (element: Element) => {
+    const id = Number(element.closest<HTMLElement>('[data-id]')?.dataset.id);
+    return found?.people.find((person) => person.id === id);
+  };
+  const ask = (deed: (person: PersonResult) => Promise<void>) => (button: HTMLElement) => {
+    const person = personOf(button);
+    if (person) void busy(button, () => deed(person)).then(draw);
+  };
+  onActs(pane, {
+    filters: () => openFilters(change),
+    reset: () => change({ city: '', age_min: 0, age_max: 0, gender: '' }),
+    open: (element) => openPerson(personOf(element)!.id),
+    write: ask(deeds.write),
+    accept: ask(deeds.accept),
+    add: ask(deeds.add),
+  });
+  return { draw, search, reload: () => void results.reload() };
+}

@@ -1,0 +1,23 @@
+import { openPerson } from '#components/links';
+import { api } from '#core/api';
+import { isMe } from '#core/state';
+import type { FriendLists, User } from '#core/types';
+import { $, html } from '#kit/html';
+import { page } from '#kit/pages';
+import { userItem } from '#kit/people';
+import { remoteList } from '#kit/remotelist';
+import { emptyState } from '#kit/states';
+import { openPart } from './tab';
+
+/** Shows somebody's friends; one's own are in the tab. */
+export function openFriendList(user: User): void {
+  if (isMe(user)) return openPart('friends');
+  const { el, signal } = page({ title: `Друзья · ${user.name}`, body: html`<div class="page-body"></div>` });
+  remoteList<User>($('.page-body', el)!, {
+    load: async () => (await api.get<Pick<FriendLists, 'friends'>>(`/api/friends?user_id=${user.id}`, { signal })).friends,
+    row: (friend) => userItem(friend),
+    acts: { open: ({ id }) => openPerson(id) },
+    empty: emptyState('users', 'Список друзей пуст'),
+    signal,
+  });
+}

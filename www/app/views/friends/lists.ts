@@ -1,0 +1,49 @@
+import { userStatus } from '#core/presence';
+import type { FriendLists, Friendship, User } from '#core/types';
+import { fill, h, html, none } from '#kit/html';
+import { icon } from '#kit/icons';
+import { emptyState } from '#kit/states';
+import { type Entry, peopleCard } from './people';
+
+/** Fills a part of the tab whenever the lists are new, or somebody has come or gone. */
+type Show = (lists: FriendLists) => void;
+
+const NO_FRIENDS = emptyState(
+  'users',
+  'У вас пока нет друзей',
+  'Найдите знакомых через поиск или посмотрите рекомендации',
+  html`<button type="button" class="btn primary" data-act="find">${icon('search', 20)}Найти друзей</button>`,
+);
+const NO_REQUESTS = emptyState('addUser', 'Нет заявок', 'Здесь появятся входящие заявки в друзья');
+
+const requestsOf = (users: readonly User[], friend: Friendship, sub?: string): Entry[] =>
+  users.map((user) => ({ user, friend, sub, asked: true }));
+
+export function friends(pane: HTMLElement, signal: AbortSignal): Show {
+  const empty = h(html`<div></div>`);
+  pane.append(empty);
+  const online = peopleCard(pane, 'В сети', signal);
+  const others = peopleCard(pane, 'Все друзья', signal);
+  return (lists) => {
+    const all = lists.friends.map((user): Entry => ({ user, friend: 'friends' }));
+    const isOnline = ({ user }: Entry) => !!userStatus(user).online;
+    fill(empty, all.length ? none : NO_FRIENDS);
+    online(all.filter(isOnline));
+    others(
+      all.filter((entry) => !isOnline(entry)),
+      all.length,
+    );
+  };
+}
+
+export function requests(pane: HTMLElement, signal: AbortSignal): Show {
+  const empty = h(html`<div></div>`);
+  pane.append(empty);
+  const incoming = peopleCard(pane, 'Входящие', signal);
+  const outgoing = peopleCard(pane, 'Исходящие', signal);
+  return (lists) => {
+    fill(empty, lists.incoming.length || lists.outgoing.length ? none : NO_REQUESTS);
+    incoming(requestsOf(lists.incoming, 'incoming', 'хочет добавить вас в друзья'));
+    outgoing(requestsOf(lists.outgoing, 'outgoing'), '');
+  };
+}

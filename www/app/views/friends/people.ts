@@ -1,0 +1,116 @@
+import { openPerson } from '#components/links';
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import type { FriendLists, Friendship, User } from '#core/types';
+import { busy } from '#kit/actions';
+import { $, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { LongList } from '#kit/longlist';
+import { userItem } from '#kit/people';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { isReady, openPrivate, startCall } from '#screens';
+
+/** A person in a list of the tab, with how they stand to the user. */
+export interface Entry {
+  user: User;
+  friend: Friendship | null;
+  /** Requests can be declined and taken back where they are listed; elsewhere that they were sent is enough. */
+  asked?: boolean;
+  /** The second line; what they are doing when left out. */
+  sub?: string;
+}
+
+const friendships = new Map<number, Friendship>();
+let known = false;
+
+/** Keeps how people stand to the user, as the service has just told it. */
+export function keepFriendships({ friends, incoming, outgoing }: FriendLists): void {
+  known = true;
+  friendships.clear();
+  for (const { id } of friends) friendships.set(id, 'friends');
+  for (const { id } of incoming) friendships.set(id, 'incoming');
+  for (const { id } of outgoing) friendships.set(id, 'outgoing');
+}
+
+/** Lists and search results may be older than the last change. */
+export const friendshipWith = (user: User & { friend?: Friendship | null }): Friendship | null =>
+  known ? (friendships.get(user.id) ?? null) : (user.friend ?? null);
+
+const change = async (user: User, to: Friendship | null): Promise<void> => {
+  await (to ? api.post(`/api/friends/${user.id}`) : api.del(`/api/friends/${user.id}`));
+  haptic(10);
+  if (to) friendships.set(user.id, to);
+  else friendships.delete(user.id);
+  if (to === 'friends') toast(`${user.name} теперь ваш друг 🎉`);
+  if (to === 'outgoing') toast('Заявка отправлена');
+  bus.emit('friends:changed');
+};
+
+/** What the buttons beside a person do. */
+export const deeds = {
+  write: (user: User) => openPrivate(user.id),
+  call: (user: User) => startCall(user, false),
+  accept: (user: User) => change(user, 'friends'),
+  add: (user: User) => change(user, 'outgoing'),
+  /** Declines a request, or takes one's own back. */
+  drop: (user: User) => change(user, null),
+};
+
+const write = html`<button type="button" class="icon-btn" data-act="write" title="Написать" aria-label="Написать">${icon('chat')}</button>`;
+
+function buttons({ user, friend, asked }: Entry): Html {
+  if (friend === 'friends')
+    return html`${write}${
+      isReady(startCall) &&
+      html`<button type="button" class="icon-btn" data-act="call" title="Позвонить" aria-label="Позвонить">${icon('phone')}</button>`
+    }`;
+  if (friend === 'incoming')
+    return html`<button type="button" class="btn small primary" data-act="accept">Принять</button>${
+      asked &&
+      html`<button type="button" class="icon-btn" data-act="drop" title="Отклонить" aria-label="Отклонить">${icon('close', 22)}</button>`
+    }`;
+  if (friend === 'outgoing')
+    return asked ? html`<button type="button" class="btn small" data-act="drop">Отменить</button>` : html`<small>Заявка отправлена</small>`;
+  if (user.is_bot) return write;
+  return html`<button type="button" class="btn small soft" data-act="add">${icon('addUser', 18)}Добавить</button>`;
+}
+
+const row = (entry: Entry): Html =>
+  userItem(entry.user, { sub: entry.sub, buttons: buttons(entry), cls: entry.asked && entry.friend === 'incoming' ? 'friends-ask' : '' });
+
+/** A row whose question is answered goes as soon as the lists are there again. */
+const answer = (deed: (user: User) => Promise<void>) => async (entry: Entry, button: HTMLElement) =>
+  busy(button, async () => {
+    await deed(entry.user);
+    button.closest('.item')?.classList.add('friends-leave');
+  });
+
+/** Appends a titled card of people, which isn't there while it is empty. Gives what fills it. */
+export function peopleCard(
+  pane: HTMLElement,
+  title: string,
+  signal: AbortSignal,
+): (entries: readonly Entry[], count?: number | '') => void {
+  const card = h(html`<section hidden><h2 class="section"><span>${title}</span><span></span></h2><div class="list"></div></section>`);
+  pane.append(card);
+  const rows = new LongList<Entry>($('.list', card)!, {
+    key: ({ user }) => user.id,
+    row,
+    acts: {
+      open: ({ user }) => openPerson(user.id),
+      write: ({ user }) => deeds.write(user),
+      call: ({ user }) => deeds.call(user),
+      accept: answer(deeds.accept),
+      add: answer(deeds.add),
+      drop: answer(deeds.drop),
+    },
+    height: 68,
+    signal,
+  });
+  return (entries, count = entries.length) => {
+    card.hidden = !entries.length;
+    $('.section > :last-child', card)!.textContent = String(count);
+    rows.show(entries);
+  };
+}

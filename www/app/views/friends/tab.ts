@@ -1,0 +1,131 @@
+import { debounce, latest, withFrame } from '#core/async';
+import { bus } from '#core/bus';
+import { loadFriends } from '#core/friends';
+import type { FriendLists } from '#core/types';
+import { $, fill, type Html, html } from '#kit/html';
+import { searchField } from '#kit/remotelist';
+import { switchTab } from '#kit/shell';
+import { fault, skeletonList } from '#kit/states';
+import { type Tabs, tabs } from '#kit/tabs';
+import { contacts } from './contacts';
+import { filter } from './find/filter';
+import { findPeople } from './find/results';
+import './friends.css';
+import { friends, requests } from './lists';
+import { keepFriendships } from './people';
+
+/** A part of the tab as long as it is shown. */
+export interface Part {
+  /** Draws again what is known: people have come or gone, or stand to the user in another way. */
+  draw(): void;
+  /** Asks the service again for what this part shows. */
+  reload?(): void;
+  /** The words in the search field are others. */
+  search?(): void;
+}
+
+type Name = 'friends' | 'requests' | 'contacts' | 'find';
+
+/** The part that was last open. */
+let last: Name = 'friends';
+let parts: Tabs<Name> | undefined;
+
+/** Opens the tab at one of its parts. */
+export function openPart(name: Name): void {
+  last = name;
+  switchTab('friends');
+  parts?.show(name);
+}
+
+export function drawTab(tab: HTMLElement): void {
+  fill(
+    tab,
+    html`
+      <header class="topbar"><h1>Друзья</h1></header>
+      <div class="friends-search">${searchField('Поиск людей: имя, @логин')}</div>
+      <div class="friends-parts"></div>`,
+  );
+  const begin = latest();
+  let lists: FriendLists | undefined;
+  let error: unknown;
+  let part: Part;
+
+  const load = async () => {
+    const current = begin();
+    try {
+      const answer = await loadFriends();
+      if (!current()) return;
+      lists = answer;
+      keepFriendships(lists);
+    } catch (reason) {
+      if (!current()) return;
+      error = reason;
+    }
+    const count = lists?.incoming.length;
+    shown.relabel('requests', html`Заявки${!!count && html`<span class="badge">${count}</span>`}`);
+    part.draw();
+  };
+
+  /** A part that shows the lists: grey rows until they are there, the fault when they didn't come. */
+  const ofLists =
+    (begin: typeof friends) =>
+    (pane: HTMLElement, signal: AbortSignal): Part => {
+      let show: ReturnType<typeof friends> | undefined;
+      const draw = () => {
+        if (!lists) return fill(pane, error ? fault(error) : html`<div class="list">${skeletonList()}</div>`);
+        if (!show) {
+          pane.replaceChildren();
+          show = begin(pane, signal);
+        }
+        show(lists);
+      };
+      draw();
+      return { draw };
+    };
+  const pane = (name: Name, label: string | Html, open: (pane: HTMLElement, signal: AbortSignal) => Part) => ({
+    label,
+    draw(pane: HTMLElement, signal: AbortSignal) {
+      last = name;
+      part = open(pane, signal);
+    },
+  });
+  const shown = tabs<Name>(
+    $('.friends-parts', tab)!,
+    {
+      friends: pane('friends', 'Друзья', ofLists(friends)),
+      requests: pane('requests', 'Заявки', ofLists(requests)),
+      contacts: pane('contacts', 'Контакты', contacts),
+      find: pane('find', 'Найти', findPeople),
+    },
+    { label: 'Друзья', segments: true, start: last },
+  );
+  parts = shown;
+
+  const words = $<HTMLInputElement>('.friends-search input', tab)!;
+  words.oninput = debounce(250, () => {
+    filter.q = words.value.trim();
+    if (filter.q && shown.current !== 'find') shown.show('find');
+    else part.search?.();
+  });
+  tab.addEventListener('click', ({ target }) => {
+    const act = (target as Element).closest<HTMLElement>('[data-act]')?.dataset.act;
+    if (act === 'find') shown.show('find');
+    if (act !== 'again') return;
+    error = undefined;
+    part.draw();
+    void load();
+  });
+  bus.on('friends:changed', () => void load());
+  bus.on('tab:show', (id) => {
+    if (id !== 'friends') return;
+    void load();
+    part.reload?.();
+  });
+  bus.on(
+    'presence',
+    withFrame(() => {
+      if (tab.classList.contains('active') && shown.current === 'friends') part.draw();
+    }),
+  );
+  void load();
+}
