@@ -3,9 +3,9 @@ import type { Chat } from '../../www/app/core/types';
 import type { BoostPerk, Target } from '../../www/app/views/votes/types';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
-import { tellFace } from '../chats/faces';
 import { tellChat } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
+import { tellOthers } from '../people/presence';
 import type { UserRow } from '../people/tables';
 import type { BoostRow } from './tables';
 
@@ -56,7 +56,7 @@ export function changeVotes(service: Service, aim: Aim, change: () => void): num
   change();
   const level = levelOf(service, aim);
   if (level === before) return level;
-  if (aim.type === 'bot') tellFace(service, db.get('users', aim.id) as UserRow);
+  if (aim.type === 'bot') tellOthers(service, db.get('users', aim.id) as UserRow);
   // The looks that come with it appear, or are gone.
   else tellChat(service, aim.id, 'chat', { id: aim.id, level, ...looksOf(db.get('chats', aim.id) as ChatRow, level) });
   return level;

@@ -4,8 +4,8 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { ownChat } from '../chats/access';
-import { tellFace } from '../chats/faces';
 import { isAdmin, tellChat } from '../chats/members';
+import { tellOthers } from '../people/presence';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { levelOf, looksOf } from './levels';
@@ -49,7 +49,7 @@ export function looks(service: Service): void {
     const { my_bot, bot_owner }: Partial<UserProfile> = userFor(service, bot, me.id);
     if (!my_bot && bot_owner !== me.id) refuse(403, 'Оформление меняет владелец бота');
     const look_given = given(levelOf(service, { type: 'bot', id }), LOOK_LEVELS.frame.bot, me);
-    tellFace(service, db.change('users', bot, { bot_frame: chosen('frame', body.frame), look_given }));
+    tellOthers(service, db.change('users', bot, { bot_frame: chosen('frame', body.frame), look_given }));
   });
 
   events.on('chat record', ({ record, chat }) => {

@@ -1,6 +1,9 @@
+import { mostOf } from '../../www/app/core/limits';
 import type { Chat } from '../../www/app/core/types';
 import * as check from '../base/check';
+import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { faceOf } from '../people/records';
 import { ownChat } from './access';
 import { chatFor } from './records';
 import type { ChatRow, MemberRow } from './tables';
@@ -27,7 +30,11 @@ export function places(service: Service): void {
   );
 
   routes.on('POST /api/chats/:id/pin-chat', ({ me, id, body }) => {
-    const highest = db.number`SELECT max(pinned) FROM members WHERE user_id = ${me.id}`;
-    return changePlace(service, ownChat(service, id, me).member, { pinned: check.flag(body.pinned, 'Закрепление') ? highest + 1 : 0 });
+    const { member } = ownChat(service, id, me);
+    if (!check.flag(body.pinned, 'Закрепление')) return changePlace(service, member, { pinned: 0 });
+    const others = db.number`SELECT count(*) FROM members WHERE user_id = ${me.id} AND pinned > 0 AND chat_id <> ${id}`;
+    const most = mostOf('pinned', faceOf(service, me).premium);
+    if (others >= most) refuse(403, `Можно закрепить до ${most} чатов`);
+    return changePlace(service, member, { pinned: db.number`SELECT max(pinned) FROM members WHERE user_id = ${me.id}` + 1 });
   });
 }

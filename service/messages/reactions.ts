@@ -1,3 +1,4 @@
+import { mostOf } from '../../www/app/core/limits';
 import type { Reaction } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -8,8 +9,11 @@ import { faceOf } from '../people/records';
 
 const MAX_REACTIONS = 20;
 
-/** Adds somebody's reaction, or takes it away when it is there. */
-function toggle(list: Reaction[] = [], emoji: string, user: number): Reaction[] {
+/** Adds somebody's reaction, or takes it away when it is there. One too many takes the place of their first. */
+function toggle(list: Reaction[] = [], emoji: string, user: number, most: number): Reaction[] {
+  const own = list.filter(({ users }) => users.includes(user));
+  if (own.length >= most && own.every((one) => one.emoji !== emoji))
+    return toggle(toggle(list, own[0].emoji, user, most), emoji, user, most);
   const known = list.find((one) => one.emoji === emoji);
   if (!known) return [...list, { emoji, users: [user] }];
   const users = known.users.includes(user) ? known.users.filter((one) => one !== user) : [...known.users, user];
@@ -26,7 +30,7 @@ export function reactions(service: Service): void {
     if (message.type === 'system' || !/\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20e3/u.test(emoji))
       refuse(400, 'Такую реакцию поставить нельзя');
 
-    const reactions = toggle(message.reactions, emoji, me.id);
+    const reactions = toggle(message.reactions, emoji, me.id, mostOf('reactions', faceOf(service, me).premium));
     if (reactions.length > MAX_REACTIONS) refuse(400, 'У этого сообщения слишком много разных реакций');
     db.change('messages', message, { reactions });
     tellChat(service, chat.id, 'reactions', { chat_id: chat.id, id, reactions });

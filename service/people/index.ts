@@ -1,3 +1,4 @@
+import { mostOf } from '../../www/app/core/limits';
 import type { Folder, FolderRule, TypingKind } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -6,7 +7,7 @@ import { mayWrite, ownChat } from '../chats/access';
 import { listeners, peerOf } from '../chats/members';
 import { presence, tellOthers } from './presence';
 import { changedPrivacy, isOpen, takesMessages } from './privacy';
-import { meOf, userFor } from './records';
+import { faceOf, meOf, userFor } from './records';
 import { seedPeople } from './seed';
 import { steps, type UserRow } from './tables';
 
@@ -64,6 +65,9 @@ function start(service: Service): void {
 
   routes.on('PUT /api/me/folders', ({ me, body }) => {
     const folders = check.list(body.folders, 'Папки', 30).map(folder);
+    const most = mostOf('folders', faceOf(service, me).premium);
+    // Those that are left of a subscription stay.
+    if (folders.length > Math.max(most, me.folders?.length ?? 0)) refuse(403, `Можно создать до ${most} папок`);
     db.change('users', me, { folders });
     realtime.send([me.id], 'me:refresh', {});
     return { folders };

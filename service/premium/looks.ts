@@ -4,7 +4,7 @@ import type { Me } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { tellFace } from '../chats/faces';
+import { tellOthers } from '../people/presence';
 import { meOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';
@@ -39,13 +39,12 @@ export function looks(service: Service): void {
   events.on('me change', ({ me, body, changes }) => {
     const found = ['avatar_video', 'cover_video', 'profile_theme', 'emoji_status'].filter((look) => look in body);
     for (const look of found) Object.assign(changes, { [look]: chosen(me, look, body[look]) });
-    if (found.length) db.afterwards(() => tellFace(service, db.get('users', me.id) as UserRow));
   });
 
   routes.on('POST /api/me/name-style', ({ me, body }): Me => {
     const user = db.change('users', me, { name_style: chosen(me, 'name_style', body.style) });
     realtime.send([me.id], 'me:refresh', {});
-    tellFace(service, user);
+    tellOthers(service, user);
     return meOf(service, user);
   });
 

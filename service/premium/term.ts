@@ -1,7 +1,7 @@
 import type { PremiumPlan } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import type { Step } from '../base/steps';
-import { tellFace } from '../chats/faces';
+import { tellOthers } from '../people/presence';
 import type { UserRow } from '../people/tables';
 
 interface PremiumRow {
@@ -64,7 +64,7 @@ export function premiumUntil({ db }: Service, userId: number): number {
 function tell(service: Service, user: UserRow, until: number): void {
   service.realtime.send([user.id], 'premium', { until });
   service.realtime.send([user.id], 'me:refresh', {});
-  tellFace(service, user);
+  tellOthers(service, user);
 }
 
 /** Adds months to what somebody has, and gives the new end. */

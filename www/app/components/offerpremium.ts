@@ -1,7 +1,24 @@
+import { type Limited, mostOf } from '#core/limits';
+import { state } from '#core/state';
 import { confirmDlg } from '#kit/dialog';
+import { toast } from '#kit/toast';
 import { openPremium } from '#screens';
 
 /** Says that something comes with the subscription, and leads there whoever wants to know more. */
 export async function offerPremium(title: string, text: string, button = 'Подробнее'): Promise<void> {
   if (await confirmDlg(title, text, button)) await openPremium();
+}
+
+const MORE: Record<Exclude<Limited, 'reactions'>, (most: number) => string> = {
+  pinned: (most) => `закрепить до ${most} чатов`,
+  folders: (most) => `создать до ${most} папок`,
+};
+
+/** Whether one more fits beside those that are there. If not, the user learns why, and whether the subscription helps. */
+export function hasRoom(what: keyof typeof MORE, count: number): boolean {
+  const premium = state.me?.premium;
+  if (count < mostOf(what, premium)) return true;
+  if (premium) toast(`Можно ${MORE[what](mostOf(what, true))}`);
+  else void offerPremium('Нужен Premium', `Без Premium можно ${MORE[what](mostOf(what))}. С Vantiro Premium — до ${mostOf(what, true)}.`);
+  return false;
 }

@@ -1,3 +1,4 @@
+import { hasRoom } from '#components/offerpremium';
 import { sortedChats } from '#core/chatorder';
 import { faceOf } from '#core/presence';
 import type { Chat, Folder, FolderRule } from '#core/types';
@@ -31,6 +32,7 @@ const withOrWithout = <T>(list: T[], value: T, on: boolean): T[] => [...list.fil
 
 /** Edits a folder, or makes a new one that starts with the given chats. Nothing changes until it is saved. */
 export function editFolder(given?: Folder | null, chats: number[] = []): void {
+  if (!given && !hasRoom('folders', myFolders().length)) return;
   const folder: Folder = given ? { ...given } : { id: newId(), name: '', emoji: MARKS[0], chats, types: [] };
   const mark = (sign: string) => html`<button role="radio" aria-checked="${sign === folder.emoji}" data-value="${sign}">${sign}</button>`;
   const foot = h<HTMLButtonElement>(html`<button class="btn primary wide">${given ? 'Сохранить' : 'Создать папку'}</button>`);

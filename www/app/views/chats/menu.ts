@@ -1,3 +1,4 @@
+import { hasRoom } from '#components/offerpremium';
 import { api } from '#core/api';
 import { leaveChat, upsertChat } from '#core/chats';
 import { markRead } from '#core/readmarks';
@@ -55,7 +56,10 @@ export async function chatMenu({ id }: Chat): Promise<void> {
   const { pinned, archived, muted, locked } = chat;
   const lock = isReady(toggleChatLock);
   const acts = {
-    pin: () => change(chat, 'pin-chat', { pinned: !pinned }),
+    pin: async () => {
+      const others = [...state.chats.values()].filter((one) => one.pinned).length;
+      if (pinned || hasRoom('pinned', others)) await change(chat, 'pin-chat', { pinned: !pinned });
+    },
     archive: async () => {
       await change(chat, 'archive', { archived: !archived });
       toast(archived ? 'Чат возвращён' : 'Чат перенесён в архив');
