@@ -26,7 +26,7 @@ export function draw(service: Service, giveaway: GiveawayRow): void {
     SELECT users.* FROM entrants
     JOIN users ON users.id = entrants.user_id
     JOIN members ON members.chat_id = ${chat_id} AND members.user_id = users.id
-    WHERE giveaway_id = ${id} AND gone IS NOT TRUE`;
+    WHERE giveaway_id = ${id} AND entrants.gone IS NOT TRUE`;
   const lucky = pick(entrants, winners);
 
   for (const { id: winner } of lucky) {
