@@ -4,5 +4,5 @@ import type { Tint } from '#kit/rows';
 import './hero.css';
 
 /** The top of a page: a large tile over the sentence that says what the page is for. */
-export const hero = (name: IconName, tint: Tint, text: string | Html): Html =>
-  html`<div class="hero"><span class="tile ${tint}">${icon(name, 36)}</span><p>${text}</p></div>`;
+export const hero = (name: IconName, tint: Tint, text: string | Html, title = ''): Html =>
+  html`<div class="hero"><span class="tile ${tint}">${icon(name, 36)}</span>${title && html`<h2>${title}</h2>`}<p>${text}</p></div>`;

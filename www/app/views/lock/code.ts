@@ -1,11 +1,10 @@
+import { askPassword } from '#components/askpassword';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats';
 import { keepMe } from '#core/me';
 import { state } from '#core/state';
 import { showError } from '#kit/actions';
-import { confirmDlg, modal } from '#kit/dialog';
-import { field } from '#kit/form';
-import { $ } from '#kit/html';
+import { confirmDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';
 import { openWindow } from './opened';
 import { typeCode } from './pad';
@@ -67,14 +66,11 @@ export async function endCode(): Promise<void> {
 
 /** For those who have forgotten the code: the account's password ends it. */
 export async function resetCode(): Promise<void> {
-  const password = await modal({
-    title: 'Сбросить код для чатов',
+  const password = await askPassword('Сбросить код для чатов', {
     text: 'Введите пароль от аккаунта. Защита и скрытие будут сняты со всех чатов — затем можно задать новый код.',
-    html: field('password', 'Пароль от аккаунта', { type: 'password', autocomplete: 'current-password' }),
-    buttons: [
-      { label: 'Отмена', value: null },
-      { label: 'Сбросить', cls: 'danger', collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value },
-    ],
+    label: 'Пароль от аккаунта',
+    button: 'Сбросить',
+    danger: true,
   });
   if (!password) return;
   try {

@@ -1,7 +1,5 @@
-import { notYet } from '#core/notyet';
-
 /** Two-step sign-in and the code of the application. */
-export const openSecurity = notYet<[]>('openSecurity');
+export const openSecurity = async (): Promise<void> => (await import('./page')).openSecurity();
 
 /** How chats are encrypted. */
-export const encryptionPage = notYet<[]>('encryptionPage');
+export const encryptionPage = async (): Promise<void> => (await import('./encryption')).encryptionPage();

@@ -1,3 +1,4 @@
+import { askPassword } from '#components/askpassword';
 import { api } from '#core/api';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
@@ -37,14 +38,10 @@ export async function changePassword(): Promise<void> {
 
 /** Takes everything of the user out of the service, once they have typed their password. */
 export async function deleteAccount(): Promise<boolean> {
-  const password = await modal({
-    title: 'Удалить аккаунт?',
+  const password = await askPassword('Удалить аккаунт?', {
     text: 'Все ваши сообщения, посты и данные будут удалены безвозвратно. Введите пароль для подтверждения.',
-    html: html`<div class="set-form">${field('password', 'Пароль', { type: 'password', autocomplete: 'current-password' })}</div>`,
-    buttons: [
-      { label: 'Отмена', value: null },
-      { label: 'Удалить', cls: 'danger', collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value },
-    ],
+    button: 'Удалить',
+    danger: true,
   });
   if (!password) return false;
   await api.del('/api/me', { password });

@@ -1,0 +1,26 @@
+import { modal } from '#kit/dialog';
+import { field } from '#kit/form';
+import { $ } from '#kit/html';
+
+interface AskPasswordOptions {
+  text?: string;
+  label?: string;
+  /** What the password allows. */
+  button?: string;
+  danger?: boolean;
+}
+
+/** Has the user prove once more who they are; null when they'd rather not. */
+export const askPassword = (
+  title: string,
+  { text, label = 'Пароль', button = 'Далее', danger }: AskPasswordOptions = {},
+): Promise<string | null> =>
+  modal({
+    title,
+    text,
+    html: field('password', label, { type: 'password', autocomplete: 'current-password' }),
+    buttons: [
+      { label: 'Отмена', value: null },
+      { label: button, cls: danger ? 'danger' : 'primary', collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value || null },
+    ],
+  });

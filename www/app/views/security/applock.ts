@@ -1,0 +1,47 @@
+import { type AppLock, lockCfg, removeLock, setPin, updateLock } from '#core/applock';
+import { bioAvailable } from '#core/biometrics';
+import { actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { chooseCode, showLock } from '#screens';
+
+/** How long the application stays open while nobody looks, in seconds. */
+const TIMEOUTS = [
+  { value: 0, label: 'Сразу' },
+  { value: 60, label: 'Через 1 минуту' },
+  { value: 300, label: 'Через 5 минут' },
+  { value: 3600, label: 'Через 1 час' },
+];
+
+export const timeoutLabel = ({ timeout = 60 }: AppLock): string => TIMEOUTS.find(({ value }) => value === timeout)?.label ?? '';
+
+/** Sets a code for the application, or takes it away from whoever knows it. */
+export async function turnCode(): Promise<void> {
+  if (lockCfg()) {
+    await showLock();
+    removeLock();
+    toast('Код-пароль выключен');
+    return;
+  }
+  const code = await chooseCode();
+  if (!code) return;
+  setPin(code, { bio: bioAvailable(), timeout: 60 });
+  toast('Код-пароль включён 🔒');
+}
+
+export async function changeCode(): Promise<void> {
+  await showLock();
+  const code = await chooseCode();
+  if (!code) return;
+  setPin(code, lockCfg() ?? {});
+  toast('Код-пароль изменён');
+}
+
+export const flipBio = (): void => updateLock({ bio: !lockCfg()?.bio });
+
+export async function chooseTimeout(): Promise<void> {
+  const timeout = await actionSheet<number>(
+    TIMEOUTS.map((choice) => ({ ...choice, icon: 'timer' })),
+    'Блокировать приложение',
+  );
+  if (timeout !== null) updateLock({ timeout });
+}

@@ -1,0 +1,61 @@
+import { lockCfg } from '#core/applock';
+import { state } from '#core/state';
+import { each, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+
+/** What the page has found out about the account and this device. */
+export interface Protection {
+  twofa: boolean;
+  /** Unknown without an answer of the service. */
+  codesLeft?: number;
+  secretChats: boolean;
+}
+
+interface Check {
+  label: string;
+  passed: boolean;
+  /** What sets it right, as an action of the page. */
+  act?: string;
+}
+
+export const checksOf = ({ twofa, secretChats }: Protection): Check[] => [
+  // Without one, there would be no account.
+  { label: 'Сложный пароль', passed: true },
+  { label: 'Почта подтверждена', passed: !!state.me?.email_verified },
+  { label: 'Двухэтапный вход', passed: twofa, act: 'twofa' },
+  { label: 'Код-пароль на приложение', passed: !!lockCfg(), act: 'lock' },
+  { label: 'Секретные чаты со сквозным шифрованием', passed: secretChats },
+];
+
+const levelOf = (percent: number): [word: string, colour: string] =>
+  percent >= 80 ? ['Высокий', '#34c759'] : percent >= 50 ? ['Средний', '#ff9f0a'] : ['Низкий', '#ff453a'];
+
+/** One part of the ring for each check, those that passed first. */
+const ring = (parts: number, full: number): Html => html`
+  <svg viewBox="0 0 100 100" aria-hidden="true">${Array.from(
+    { length: parts },
+    (_, at) =>
+      html`<circle cx="50" cy="50" r="45" pathLength="100" class="${at >= full && 'rest'}" stroke-dasharray="${100 / parts - 4.2} 100" stroke-dashoffset="${-(at * 100) / parts - 2.1}"/>`,
+  )}</svg>`;
+
+/** How well the account is protected, in one number and line by line. */
+export function score(protection: Protection): Html {
+  const checks = checksOf(protection);
+  const passed = checks.filter((check) => check.passed).length;
+  const percent = Math.round((100 * passed) / checks.length);
+  const [word, colour] = levelOf(percent);
+  return html`
+    <div class="sec-score" style="--c:${colour}">
+      <div class="sec-ring">${ring(checks.length, passed)}${icon('shield', 28)}<b>${percent}%</b></div>
+      <span>Уровень защиты</span><b class="sec-level">${word}</b>
+      <p>Пароли хранятся в зашифрованном виде, подбор блокируется автоматически, а при атаке на аккаунт вход с нового устройства требует код.</p>
+    </div>
+    <div class="list">${each(
+      checks,
+      ({ label, passed, act }) => html`
+        <div class="item sec-check${passed && ' passed'}">
+          ${icon(passed ? 'check' : 'close')}<span class="grow">${label}<span class="unseen">${passed ? ': да' : ': нет'}</span></span>
+          ${!passed && act && html`<button type="button" class="btn small primary" data-act="${act}" data-id="check" aria-label="Включить: ${label}">Включить</button>`}
+        </div>`,
+    )}</div>`;
+}
