@@ -8,6 +8,7 @@ import { type Bot, draftOf, mindOf } from './bot';
 import { buttons } from './buttons';
 import { bookNamed, CRICKET, keysOf } from './cricket';
 import { inline } from './inline';
+import { MUG, owned } from './owned';
 
 export type { Bot } from './bot';
 
@@ -24,7 +25,7 @@ declare module '../messages/tables' {
   }
 }
 
-const steps: Step[] = ['ALTER TABLE messages ADD COLUMN via_bot JSON'];
+const steps: Step[] = ['ALTER TABLE messages ADD COLUMN via_bot JSON', 'ALTER TABLE users ADD COLUMN owner_id INTEGER'];
 
 const FATHER: Bot = {
   name: 'Vantiro Father',
@@ -42,6 +43,7 @@ function start(service: Service): void {
       db.add('users', { name, username, avatar, bio, bot_commands, verified, is_bot: true, color: 3, last_seen: 0 });
   buttons(service);
   inline(service);
+  owned(service);
 
   events.on('posted', ({ chat, message }) => {
     const { sender_id: user_id, text = '', type, via_bot } = message;
@@ -63,7 +65,8 @@ export default {
   needs: ['messages'],
   steps,
   start,
-  bots: [FATHER, CRICKET],
+  bots: [FATHER, CRICKET, MUG],
+  seed: (seed) => void seed.service.db.change('users', seed.user(MUG.username), { owner_id: seed.user('anya').id }),
   talks: [{ file: 'bot', type: 'private', who: 'anya cricket_bot' }],
   notes: {
     // The buttons under a book that the cricket itself has brought, or one that somebody found through it.

@@ -10,19 +10,10 @@ import { note, verb } from '../messages/posting';
 import { bare, freeName } from '../people/names';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { uploaded } from '../uploads/files';
+import { uploadedFace } from '../uploads/files';
 
-const LARGEST = 15 * 1024 * 1024;
 /** A chat of this level has what otherwise only subscribers have. */
 const MOVING_LEVEL = 3;
-
-function media(service: Service, url: unknown, kinds: RegExp, what: string): string | null {
-  if (!url) return null;
-  const { file } = uploaded(service, url);
-  if (!kinds.test(file.mime)) refuse(400, `${what}: такой файл не подходит`);
-  if (file.size > LARGEST) refuse(413, `${what}: файл больше 15 МБ`);
-  return url as string;
-}
 
 type PublicFace = Pick<ChatRow, 'title' | 'description' | 'username' | 'is_public' | 'avatar' | 'avatar_video' | 'banner'>;
 
@@ -37,10 +28,10 @@ function faceFrom(service: Service, chat: ChatRow, me: UserRow, body: Body): Par
     // Who has no link can't be found.
     changes.is_public = !!body.username;
   }
-  if ('avatar' in body) changes.avatar = media(service, body.avatar, /^image\//, 'Аватарка');
-  if ('banner' in body) changes.banner = media(service, body.banner, /^(?:image|video)\//, 'Обложка');
+  if ('avatar' in body) changes.avatar = uploadedFace(service, body.avatar, /^image\//, 'Аватарка');
+  if ('banner' in body) changes.banner = uploadedFace(service, body.banner, /^(?:image|video)\//, 'Обложка');
   if ('avatar_video' in body) {
-    changes.avatar_video = media(service, body.avatar_video, /^video\//, 'Анимированная аватарка');
+    changes.avatar_video = uploadedFace(service, body.avatar_video, /^video\//, 'Анимированная аватарка');
     const may = faceOf(service, me).premium || (chatFor(service, chat, me.id).level ?? 0) >= MOVING_LEVEL;
     if (changes.avatar_video && !may) refuse(403, 'Анимированная аватарка доступна с Premium или с 3 уровня чата');
   }

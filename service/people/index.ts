@@ -73,8 +73,6 @@ function start(service: Service): void {
     return { folders };
   });
 
-  routes.on('GET /api/users/:id', ({ me, id }) => userFor(service, db.get('users', id) ?? refuse(404, 'Пользователь не найден'), me.id));
-
   // Whoever gets a message of somebody who takes those of few people may answer it.
   events.on('posted', ({ chat, message }) => {
     const sender = chat.pair ? db.get('users', message.sender_id) : undefined;

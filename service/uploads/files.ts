@@ -29,3 +29,15 @@ export function uploaded({ db }: Service, url: unknown): { url: string; file: Up
   const file = typeof url === 'string' && url.startsWith('/uploads/') ? db.get('uploads', url.slice(9)) : undefined;
   return { url: url as string, file: file ?? refuse(400, 'Файл не найден. Загрузите его ещё раз') };
 }
+
+/** The largest file that stands for somebody or something, or above their page. */
+const LARGEST_FACE = 15 * 1024 * 1024;
+
+/** An uploaded file that becomes an avatar or a cover; null takes the old one away. */
+export function uploadedFace(service: Service, url: unknown, kinds: RegExp, what: string): string | null {
+  if (!url) return null;
+  const { file } = uploaded(service, url);
+  if (!kinds.test(file.mime)) refuse(400, `${what}: такой файл не подходит`);
+  if (file.size > LARGEST_FACE) refuse(413, `${what}: файл больше 15 МБ`);
+  return url as string;
+}

@@ -4,7 +4,7 @@ import type { Chat, User } from '#core/types';
 import { openOutside } from '#kit/outside';
 import { stillWanted } from '#kit/pages';
 import { toast } from '#kit/toast';
-import { isReady, type OpenChat, openChat, openInvite, openPrivate, openUser, payInvoiceLink, previewTheme } from '#screens';
+import { isReady, type OpenChat, openChat, openInvite, openUser, payInvoiceLink, previewTheme } from '#screens';
 
 /** What an address leads to. Whatever is not the service's own form lies outside the application. */
 export type Route =
@@ -68,8 +68,4 @@ export async function openMention(name: string, options?: OpenChat): Promise<voi
   else openPerson(found.user.id);
 }
 
-/** Opens a person's profile; the chat with them while there are no profiles. */
-export function openPerson(id: number): void {
-  if (isReady(openUser)) openUser(id);
-  else void openPrivate(id);
-}
+export const openPerson = (id: number): void => void openUser(id);

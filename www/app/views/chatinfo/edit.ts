@@ -1,13 +1,12 @@
+import { facePick, pickedFace } from '#components/facepick';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats';
 import type { Chat } from '#core/types';
 import { upload } from '#core/upload';
 import { busy, onActs, showError } from '#kit/actions';
-import { avatar } from '#kit/avatar';
 import { pickFiles, shrinkPicture } from '#kit/files';
 import { bindForm, field } from '#kit/form';
 import { $, fill, type Html, html } from '#kit/html';
-import { icon } from '#kit/icons';
 import { row } from '#kit/rows';
 import { actionSheet, sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -33,7 +32,7 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
   /** What became of a file that was chosen here, beneath its name. */
   const said: Partial<Record<Kind, string>> = {};
 
-  const face = (): Html => html`${avatar({ ...chat, avatar: changes.avatar, avatar_video: null }, 100)}<i>${icon('camera', 16)}</i>`;
+  const face = () => ({ ...chat, avatar: changes.avatar });
   const mediaRows = (): Html =>
     html`${(Object.keys(KINDS) as Kind[]).map((kind) => {
       const { title, none, icon: sign } = KINDS[kind];
@@ -45,7 +44,7 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
     full: true,
     body: html`
       <form class="form">
-        <button type="button" class="about-face" data-act="avatar" aria-label="Сменить аватарку">${face()}</button>
+        ${facePick(face())}
         <div class="actions about-media">${mediaRows()}</div>
         ${field('title', 'Название', { value: chat.title, max: 80 })}
         ${field('description', 'Описание', { value: chat.description, max: 500, lines: true })}
@@ -54,7 +53,7 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
     foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,
   });
   const redraw = () => {
-    fill($('.about-face', el)!, face());
+    fill($('.face-pick', el)!, pickedFace(face()));
     fill($('.about-media', el)!, mediaRows());
   };
   const send = async (file: Blob, name: string) => (await upload(file, name, undefined, signal)).url;

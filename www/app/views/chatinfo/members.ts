@@ -12,7 +12,7 @@ import { userItem } from '#kit/people';
 import { type Page, remoteList } from '#kit/remotelist';
 import { type ActionItem, actionSheet } from '#kit/sheet';
 import { emptyState } from '#kit/states';
-import { adminEditor, isReady, muteMember, openUser, pickRole, reportSheet } from '#screens';
+import { adminEditor, isReady, muteMember, pickRole, reportSheet } from '#screens';
 import type { About } from './about';
 
 const PAGE = 100;
@@ -69,8 +69,7 @@ function choicesFor(about: About, member: ChatMember, onChange: () => void): (Ch
   };
   const { name } = member;
   return [
-    // Until people have profiles, there is the chat with them.
-    { label: isReady(openUser) ? 'Открыть профиль' : 'Написать', icon: 'user', value: () => openPerson(member.id) },
+    { label: 'Открыть профиль', icon: 'user', value: () => openPerson(member.id) },
     isReady(adminEditor) &&
       !theirs &&
       (mine || (!!rights?.add_admins && !admin)) && {

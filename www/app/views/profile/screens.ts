@@ -1,6 +1,15 @@
-import { notYet } from '#core/notyet';
+import { state } from '#core/state';
+import type { User } from '#core/types';
+import { switchTab } from '#kit/shell';
 
-/** The user's own id leads to their tab. */
-export const openUser = notYet<[id: number]>('openUser');
+/** A person's page. The user's own one is their tab. */
+export const openUser = async (id: number): Promise<void> => {
+  if (id === state.me?.id) switchTab('profile');
+  else (await import('./page')).openUser(id);
+};
 
-export const editProfile = notYet<[]>('editProfile');
+/** Changes what others see of the user. */
+export const editProfile = async (): Promise<void> => (await import('./edit')).editProfile();
+
+/** Changes the public face of one of the user's bots. */
+export const editBot = async (bot: User, onDone?: () => void): Promise<void> => (await import('./bot')).editBot(bot, onDone);

@@ -13,7 +13,7 @@ export const feature: Feature = {
       key: 'info',
       icon: 'info',
       label: ({ chat }) => (chat.type === 'private' ? 'Профиль' : 'Информация'),
-      when: ({ chat, peer }) => !chat.saved && (chat.type === 'private' ? peer && isReady(openUser) : true),
+      when: ({ chat, peer }) => !chat.saved && (chat.type !== 'private' || peer),
       run: ({ id, chat, peer }) => (chat.type === 'private' && peer ? openUser(peer.id) : openChatInfo(id)),
     },
     {

@@ -10,7 +10,7 @@ import { fill, type Html, html, none } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { titleIcons, vb } from '#kit/names';
 import { typingDots } from '#kit/people';
-import { isReady, joinGroupCall, openUser, startCall } from '#screens';
+import { isReady, joinGroupCall, startCall } from '#screens';
 import { hasChatMenu } from '../menu/chatmenu';
 import type { ChatView } from '../view';
 
@@ -32,7 +32,7 @@ export function renderHead(view: ChatView): void {
   const { chat, topic } = view;
   view.el.ariaLabel = topic?.title ?? chat.title;
   const info = topic ? topicInfo(view) : chatInfo(chat);
-  const opens = !chat.saved && (!!topic || chat.type !== 'private' || isReady(openUser));
+  const opens = !chat.saved;
   draw(
     view.$('.head-info')!,
     html`

@@ -5,7 +5,7 @@ import type { Message } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { $, $$, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { isReady, openMessageComments, openUser } from '#screens';
+import { isReady, openMessageComments } from '#screens';
 import { bodyOf } from '../bubbles';
 import { type Drawn, type Frame, frameOf } from '../bubbles/frame';
 import { whenLabelShort } from '../bubbles/meta';
@@ -57,9 +57,7 @@ function bubble(view: ChatView, message: Message, own: boolean): Html {
 
 function face({ sender }: Message): Html {
   const picture = avatar(sender ?? {}, 36);
-  return sender && isReady(openUser)
-    ? html`<button class="m-face" data-act="sender" aria-label="${sender.name}">${picture}</button>`
-    : picture;
+  return sender ? html`<button class="m-face" data-act="sender" aria-label="${sender.name}">${picture}</button>` : picture;
 }
 
 const keyMark = ({ id, temp }: Message): Html => (id === null ? html`data-temp="${temp}"` : html`data-id="${id}"`);

@@ -1,0 +1,30 @@
+import type { User, UserProfile } from '../../www/app/core/types';
+import type { Service } from '../base/service';
+import { friendsOf } from '../friends/friendship';
+import { countMusic } from '../music/profile';
+import { allows } from '../people/privacy';
+import { userFor } from '../people/records';
+import type { UserRow } from '../people/tables';
+
+/** How much somebody has of everything. What they don't show this reader is null. */
+export function numbersFor(service: Service, user: UserRow, reader: number): Pick<UserProfile, 'stats'> {
+  const { db } = service;
+  const { id } = user;
+  const shown = (rule: 'friends' | 'posts' | 'music' | 'gifts', count: () => number) =>
+    allows(service, user, reader, rule) ? count() : null;
+  return {
+    stats: {
+      friends: shown('friends', () => friendsOf(service, id).length),
+      music: shown('music', () => countMusic(service, id)),
+      gifts: shown('gifts', () => db.number`SELECT count(*) FROM gifts WHERE user_id = ${id} AND (${id === reader} OR hidden IS NOT TRUE)`),
+    },
+  };
+}
+
+/** The friends of both, as far as the reader may see who they are. */
+export function mutualFriends(service: Service, user: UserRow, reader: number): User[] {
+  if (user.id === reader || !allows(service, user, reader, 'friends')) return [];
+  const known = new Set(friendsOf(service, reader));
+  const both = friendsOf(service, user.id).filter((id) => known.has(id));
+  return both.map((id) => userFor(service, service.db.get('users', id) as UserRow, reader));
+}

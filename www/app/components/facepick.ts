@@ -1,0 +1,13 @@
+import type { Face } from '#core/types';
+import { avatar } from '#kit/avatar';
+import { type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import './facepick.css';
+
+/** What the button shows: it is filled with this again when another picture was chosen. */
+export const pickedFace = (face: Face): Html =>
+  html`${avatar({ ...face, avatar_video: null, frame: null }, 100)}<i>${icon('camera', 16)}</i>`;
+
+/** The picture of a chat or bot in its form. A tap is the act `avatar`. */
+export const facePick = (face: Face): Html =>
+  html`<button type="button" class="face-pick" data-act="avatar" aria-label="Сменить аватарку">${pickedFace(face)}</button>`;

@@ -1,0 +1,103 @@
+import { openPerson } from '#components/links';
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { state } from '#core/state';
+import type { Friendship } from '#core/types';
+import { type Act, busy } from '#kit/actions';
+import { copyText } from '#kit/clipboard';
+import { confirmDlg } from '#kit/dialog';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import {
+  addBotToChat,
+  editBot,
+  editProfile,
+  isReady,
+  openComposer,
+  openFriendList,
+  openPremium,
+  openPrivate,
+  openProfileStyle,
+  openViewer,
+  openWebApp,
+  reportSheet,
+  sendGift,
+  startCall,
+  toggleBlock,
+} from '#screens';
+import { changeImage } from './images';
+import { showMore } from './more';
+import type { PartName, Profile } from './profile';
+
+const copyLogin = ({ user }: Profile) => copyText(`@${user.username}`);
+
+/** What ends with another tap is asked for first. */
+const ENDS: Partial<Record<Friendship, string>> = { friends: 'Удалить из друзей?', outgoing: 'Отменить заявку?' };
+
+/** The page hears of the change by itself, as every other screen does. */
+async function changeFriendship({ id, user }: Profile): Promise<void> {
+  const { friend, name } = user;
+  const question = friend && ENDS[friend];
+  if (question) {
+    if (!(await confirmDlg(question, name, 'Да', true))) return;
+    await api.del(`/api/friends/${id}`);
+  } else {
+    await api.post(`/api/friends/${id}`);
+    toast(friend === 'incoming' ? 'Теперь вы друзья 🎉' : 'Заявка отправлена');
+  }
+  bus.emit('friends:changed');
+}
+
+function tapPicture(profile: Profile): unknown {
+  const { own, user } = profile;
+  if (own) return changeImage('avatar');
+  if (user.my_bot) return editBot(user, () => void profile.reload());
+  return user.avatar && openViewer([{ type: 'image', url: user.avatar }]);
+}
+
+function count(profile: Profile, name: string): unknown {
+  haptic(6);
+  if (name !== 'friends') return profile.show(name as PartName);
+  return isReady(openFriendList) && openFriendList(profile.user);
+}
+
+const report = ({ id, user }: Profile) => reportSheet('user', id, user.name);
+
+type Run = (profile: Profile, element: HTMLElement) => unknown;
+
+const RUNS: Record<string, Run> = {
+  edit: editProfile,
+  style: () => (state.me?.premium && isReady(openProfileStyle) ? openProfileStyle() : openPremium()),
+  post: (profile) => openComposer(() => void profile.reload()),
+  share: copyLogin,
+  copy: copyLogin,
+  gift: (profile) => sendGift(profile.user, () => void profile.reload()),
+  editbot: (profile) => editBot(profile.user, () => void profile.reload()),
+  webapp: ({ id }) => openWebApp({ botId: id, source: 'profile' }),
+  togroup: ({ user }) => addBotToChat(user, 'group'),
+  tochannel: ({ user }) => addBotToChat(user, 'channel'),
+  avatar: tapPicture,
+  cover: () => changeImage('cover'),
+  msg: ({ id }) => openPrivate(id),
+  call: ({ user }) => startCall(user, false),
+  vcall: ({ user }) => startCall(user, true),
+  friend: changeFriendship,
+  block: ({ user }) => toggleBlock(user, !!user.i_blocked),
+  person: (_, { dataset }) => openPerson(Number(dataset.id)),
+  report,
+  more: (profile) => (profile.user.blocked_me ? report(profile) : showMore(profile)),
+};
+
+/** Everything that a tap on the page sets off. */
+export const actsOf = (profile: Profile): Record<string, Act> => ({
+  ...Object.fromEntries(
+    Object.entries(RUNS).map(([name, run]): [string, Act] => [
+      name,
+      (element) => {
+        haptic(8);
+        void busy(element, async () => void (await run(profile, element)));
+      },
+    ]),
+  ),
+  count: ({ dataset }) => void count(profile, dataset.value ?? ''),
+});

@@ -1,0 +1,60 @@
+import { facePick, pickedFace } from '#components/facepick';
+import { api } from '#core/api';
+import type { User } from '#core/types';
+import { upload } from '#core/upload';
+import { busy, onActs, showError } from '#kit/actions';
+import { pickFiles, shrinkPicture } from '#kit/files';
+import { bindForm, field } from '#kit/form';
+import { $, fill, html } from '#kit/html';
+import { sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+
+/** Nothing of it is seen by others before it is saved. */
+export function editBot(bot: User, onDone?: () => void): void {
+  let picture = bot.avatar ?? null;
+
+  const { el, close, signal } = sheet({
+    title: `Бот @${bot.username}`,
+    full: true,
+    body: html`
+      <form class="form">
+        ${facePick(bot)}
+        ${field('name', 'Имя бота', { value: bot.name, max: 64 })}
+        ${field('description', 'Описание', { value: bot.bot_description || bot.bio, max: 500, lines: true })}
+        ${bot.avatar && html`<button type="button" class="btn small danger" data-act="remove">Удалить аватар</button>`}
+      </form>`,
+    foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,
+  });
+  const show = (url: string | null) => {
+    picture = url;
+    fill($('.face-pick', el)!, pickedFace({ ...bot, avatar: url }));
+  };
+
+  onActs(el, {
+    remove: () => show(null),
+    async avatar(button) {
+      const [file] = await pickFiles('image/*');
+      if (!file) return;
+      await busy(button, async () => {
+        toast('Загрузка…');
+        const { url } = await upload(await shrinkPicture(file, 640), 'bot.jpg', undefined, signal);
+        show(url);
+        toast('Фото загружено — нажмите «Сохранить»');
+      });
+    },
+  });
+  bindForm($<HTMLFormElement>('form', el)!, {
+    button: $('.sheet-foot > .btn', el),
+    check: ({ name }) => ({ name: !name && 'Введите имя бота' }),
+    async submit({ name, description }) {
+      try {
+        await api.patch(`/api/bots/${bot.id}`, { name, description, avatar: picture });
+      } catch (error) {
+        return showError(error);
+      }
+      close();
+      toast('Бот обновлён ✅');
+      onDone?.();
+    },
+  });
+}

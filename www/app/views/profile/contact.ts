@@ -1,0 +1,38 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import type { UserProfile } from '#core/types';
+import { modal } from '#kit/dialog';
+import { field } from '#kit/form';
+import { $, html } from '#kit/html';
+import { toast } from '#kit/toast';
+
+interface Label {
+  name: string;
+  note: string;
+}
+
+/** Keeps a person under a name that the user alone sees, with a note. */
+export async function editContact({ id, name, contact, real_name, contact_note }: UserProfile): Promise<void> {
+  const label = await modal<Label>({
+    title: contact ? 'Изменить контакт' : 'Добавить в контакты',
+    html: html`<div class="form">
+      ${field('name', 'Как подписать (видите только вы)', { value: name, max: 64 })}
+      ${field('note', 'Заметка, например «коллега из отдела продаж»', { value: contact_note, max: 300, lines: true })}
+    </div>`,
+    buttons: [
+      { label: 'Отмена', value: null },
+      {
+        label: 'Сохранить',
+        cls: 'primary',
+        collect(dialog) {
+          const read = (field: string) => $<HTMLInputElement>(`[name="${field}"]`, dialog)!.value.trim();
+          return { name: read('name'), note: read('note') };
+        },
+      },
+    ],
+  });
+  if (!label) return;
+  await api.post('/api/contacts', { user_id: id, name: label.name || real_name || name, note: label.note });
+  toast('Контакт сохранён');
+  bus.emit('contacts:changed');
+}

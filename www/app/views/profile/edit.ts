@@ -1,0 +1,92 @@
+import { api } from '#core/api';
+import { keepMe } from '#core/me';
+import { state } from '#core/state';
+import type { Me } from '#core/types';
+import { busy, onActs, showError } from '#kit/actions';
+import { choices, segmented } from '#kit/choices';
+import { birthField } from '#kit/datepick';
+import { confirmDlg } from '#kit/dialog';
+import { bindForm, field, type Values } from '#kit/form';
+import { $, html } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { changeImage, type ImageKind } from './images';
+import './edit.css';
+
+const patch = async (changes: object): Promise<void> => keepMe(await api.patch<Me>('/api/me', changes));
+
+const action = (act: string, sign: IconName, label: string, danger = false) =>
+  html`<button type="button" class="action${danger && ' danger'}" data-act="${act}">${icon(sign)}<span class="grow">${label}</span></button>`;
+
+const RENAMING = 'Аккаунт подтверждён. После смены имени галочка верификации будет снята — пройти проверку можно будет заново.';
+
+/** Whoever was verified under a name loses the mark with it. Staff don't. */
+async function mayRename(name: string): Promise<boolean> {
+  const { me } = state;
+  if (!me?.verified || me.is_admin || name === me.name) return true;
+  return !!(await confirmDlg('Сменить имя?', RENAMING, 'Сменить'));
+}
+
+export function editProfile(): void {
+  const me = state.me!;
+  const { el, close } = sheet({
+    title: 'Профиль',
+    full: true,
+    body: html`
+      <form class="form">
+        ${field('name', 'Имя', { value: me.name, max: 64 })}
+        ${field('username', 'Логин', { value: me.username, max: 32, plain: true, hint: 'По логину вас смогут найти. Латиница, цифры и _' })}
+        ${field('bio', 'О себе', { value: me.bio, max: 300, lines: true })}
+        ${field('city', 'Город', { value: me.city, max: 60 })}
+        <div class="p-born"></div>
+        <div class="p-gender"><span>Пол</span>${segmented(
+          'Пол',
+          [
+            { value: 'm', label: 'Мужской' },
+            { value: 'f', label: 'Женский' },
+          ],
+          me.gender ?? undefined,
+        )}</div>
+        <div class="actions">
+          ${action('avatar', 'camera', 'Изменить фото')}${action('cover', 'image', 'Изменить обложку')}${me.avatar && action('remove', 'trash', 'Удалить фото', true)}
+        </div>
+      </form>`,
+    foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,
+  });
+  const born = birthField(me.birth_date ?? '');
+  $('.p-born', el)!.append(born);
+  const gender = choices($('.segmented', el)!, () => {});
+
+  /** These can't be refused for a question that is still to be asked, and stay when it is answered with no. */
+  const savePerson = async () => {
+    const birth_date = born.value || null;
+    const changed = birth_date !== (me.birth_date || null);
+    const other = !!gender.value && gender.value !== me.gender;
+    if (changed || other) await patch({ ...(changed && { birth_date }), ...(gender.value && { gender: gender.value }) });
+  };
+  const save = async ({ name, username, bio, city }: Values) => {
+    await savePerson();
+    if (!(await mayRename(name))) return;
+    await patch({ name, username, bio, city });
+    close();
+    toast('Профиль сохранён');
+  };
+
+  const image = (kind: ImageKind) => (button: HTMLElement) => void busy(button, () => changeImage(kind, 'Готово'));
+  onActs(el, {
+    avatar: image('avatar'),
+    cover: image('cover'),
+    remove: (button) =>
+      void busy(button, async () => {
+        await patch({ avatar: null });
+        close();
+      }),
+  });
+  bindForm($<HTMLFormElement>('form', el)!, {
+    button: $('.sheet-foot > .btn', el),
+    check: ({ name }) => ({ name: !name && 'Введите имя' }),
+    // Its field may be out of sight.
+    submit: (values) => save(values).catch(showError),
+  });
+}

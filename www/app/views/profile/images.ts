@@ -1,0 +1,44 @@
+import { api } from '#core/api';
+import { keepMe } from '#core/me';
+import type { Me } from '#core/types';
+import { upload } from '#core/upload';
+import { pickFiles } from '#kit/files';
+import { toast } from '#kit/toast';
+import { type CropOptions, cropImage } from '#screens';
+
+const FRAMES = {
+  avatar: { shape: 'circle', aspect: 1, outW: 640, title: 'Фото профиля' },
+  cover: { shape: 'rect', aspect: 3, outW: 1500, title: 'Обложка' },
+} satisfies Record<string, CropOptions>;
+
+export type ImageKind = keyof typeof FRAMES;
+
+/** A moving picture up to this size stays as it is: cropping would stop it. */
+const MOVING = 12 * 1_048_576;
+
+const mayMove = ({ type, size }: File): boolean => /^image\/(?:gif|webp)$/.test(type) && size < MOVING;
+
+/** Lets the user choose a picture and its part. Null when they don't. */
+async function choose(kind: ImageKind): Promise<{ file: Blob; name: string } | null> {
+  const [file] = await pickFiles('image/*');
+  if (!file) return null;
+  if (mayMove(file)) return { file, name: `${kind}.${file.type.split('/')[1]}` };
+  const cropped = await cropImage(file, FRAMES[kind]);
+  return cropped && { file: cropped.blob, name: `${kind}.jpg` };
+}
+
+const DONE: Record<ImageKind, string> = { avatar: 'Фото профиля обновлено', cover: 'Обложка обновлена' };
+
+/** Gives the user another picture or cover, which everybody sees at once. */
+export async function changeImage(kind: ImageKind, done = DONE[kind]): Promise<void> {
+  const chosen = await choose(kind);
+  if (!chosen) return;
+  const hide = toast('Загрузка…', 60_000);
+  try {
+    const { url } = await upload(chosen.file, chosen.name);
+    keepMe(await api.patch<Me>('/api/me', { [kind]: url }));
+  } finally {
+    hide();
+  }
+  toast(done);
+}

@@ -1,0 +1,65 @@
+import { shareToChats } from '#components/pickers';
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { postText } from '#core/outbox';
+import { copyText } from '#kit/clipboard';
+import { type ActionItem, actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { addBotToChat, isReady, openMusic, reportSheet, sendGift, sendTransfer, startSecretChat, toggleBlock } from '#screens';
+import { editContact } from './contact';
+import type { Profile } from './profile';
+
+type Choice = ActionItem<() => unknown>;
+
+const forPerson = (profile: Profile): (Choice | false)[] => {
+  const { id, user } = profile;
+  return [
+    isReady(sendTransfer) && { label: 'Перевести рубли', icon: 'coins', value: () => sendTransfer(user) },
+    isReady(sendGift) && { label: 'Отправить подарок', icon: 'gift', value: () => sendGift(user, () => void profile.reload()) },
+    { label: 'Начать секретный чат', icon: 'lock', value: () => startSecretChat(user) },
+    isReady(openMusic) && { label: 'Музыка', icon: 'music', value: () => openMusic(id) },
+    {
+      label: user.contact ? 'Изменить контакт' : 'Добавить в контакты',
+      sub: user.contact && user.real_name ? `Настоящее имя: ${user.real_name}` : undefined,
+      icon: 'userEdit',
+      value: () => editContact(user),
+    },
+  ];
+};
+
+const forBot = ({ user }: Profile): (Choice | false)[] => [
+  isReady(addBotToChat) && { label: 'Добавить в группу', icon: 'users', value: () => addBotToChat(user, 'group') },
+  isReady(addBotToChat) && { label: 'Добавить в канал', icon: 'megaphone', value: () => addBotToChat(user, 'channel') },
+];
+
+async function forgetContact(id: number): Promise<void> {
+  await api.del(`/api/contacts/${id}`);
+  toast('Удалён из контактов');
+  bus.emit('contacts:changed');
+}
+
+/** What else can be done with a person or bot. */
+export async function showMore(profile: Profile): Promise<void> {
+  const { id, user } = profile;
+  const { name, username, is_bot, i_blocked } = user;
+  const login = `@${username}`;
+  const run = await actionSheet<() => unknown>([
+    ...(is_bot ? [] : forPerson(profile)),
+    !!user.contact && { label: 'Удалить из контактов', icon: 'userX', value: () => forgetContact(id) },
+    !!username && { label: `Скопировать ${login}`, icon: 'copy', value: () => copyText(login) },
+    ...(is_bot ? forBot(profile) : []),
+    {
+      label: 'Поделиться контактом',
+      icon: 'share',
+      value: () => shareToChats((chat) => postText(chat.id, { type: 'text', text: `👤 ${name}\n${login}` })),
+    },
+    {
+      label: i_blocked ? 'Разблокировать' : 'Заблокировать',
+      icon: i_blocked ? 'unlock' : 'block',
+      danger: !i_blocked,
+      value: () => toggleBlock(user, !!i_blocked),
+    },
+    { label: 'Пожаловаться', icon: 'flag', danger: true, value: () => reportSheet('user', id, name) },
+  ]);
+  await run?.();
+}

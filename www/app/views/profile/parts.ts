@@ -1,0 +1,107 @@
+import { giftsSection } from '#components/giftshelf';
+import { ACROSS, inRows, shotsRow } from '#components/shots';
+import { trackList } from '#components/tracks';
+import { api } from '#core/api';
+import type { MusicTrack, PostMedia } from '#core/types';
+import { onActs } from '#kit/actions';
+import { $, fill, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { LongList } from '#kit/longlist';
+import { remote } from '#kit/remote';
+import { emptyState, skeletonList } from '#kit/states';
+import { type Pane, type Tabs, tabs } from '#kit/tabs';
+import { isReady, openMusic, openViewer, sendGift, uploadTracks } from '#screens';
+import { isHidden, PARTS, type PartName, type Profile } from './profile';
+
+type Draw = (profile: Profile, pane: HTMLElement, signal: AbortSignal) => void;
+
+const LOCKED: Partial<Record<PartName, string>> = { music: 'Пользователь скрыл свою музыку', gifts: 'Пользователь скрыл подарки' };
+
+function drawShots(shots: readonly PostMedia[], empty: Html, pane: HTMLElement, signal: AbortSignal): void {
+  if (!shots.length) return fill(pane, empty);
+  const rows = inRows(shots);
+  const list = new LongList<PostMedia[]>(pane.appendChild(h(html`<div></div>`)), {
+    key: (row) => rows.indexOf(row),
+    row: (row) => shotsRow(row),
+    height: 130,
+    acts: { show: (row, { dataset }) => openViewer(shots, rows.indexOf(row) * ACROSS + Number(dataset.at)) },
+    signal,
+  });
+  list.show(rows);
+}
+
+const drawPhotos: Draw = ({ own, user }, pane, signal) =>
+  drawShots(user.photos ?? [], emptyState('image', own ? 'Фото из ваших записей появятся здесь' : 'Фотографий пока нет'), pane, signal);
+
+const drawVideos: Draw = ({ own, user }, pane, signal) =>
+  drawShots(user.videos ?? [], emptyState('video', own ? 'Видео из ваших записей появятся здесь' : 'Видео пока нет'), pane, signal);
+
+/** More than these are on the music's own page. */
+const MOST_TRACKS = 50;
+
+const noMusic = (own: boolean): Html =>
+  own
+    ? emptyState(
+        'music',
+        'Загрузите треки — их смогут послушать друзья',
+        '',
+        isReady(uploadTracks) &&
+          html`<button type="button" class="btn soft" data-act="upload">${icon('upload', 20)}Загрузить музыку</button>`,
+      )
+    : emptyState('music', 'Музыки пока нет');
+
+const drawMusic: Draw = ({ id, own }, pane, signal) => {
+  const list = remote(pane, {
+    load: () => api.get<MusicTrack[]>(own ? '/api/music' : `/api/music?user_id=${id}`, { signal }),
+    draw(tracks) {
+      if (!tracks.length) return noMusic(own);
+      const more = isReady(openMusic) && (own || tracks.length > MOST_TRACKS);
+      fill(
+        pane,
+        html`<div class="list"></div>${more && html`<button type="button" class="btn wide p-all" data-act="music">${own ? 'Моя музыка' : 'Вся музыка'}</button>`}`,
+      );
+      trackList($('.list', pane)!, { signal }).show(tracks.slice(0, MOST_TRACKS), tracks);
+    },
+    waits: html`<div class="list">${skeletonList()}</div>`,
+    signal,
+  });
+  onActs(pane, {
+    upload: () => void uploadTracks(() => void list.reload()),
+    music: () => void openMusic(own ? undefined : id),
+  });
+};
+
+const drawGifts: Draw = ({ id, own }, pane, signal) => {
+  remote(pane, {
+    load: () => giftsSection(id, own),
+    draw(shelf) {
+      fill(
+        pane,
+        html`<div></div>${!own && isReady(sendGift) && html`<button type="button" class="btn wide p-all" data-act="gift">${icon('gift', 20)}Подарить подарок</button>`}`,
+      );
+      if (shelf) pane.firstElementChild!.replaceWith(shelf);
+    },
+    waits: html`<div class="p-wait"><span class="spin"></span></div>`,
+    signal,
+  });
+};
+
+const DRAW: Record<PartName, Draw> = {
+  photos: drawPhotos,
+  videos: drawVideos,
+  music: drawMusic,
+  gifts: drawGifts,
+};
+
+/** What somebody has written, shown, heard and been given. */
+export function drawParts(profile: Profile, box: HTMLElement, start: PartName | undefined, signal: AbortSignal): Tabs<PartName> {
+  const paneOf = (name: PartName): Pane => ({
+    label: PARTS[name],
+    draw(pane, life) {
+      if (isHidden(profile, name)) fill(pane, emptyState('lock', LOCKED[name] ?? 'Пользователь скрыл записи, фото и видео'));
+      else DRAW[name](profile, pane, life);
+    },
+  });
+  const panes = Object.fromEntries((Object.keys(PARTS) as PartName[]).map((name) => [name, paneOf(name)])) as Record<PartName, Pane>;
+  return tabs(box, panes, { label: 'Что есть в профиле', start, signal });
+}
