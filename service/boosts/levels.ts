@@ -16,7 +16,7 @@ export interface Aim {
 }
 
 /** The votes that each level takes. */
-export const LEVELS = [1, 5, 15, 30, 50, 100, 200, 300, 500, 1000];
+export const LEVELS = [1, 5, 15, 30, 50, 100, 200, 500];
 
 const BADGE: BoostPerk = { key: 'badge', level: 1, title: 'Значок уровня', text: 'Виден рядом с названием' };
 

@@ -1,6 +1,7 @@
 import type { Area } from '../base/service';
 import { buying } from './buying';
 import { looks } from './looks';
+import { seedPremium } from './seed';
 import { steps, terms } from './term';
 
 export { grantPremium, PLANS } from './term';
@@ -14,4 +15,5 @@ export default {
     buying(service);
     looks(service);
   },
+  seed: seedPremium,
 } satisfies Area;
