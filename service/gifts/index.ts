@@ -3,6 +3,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { post } from '../messages/posting';
+import { allows } from '../people/privacy';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { book } from '../wallet/books';
@@ -43,6 +44,8 @@ function start(service: Service): void {
   };
 
   routes.on('GET /api/users/:id/gifts', ({ me, id }) => {
+    const owner = db.get('users', id) ?? refuse(404, 'Пользователь не найден');
+    if (!allows(service, owner, me.id, 'gifts')) refuse(403, 'Подарки скрыты');
     const own = id === me.id;
     const rows = db.all<GiftRow>`SELECT * FROM gifts WHERE user_id = ${id} AND (${own} OR hidden IS NOT TRUE) ORDER BY id DESC LIMIT 500`;
     return rows.map((row) => recordFor(row, me)).filter((gift) => !!gift);

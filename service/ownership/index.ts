@@ -132,7 +132,7 @@ export default {
       type: 'group',
       who: 'timur dina oksana pavel',
       chat: {
-        title: 'Барахолка «Северный берег»',
+        title: 'Барахолка Северный берег',
         description: 'Отдаём, меняем, торгуемся по-доброму',
         is_public: true,
         username: 'north_flea',

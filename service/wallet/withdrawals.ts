@@ -56,6 +56,17 @@ const recordOf = ({ amount, method, card, ...row }: WithdrawalRow): WithdrawalRe
 export const heldFor = ({ db }: Service, userId: number): number =>
   db.number`SELECT total(amount) FROM withdrawals WHERE user_id = ${userId} AND status = 'pending'`;
 
+/** Takes a sum off somebody's balance until it is decided what becomes of it. */
+export function hold(service: Service, wanted: Omit<WithdrawalRow, 'id' | 'status'>): WithdrawalRow {
+  const { user_id, amount, method, created_at } = wanted;
+  const sides = [
+    { account: user_id, amount: -amount, kind: 'withdraw', comment: WAYS[method].name } as const,
+    { account: 'withdrawals', amount, kind: 'withdraw', other_id: user_id } as const,
+  ];
+  book(service, sides, created_at);
+  return service.db.add('withdrawals', { ...wanted, status: 'pending' });
+}
+
 /** People ask for their rubles. The sum leaves the balance at once and waits until somebody has decided. */
 export function withdrawals(service: Service): void {
   const { db, routes, log } = service;
@@ -69,31 +80,26 @@ export function withdrawals(service: Service): void {
     if (amount < WITHDRAW_MIN * 100) refuse(400, `Минимальная сумма — ${WITHDRAW_MIN} ₽`);
     const method = check.oneOf(body.method, ['card', 'phone', 'game'], 'Способ вывода');
     const card = check.text(body.card, 'Куда вывести', 32, 1);
-    const { name, fits, wrong } = WAYS[method];
-    if (!fits(card)) refuse(400, wrong);
+    if (!WAYS[method].fits(card)) refuse(400, WAYS[method].wrong);
     const holder = method === 'card' ? check.text(body.holder, 'Имя владельца', 80) || undefined : undefined;
-    book(service, [
-      { account: me.id, amount: -amount, kind: 'withdraw', comment: name },
-      { account: 'withdrawals', amount, kind: 'withdraw', other_id: me.id },
-    ]);
-    const request = db.add('withdrawals', { user_id: me.id, amount, method, card, holder, status: 'pending', created_at: Date.now() });
+    const request = hold(service, { user_id: me.id, amount, method, card, holder, created_at: Date.now() });
     db.afterwards(() => log(`${me.username} wants ${amount / 100} ₽ paid out: "paid ${request.id}" or "reject ${request.id} why"`));
     return recordOf(request);
   });
 }
 
 /** Pays a request out, or gives its rubles back. */
-export function decide(service: Service, id: number, status: 'paid' | 'rejected', comment = ''): WithdrawalRequest {
+export function decide(service: Service, id: number, status: 'paid' | 'rejected', comment = '', at = Date.now()): WithdrawalRequest {
   const { db, realtime } = service;
   const request = db.get('withdrawals', id) ?? refuse(404, 'Заявка не найдена');
   if (request.status !== 'pending') refuse(400, 'По этой заявке уже есть решение');
   const { user_id, amount } = request;
   const paid = status === 'paid';
-  book(service, [
-    { account: 'withdrawals', amount: -amount, kind: 'withdraw', other_id: user_id },
-    paid ? { account: 'outside', amount, kind: 'withdraw', other_id: user_id } : { account: user_id, amount, kind: 'refund', comment },
-  ]);
-  const decided = db.change('withdrawals', request, { status, comment: comment || undefined, processed_at: Date.now() });
+  const to = paid
+    ? ({ account: 'outside', amount, kind: 'withdraw', other_id: user_id } as const)
+    : ({ account: user_id, amount, kind: 'refund', comment } as const);
+  book(service, [{ account: 'withdrawals', amount: -amount, kind: 'withdraw', other_id: user_id }, to], at);
+  const decided = db.change('withdrawals', request, { status, comment: comment || undefined, processed_at: at });
   realtime.send([user_id], 'notify', { kind: 'withdraw', status, amount: amount / 100, comment });
   return recordOf(decided);
 }

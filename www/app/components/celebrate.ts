@@ -4,10 +4,10 @@ import './celebrate.css';
 
 const PARTICLES = Array.from({ length: 14 }, (_, i) => i);
 
-/** A text bursts over everything for a moment: money has gone well. `big` suits a single emoji. */
+/** A text bursts over everything for a moment: money has gone well. `big` suits a single emoji; a longer text takes the width there is. */
 export function celebrate(text: string, big = false): void {
   const cheer = h(html`
-    <div class="cheer${big && ' big'}" aria-hidden="true">
+    <div class="cheer${big && ' big'}" style="--n:${text.length}" aria-hidden="true">
       ${each(PARTICLES, (i) => html`<i style="--i:${i};--d:${1.6 * (80 + (i % 4) * 30)}px"></i>`)}<b>${text}</b>
     </div>`);
   appRoot().append(cheer);

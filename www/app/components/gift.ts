@@ -3,20 +3,16 @@ import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { fmt } from '#core/format';
 import { own } from '#core/own';
-import type { GiftCatalogItem } from '#core/types';
+import type { Gift, GiftCatalogItem, GiftTier } from '#core/types';
 import { onAdded } from '#kit/added';
 import { animEmoji } from '#kit/emoji';
 import { colour, type Html, html } from '#kit/html';
 import './gift.css';
 
 /** What is drawn of a gift; one that lies on a shelf or in a message has it as well. */
-export type GiftFace = Partial<
-  Pick<GiftCatalogItem, 'name' | 'emoji' | 'media' | 'media_type' | 'price' | 'tier' | 'limit' | 'left' | 'serial' | 'bg'>
->;
+export type GiftFace = Partial<Gift & Pick<GiftCatalogItem, 'left'>>;
 
-type Tier = NonNullable<GiftCatalogItem['tier']>;
-
-export const TIER: Record<Tier, string> = {
+export const TIER: Record<GiftTier, string> = {
   common: 'Обычный',
   rare: 'Редкий',
   epic: 'Эпический',
@@ -24,7 +20,7 @@ export const TIER: Record<Tier, string> = {
   limited: 'Коллекционный',
 };
 
-export const RIB: Partial<Record<Tier, string>> = { rare: 'редкий', epic: 'эпик', legendary: 'легенда' };
+export const RIB: Partial<Record<GiftTier, string>> = { rare: 'редкий', epic: 'эпик', legendary: 'легенда' };
 
 /** What the ribbon of a gift in the catalogue says, if it has one. */
 export function giftRibbon({ limit, left, serial, tier = 'common' }: GiftFace): string | undefined {
@@ -69,12 +65,29 @@ export function giftCard(gift: GiftFace, { size = 78, cls, ribbon, price = true,
 }
 
 let catalog: GiftCatalogItem[] | undefined;
-bus.on('ws:gifts_changed', () => {
+/** The catalogue is another one now. */
+export const forgetCatalog = (): void => {
   catalog = undefined;
-});
+};
+bus.on('ws:gifts_changed', forgetCatalog);
 
 /** What can be given. `fresh` asks the service even when the list is known. */
 export async function getCatalog(fresh = false): Promise<GiftCatalogItem[]> {
   if (!catalog || fresh) catalog = await api.get<GiftCatalogItem[]>('/api/gifts/catalog');
   return catalog;
 }
+
+let share: number | undefined;
+
+/** The percents of its price that a gift brings when it is sold back. Asked again until the service has told. */
+export async function sellPct(): Promise<number> {
+  share ??= await api.get<{ pct: number }>('/api/gifts/sell-info').then(
+    ({ pct }) => pct,
+    () => undefined,
+  );
+  return share ?? 80;
+}
+
+/** The line that says how rare a gift is, in the colour of its tier. */
+export const tierLine = (tier: string | undefined, more: string): Html =>
+  html`<p class="gift-tier ${own(TIER, tier) ? tier : ''}">${own(TIER, tier)}${more}</p>`;

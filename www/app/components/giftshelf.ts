@@ -1,19 +1,41 @@
 import { api } from '#core/api';
+import type { OwnedGift } from '#core/types';
+import { onActs } from '#kit/actions';
+import { avatar } from '#kit/avatar';
 import { animEmoji } from '#kit/emoji';
-import { h, html } from '#kit/html';
-import { emptyState } from '#kit/states';
+import { $, each, fill, type Html, h, html } from '#kit/html';
+import { openGift } from '#screens';
+import { giftCard } from './gift';
 
-interface Gift {
-  name: string;
-  emoji: string;
-}
+const UNKNOWN = html`<span class="avatar g7" style="--sz:18px"><span class="av">?</span></span>`;
+
+const tile = (gift: OwnedGift): Html => html`
+  <button type="button" class="${gift.hidden && 'veiled'}" data-act="open" data-id="${gift.id}" aria-label="${gift.name || 'Подарок'}">
+    ${giftCard(gift, { size: 58, name: false, price: false, ribbon: gift.serial ? `#${gift.serial}` : undefined })}${gift.from ? avatar(gift.from, 18) : UNKNOWN}
+  </button>`;
+
+const nothing = (own: boolean): Html => html`
+  <div class="empty">${animEmoji('🎁', 70)}<p>${own ? 'Здесь появятся подарки, которые вам отправят' : 'Подарков пока нет'}</p></div>`;
 
 /** Somebody's gifts, to stand in their profile; null when they can't be read. On the `own` shelf they can be sold, passed on and hidden. */
 export async function giftsSection(userId: number, own: boolean): Promise<HTMLElement | null> {
-  const gifts = await api.get<Gift[]>(`/api/users/${userId}/gifts`).catch(() => null);
+  const gifts = await api.get<OwnedGift[]>(`/api/users/${userId}/gifts`).catch(() => null);
   if (!gifts) return null;
-  const none = own ? 'Здесь появятся подарки, которые вам отправят' : 'Подарков пока нет';
-  return h(
-    html`<div>${gifts.length ? gifts.map(({ name, emoji }) => html`<div class="item">${animEmoji(emoji, 40)}${name}</div>`) : emptyState('gift', none)}</div>`,
-  );
+  const shelf = h(html`<div></div>`);
+  fill(shelf, gifts.length ? html`<div class="gift-wall">${each(gifts, tile)}</div>` : nothing(own));
+
+  onActs(shelf, {
+    open(button) {
+      const gift = gifts.find(({ id }) => id === Number(button.dataset.id))!;
+      void openGift(gift, own, {
+        gone() {
+          gifts.splice(gifts.indexOf(gift), 1);
+          if (gifts.length) button.remove();
+          else fill(shelf, nothing(own));
+        },
+        veiled: () => $(`[data-id="${gift.id}"]`, shelf)?.classList.toggle('veiled', !!gift.hidden),
+      });
+    },
+  });
+  return shelf;
 }

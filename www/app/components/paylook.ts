@@ -9,4 +9,6 @@ export const payHero = (mark: Html, title: string, text: string | Html, cls = ''
 export const payFoot = (act: string, label: string | Html): Html =>
   html`<footer class="pay-foot"><button type="button" class="btn primary wide" data-act="${act}">${label}</button></footer>`;
 
-export const paySection = (title: string): Html => html`<div class="section pay-section">${title}</div>`;
+/** A heading, and a figure at its end. */
+export const paySection = (title: string, figure?: string | false): Html =>
+  html`<div class="section pay-section">${title}${figure && html`<small>${figure}</small>`}</div>`;

@@ -27,7 +27,10 @@ export function about(): void {
       <div class="page-body">
         <div class="set-about">${logoSvg(120)}<h2>Vantiro</h2><p>Версия ${APP_VER}</p></div>
         <div class="list">${FEATURES.map(feature)}</div>
-        ${listOf(lead('update', 'Проверить обновления', { icon: 'appUpdate', tint: 'orange', sub: `Установлена версия ${APP_VER}` }))}
+        ${listOf(
+          lead('update', 'Проверить обновления', { icon: 'appUpdate', tint: 'orange', sub: `Установлена версия ${APP_VER}` }),
+          lead('project', 'Поддержать Vantiro', { icon: 'heartFill', tint: 'pink', sub: 'Открытый отчёт о собранном' }),
+        )}
       </div>`,
   });
   onActs(el, leads);

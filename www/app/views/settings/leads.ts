@@ -37,6 +37,7 @@ import {
   proxyPage,
   scanAndConfirm,
   sessionsPage,
+  supportPage,
   themeBuilder,
 } from '#screens';
 
@@ -90,6 +91,7 @@ const LEADS = {
   invite: inviteFriends,
   bug: bugReport,
   about: openAbout,
+  project: once(supportPage, () => supportPage()),
   update: once(checkUpdate, () => checkUpdate({ manual: true })),
   email: once(emailGate, () => emailGate({ closable: true })),
   password: changePassword,

@@ -31,7 +31,7 @@ export const feature: Feature = {
       label: ({ isChannel }) => (isChannel ? 'Поддержать канал' : 'Поддержать группу'),
       sub: () => 'Отправить рубли',
       when: ({ chat }) => isReady(donate) && isCommunity(chat) && chat.role !== 'owner',
-      run: ({ chat }) => donate(chat),
+      run: ({ chat }) => donate({ chat }),
     },
     {
       key: 'mute',

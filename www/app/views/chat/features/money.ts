@@ -1,0 +1,29 @@
+import type { Message } from '#core/types';
+import { busy } from '#kit/actions';
+import { buyChatSale, payInvoice } from '#screens';
+import type { Feature } from '../feature';
+import { later } from '../list/later';
+
+/** What people and bots pay each other, and what they offer for it. The service alone changes how an offer stands. */
+const paid = () => import('../money/paid');
+const offers = () => import('../money/offers');
+const answers = () => import('../money/answers');
+
+export const feature: Feature = {
+  bubbles: {
+    transfer: later(async () => (await paid()).transfer),
+    gift: later(async () => (await paid()).gift),
+    invoice: later(async () => (await paid()).invoice),
+    chat_sale: later(async () => (await offers()).chatSale),
+    import_req: later(async () => (await offers()).importRequest),
+  },
+  messageActs: {
+    payInvoice: (_, { media }: Message<'invoice'>, button) => busy(button, () => payInvoice(media?.invoice_id ?? 0, media ?? {})),
+    buyChat: (_, { media }: Message<'chat_sale'>, button) => busy(button, () => buyChatSale(media?.sale_id ?? 0, media ?? {})),
+    refuseChat: async (_, message: Message<'chat_sale'>) => (await answers()).endSale(message, 'Отклонить предложение?'),
+    withdrawChat: async (_, message: Message<'chat_sale'>) => (await answers()).endSale(message, 'Отменить продажу?'),
+    takeHistory: async (_, message: Message<'import_req'>) => (await answers()).takeHistory(message),
+    refuseHistory: async (_, message: Message<'import_req'>) => (await answers()).endImport(message, 'Отклонить перенос истории?'),
+    withdrawHistory: async (_, message: Message<'import_req'>) => (await answers()).endImport(message, 'Отменить перенос?'),
+  },
+};

@@ -1,0 +1,21 @@
+import type { Message } from '#core/types';
+import { type Html, html } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import type { Frame } from '../bubbles/frame';
+import { metaHtml } from '../bubbles/meta';
+import './money.css';
+
+/** What ends a bubble about money: its caption, in which no mark means anything, or the meta line alone. */
+export function plainEnding({ view, message, own }: Frame): Html {
+  const meta = metaHtml(view, message, own);
+  return message.text ? html`<div class="m-text">${message.text}${meta}</div>` : meta;
+}
+
+export const mark = (name: IconName): Html => html`<span class="money-mark">${icon(name, 22)}</span>`;
+
+/** What has become of an offer. */
+export const stateHtml = (label: string, done = false): Html =>
+  html`<span class="money-state ${done && 'ok'}">${done && icon('check', 18)}${label}</span>`;
+
+/** A name of the other side, as a sentence has it. */
+export const senderOf = ({ sender }: Message): string => sender?.name || 'Собеседник';

@@ -1,0 +1,111 @@
+import { celebrate } from '#components/celebrate';
+import { giftCard, sellPct, tierLine } from '#components/gift';
+import { payer } from '#components/pay';
+import { pickUsers } from '#components/pickers';
+import { api } from '#core/api';
+import { coins, fmt, MONTHS } from '#core/format';
+import { own } from '#core/own';
+import type { OwnedGift } from '#core/types';
+import { busy, onActs } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { confirmDlg } from '#kit/dialog';
+import { animEmoji } from '#kit/emoji';
+import { type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { openUser } from '#screens';
+import './gifts.css';
+
+/** What a shelf wants to know of its gift. */
+export interface GiftChanges {
+  /** It was sold or passed on. */
+  gone(): void;
+  /** It was hidden or shown. */
+  veiled(): void;
+}
+
+const FROM: Record<string, string> = { market: 'Продавец', auction: 'Продавец', transfer: 'Передал' };
+const WITHOUT: Record<string, string> = { admin: 'Администрация Vantiro', market: 'Куплен на маркете' };
+
+function giver({ acquired = '', from }: OwnedGift): Html {
+  const label = html`<span class="grow">${own(FROM, acquired) ?? 'От кого'}</span>`;
+  if (!from) return html`<div class="item">${label}<span class="value">${own(WITHOUT, acquired) ?? 'Аноним'}</span></div>`;
+  return html`<button type="button" class="item" data-act="person">${label}${avatar(from, 22)}<span class="value">${from.name}${from.verified && icon('verified', 14)}</span></button>`;
+}
+
+/** "14 марта 2026 г." */
+function day(time: number): string {
+  const date = new Date(time);
+  return `${date.getDate()} ${MONTHS[date.getMonth()]} ${date.getFullYear()} г.`;
+}
+
+const rarity = ({ tier, serial, limit }: OwnedGift): Html | undefined =>
+  tier && tierLine(tier, serial ? ` · #${serial}${limit ? ` из ${limit}` : ''}` : '');
+
+export async function openGift(gift: OwnedGift, mine: boolean, { gone, veiled }: GiftChanges): Promise<void> {
+  const { id, name, price, message, created_at, from, hidden, on_market } = gift;
+  const share = mine ? await sellPct() : 0;
+  const sum = Math.round((price || 0) * share) / 100;
+  const pay = payer();
+  const acts = html`
+    ${
+      !on_market &&
+      html`<button type="button" class="btn primary wide" data-act="sell">${icon('coins', 20)}Продать за ${coins(sum)}</button>
+      <button type="button" class="btn" data-act="pass">${icon('send', 20)}Передать другу</button>`
+    }<button type="button" class="btn" data-act="hide">${hidden ? 'Показать в профиле' : 'Скрыть из профиля'}</button>`;
+  const { el, close } = sheet({
+    title: 'Подарок',
+    full: true,
+    body: html`
+      ${giftCard(gift, { size: 140, cls: 'big', name: false, price: false })}
+      <h3 class="gift-name">${name || 'Подарок'}</h3>
+      ${rarity(gift)}
+      <div class="list gift-facts">
+        <div class="item"><span class="grow">Стоимость</span><span class="value gift-price">${animEmoji('💰', 16)}${fmt(price)}</span></div>
+        ${giver(gift)}
+        <div class="item"><span class="grow">Получен</span><span class="value">${day(created_at)}</span></div>
+      </div>
+      ${message && html`<p class="gift-words">«${message}»</p>`}`,
+    foot: mine ? html`<div class="gift-acts">${acts}</div>` : undefined,
+  });
+
+  const sell = async () => {
+    const question = `Вы получите ${coins(sum)} (${share}% стоимости). Подарок исчезнет из профиля.`;
+    if (!(await confirmDlg(`Продать «${name}»?`, question, 'Продать'))) return;
+    const { amount } = await pay<{ amount: number }>(`/api/gifts/${id}/convert`);
+    close();
+    gone();
+    celebrate(`+${coins(amount)}`);
+    toast(`Продано: +${coins(amount)}`);
+  };
+
+  const pass = async () => {
+    const [user] = (await pickUsers({ title: 'Кому передать подарок?', multiple: false })) ?? [];
+    if (!user) return;
+    const text = `Подарок перейдёт к ${user.name} и исчезнет из вашего профиля.`;
+    if (!(await confirmDlg(`Передать «${name}»?`, text, 'Передать'))) return;
+    await pay(`/api/gifts/${id}/transfer`, { to_user_id: user.id });
+    close();
+    gone();
+    celebrate('🎁', true);
+    toast('Подарок передан');
+  };
+
+  const hide = async () => {
+    await api.post(`/api/gifts/${id}/hide`, { hidden: !hidden });
+    gift.hidden = !hidden;
+    veiled();
+    close();
+  };
+
+  onActs(el, {
+    person() {
+      close();
+      void openUser(from!.id);
+    },
+    sell: (button) => void busy(button, sell),
+    pass: (button) => void busy(button, pass),
+    hide: (button) => void busy(button, hide),
+  });
+}

@@ -1,0 +1,76 @@
+import { celebrate } from '#components/celebrate';
+import { after } from '#core/async';
+import { bus } from '#core/bus';
+import { coins, fmt } from '#core/format';
+import type { Face } from '#core/types';
+import { balance, refreshBalance } from '#core/wallet';
+import { busy, onActs } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { field } from '#kit/form';
+import { $, $$, html } from '#kit/html';
+import { sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import '#components/paylook';
+import './wallet.css';
+
+/** When the sheet has risen. */
+const SETTLED = 350;
+
+interface AmountOptions {
+  title: string;
+  /** Who gets it. */
+  to: Face;
+  button: string;
+  presets?: number[];
+  comment?: boolean;
+  /** Sends it. A failure leaves the sheet as it is. */
+  onSubmit(amount: number, comment: string): Promise<unknown>;
+}
+
+/** Asks how much somebody is to get. */
+export function amountSheet({ title, to, button, presets = [10, 50, 100, 500], comment = true, onSubmit }: AmountOptions): void {
+  const { el, body, close, signal } = sheet({
+    title,
+    body: html`
+      <div class="pay-who">${avatar(to, 56)}<div class="grow"><b class="name">${to.name || to.title}</b><small class="wallet-have"></small></div></div>
+      <label class="pay-sum"><input type="number" inputmode="numeric" min="1" placeholder="0" aria-label="Сумма"><span>₽</span></label>
+      <div class="pay-set">${presets.map((preset) => html`<button type="button" class="chip" data-act="preset" data-value="${preset}">${fmt(preset)}</button>`)}</div>
+      ${comment && field('comment', 'Комментарий (необязательно)', { max: 200 })}`,
+    foot: html`<button type="button" class="btn primary wide">${button}</button>`,
+  });
+  const amount = $<HTMLInputElement>('.pay-sum > input', body)!;
+  const words = $<HTMLInputElement>('[name="comment"]', body);
+  const send = $<HTMLButtonElement>('.sheet-foot > .btn', el)!;
+
+  const tellBalance = (known: number | null | string) => {
+    $('.wallet-have', body)!.textContent = `Баланс: ${typeof known === 'string' ? known : coins(known)}`;
+  };
+  tellBalance(balance ?? '…');
+  if (balance === null) void refreshBalance().then(() => tellBalance(balance));
+  bus.on('wallet:balance', tellBalance, { signal });
+
+  const mark = () => {
+    for (const chip of $$('.pay-set > .chip', body)) chip.classList.toggle('active', chip.dataset.value === amount.value);
+  };
+  amount.addEventListener('input', mark);
+  onActs(body, {
+    preset({ dataset }) {
+      haptic(6);
+      amount.value = dataset.value!;
+      mark();
+    },
+  });
+
+  const submit = async () => {
+    const rubles = Math.floor(amount.valueAsNumber);
+    if (!(rubles > 0)) return void toast('Введите сумму');
+    await onSubmit(rubles, words?.value.trim() ?? '');
+    close();
+    haptic(30);
+    celebrate(`−${coins(rubles)}`);
+  };
+  send.addEventListener('click', () => void busy(send, submit));
+  body.addEventListener('keydown', (event) => event.key === 'Enter' && event.target instanceof HTMLInputElement && send.click());
+  after(SETTLED, () => amount.focus({ preventScroll: true }), signal);
+}

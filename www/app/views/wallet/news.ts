@@ -1,0 +1,25 @@
+import { celebrate } from '#components/celebrate';
+import { coins } from '#core/format';
+import type { Notice } from '#core/types';
+import { banner } from '#kit/banner';
+import { html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { toast } from '#kit/toast';
+import { openWallet } from './screens';
+import './wallet.css';
+
+/** Rubles have come from outside, or somebody has decided on a withdrawal. */
+export function tellMoney({ kind, status, amount, comment }: Notice): void {
+  if (kind === 'topup') {
+    celebrate(`+${coins(amount)}`, true);
+    return void toast('Баланс пополнен');
+  }
+  const paid = status === 'paid';
+  const why = typeof comment === 'string' && comment ? ` · ${comment}` : '';
+  const line = paid ? `${coins(amount)} отправлены на вашу карту` : `${coins(amount)} вернулись на баланс${why}`;
+  banner(
+    html`<span class="wallet-news ${paid && 'ok'}">${icon(paid ? 'check' : 'close', 24)}</span>
+      <span class="grow"><b>${paid ? 'Вывод выполнен' : 'Вывод отклонён'}</b><small>${line}</small></span>`,
+    openWallet,
+  );
+}

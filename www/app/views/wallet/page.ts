@@ -1,0 +1,157 @@
+import { paySection } from '#components/paylook';
+import { pickUsers } from '#components/pickers';
+import { api } from '#core/api';
+import { debounce, latest } from '#core/async';
+import { bus } from '#core/bus';
+import { ago, coins, fmt } from '#core/format';
+import { own } from '#core/own';
+import type { WalletInfo } from '#core/types';
+import { refreshBalance } from '#core/wallet';
+import { onActs } from '#kit/actions';
+import { choices } from '#kit/choices';
+import { $, $$, each, fill, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { page } from '#kit/pages';
+import { emptyState } from '#kit/states';
+import { haptic } from '#kit/touch';
+import { operationRow, roundTile } from './operations';
+import { sendTransfer } from './transfer';
+import type { WithdrawalRequest } from './types';
+import { MINIMUM, withdraw } from './withdraw';
+import './wallet.css';
+
+const SETTLES = 400;
+
+/** Whether the total is hidden on this device. */
+const hidden = {
+  key: 'wl_hide',
+  get: (): boolean => {
+    try {
+      return localStorage.getItem(hidden.key) === '1';
+    } catch {
+      return false;
+    }
+  },
+  set(on: boolean): void {
+    try {
+      localStorage.setItem(hidden.key, on ? '1' : '0');
+    } catch {
+      // It holds until the page is left.
+    }
+  },
+};
+
+const STATES: Record<string, [label: string, colour: string]> = {
+  pending: ['В обработке', 'var(--warn)'],
+  paid: ['Выплачено', 'var(--ok)'],
+  rejected: ['Отклонено', 'var(--danger)'],
+};
+
+function requestRow({ amount, method_name, card, created_at, comment, status }: WithdrawalRequest): Html {
+  const state = own(STATES, status);
+  return html`
+    <div class="item">
+      ${roundTile('download', '#ff9500')}
+      <span class="grow">
+        <span class="name">${coins(amount)} · ${method_name || 'Карта'}</span>
+        <small>${card} · ${ago(created_at)}${comment && ` · ${comment}`}</small>
+        ${state && html`<span class="tag" style="--c:${state[1]}">${state[0]}</span>`}
+      </span>
+    </div>`;
+}
+
+const total = ({ balance }: WalletInfo, veiled: boolean): Html => html`${veiled ? '••••' : fmt(balance)}<i>\u00A0₽</i>`;
+
+const eye = (veiled: boolean): Html => icon(veiled ? 'eyeOff' : 'eye');
+const eyeLabel = (veiled: boolean): string => (veiled ? 'Показать баланс' : 'Скрыть баланс');
+
+const FILTERS = [
+  ['all', 'Все'],
+  ['in', 'Поступления'],
+  ['out', 'Списания'],
+];
+
+const history = (wallet: WalletInfo): Html =>
+  wallet.history.length
+    ? html`
+      <div class="chips wallet-filter" role="radiogroup" aria-label="Какие операции">${FILTERS.map(
+        ([value, label]) =>
+          html`<button type="button" class="chip" role="radio" aria-checked="${value === 'all'}" data-value="${value}">${label}</button>`,
+      )}</div>
+      <div class="list wallet-history">${each(wallet.history, operationRow)}</div>`
+    : emptyState('wallet', 'Операций пока нет');
+
+const content = (wallet: WalletInfo, requests: WithdrawalRequest[], veiled: boolean): Html => html`
+  <div class="wallet-card">
+    <header>${icon('wallet', 20)}<span class="grow">Общий баланс</span><button type="button" class="icon-btn" data-act="eye" aria-label="${eyeLabel(veiled)}">${eye(veiled)}</button></header>
+    <b>${total(wallet, veiled)}</b>
+    ${!!wallet.pending_withdraw && html`<p>${icon('clock', 18)}На выводе ${coins(wallet.pending_withdraw)}</p>`}
+  </div>
+  <div class="wallet-keys">
+    <button type="button" class="btn primary" data-act="send">${icon('send', 20)}Перевести</button>
+    <button type="button" class="btn" data-act="withdraw">${icon('download', 20)}Вывести</button>
+  </div>
+  ${requests.length > 0 && html`${paySection('Заявки на вывод')}<div class="list">${each(requests.slice(0, 5), requestRow)}</div>`}
+  ${paySection('История')}
+  ${history(wallet)}
+  <p class="note">Переводите рубли друзьям и выводите на карту от ${wallet.withdraw_min || MINIMUM} ₽.</p>`;
+
+export function openWallet(): void {
+  const { el, signal } = page({ title: 'Кошелёк', body: html`<div class="page-body"><div class="spin"></div></div>` });
+  const body = $('.page-body', el)!;
+  const begin = latest();
+  let wallet: WalletInfo | null = null;
+
+  const draw = async () => {
+    const current = begin();
+    const [found, requests] = await Promise.all([
+      refreshBalance(),
+      api.get<WithdrawalRequest[]>('/api/wallet/withdrawals', { signal }).catch(() => []),
+    ]);
+    if (!current() || signal.aborted) return;
+    if (!found) {
+      // What is there is still the best that one knows.
+      if (wallet) return;
+      const again = html`<button type="button" class="btn" data-act="again">${icon('refresh', 20)}Повторить</button>`;
+      return fill(body, emptyState('wallet', 'Не удалось загрузить кошелёк', 'Проверьте соединение и попробуйте ещё раз', again));
+    }
+    wallet = found;
+    const focused = $(':focus', body)?.dataset.act;
+    fill(body, content(found, requests, hidden.get()));
+    if (focused) $(`[data-act="${focused}"]`, body)?.focus({ preventScroll: true });
+    const filter = $('.wallet-filter', body);
+    const rows = $$('.wallet-history > .item', body);
+    if (filter)
+      choices(filter, (value) => {
+        for (const [at, row] of rows.entries()) row.hidden = value !== 'all' && (value === 'in') !== found.history[at].incoming;
+      });
+  };
+
+  onActs(body, {
+    again: () => void draw(),
+    eye(button) {
+      haptic(10);
+      const veiled = !hidden.get();
+      hidden.set(veiled);
+      // At once, with or without a connection.
+      if (wallet) fill($('.wallet-card > b', body)!, total(wallet, veiled));
+      fill(button, eye(veiled));
+      button.ariaLabel = eyeLabel(veiled);
+      void draw();
+    },
+    async send() {
+      haptic(10);
+      const [user] = (await pickUsers({ title: 'Кому перевести?', multiple: false })) ?? [];
+      if (user) sendTransfer(user, draw);
+    },
+    withdraw() {
+      haptic(10);
+      if (wallet) void withdraw(wallet, draw);
+    },
+  });
+  // One operation brings several frames.
+  const soon = debounce(SETTLES, () => void draw());
+  bus.on('ws:wallet', soon, { signal });
+  signal.addEventListener('abort', soon.cancel);
+  void draw();
+}

@@ -1,0 +1,54 @@
+import { celebrate } from '#components/celebrate';
+import { canPay, payer, TOO_LITTLE } from '#components/pay';
+import { ApiError } from '#core/api';
+import { upsertChat } from '#core/chats';
+import { coins } from '#core/format';
+import type { Chat, ChatSaleMedia, InvoiceMedia } from '#core/types';
+import { balance, refreshBalance } from '#core/wallet';
+import { showError } from '#kit/actions';
+import { confirmDlg } from '#kit/dialog';
+import { toast } from '#kit/toast';
+
+/** An order keeps its way to pay for as long as the page lives: whoever taps again because no answer came sends the same one. */
+const ways = new Map<string, ReturnType<typeof payer>>();
+const running = new Set<string>();
+
+/** Asks before it pays for what a message offers, and does both once at a time. */
+async function purchase<T>(path: string, price: number, ask: () => Promise<boolean | null>): Promise<T | undefined> {
+  if (running.has(path)) return undefined;
+  running.add(path);
+  try {
+    if (!(await canPay(price)) || !(await ask())) return undefined;
+    let pay = ways.get(path);
+    if (!pay) ways.set(path, (pay = payer()));
+    return await pay<T>(path);
+  } catch (error) {
+    if (error instanceof ApiError && error.message.includes('Недостаточно')) toast(TOO_LITTLE);
+    else showError(error);
+    return undefined;
+  } finally {
+    running.delete(path);
+  }
+}
+
+/** Pays what a bot asks for. */
+export async function payInvoice(id: number, { title = '', amount = 0 }: InvoiceMedia): Promise<void> {
+  const sum = coins(amount);
+  const ask = () => confirmDlg(`Оплатить ${sum}?`, `${title}\nВаш баланс: ${coins(balance)}`, 'Оплатить');
+  if (!(await purchase<object>(`/api/invoices/${id}/pay`, amount, ask))) return;
+  celebrate(`✓ ${sum}`);
+  toast('Оплачено');
+  void refreshBalance();
+}
+
+/** Makes the user the owner of a chat that somebody offers them. */
+export async function buyChatSale(id: number, { title = '', price = 0 }: ChatSaleMedia): Promise<void> {
+  const ask = () =>
+    confirmDlg(`Купить «${title}» за ${coins(price)}?`, 'Вы станете владельцем, прежний владелец останется администратором.', 'Купить');
+  const sold = await purchase<{ chat?: Chat }>(`/api/chat-sales/${id}/accept`, price, ask);
+  if (!sold) return;
+  celebrate(`👑 ${title}`);
+  toast('Теперь вы владелец!');
+  void refreshBalance();
+  if (sold.chat) upsertChat(sold.chat);
+}

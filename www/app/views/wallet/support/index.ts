@@ -1,0 +1,71 @@
+import { payer, TOO_LITTLE } from '#components/pay';
+import { api } from '#core/api';
+import { coins } from '#core/format';
+import { balance, refreshBalance } from '#core/wallet';
+import { busy, onActs, showError } from '#kit/actions';
+import { confirmDlg } from '#kit/dialog';
+import { $, $$, fill, html } from '#kit/html';
+import { page } from '#kit/pages';
+import { flip } from '#kit/rows';
+import { emptyState } from '#kit/states';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { openUser } from '#screens';
+import type { SupportSummary } from '../types';
+import { addExpense, setGoal } from './edit';
+import { reportHtml } from './report';
+import { thanks } from './thanks';
+
+/** What people give for the service itself, and the open report on it, which its staff write here. */
+export async function supportPage(onChange?: () => void): Promise<void> {
+  const { el, signal } = page({ title: 'Поддержать Vantiro', body: html`<div class="page-body"><div class="spin"></div></div>` });
+  const body = $('.page-body', el)!;
+  const pay = payer();
+
+  const draw = (summary: SupportSummary) => fill(body, reportHtml(summary, balance));
+  const load = async () => {
+    try {
+      const [, summary] = await Promise.all([refreshBalance(), api.get<SupportSummary>('/api/support', { signal })]);
+      draw(summary);
+    } catch (error) {
+      if (signal.aborted) return;
+      const again = html`<button type="button" class="btn" data-act="again">Повторить</button>`;
+      fill(body, emptyState('heart', error instanceof Error ? error.message : 'Не удалось загрузить', '', again));
+    }
+  };
+
+  const give = async () => {
+    const value = (name: string) => $<HTMLInputElement>(`[name="${name}"]`, body)!;
+    const amount = Math.floor(value('amount').valueAsNumber);
+    if (!(amount >= 1)) return void toast('Выберите сумму');
+    if (balance !== null && amount > balance) return void toast(TOO_LITTLE);
+    if (!(await confirmDlg(`Поддержать на ${coins(amount)}?`, 'Спасибо! Сумма спишется с кошелька.', 'Поддержать'))) return;
+    const anonymous = $('[data-act="anonymous"]', body)!.ariaChecked === 'true';
+    const summary = await pay<SupportSummary>('/api/support', { amount, comment: value('comment').value.trim(), anonymous });
+    haptic([20, 40, 20]);
+    thanks(amount);
+    draw(summary);
+    onChange?.();
+  };
+
+  const remove = async (id: string) => {
+    if (!(await confirmDlg('Удалить запись?', '', 'Удалить', true))) return;
+    await api.del<SupportSummary>(`/api/support/spend/${id}`).then(draw, showError);
+  };
+
+  onActs(body, {
+    again: () => void load(),
+    preset(chosen) {
+      haptic(6);
+      $<HTMLInputElement>('[name="amount"]', body)!.value = chosen.dataset.value!;
+      for (const one of $$('[data-act="preset"]', body)) one.classList.toggle('active', one === chosen);
+    },
+    anonymous: (element) => void flip(element),
+    give: (button) => void busy(button, give),
+    person: ({ dataset }) => openUser(Number(dataset.id)),
+    expense: () => addExpense(draw),
+    goal: (_) => void api.get<SupportSummary>('/api/support').then((summary) => setGoal(summary, draw), showError),
+    remove: ({ dataset }) => void remove(dataset.id!),
+  });
+  await load();
+}

@@ -1,0 +1,135 @@
+import { payer } from '#components/pay';
+import { coins } from '#core/format';
+import type { WalletInfo } from '#core/types';
+import { refreshBalance } from '#core/wallet';
+import { busy, onActs } from '#kit/actions';
+import { choices } from '#kit/choices';
+import { modal } from '#kit/dialog';
+import { field } from '#kit/form';
+import { $, html } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { applyMask, MASKS } from './masks';
+import type { WithdrawMethod } from './types';
+import '#components/paylook';
+import './wallet.css';
+
+/** Rubles, where the wallet names no other sum. */
+export const MINIMUM = 250;
+
+interface Way {
+  icon: IconName;
+  label: string;
+  /** Of the field that says where to. */
+  target: string;
+  inputmode: string;
+  autocomplete: string;
+  hint: string;
+  /** Ends "… ₽ поступят". */
+  where: string;
+}
+
+const WAYS: Record<WithdrawMethod, Way> = {
+  card: {
+    icon: 'wallet',
+    label: 'Карта РФ',
+    target: 'Номер карты',
+    inputmode: 'numeric',
+    autocomplete: 'cc-number',
+    hint: 'Любая карта российского банка (Мир, Visa, Mastercard)',
+    where: 'на карту',
+  },
+  phone: {
+    icon: 'phone',
+    label: 'Мобильная связь',
+    target: 'Номер телефона',
+    inputmode: 'tel',
+    autocomplete: 'tel',
+    hint: 'Пополним баланс вашего мобильного номера',
+    where: 'на баланс телефона',
+  },
+  game: {
+    icon: 'bolt',
+    label: 'Vantiro Online',
+    target: 'Игровой ник',
+    inputmode: 'text',
+    autocomplete: 'off',
+    hint: 'Рубли поступят на игровой аккаунт Vantiro Online',
+    where: 'на аккаунт Vantiro Online',
+  },
+};
+
+/** Cut to whole kopecks. A sum of rubles can lie a hair below what it says: 256.03 × 100 is 25602.999… */
+export const wholeKopecks = (rubles: number): number => Math.floor(Number((rubles * 100).toFixed(6))) / 100;
+
+/** Asks for rubles of the balance to be paid out. */
+export async function withdraw(known?: WalletInfo, onDone?: () => void): Promise<void> {
+  const wallet = known ?? (await refreshBalance());
+  if (!wallet) return;
+  const minimum = wallet.withdraw_min || MINIMUM;
+  const pay = payer();
+  const { el, body, close } = sheet({
+    title: 'Вывод средств',
+    full: true,
+    body: html`
+      <div class="pay-who"><div class="grow"><small>Доступно</small><b>${coins(wallet.balance)}</b></div><button type="button" class="btn small" data-act="all">Всё</button></div>
+      <label class="pay-sum"><input type="number" inputmode="decimal" step="any" min="${minimum}" placeholder="${minimum}" aria-label="Сумма"><span>₽</span></label>
+      <p class="hint wallet-min">Минимум ${minimum} ₽</p>
+      <div class="qa-row wallet-ways" role="radiogroup" aria-label="Куда вывести">${Object.entries(WAYS).map(
+        ([key, { icon: sign, label }]) =>
+          html`<button type="button" class="qa" role="radio" aria-checked="${key === 'card'}" data-value="${key}">${icon(sign)}${label}</button>`,
+      )}</div>
+      <p class="hint wallet-hint"></p>
+      <div class="wallet-fields">
+        ${field('card', WAYS.card.target, { max: 32, plain: true })}
+        ${field('holder', 'Имя и фамилия владельца (необязательно)', { max: 80, autocomplete: 'cc-name' })}
+      </div>
+      <p class="note">Заявку проверяет администратор, обычно в течение 1–3 дней. Рубли списываются сразу, а если заявку отклонят — вернутся на баланс.</p>`,
+    foot: html`<button type="button" class="btn primary wide">Создать заявку на вывод</button>`,
+  });
+  const amount = $<HTMLInputElement>('.pay-sum > input', body)!;
+  const target = $<HTMLInputElement>('[name="card"]', body)!;
+  const holder = $<HTMLInputElement>('[name="holder"]', body)!;
+  const send = $<HTMLButtonElement>('.sheet-foot > .btn', el)!;
+  let method: WithdrawMethod = 'card';
+
+  const choose = (key: string) => {
+    method = key as WithdrawMethod;
+    const way = WAYS[method];
+    $('.wallet-hint', body)!.textContent = way.hint;
+    target.nextElementSibling!.textContent = way.target;
+    target.inputMode = way.inputmode;
+    target.autocomplete = way.autocomplete as AutoFill;
+    target.value = MASKS[method]?.start ?? '';
+    holder.closest<HTMLElement>('.field-box')!.hidden = method !== 'card';
+  };
+  choose(method);
+  choices($('.wallet-ways', body)!, choose);
+  target.addEventListener('input', () => {
+    const mask = MASKS[method];
+    if (mask) applyMask(target, mask);
+  });
+  onActs(body, {
+    all() {
+      amount.value = String(wholeKopecks(wallet.balance));
+    },
+  });
+
+  send.addEventListener('click', () => {
+    const rubles = amount.valueAsNumber;
+    if (!(rubles >= minimum)) return void toast(`Минимальная сумма — ${coins(minimum)}`);
+    if (rubles > wallet.balance) return void toast('Недостаточно рублей');
+    void busy(send, async () => {
+      await pay('/api/wallet/withdraw', { amount: rubles, method, card: target.value, holder: holder.value.trim() });
+      close();
+      haptic(30);
+      void modal({
+        title: 'Заявка создана',
+        text: `${coins(rubles)} поступят ${WAYS[method].where} после проверки администратором. Статус заявки виден в кошельке.`,
+        buttons: [{ label: 'Хорошо', cls: 'primary' }],
+      }).then(onDone);
+    });
+  });
+}
