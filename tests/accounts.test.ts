@@ -21,7 +21,7 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
   const accounts = () => call(page, 'accounts', 'accountsBlock');
   const talk = await openTalk(page, 'Илья Кравцов');
   await talk.getByRole('textbox').fill('Секрет от Ильи');
-  await talk.getByRole('button', { name: 'Назад' }).click();
+  await talk.getByRole('button', { name: 'Назад', exact: true }).click();
   await expect(page.getByText('Черновик: Секрет от Ильи')).toBeVisible();
   const other = await page.context().newPage();
   await other.goto(sources);
@@ -44,7 +44,7 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
 
   const his = await openTalk(page, 'Аня Ветрова');
   await write(his, 'Пишу со своего');
-  await his.getByRole('button', { name: 'Назад' }).click();
+  await his.getByRole('button', { name: 'Назад', exact: true }).click();
   await accounts();
   await expect(page.getByText('2 из 2')).toBeVisible();
   await page.getByRole('button', { name: 'Добавить аккаунт' }).click();
@@ -56,7 +56,7 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
   await openTalk(page, 'Илья Кравцов');
   await expect(talk.getByText('Пишу со своего')).toBeVisible();
   await expect(talk.getByRole('textbox')).toHaveValue('Секрет от Ильи');
-  await talk.getByRole('button', { name: 'Назад' }).click();
+  await talk.getByRole('button', { name: 'Назад', exact: true }).click();
   expect(await isKept('запасной баллон')).toBe(false);
 
   // Whoever signs out comes to the other account, and from there to the sign-in screen.

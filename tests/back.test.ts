@@ -27,7 +27,7 @@ test('on an iPhone the browser goes back one step inside, and out of the list at
 
   // What was closed by hand leaves no step behind, neither now nor after a reload.
   await openTalk(anya, 'Илья Кравцов');
-  await ilya.getByRole('button', { name: 'Назад' }).click();
+  await ilya.getByRole('button', { name: 'Назад', exact: true }).click();
   await expect(ilya).toBeHidden();
   await anya.getByRole('button', { name: 'Новый чат' }).click();
   await expect(menu).toBeVisible();

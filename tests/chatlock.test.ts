@@ -50,7 +50,7 @@ test('a locked chat asks for its code, a hidden one is nowhere, and only whoever
   await rowOf('Илья Кравцов').click();
   await giveCode('Введите код для чатов');
   await expect(talk(page, 'Илья Кравцов').getByText('Это только для тебя')).toBeVisible();
-  await talk(page, 'Илья Кравцов').getByRole('button', { name: 'Назад' }).click();
+  await talk(page, 'Илья Кравцов').getByRole('button', { name: 'Назад', exact: true }).click();
   await expect(rowOf('Поход на Ладогу')).not.toContainText('Защищено паролем');
 
   const opened = call(page, 'lock', 'openHiddenChats');
@@ -59,6 +59,6 @@ test('a locked chat asks for its code, a hidden one is nowhere, and only whoever
   await page.getByRole('button', { name: 'Ещё: Соня Лисицына' }).click();
   await page.getByRole('button', { name: 'Вернуть в общий список' }).click();
   await expect(page.getByText('Скрытых чатов нет')).toBeVisible();
-  await page.getByRole('button', { name: 'Назад' }).click();
+  await page.getByRole('button', { name: 'Назад', exact: true }).click();
   await expect(rowOf('Соня Лисицына')).toBeVisible();
 });

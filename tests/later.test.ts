@@ -29,7 +29,7 @@ test('a text is put off, seen among those that wait and sent early; a reminder c
   await expect(page.getByText(/Напомню сегодня|Напомню завтра/)).toBeVisible();
   await service.stop();
   await service.start();
-  await chat.getByRole('button', { name: 'Назад' }).click();
+  await chat.getByRole('button', { name: 'Назад', exact: true }).click();
   await expect(page.getByRole('button', { name: /Напоминания/ }).first()).toContainText('Вы просили напомнить');
   const reminders = await openTalk(page, 'Напоминания');
   await reminders.getByRole('button', { name: 'Показать сообщение' }).last().click();

@@ -33,7 +33,7 @@ test('music of a conversation plays on when it is left', async ({ signIn }) => {
   await expect(chat.getByRole('button', { name: 'Воспроизвести' })).toHaveCount(2);
   await chat.getByRole('button', { name: 'Воспроизвести' }).first().click();
   await expect(chat.getByText(/0:0\d \/ 1:00/)).toBeVisible();
-  await chat.getByRole('button', { name: 'Назад' }).first().click();
+  await chat.getByRole('button', { name: 'Назад', exact: true }).first().click();
 
   const bar = page.getByRole('region', { name: 'Плеер' });
   await expect(bar.getByRole('button', { name: 'Пауза' })).toBeVisible();

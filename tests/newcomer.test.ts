@@ -58,7 +58,7 @@ test('a newcomer signs up, finds a person and talks with them', async ({ service
   await expect(vera.getByText('А как же')).toBeHidden();
   await expect(his.getByText('А как же')).toBeHidden();
 
-  await vera.getByRole('button', { name: 'Назад' }).click();
+  await vera.getByRole('button', { name: 'Назад', exact: true }).click();
   await page.getByRole('searchbox').clear();
   const saved = await openTalk(page, 'Избранное');
   await expect(saved.getByText('Нашлась!')).toBeVisible();

@@ -43,7 +43,7 @@ test('folders and the archive keep the list in order', async ({ signIn }) => {
   await chats.getByRole('button', { name: 'Архив' }).click();
   const archive = anya.getByRole('region', { name: 'Архив' });
   await manage(archive.getByRole('button', { name: 'Соня Лисицына' }), 'Вернуть из архива');
-  await archive.getByRole('button', { name: 'Назад' }).click();
+  await archive.getByRole('button', { name: 'Назад', exact: true }).click();
   await expect(sonya).toBeVisible();
 });
 
@@ -67,8 +67,8 @@ test('a new group has its picture and members, a new channel is found by its nam
   await expect.poll(() => row.locator('img').evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(0);
   await write(await openTalk(ilya, 'Кофе & <b>бублики</b>'), 'Мне!');
   await expect(talk(anya, 'Кофе & <b>бублики</b>').getByText('Мне!')).toBeVisible();
-  await anya.getByRole('button', { name: 'Назад' }).click();
-  await ilya.getByRole('button', { name: 'Назад' }).click();
+  await anya.getByRole('button', { name: 'Назад', exact: true }).click();
+  await ilya.getByRole('button', { name: 'Назад', exact: true }).click();
 
   await create(anya, 'Новый канал');
   await anya.getByLabel('Название канала').fill('Камни с дырочками');

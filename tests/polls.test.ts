@@ -48,7 +48,7 @@ test('bots answer to buttons and in the middle of other conversations', async ({
   await bot.getByRole('button', { name: 'О чём она?' }).click();
   await expect(anya.getByRole('dialog', { name: 'Бот' })).toContainText('С чаем и под пледом');
   await anya.getByRole('button', { name: 'OK' }).click();
-  await anya.getByRole('button', { name: 'Назад' }).click();
+  await anya.getByRole('button', { name: 'Назад', exact: true }).click();
 
   const [hers, his] = [await openTalk(anya, 'Илья Кравцов'), await openTalk(ilya, 'Аня Ветрова')];
   await hers.getByRole('textbox').pressSequentially('@cricket_bot алые');

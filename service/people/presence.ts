@@ -44,6 +44,7 @@ export function tellOthers(service: Service, user: UserRow): void {
     const peer = peerOf(chat, user.id);
     if (!peer || !realtime.online(peer)) continue;
     const write_restricted = !takesMessages(service, user, peer, chat.id);
-    realtime.send([peer], 'chat', { id: chat.id, peer: userFor(service, user, peer), write_restricted });
+    const record = userFor(service, user, peer);
+    realtime.send([peer], 'chat', { id: chat.id, title: record.name, peer: record, write_restricted });
   }
 }
