@@ -23,7 +23,7 @@ export function people(service: Service): void {
       !db.get('members', id, user.id) && allows(service, user, me.id, 'groups') && (isAdmin(member) || !db.get('bans', id, user.id));
     const users = check.ids(body.user_ids, 'Участники', 200).map((one) => db.get('users', one) ?? refuse(404, 'Пользователь не найден'));
     const added = users.filter(mayCome);
-    if (!added.length) refuse(403, 'Этих людей нельзя добавить в группу');
+    if (!added.length) refuse(403, 'Этих людей нельзя добавить в группу. Отправьте им ссылку-приглашение');
     for (const user of added) {
       // An administrator who adds somebody has forgiven them.
       db.delete('bans', id, user.id);

@@ -16,12 +16,15 @@ const bind = async (who: Person, phone: string) => {
 };
 
 test('a contact has the name that its owner gave it, for them alone', async () => {
-  const [anna, boris] = [await newcomer(), await newcomer()];
+  const [anna, boris] = [await (await newcomer()).listen(), await newcomer()];
   await anna.post('/api/contacts', { user_id: boris.me.id, name: ' Боря <сосед> ', note: 'Ключи & кот' });
   const user = { id: boris.me.id, name: 'Боря <сосед>', real_name: boris.me.name, contact: true, contact_note: 'Ключи & кот' };
   expect(await anna.get('/api/contacts')).toMatchObject([{ user: { ...user, friend: null }, name: 'Боря <сосед>', note: 'Ключи & кот' }]);
   const { id } = await anna.chatWith(boris);
   expect([(await anna.get<Chat>(`/api/chats/${id}`)).title, (await boris.chat(id)).title]).toEqual(['Боря <сосед>', anna.me.name]);
+
+  for (const path of ['users', 'people']) expect(await anna.get(`/api/${path}/search?q=сосе`)).toMatchObject([{ id: boris.me.id }]);
+  expect(await boris.get('/api/users/search?q=сосе')).toEqual([]);
 
   const items = [
     { user_id: boris.me.id, name: 'Борис' },
@@ -29,6 +32,7 @@ test('a contact has the name that its owner gave it, for them alone', async () =
   ];
   expect(await anna.post('/api/contacts/bulk', { items })).toEqual({ added: 1 });
   await anna.ask('DELETE', `/api/contacts/${boris.me.id}`);
+  expect(await anna.hear('chat', ({ title }: Chat) => title === boris.me.name)).toMatchObject({ id, peer: { name: boris.me.name } });
   expect((await anna.chat(id)).title).toBe(boris.me.name);
 });
 

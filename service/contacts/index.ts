@@ -3,6 +3,8 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Seed } from '../base/seed';
 import type { Area, Service } from '../base/service';
+import { chatFaceFor } from '../chats/records';
+import { type ChatRow, pairOf, secretPairOf } from '../chats/tables';
 import { friendshipOf } from '../friends/friendship';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
@@ -16,7 +18,7 @@ const MOST = 3000;
 const LONGEST_NAME = 64;
 
 function start(service: Service): void {
-  const { db, events, routes } = service;
+  const { db, events, realtime, routes } = service;
   discovering(service);
   phones(service);
 
@@ -30,6 +32,15 @@ function start(service: Service): void {
     return user.id === me.id ? refuse(400, 'Себя в контакты не добавить') : user;
   };
 
+  /** The chat with a contact has their name in it, on all of one's devices. */
+  const tellName = (me: UserRow, id: number) => {
+    const chats = db.all<ChatRow>`SELECT * FROM chats WHERE pair IN (${pairOf(me.id, id)}, ${secretPairOf(me.id, id)})`;
+    for (const chat of chats) {
+      const { title, peer } = chatFaceFor(service, chat, me.id);
+      realtime.send([me.id], 'chat', { id: chat.id, title, peer });
+    }
+  };
+
   routes.on('GET /api/contacts', ({ me }) =>
     db.all<ContactRow>`SELECT * FROM contacts WHERE owner_id = ${me.id}`
       .map(entryOf)
@@ -40,9 +51,12 @@ function start(service: Service): void {
     const user = other(me, body.user_id);
     const name = check.text(body.name, 'Имя', LONGEST_NAME) || user.name.slice(0, LONGEST_NAME);
     db.put('contacts', { owner_id: me.id, user_id: user.id, name, note: check.text(body.note, 'Заметка', 300) });
+    tellName(me, user.id);
   });
 
-  routes.on('DELETE /api/contacts/:id', ({ me, id }) => void db.delete('contacts', me.id, id));
+  routes.on('DELETE /api/contacts/:id', ({ me, id }) => {
+    if (db.delete('contacts', me.id, id)) tellName(me, id);
+  });
 
   routes.on('POST /api/contacts/bulk', ({ me, body }) => {
     let added = 0;
@@ -54,6 +68,7 @@ function start(service: Service): void {
       // Phone books have longer names than one would type here.
       const label = check.text(name, 'Имя', 1000).slice(0, LONGEST_NAME) || user.name.slice(0, LONGEST_NAME);
       db.add('contacts', { owner_id: me.id, user_id: user.id, name: label });
+      tellName(me, user.id);
       added++;
     }
     return { added };

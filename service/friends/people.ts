@@ -2,7 +2,7 @@ import type { PersonResult } from '../../www/app/core/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
-import { anyWith } from '../base/words';
+import { calledSo } from '../contacts/labels';
 import { birthdayFor, today } from '../people/birthdays';
 import { bare } from '../people/names';
 import { allows, isClosed } from '../people/privacy';
@@ -57,12 +57,12 @@ export function findingPeople(service: Service): void {
 
   routes.on('GET /api/people/search', ({ me, query }) => {
     const q = bare((query.get('q') ?? '').trim());
-    const words = anyWith(q);
-    if (q && !words) return [];
+    const isCalledSo = calledSo(service, me.id, q);
+    if (q && !isCalledSo) return [];
     const [city, gender, bday] = ['city', 'gender', 'bday'].map((name) => query.get(name) ?? '');
     const [youngest, oldest] = [range(query.get('age_min')), range(query.get('age_max'))];
     const conditions: Sql[] = [sql`is_bot IS NOT TRUE AND gone IS NOT TRUE AND id <> ${me.id}`];
-    if (words) conditions.push(sql`id IN (SELECT rowid FROM users_words WHERE users_words MATCH ${words})`);
+    if (isCalledSo) conditions.push(isCalledSo);
     if (city) conditions.push(sql`city IN (SELECT value FROM json_each(${citiesWith(city)}))`);
     if (gender) conditions.push(sql`gender = ${gender}`);
     if (youngest) conditions.push(sql`birth_date <= ${yearsAgo(youngest)}`);

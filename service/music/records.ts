@@ -1,7 +1,7 @@
 import type { MusicTrack } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { isBlocked } from '../people/privacy';
+import { allows } from '../people/privacy';
 import type { UserRow } from '../people/tables';
 import type { TrackRow } from './tables';
 
@@ -21,7 +21,10 @@ export function tracksFor({ db }: Service, ids: readonly number[], me: UserRow, 
 }
 
 /** Whether somebody shows their music to a reader. */
-export const showsMusic = (service: Service, owner: number, me: UserRow): boolean => owner === me.id || !isBlocked(service, owner, me.id);
+export function showsMusic(service: Service, owner: number, me: UserRow): boolean {
+  const user = service.db.get('users', owner);
+  return !!user && allows(service, user, me.id, 'music');
+}
 
 /** Whose music a request is about: a person's who shows it, or one's own. */
 export function ownerOf(service: Service, id: number, me: UserRow): UserRow {

@@ -6,6 +6,7 @@ import { anyWith, wordIndex } from '../base/words';
 import { ownChat } from '../chats/access';
 import { chatFaceFor, chatFor } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
+import { calledSo } from '../contacts/labels';
 import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import { bare, chatByName, userByName } from '../people/names';
@@ -39,11 +40,11 @@ function start(service: Service): void {
 
   routes.on('GET /api/users/search', ({ me, query }) => {
     const q = bare(asked(query)).toLowerCase();
-    const words = anyWith(q);
-    if (!words) return [];
+    const isCalledSo = calledSo(service, me.id, q);
+    if (!isCalledSo) return [];
     const found = db.all<UserRow>`
-      SELECT users.* FROM users_words JOIN users ON users.id = users_words.rowid
-      WHERE users_words MATCH ${words} AND users.id <> ${me.id}
+      SELECT * FROM users
+      WHERE ${isCalledSo} AND users.id <> ${me.id}
         AND NOT EXISTS (SELECT 1 FROM blocks WHERE blocked_by = users.id AND user_id = ${me.id})
       LIMIT 500`;
     const begins = ({ name, username }: UserRow) => name.toLowerCase().startsWith(q) || username.toLowerCase().startsWith(q);

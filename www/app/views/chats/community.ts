@@ -12,6 +12,7 @@ import { icon } from '#kit/icons';
 import { readyToType } from '#kit/overlays';
 import { page } from '#kit/pages';
 import { choiceRow } from '#kit/rows';
+import { toast } from '#kit/toast';
 import { openChat } from '#screens';
 
 const TEXTS = {
@@ -116,6 +117,8 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
       upsertChat(chat);
       close(true);
       await openChat(chat.id);
+      // The others don't let everybody add them.
+      if (chat.members_count! <= members.length) toast('Добавлены не все: остальным отправьте ссылку-приглашение');
     },
   });
 }

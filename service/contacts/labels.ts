@@ -1,0 +1,29 @@
+import type { Service } from '../base/service';
+import { sql } from '../base/sql';
+import { anyWith } from '../base/words';
+import type { ContactRow } from './tables';
+
+const wordsOf = (text: string): string[] =>
+  text
+    .toLowerCase()
+    .replaceAll('ё', 'е')
+    .match(/[\p{L}\p{N}\p{M}]+/gu) ?? [];
+
+/** The people whom somebody has under names with these words, as they find others by theirs. */
+function labelled({ db }: Service, owner: number, text: string): number[] {
+  const wanted = wordsOf(text);
+  const fits = ({ name }: ContactRow) => {
+    const words = wordsOf(name);
+    return wanted.every((word) => words.some((other) => other.startsWith(word)));
+  };
+  return db.all<ContactRow>`SELECT * FROM contacts WHERE owner_id = ${owner}`.filter(fits).map(({ user_id }) => user_id);
+}
+
+/** A condition over `users`: whose name, username or label in the reader's contacts has these words. Null when there are none. */
+export function calledSo(service: Service, reader: number, text: string) {
+  const words = anyWith(text);
+  if (!words) return null;
+  return sql`(
+    users.id IN (SELECT rowid FROM users_words WHERE users_words MATCH ${words})
+    OR users.id IN (SELECT value FROM json_each(${labelled(service, reader, text)})))`;
+}
