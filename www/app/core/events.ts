@@ -1,4 +1,4 @@
-import type { Chat, Message, Reaction, ServerFrames } from './types';
+import type { Chat, FriendLists, Message, Reaction, ServerFrames } from './types';
 import type { UploadJob } from './uploadjobs';
 
 /** A realtime frame arrives as `ws:` and its type. */
@@ -30,7 +30,9 @@ export interface Events extends FrameEvents {
   'chat:read': { chat_id: number; message_id: number };
   typing: number;
   presence: number;
+  /** Somebody asked for friendship, agreed or changed their mind, the user among them: the lists are asked for again. */
   'friends:changed': undefined;
+  'friends:lists': FriendLists;
   /** After every connection: what is on screen loads its newest page again. */
   resync: undefined;
   'me:changed': undefined;

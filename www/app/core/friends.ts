@@ -1,4 +1,5 @@
 import { api } from './api';
+import { latest } from './async';
 import { bus } from './bus';
 import { state } from './state';
 import type { FriendLists } from './types';
@@ -8,17 +9,23 @@ function setFriendRequests(count: number): void {
   bus.emit('nav:badge', { tab: 'friends', count });
 }
 
-export async function loadFriends(): Promise<FriendLists> {
+const begin = latest();
+
+/** Asks for the user's friends and requests, and tells everybody who shows them. */
+export async function loadFriends(): Promise<void> {
+  const current = begin();
   const lists = await api.get<FriendLists>('/api/friends');
+  if (!current()) return;
   setFriendRequests(lists.incoming.length);
-  return lists;
+  bus.emit('friends:lists', lists);
 }
 
-export const refreshFriendRequests = (): Promise<FriendLists | null> => loadFriends().catch(() => null);
+const refresh = (): void => void loadFriends().catch(() => {});
 
+bus.on('resync', refresh);
+bus.on('friends:changed', refresh);
 bus.on('ws:friend', ({ type }) => {
+  // The count needn't wait for the lists.
   if (type === 'request') setFriendRequests(state.friendRequests + 1);
-  // A request was answered on another device, or taken back.
-  if (type === 'changed') void refreshFriendRequests();
   bus.emit('friends:changed');
 });

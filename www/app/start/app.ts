@@ -2,6 +2,7 @@ import { type ApiError, api } from '#core/api';
 import { bus } from '#core/bus';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
+import '#core/friends';
 import '#kit/mediafallback';
 import '#kit/ripple';
 import { boot, loadMe } from './boot';

@@ -3,7 +3,6 @@ import { after, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { goOffline, loadCachedChats } from '#core/chatcache';
 import { loadChats } from '#core/chats';
-import { refreshFriendRequests } from '#core/friends';
 import { prefetchMessages } from '#core/history';
 import { keepMe } from '#core/me';
 import { restoreOutbox } from '#core/outbox';
@@ -74,7 +73,6 @@ export async function boot(me?: Me, offline = false): Promise<void> {
     } catch (error) {
       if (error instanceof ApiError && error.status) showError(error);
     }
-    void refreshFriendRequests();
   }
 
   openStartLink();
@@ -90,7 +88,6 @@ async function comeBack(): Promise<void> {
     await loadMe();
     await loadChats();
     online();
-    void refreshFriendRequests();
     showOffline(false);
   } catch (error) {
     if (!(error instanceof ApiError && error.status === 401)) setTimeout(comeBack, 5000);

@@ -1,4 +1,4 @@
-import { debounce, latest, withFrame } from '#core/async';
+import { debounce, withFrame } from '#core/async';
 import { bus } from '#core/bus';
 import { loadFriends } from '#core/friends';
 import type { FriendLists } from '#core/types';
@@ -45,26 +45,15 @@ export function drawTab(tab: HTMLElement): void {
       <div class="friends-search">${searchField('Поиск людей: имя, @логин')}</div>
       <div class="friends-parts"></div>`,
   );
-  const begin = latest();
   let lists: FriendLists | undefined;
   let error: unknown;
   let part: Part;
 
-  const load = async () => {
-    const current = begin();
-    try {
-      const answer = await loadFriends();
-      if (!current()) return;
-      lists = answer;
-      keepFriendships(lists);
-    } catch (reason) {
-      if (!current()) return;
+  const load = () =>
+    loadFriends().catch((reason) => {
       error = reason;
-    }
-    const count = lists?.incoming.length;
-    shown.relabel('requests', html`Заявки${!!count && html`<span class="badge">${count}</span>`}`);
-    part.draw();
-  };
+      part.draw();
+    });
 
   /** A part that shows the lists: grey rows until they are there, the fault when they didn't come. */
   const ofLists =
@@ -115,7 +104,13 @@ export function drawTab(tab: HTMLElement): void {
     part.draw();
     void load();
   });
-  bus.on('friends:changed', () => void load());
+  bus.on('friends:lists', (answer) => {
+    lists = answer;
+    keepFriendships(lists);
+    const count = lists.incoming.length;
+    shown.relabel('requests', html`Заявки${count > 0 && html`<span class="badge">${count}</span>`}`);
+    part.draw();
+  });
   bus.on('tab:show', (id) => {
     if (id !== 'friends') return;
     void load();
