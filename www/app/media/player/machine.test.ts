@@ -159,11 +159,14 @@ test('an endless queue goes on before its end, for whoever still listens to it',
   await player.next();
   expect([title(), answers.length]).toEqual(['h', 0]);
 
-  const steps = [player.next(), player.next()];
-  expect([title(), answers.length], 'two steps wait for one answer').toEqual(['h', 1]);
+  await player.next();
+  await player.next();
+  expect([title(), answers.length], 'nobody waits for what comes later').toEqual(['j', 1]);
+  const step = player.next();
+  expect([title(), answers.length], 'the last one waits for the same answer').toEqual(['j', 1]);
   answers[0](tracks('k'));
-  await Promise.all(steps);
-  expect([title(), order()]).toEqual(['i', 'abcdefghijk']);
+  await step;
+  expect([title(), order()]).toEqual(['k', 'abcdefghijk']);
 
   const late = player.next();
   player.play(tracks('yz'));
@@ -227,6 +230,13 @@ test('what cannot be had is passed over, unless something else was chosen', asyn
   expect([title(), player.playing, said.at(-1)]).toEqual(['c', false, 'Не удалось воспроизвести']);
   player.toggle();
   expect([player.playing, audio.src], 'a tap tries it again').toEqual([true, 'https://x/c']);
+
+  player.playAt(0);
+  player.pause();
+  await lose();
+  clock.pass(1200);
+  await settle();
+  expect([title(), player.playing], 'who has paused hears nothing').toEqual(['a', false]);
 });
 
 test('without a connection, a track waits and goes on where it was', async () => {

@@ -150,7 +150,9 @@ export class Player {
     const { more, queue } = this;
     if (more && queue.index >= queue.list.length - 3) {
       const { signal } = this.turn;
-      await this.extend(more);
+      const asked = this.extend(more);
+      // On a slow line the music doesn't stop for what is only needed later.
+      if (!queue.next) await asked;
       // Something else was chosen while the answer was on its way.
       if (signal.aborted) return;
     }
@@ -310,7 +312,8 @@ export class Player {
     audio.pause();
     bus.emit('player:change');
     if (this.loading) return around.say('Нет соединения с сервером');
-    if (!queue.next) return around.say('Не удалось воспроизвести');
+    // Whoever has paused doesn't want to hear the next one either.
+    if (!wanted || !(queue.next || this.more)) return around.say('Не удалось воспроизвести');
     around.say('Не удалось загрузить трек — переключаю на следующий');
     around.clock.after(1200, () => void this.next(), this.turn.signal);
   }

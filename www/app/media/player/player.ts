@@ -28,5 +28,7 @@ export const player = new Player({
 });
 
 bus.on('ws:open', () => player.reconnect());
+// A short gap leaves the channel as it was.
+addEventListener('online', () => player.reconnect());
 connectMediaKeys(player);
 reportListening(player);

@@ -166,10 +166,12 @@ export function openFull(): void {
     held = true;
     drawTime(Number(slider.value));
   });
-  slider.addEventListener('change', () => {
+  const letGo = () => {
+    if (held) player.seek(Number(slider.value));
     held = false;
-    player.seek(Number(slider.value));
-  });
+  };
+  // A finger that something else takes over has let go too.
+  for (const event of ['change', 'pointercancel', 'touchcancel']) slider.addEventListener(event, letGo);
   onSwipe(part('.audio-stage'), close);
   bus.on('player:change', draw, { signal });
   bus.on('player:time', () => !held && drawTime(), { signal });
