@@ -29,7 +29,8 @@ function prizeOf(body: Body): Pick<GiveawayMedia, 'kind' | 'prize' | 'prize_info
     const { months, price } = PLANS.find(({ key }) => key === body.item) ?? refuse(400, 'Выберите срок Premium');
     return { kind, prize_info: { months }, cost: price * 100 };
   }
-  const { key, name, emoji, bg, price } = CATALOG.find((gift) => gift.key === body.item && !gift.limit) ?? refuse(400, 'Выберите подарок');
+  const { key, name, emoji, bg, price } =
+    CATALOG.find((gift) => gift.key === body.item && !gift.limit && !gift.retired) ?? refuse(400, 'Выберите подарок');
   return { kind, prize_info: { name, emoji, bg }, cost: price * 100, gift: key };
 }
 

@@ -43,6 +43,9 @@ onAdded('.gift-film > video', (film) => {
   film.addEventListener('error', () => film.remove(), { once: true });
 });
 
+/** The two colours of a gift, for a style. */
+export const giftColours = ({ bg }: GiftFace): string => `--a:${colour(bg?.[0]) ?? '#ffe7b0'};--b:${colour(bg?.[1]) ?? '#ff9f0a'}`;
+
 interface CardOptions {
   /** Of the picture, in pixels. */
   size?: number;
@@ -56,8 +59,7 @@ interface CardOptions {
 
 export function giftCard(gift: GiftFace, { size = 78, cls, ribbon, price = true, name = true, foot }: CardOptions = {}): Html {
   const tier = own(TIER, gift.tier) ? gift.tier : 'common';
-  const [first, second] = [colour(gift.bg?.[0]) ?? '#ffe7b0', colour(gift.bg?.[1]) ?? '#ff9f0a'];
-  return html`<span class="gift ${tier} ${cls}" style="--a:${first};--b:${second};--sz:${size}px">
+  return html`<span class="gift ${tier} ${cls}" style="${giftColours(gift)};--sz:${size}px">
     ${ribbon && html`<span class="gift-ribbon">${ribbon}</span>`}${giftArt(gift, size)}
     ${name && html`<span class="name">${gift.name || 'Подарок'}</span>`}
     ${price && !!gift.price && html`<span class="price">${animEmoji('💰', 15)}${fmt(gift.price)}</span>`}${foot}

@@ -1,3 +1,4 @@
+import { getCatalog, giftArt, giftColours } from '#components/gift';
 import { api, requestKey } from '#core/api';
 import { coins, pluralForm } from '#core/format';
 import { openTopics } from '#core/opentopics';
@@ -6,7 +7,7 @@ import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { animEmoji } from '#kit/emoji';
 import { field } from '#kit/form';
-import { $, colour, fill, type Html, html } from '#kit/html';
+import { $, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -39,9 +40,9 @@ const ask = <T>(path: string, otherwise: T): Promise<T> => api.get<T>(path).catc
 export async function createGiveaway({ id }: Chat): Promise<void> {
   const [{ plans }, catalog] = await Promise.all([
     ask<{ plans: PremiumPlan[] }>('/api/premium', { plans: [] }),
-    ask<GiftCatalogItem[]>('/api/gifts/catalog', []),
+    getCatalog().catch((): GiftCatalogItem[] => []),
   ]);
-  const gifts = catalog.filter(({ limit }) => !limit);
+  const gifts = catalog.filter(({ limit, retired }) => !limit && !retired);
   const chosen = { kind: 'coins' as Kind, prize: 50, winners: 3, hours: 24, plan: 'm1', gift: gifts[0]?.key, title: '' };
   // However often the request arrives, it is paid once.
   const key = requestKey();
@@ -92,8 +93,8 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
       )}</div>`,
     gift: () => html`<div class="section">Подарок</div>
       <div class="prize-plans gifts" role="radiogroup" aria-label="Подарок">${gifts.map(
-        ({ key, name, emoji, price, bg }) =>
-          html`<button role="radio" aria-checked="${key === chosen.gift}" aria-label="${name}, ${coins(price)}" data-value="${key}" style="--a:${colour(bg?.[0]) ?? '#ffe7b0'};--b:${colour(bg?.[1]) ?? '#ff9f0a'}">${animEmoji(emoji || '🎁', 40)}${price}</button>`,
+        (gift) =>
+          html`<button role="radio" aria-checked="${gift.key === chosen.gift}" aria-label="${gift.name}, ${coins(gift.price)}" data-value="${gift.key}" style="${giftColours(gift)}">${giftArt(gift, 40)}${gift.price}</button>`,
       )}</div>`,
   };
   const drawOptions = () => {
