@@ -1,0 +1,70 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './local';
+
+/** Goes on with the Tab key to what has this name, and presses it. */
+async function press(page: Page, name: string, key = 'Enter'): Promise<void> {
+  await expect(page.getByText(name).last()).toBeAttached();
+  for (let steps = 0; steps < 80; steps++) {
+    await page.keyboard.press('Tab');
+    const here = await page.evaluate(() => {
+      const at = document.activeElement;
+      // A list that scrolls is a stop too.
+      if (!at?.matches('button, input')) return [];
+      const words = at.textContent || at.closest('label')?.textContent || '';
+      return [at.ariaLabel, ...words.split('\n')].map((line) => line?.trim());
+    });
+    if (here.some((words) => words?.startsWith(name))) return page.keyboard.press(key);
+  }
+  throw new Error(`The Tab key doesn't lead to "${name}"`);
+}
+
+test('the settings work by keyboard alone: other devices out, a new password, other looks, and the account is gone', async ({
+  service,
+  signIn,
+}) => {
+  // It takes hundreds of key presses.
+  test.slow();
+  const [page, other] = [await signIn('anya'), await signIn('anya')];
+  const signInButton = (page: Page) => page.getByRole('button', { name: 'Войти', exact: true });
+  const old = await service.printed(/Sign in as anya with the password (\S+)/);
+  const fresh = 'Осенний ветер 8';
+
+  await press(page, 'Настройки');
+  await press(page, 'Безопасность');
+  await press(page, 'Устройства');
+  await press(page, 'Завершить все другие сеансы');
+  await press(page, 'Завершить');
+  await expect(page.getByText('Завершено сеансов: 1')).toBeVisible();
+  await expect(page.getByText('Других активных сеансов нет.')).toBeVisible();
+  await expect(signInButton(other)).toBeVisible();
+
+  await page.keyboard.press('Escape');
+  await press(page, 'Сменить пароль');
+  await expect(page.getByLabel('Текущий пароль')).toBeFocused();
+  await page.keyboard.type(old);
+  await page.keyboard.press('Enter');
+  await page.keyboard.type(fresh);
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Пароль изменён')).toBeVisible();
+
+  await page.keyboard.press('Escape');
+  await press(page, 'Настройка чатов');
+  await press(page, 'Тёмная', 'ArrowRight');
+  await expect(page.locator('html')).toHaveAttribute('data-theme', 'light');
+  await press(page, 'Размер текста', 'ArrowRight');
+  await expect(page.getByRole('status').filter({ hasText: '17' })).toBeVisible();
+  await page.reload();
+  await expect(page.locator('html')).toHaveAttribute('data-theme', 'light');
+
+  await press(page, 'Настройки');
+  await press(page, 'Безопасность');
+  await press(page, 'Удалить аккаунт');
+  await expect(page.getByLabel('Пароль', { exact: true })).toBeFocused();
+  await page.keyboard.type(fresh);
+  await page.keyboard.press('Enter');
+  await expect(signInButton(page)).toBeVisible();
+  await page.getByLabel('Логин').fill('anya');
+  await page.getByLabel('Пароль').fill(fresh);
+  await signInButton(page).click();
+  await expect(page.getByText('Неверный логин или пароль')).toBeVisible();
+});
