@@ -93,7 +93,6 @@ export const talks: Talk[] = [
 const FOLDERS: Record<string, (chat: (file: string) => number) => Folder[]> = {
   anya: (chat) => [
     { id: 'work', name: 'Работа', emoji: '💼', chats: [chat('sonya')], types: [] },
-    { id: 'home', name: 'Семья', emoji: '🏠', chats: [chat('viktor')], types: [] },
     { id: 'fresh', name: 'Новое', emoji: '🔥', chats: [], types: ['unread'] },
   ],
   ilya: () => [{ id: 'channels', name: 'Каналы', emoji: '⭐', chats: [], types: ['channel'] }],
