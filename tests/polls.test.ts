@@ -36,7 +36,7 @@ test('two people answer a quiz and tick off a list together', async ({ signIn })
   for (const side of [hers, his]) await expect(side.getByText('2 из 2 выполнено')).toBeVisible();
   await hers.getByRole('button', { name: 'Добавить пункт' }).click();
   await anya.getByLabel('Что нужно сделать').fill('Печенье');
-  await anya.getByRole('button', { name: 'Готово' }).click();
+  await anya.getByRole('button', { name: 'Готово', exact: true }).click();
   await expect(his.getByRole('checkbox', { name: 'Печенье' })).toBeVisible();
 });
 
