@@ -53,3 +53,55 @@ test('music of a conversation plays on when it is left', async ({ signIn }) => {
   await bar.getByRole('button', { name: 'Закрыть плеер' }).click();
   await expect(bar).toBeHidden();
 });
+
+test('music that one brings is found by another, and plays on through tabs and a lost connection', async ({ signIn }) => {
+  const [anya, ilya] = [await signIn('anya'), await signIn('ilya')];
+  for (const page of [anya, ilya]) {
+    await page.getByRole('button', { name: 'Настройки' }).click();
+    await page.getByRole('button', { name: 'Музыка' }).click();
+  }
+  const music = anya.getByRole('region', { name: 'Музыка' });
+  const chosen = anya.waitForEvent('filechooser');
+  await music.getByRole('button', { name: 'Загрузить' }).first().click();
+  const song = (name: string) => ({ name, mimeType: 'audio/wav', buffer: tone() });
+  await (await chosen).setFiles([song('Хор Лифтёров - Синяя.wav'), { ...song('письмо.txt'), mimeType: 'text/plain' }]);
+  await expect(anya.getByText('это не звуковой файл')).toBeVisible();
+  await expect(anya.getByText('Добавлено: 1 🎵')).toBeVisible();
+
+  await music.getByRole('tab', { name: 'Плейлисты' }).click();
+  await music.getByRole('button', { name: 'Новый плейлист' }).click();
+  await anya.getByLabel('Название').fill('Лифт');
+  await anya.getByRole('button', { name: 'Готово' }).click();
+  await expect(music.getByRole('button', { name: 'Лифт' })).toContainText('0 треков');
+  await music.getByRole('tab', { name: 'Моя музыка' }).click();
+  const row = music.locator('.track').filter({ hasText: 'Синяя' });
+  await row.getByRole('button', { name: 'Ещё' }).click();
+  await anya.getByRole('button', { name: 'Добавить в плейлист' }).click();
+  await anya.getByRole('dialog', { name: 'В плейлист' }).getByRole('button', { name: 'Лифт' }).click();
+  await expect(anya.getByText('Добавлено', { exact: true })).toBeVisible();
+
+  // The other one finds it from the start page of the music.
+  const found = ilya.getByRole('region', { name: 'Музыка' });
+  await found.getByRole('button', { name: 'Поиск' }).click();
+  await found.getByRole('searchbox').fill('лифтеров');
+  await expect(found.getByText('Найдено по «лифтеров»')).toBeVisible();
+  await found.getByRole('button', { name: 'Добавить в мою музыку' }).click();
+  await expect(ilya.getByText('Добавлено в вашу музыку 🎵')).toBeVisible();
+  await found.getByRole('button', { name: 'Закрыть поиск' }).click();
+  await found.getByRole('tab', { name: 'Моя музыка' }).click();
+  await found.getByRole('button', { name: /Синяя/ }).click();
+  await expect(found.getByRole('button', { name: /Синяя/ })).toHaveAttribute('aria-current', 'true');
+
+  await found.getByRole('button', { name: 'Назад' }).click();
+  await ilya.getByRole('button', { name: 'Чаты' }).click();
+  const bar = ilya.getByRole('region', { name: 'Плеер' });
+  await expect(bar).toContainText('Синяя');
+  await ilya.context().setOffline(true);
+  await expect(async () => {
+    await bar.getByRole('button', { name: 'Следующий' }).click();
+    await expect(ilya.getByText('Нет соединения с сервером')).toBeVisible({ timeout: 1000 });
+  }).toPass();
+  await expect(bar.getByRole('button', { name: 'Воспроизвести' })).toBeVisible();
+  await ilya.context().setOffline(false);
+  await expect(bar.getByRole('button', { name: 'Пауза' })).toBeVisible();
+});

@@ -20,22 +20,16 @@ export function tracksFor({ db }: Service, ids: readonly number[], me: UserRow, 
   return rows.map((row) => ({ ...row, liked: !!row.liked, mine: !!row.mine }));
 }
 
-/** Whether somebody shows their music to a reader. */
-export function showsMusic(service: Service, owner: number, me: UserRow): boolean {
-  const user = service.db.get('users', owner);
-  return !!user && allows(service, user, me.id, 'music');
-}
-
 /** Whose music a request is about: a person's who shows it, or one's own. */
 export function ownerOf(service: Service, id: number, me: UserRow): UserRow {
   const owner = service.db.get('users', id) ?? refuse(404, 'Пользователь не найден');
-  return showsMusic(service, id, me) ? owner : refuse(403, 'Пользователь скрыл свою музыку');
+  return allows(service, owner, me.id, 'music') ? owner : refuse(403, 'Пользователь скрыл свою музыку');
 }
 
 /** A track that the reader can have come across: in the catalogue, or in the music of somebody who shows it. */
 export function seenTrack(service: Service, id: number, me: UserRow): TrackRow {
   const track = service.db.get('tracks', id) ?? refuse(404, 'Трек не найден');
   if (track.listed || track.user_id === me.id) return track;
-  const owners = service.db.values<number>`SELECT user_id FROM own_tracks WHERE track_id = ${id}`;
-  return owners.some((owner) => showsMusic(service, owner, me)) ? track : refuse(404, 'Трек не найден');
+  const owners = service.db.all<UserRow>`SELECT users.* FROM own_tracks JOIN users ON users.id = user_id WHERE track_id = ${id}`;
+  return owners.some((owner) => allows(service, owner, me.id, 'music')) ? track : refuse(404, 'Трек не найден');
 }
