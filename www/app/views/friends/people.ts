@@ -73,7 +73,7 @@ function buttons({ user, friend, asked }: Entry): Html {
   if (friend === 'outgoing')
     return asked ? html`<button type="button" class="btn small" data-act="drop">Отменить</button>` : html`<small>Заявка отправлена</small>`;
   if (user.is_bot) return write;
-  return html`<button type="button" class="btn small soft" data-act="add">${icon('addUser', 18)}Добавить</button>`;
+  return html`<button type="button" class="btn small soft" data-act="add" aria-label="Добавить">${icon('addUser', 18)}<span>Добавить</span></button>`;
 }
 
 const row = (entry: Entry): Html =>
