@@ -13,6 +13,17 @@ import './tracks.css';
 /** Three little bars that dance while a track plays. */
 export const equaliser = html`<span class="audio-eq" aria-hidden="true"><i></i><i></i><i></i></span>`;
 
+declare module '#core/events' {
+  interface Events {
+    /** The user likes a track now, or no longer does. */
+    'track:liked': { id: number; liked: boolean };
+  }
+}
+
+/** Lists that came before still tell how it was. */
+const likes = new Map<number, boolean>();
+bus.on('track:liked', ({ id, liked }) => void likes.set(id, liked));
+
 /** Shows on a button whether a tap on it pauses or plays. */
 export function drawPlay(button: HTMLElement, playing: boolean, size: number): void {
   const label = playing ? 'Пауза' : 'Воспроизвести';
@@ -29,7 +40,7 @@ export const toTrack = ({ id, url, title, artist, duration, cover, liked }: Musi
   performer: artist,
   duration,
   cover,
-  liked: !!liked,
+  liked: likes.get(id) ?? !!liked,
 });
 
 export const playTracks = (tracks: readonly MusicTrack[], index = 0): void => {

@@ -1,3 +1,4 @@
+import { bus } from '#core/bus';
 import { busy, showError } from '#kit/actions';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -17,8 +18,10 @@ export async function like(button: HTMLElement): Promise<void> {
   const { trackId } = track;
   if (!trackId) return void toast('Этот трек нельзя добавить в «Мне нравится»');
   await busy(button, async () => {
-    track.liked = await likeTrack(trackId);
-    toast(track.liked ? 'Добавлено в «Мне нравится» ❤️' : 'Убрано из «Мне нравится»');
+    const liked = await likeTrack(trackId);
+    for (const other of player.queue.list) if (other.trackId === trackId) other.liked = liked;
+    bus.emit('track:liked', { id: trackId, liked });
+    toast(liked ? 'Добавлено в «Мне нравится» ❤️' : 'Убрано из «Мне нравится»');
   });
 }
 

@@ -61,10 +61,12 @@ function drawNow(place: HTMLElement): void {
 const quick = (act: string, name: IconName, tint: Tint, label: string, sub: string): Html => html`
   <button type="button" class="item" data-act="${act}"><span class="tile ${tint}">${icon(name, 20)}</span><span class="grow">${label}<small>${sub}</small></span></button>`;
 
+const playMark = html`<i class="music-play">${icon('play', 18)}</i>`;
+
 const reel = (title: string, act: string, tracks: readonly MusicTrack[]): Html | false =>
   tracks.length > 0 &&
   html`<div class="section">${title}</div>
-    <div class="music-reel">${each(tracks, (track, i) => html`<button type="button" data-act="${act}" data-i="${i}">${cover(track, { letter: true })}<span class="name">${track.title}</span><small class="name">${track.artist || '—'}</small></button>`)}</div>`;
+    <div class="music-reel">${each(tracks, (track, i) => html`<button type="button" data-act="${act}" data-i="${i}">${cover(track, { letter: true, over: playMark })}<span class="name">${track.title}</span><small class="name">${track.artist || '—'}</small></button>`)}</div>`;
 
 const artistTile = ({ name, cover, tracks }: MusicArtist): Html => html`
   <button type="button" data-act="artist" data-name="${name}">
@@ -118,6 +120,7 @@ export function drawHome(view: MusicView, pane: HTMLElement, signal: AbortSignal
     signal,
   });
   bus.on('player:change', draw, { signal });
+  bus.on('track:liked', () => void part.reload(), { signal });
   onActs(pane, {
     wave(card) {
       haptic(10);
