@@ -1,5 +1,6 @@
 import type { ServerFrames } from '../../www/app/core/types';
 import type { SessionRow } from '../auth/tables';
+import { Attempts } from '../base/attempts';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { isBlocked } from '../people/privacy';
@@ -15,6 +16,9 @@ function tell(service: Service, me: UserRow, other: UserRow, type: ServerFrames[
   service.realtime.send([me.id], 'friend', { type: 'changed', user: userFor(service, other, me.id) }, session);
 }
 
+/** Whoever is declined may ask again, but not without end. */
+const attempts: Attempts = new Attempts();
+
 /** Asks for somebody's friendship, or agrees to it where they have asked already. */
 export function askForFriendship(service: Service, me: UserRow, id: number, session: SessionRow): void {
   const { db } = service;
@@ -25,6 +29,9 @@ export function askForFriendship(service: Service, me: UserRow, id: number, sess
   if (isBlocked(service, id, me.id)) refuse(403, 'Этому пользователю нельзя отправить заявку');
   const bond = bondOf(service, me.id, id);
   if (!bond) {
+    const key = `${me.id} ${id}`;
+    attempts.check(key);
+    attempts.count(key);
     db.add('friends', { asked_by: me.id, user_id: id });
     tell(service, me, other, 'request', session);
   } else if (bond.user_id === me.id && !bond.accepted) {

@@ -43,6 +43,16 @@ test('people ask, agree, decline and part, and both sides hear of it', async () 
   expect((await anna.ask('POST', `/api/friends/${a}`)).status).toBe(400);
 });
 
+test('whoever is declined again and again has to wait', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const ask = async () => {
+    const { status } = await anna.ask('POST', `/api/friends/${boris.me.id}`);
+    await boris.ask('DELETE', `/api/friends/${anna.me.id}`);
+    return status;
+  };
+  expect([await ask(), await ask(), await ask(), await ask(), await ask(), await ask()]).toEqual([200, 200, 200, 200, 200, 429]);
+});
+
 test('people are found by what they let others know', async () => {
   const [seeker, open, hidden, closed] = [await newcomer(), await newcomer(), await newcomer(), await newcomer()];
   const year = Number(today().slice(0, 4));
