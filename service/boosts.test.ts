@@ -71,3 +71,13 @@ test('bought votes are paid once, raise the level for a time, and bring looks th
   await buy(30, 'd');
   expect(await boris.chat(id)).toMatchObject({ level: 4, frame: 'frame_gold' });
 });
+
+test('a bot of level three wears the frame that its owner has chosen', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const id = service.db.number`SELECT id FROM users WHERE username = 'cricket_bot'`;
+  const look = (who: Person) => who.ask('POST', `/api/bots/${id}/look`, { frame: 'frame_ice' });
+  expect((await look(anna)).status).toBe(403);
+  service.db.run`UPDATE users SET owner_id = ${anna.me.id} WHERE id = ${id}`;
+  expect((await look(anna)).status).toBe(200);
+  expect(await boris.get(`/api/users/${id}`)).toMatchObject({ frame: 'frame_ice', bot_level: 3 });
+});

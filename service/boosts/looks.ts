@@ -1,12 +1,10 @@
 import { LOOK_LEVELS } from '../../www/app/core/looklevels';
-import type { UserProfile } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { ownChat } from '../chats/access';
 import { isAdmin, tellChat } from '../chats/members';
 import { tellOthers } from '../people/presence';
-import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { levelOf, looksOf } from './levels';
 
@@ -46,8 +44,7 @@ export function looks(service: Service): void {
   routes.on('POST /api/bots/:id/look', ({ me, id, body }) => {
     const bot = db.get('users', id);
     if (!bot?.is_bot) refuse(404, 'Бот не найден');
-    const { my_bot, bot_owner }: Partial<UserProfile> = userFor(service, bot, me.id);
-    if (!my_bot && bot_owner !== me.id) refuse(403, 'Оформление меняет владелец бота');
+    if (bot.owner_id !== me.id) refuse(403, 'Оформление меняет владелец бота');
     const look_given = given(levelOf(service, { type: 'bot', id }), LOOK_LEVELS.frame.bot, me);
     tellOthers(service, db.change('users', bot, { bot_frame: chosen('frame', body.frame), look_given }));
   });

@@ -2,7 +2,7 @@ import type { Seed } from '../base/seed';
 import type { ChatRow } from '../chats/tables';
 
 /** Votes of followers without an account here, by the name of the chat or bot, and those of people who have one. */
-const CROWD: Record<string, number> = { evening_city: 34, quiet_harbour: 7, wednesday_games: 3, cricket_bot: 17 };
+const CROWD: Record<string, number> = { evening_city: 34, quiet_harbour: 7, wednesday_games: 3, cricket_bot: 17, kruzhka_bot: 19 };
 const GIVEN = [
   ['anya', 'evening_city'],
   ['ilya', 'cricket_bot'],
