@@ -37,6 +37,10 @@ export function hm(time: number): string {
 /** "5 мая" */
 export const dayMonth = (time: number): string => `${new Date(time).getDate()} ${MONTHS_SHORT[new Date(time).getMonth()]}`;
 
+/** "5 мая 2027 г." */
+export const fullDate = (time: number): string =>
+  new Date(time).toLocaleDateString('ru-RU', { day: 'numeric', month: 'long', year: 'numeric' });
+
 /** The time column of the chat list. */
 export function shortTime(time: number | null | undefined): string {
   if (!time) return '';

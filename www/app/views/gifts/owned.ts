@@ -3,7 +3,7 @@ import { giftCard, sellPct, tierLine } from '#components/gift';
 import { payer } from '#components/pay';
 import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
-import { coins, fmt, MONTHS } from '#core/format';
+import { coins, fmt, fullDate } from '#core/format';
 import { own } from '#core/own';
 import type { OwnedGift } from '#core/types';
 import { busy, onActs } from '#kit/actions';
@@ -34,12 +34,6 @@ function giver({ acquired = '', from }: OwnedGift): Html {
   return html`<button type="button" class="item" data-act="person">${label}${avatar(from, 22)}<span class="value">${from.name}${from.verified && icon('verified', 14)}</span></button>`;
 }
 
-/** "14 марта 2026 г." */
-function day(time: number): string {
-  const date = new Date(time);
-  return `${date.getDate()} ${MONTHS[date.getMonth()]} ${date.getFullYear()} г.`;
-}
-
 const rarity = ({ tier, serial, limit }: OwnedGift): Html | undefined =>
   tier && tierLine(tier, serial ? ` · #${serial}${limit ? ` из ${limit}` : ''}` : '');
 
@@ -64,7 +58,7 @@ export async function openGift(gift: OwnedGift, mine: boolean, { gone, veiled }:
       <div class="list gift-facts">
         <div class="item"><span class="grow">Стоимость</span><span class="value gift-price">${animEmoji('💰', 16)}${fmt(price)}</span></div>
         ${giver(gift)}
-        <div class="item"><span class="grow">Получен</span><span class="value">${day(created_at)}</span></div>
+        <div class="item"><span class="grow">Получен</span><span class="value">${fullDate(created_at)}</span></div>
       </div>
       ${message && html`<p class="gift-words">«${message}»</p>`}`,
     foot: mine ? html`<div class="gift-acts">${acts}</div>` : undefined,

@@ -1,6 +1,6 @@
 import { celebrate } from '#components/celebrate';
 import type { payer } from '#components/pay';
-import { coins } from '#core/format';
+import { coins, fullDate } from '#core/format';
 import { keepMe } from '#core/me';
 import { state } from '#core/state';
 import type { PremiumPlan, User } from '#core/types';
@@ -9,10 +9,6 @@ import { $, html } from '#kit/html';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { notePurchase } from './ownpurchase';
-
-/** "4 сентября 2026 г." */
-export const longDate = (time: number): string =>
-  new Date(time).toLocaleDateString('ru-RU', { day: 'numeric', month: 'long', year: 'numeric' });
 
 /** Asks once more before money goes. Answers what goes along with a gift, an empty text for oneself, and null for a no. */
 export async function agree({ title, price }: PremiumPlan, friend?: User): Promise<string | null> {
@@ -37,5 +33,5 @@ export async function buy(pay: ReturnType<typeof payer>, { key }: PremiumPlan, m
   haptic(40);
   if (!friend && state.me) keepMe({ ...state.me, premium: true, premium_until: until });
   celebrate('⭐', true);
-  toast(friend ? `Premium подарен — ${friend.name}` : `Premium активен до ${longDate(until)}`);
+  toast(friend ? `Premium подарен — ${friend.name}` : `Premium активен до ${fullDate(until)}`);
 }

@@ -4,7 +4,7 @@ import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { coins, fmt } from '#core/format';
+import { coins, fmt, fullDate } from '#core/format';
 import { state } from '#core/state';
 import type { PremiumPlan, User } from '#core/types';
 import { busy, onActs } from '#kit/actions';
@@ -16,7 +16,7 @@ import { row } from '#kit/rows';
 import { fault } from '#kit/states';
 import { toast } from '#kit/toast';
 import { openProfileStyle } from '#screens';
-import { agree, buy, longDate } from './buy';
+import { agree, buy } from './buy';
 import { perkRows } from './perks';
 import type { PremiumInfo } from './types';
 import './premium.css';
@@ -45,7 +45,7 @@ export function planCards(plans: readonly PremiumPlan[], chosen: string): Html[]
 
 function content({ plans, active, until = 0, balance }: PremiumInfo, chosen: string): Html {
   const crown = html`<span class="prem-crown">${icon('crownFill', 54)}</span>`;
-  const state = active ? html`Подписка активна до <b>${longDate(until)}</b>` : 'Больше возможностей, особый статус и уникальный стиль';
+  const state = active ? html`Подписка активна до <b>${fullDate(until)}</b>` : 'Больше возможностей, особый статус и уникальный стиль';
   return html`
     ${payHero(crown, 'Vantiro Premium', state, 'pay-glow')}
     <div class="prem-plans" role="radiogroup" aria-label="Срок">${planCards(plans, chosen)}</div>

@@ -1,5 +1,5 @@
 import { payHero, paySection } from '#components/paylook';
-import { ago, coins, MONTHS, pluralForm } from '#core/format';
+import { ago, coins, fullDate, pluralForm } from '#core/format';
 import { avatar } from '#kit/avatar';
 import { field } from '#kit/form';
 import { each, type Html, html } from '#kit/html';
@@ -18,12 +18,6 @@ const PRESETS: [amount: number, label: string][] = [
 
 const WHY =
   'Vantiro развивается на средства пользователей: серверы, звонки, хранение файлов и новые функции. Каждый рубль — в открытом отчёте ниже.';
-
-/** "5 января 2027 г." */
-function day(time: number): string {
-  const date = new Date(time);
-  return `${date.getDate()} ${MONTHS[date.getMonth()]} ${date.getFullYear()} г.`;
-}
 
 const goalHtml = ({ total, goal, goal_title }: SupportSummary): Html => html`
   <div class="support-goal">
@@ -53,7 +47,7 @@ function expenses({ spending, spent, is_admin }: SupportSummary): Html {
     ({ id, title, amount, created_at, description }) => html`
       <div class="item">
         <span class="tile green">${icon('check', 20)}</span>
-        <span class="grow">${title}<small>${day(created_at)}${description && ` · ${description}`}</small></span>
+        <span class="grow">${title}<small>${fullDate(created_at)}${description && ` · ${description}`}</small></span>
         <span class="wallet-sum">−${coins(amount)}</span>
         ${is_admin && html`<button type="button" class="icon-btn" data-act="remove" data-id="${id}" aria-label="Удалить запись">${icon('trash', 20)}</button>`}
       </div>`,
