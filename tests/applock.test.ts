@@ -120,3 +120,19 @@ test('whoever comes back within the time goes on, later the code is asked for, a
   await openTalk(page, 'Илья Кравцов');
   await expect(chat.getByRole('textbox')).toHaveValue('Ещё не дописано');
 });
+
+test('what the service asks for waits beneath the lock', async ({ service, visit }) => {
+  const page = await visit();
+  await setLock(page, lockWith('2580'));
+  await page.getByLabel('Логин').fill('viktor');
+  await page.getByLabel('Пароль').fill(await service.printed(/Sign in as viktor with the password (\S+)/));
+  await page.getByRole('button', { name: 'Войти', exact: true }).click();
+  const gate = page.getByRole('dialog', { name: 'Привяжите почту' });
+  await expect(page.getByRole('dialog', { name: 'Введите код-пароль' })).toBeVisible();
+  await expect(page.locator('.mail-text')).toBeAttached();
+  await expect(gate).toBeHidden();
+  await page.keyboard.type('2580');
+  await expect(gate).toBeVisible();
+  await page.keyboard.type('dacha@mail.example');
+  await expect(gate.getByLabel('Электронная почта')).toHaveValue('dacha@mail.example');
+});

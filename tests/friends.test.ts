@@ -16,6 +16,7 @@ test('a newcomer finds somebody, who agrees to be friends and then hides when th
   await raya.getByLabel('Имя').fill('Раиса Лунина');
   await raya.getByRole('radio', { name: 'Женский' }).click();
   await raya.getByRole('button', { name: 'Подтвердить' }).click();
+  await raya.getByRole('dialog', { name: 'Хотите зарабатывать?' }).getByRole('button', { name: 'Нет, спасибо' }).click();
 
   await open(raya, 'Друзья');
   await expect(raya.getByText('У вас пока нет друзей')).toBeVisible();

@@ -24,6 +24,7 @@ test('a newcomer signs up, finds a person and talks with them', async ({ service
   await expect(page.getByRole('alert')).toHaveText('Выберите пол');
   await page.getByRole('radio', { name: 'Женский' }).click();
   await page.getByRole('button', { name: 'Подтвердить' }).click();
+  await page.getByRole('dialog', { name: 'Хотите зарабатывать?' }).getByRole('button', { name: 'Нет, спасибо' }).click();
 
   await page.getByRole('searchbox').fill('кравц');
   await page.getByRole('button', { name: 'Илья Кравцов' }).click();

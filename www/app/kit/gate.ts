@@ -10,6 +10,8 @@ interface GateOptions {
   level: (typeof LEVELS)[number];
   /** Nothing of the application is drawn while the gate stands: not for the eye, not on paper. */
   hides?: boolean;
+  /** Where one begins to type. */
+  field?: HTMLElement;
   /** Gets every key first. */
   onKey?(event: KeyboardEvent): void;
   /** A step back. Without it the gate just stays. */
@@ -49,6 +51,8 @@ function takeKey(event: KeyboardEvent): void {
 }
 for (const type of ['keydown', 'keyup'] as const) addEventListener(type, takeKey, { capture: true });
 
+const begin = ({ field, el }: Standing): void => (field ?? el).focus({ preventScroll: true });
+
 /** Raises a screen over everything else. It stands outside the application's own element, which signing out empties. */
 export function openGate(el: HTMLElement, options: GateOptions): Gate {
   const life = new AbortController();
@@ -65,7 +69,7 @@ export function openGate(el: HTMLElement, options: GateOptions): Gate {
   el.tabIndex = -1;
   document.body.append(el);
   arrange();
-  el.focus({ preventScroll: true });
+  begin(gate);
   onBackGesture(() => options.onBack?.(), signal);
   reveal([el], signal);
 
@@ -79,7 +83,7 @@ export function openGate(el: HTMLElement, options: GateOptions): Gate {
       el.classList.remove('show');
       const top = standing.at(-1);
       before?.focus({ preventScroll: true });
-      if (top && !top.el.contains(document.activeElement)) top.el.focus({ preventScroll: true });
+      if (top && !top.el.contains(document.activeElement)) begin(top);
       setTimeout(() => discard(el), 350);
       life.abort();
     },

@@ -60,6 +60,7 @@ export type OperationKind =
   | 'channel_sub'
   | 'channel_sub_income'
   | 'donate'
+  | 'earn'
   | 'gift'
   | 'gift_sell'
   | 'giveaway'

@@ -1,3 +1,4 @@
+import { codeField } from '#components/codefield';
 import { api } from '#core/api';
 import { postAuth } from '#core/auth';
 import { pwProblem } from '#core/password';
@@ -6,7 +7,7 @@ import { busy, showError } from '#kit/actions';
 import { choices, segmented } from '#kit/choices';
 import { birthField } from '#kit/datepick';
 import { promptDlg } from '#kit/dialog';
-import { $, $$, type Html, h, html } from '#kit/html';
+import { $, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { toast } from '#kit/toast';
 import type { AuthScreen } from './screen';
@@ -25,9 +26,6 @@ interface CodeStep<A> {
   plain?: boolean;
 }
 
-const CELLS = html`<div class="code"><input inputmode="numeric" autocomplete="one-time-code" aria-label="Код">${Array.from({ length: 6 }, () => html`<i></i>`)}</div>`;
-const PLAIN = html`<label class="field"><input maxlength="11" autocomplete="one-time-code" autocapitalize="none" placeholder=" "><span class="field-name">Код</span></label>`;
-
 const stepHead = (name: IconName, title: string, text: Html | string): Html =>
   html`<span class="auth-tile">${icon(name, 34)}</span><h2>${title}</h2><p class="auth-lead">${text}</p>`;
 
@@ -43,7 +41,6 @@ export function codeStep<A>(screen: AuthScreen, options: CodeStep<A>): HTMLEleme
   const step = h<HTMLFormElement>(html`
     <form class="auth-form auth-step" novalidate>
       ${stepHead(options.icon ?? 'shield', options.title, options.text)}
-      ${options.plain ? PLAIN : CELLS}
       ${options.extra}
       <p class="hint error" role="alert"></p>
       <button class="btn primary wide">Подтвердить</button>
@@ -52,17 +49,8 @@ export function codeStep<A>(screen: AuthScreen, options: CodeStep<A>): HTMLEleme
         <button type="button" class="btn ghost small" data-id="back">Назад</button>
       </div>
     </form>`);
-  const input = $<HTMLInputElement>('input', step)!;
   const button = $<HTMLButtonElement>('.primary', step)!;
   const error = $('.hint', step)!;
-
-  const paint = () => {
-    const digits = input.value;
-    $$('.code > i', step).forEach((cell, i) => {
-      cell.textContent = digits[i] ?? '';
-      cell.classList.toggle('active', document.activeElement === input && i === Math.min(digits.length, 5));
-    });
-  };
 
   const confirm = async () => {
     if (button.disabled) return;
@@ -86,18 +74,8 @@ export function codeStep<A>(screen: AuthScreen, options: CodeStep<A>): HTMLEleme
     event.preventDefault();
     void confirm();
   };
-  input.onfocus = input.onblur = paint;
-  let typed = '';
-  input.oninput = (event) => {
-    // Mails write codes in groups, and pasting brings blanks along.
-    if (!options.plain) input.value = input.value.replace(/\D/g, '').slice(0, 6);
-    paint();
-    const code = input.value.trim();
-    // One digit too many changes nothing, while the same code pasted again is another try.
-    const oneKey = (event as InputEvent).data?.length === 1;
-    if (!options.extra && /^\d{6}$/.test(code) && !(oneKey && code === typed)) void confirm();
-    typed = code;
-  };
+  const { el, input } = codeField({ plain: options.plain, whole: () => options.extra || void confirm() });
+  $('.auth-lead', step)!.after(el);
   $('[data-id="back"]', step)!.onclick = () => screen.closeStep();
   const resend = $('[data-id="resend"]', step);
   if (resend) resend.onclick = () => void options.resend?.().then(() => toast('Код отправлен'), showError);

@@ -1,0 +1,59 @@
+import type { BotCheck } from '../../www/app/views/gates/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import { makePuzzle } from './puzzles';
+
+/** Whoever writes like a program has to show that a person is there, before they go on. */
+
+/** The same words so often within this time, and nobody reads them any more. */
+const SAME = 12;
+const WITHIN = 60_000;
+/** Who answers faster hasn't looked. */
+const GLANCE = 1000;
+
+interface Suspicion extends ReturnType<typeof makePuzzle> {
+  since: number;
+}
+
+function start(service: Service): void {
+  const { db, events, routes } = service;
+  const repeated = new Map<number, { text: string; times: number[] }>();
+  const suspects = new Map<number, Suspicion>();
+
+  const suspect = (userId: number): Suspicion => {
+    const suspicion = { ...makePuzzle(), since: Date.now() };
+    suspects.set(userId, suspicion);
+    return suspicion;
+  };
+
+  events.on('posted', ({ chat, message: { sender_id, text } }) => {
+    if (!sender_id || !text || chat.saved || db.get('users', sender_id)?.is_bot) return;
+    const now = Date.now();
+    const before = repeated.get(sender_id);
+    const times = [...(before?.text === text ? before.times : []), now].filter((time) => time > now - WITHIN);
+    repeated.set(sender_id, { text, times });
+    if (times.length >= SAME) suspect(sender_id);
+  });
+
+  events.on('writing', ({ member }) => {
+    if (suspects.has(member.user_id)) refuse(403, 'Подтвердите, что вы человек', { bot_check: true });
+  });
+
+  routes.on('GET /api/botcheck', ({ me }): BotCheck => {
+    const { puzzle } = (suspects.has(me.id) && suspect(me.id)) || { puzzle: { prompt: '', items: [] } };
+    return { required: suspects.has(me.id), ...puzzle };
+  });
+
+  routes.on('POST /api/botcheck', ({ me, body }) => {
+    const suspicion = suspects.get(me.id);
+    if (!suspicion) return;
+    const picks = check.ids(body.picks, 'Ответ', 20).sort();
+    const right = picks.join() === suspicion.right.sort().join() && Date.now() > suspicion.since + GLANCE;
+    if (!right) refuse(403, 'Неверно, попробуйте ещё раз', { next: suspect(me.id).puzzle });
+    suspects.delete(me.id);
+    repeated.delete(me.id);
+  });
+}
+
+export default { needs: ['chats', 'messages'], start } satisfies Area;

@@ -1,0 +1,107 @@
+import * as check from '../base/check';
+import type { Area, Service } from '../base/service';
+import type { Step } from '../base/steps';
+import { join, tellChat } from '../chats/members';
+import { chatFor, tellCount } from '../chats/records';
+import type { ChatRow } from '../chats/tables';
+import type { UserRow } from '../people/tables';
+import { book } from '../wallet/books';
+
+/** The common chat, where the service pays for talk that is worth reading. */
+
+interface EarningRow {
+  user_id: number;
+  /** Since 1970. */
+  day: number;
+  /** Messages of that day that were paid for. */
+  paid: number;
+  last: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    earnings: EarningRow;
+  }
+}
+
+declare module '../people/tables' {
+  interface UserRow {
+    /** Whether they have said if they want to earn. Those from before the chat were never asked. */
+    earn_asked?: boolean;
+  }
+}
+
+const steps: Step[] = [
+  `CREATE TABLE earnings (
+     user_id INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
+     day INTEGER NOT NULL,
+     paid INTEGER NOT NULL,
+     last INTEGER NOT NULL
+   );
+   ALTER TABLE users ADD COLUMN earn_asked BOOL;`,
+];
+
+const NAME = 'vantiro_together';
+/** Kopecks for a message. */
+const RATE = 50;
+const MOST_A_DAY = 20;
+const PAUSE = 30_000;
+const SHORTEST = 10;
+
+function start(service: Service): void {
+  const { db, events, routes } = service;
+  const common = () => db.one<ChatRow>`SELECT * FROM chats WHERE username = ${NAME}`;
+
+  events.on('signed up', ({ user }) => {
+    if (common()) db.change('users', db.get('users', user.id) as UserRow, { earn_asked: false });
+  });
+  events.on('me record', ({ record, user }) => {
+    record.earn_asked = user.earn_asked ?? true;
+  });
+
+  routes.on('POST /api/earn/choice', ({ me, body }) => {
+    const wanted = check.flag(body.join, 'Ответ');
+    db.change('users', me, { earn_asked: true });
+    const chat = common();
+    if (!wanted || !chat) return {};
+    if (!db.get('members', chat.id, me.id)) {
+      events.tell('joined', { chat, member: join(service, chat.id, me.id) });
+      tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));
+      tellCount(service, chat);
+    }
+    return { chat_id: chat.id };
+  });
+
+  events.on('posted', ({ chat, message: { sender_id, type, text = '' } }) => {
+    if (chat.username !== NAME || !sender_id || type !== 'text' || text.length < SHORTEST) return;
+    const now = Date.now();
+    const day = Math.floor(now / 86_400_000);
+    const before = db.get('earnings', sender_id);
+    const paid = before?.day === day ? before.paid : 0;
+    if (paid >= MOST_A_DAY || now < (before?.last ?? 0) + PAUSE) return;
+    db.put('earnings', { user_id: sender_id, day, paid: paid + 1, last: now });
+    book(service, [
+      { account: 'sales', amount: -RATE, kind: 'earn', other_id: sender_id },
+      { account: sender_id, amount: RATE, kind: 'earn' },
+    ]);
+  });
+}
+
+export default {
+  needs: ['auth', 'messages', 'wallet'],
+  steps,
+  start,
+  talks: [
+    {
+      file: 'together',
+      type: 'group',
+      who: 'kostya dina oksana timur',
+      chat: {
+        title: 'Общий чат Vantiro',
+        username: NAME,
+        is_public: true,
+        description: 'За живые сообщения начисляются рубли',
+      },
+    },
+  ],
+} satisfies Area;

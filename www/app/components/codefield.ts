@@ -1,0 +1,43 @@
+import { $, $$, h, html } from '#kit/html';
+import './codefield.css';
+
+/** How many digits the codes have that the service mails. */
+const LENGTH = 6;
+
+interface CodeFieldOptions {
+  label?: string;
+  /** An ordinary field in place of the cells, for codes of other forms. */
+  plain?: boolean;
+  /** Runs once six digits are there. */
+  whole?(): void;
+}
+
+/** A field for a code: six cells, each with its digit. */
+export function codeField({ label = 'Код', plain, whole }: CodeFieldOptions): { el: HTMLElement; input: HTMLInputElement } {
+  const el = h(
+    plain
+      ? html`<label class="field"><input maxlength="11" autocomplete="one-time-code" autocapitalize="none" placeholder=" "><span class="field-name">${label}</span></label>`
+      : html`<div class="code"><input inputmode="numeric" autocomplete="one-time-code" aria-label="${label}">${Array.from({ length: LENGTH }, () => html`<i></i>`)}</div>`,
+  );
+  const input = $<HTMLInputElement>('input', el)!;
+  const paint = () => {
+    const { value } = input;
+    for (const [i, cell] of $$('i', el).entries()) {
+      cell.textContent = value[i] ?? '';
+      cell.classList.toggle('active', document.activeElement === input && i === Math.min(value.length, LENGTH - 1));
+    }
+  };
+  input.onfocus = input.onblur = paint;
+  let typed = '';
+  input.oninput = (event) => {
+    // Mails write codes in groups, and pasting brings blanks along.
+    if (!plain) input.value = input.value.replace(/\D/g, '').slice(0, LENGTH);
+    paint();
+    const code = input.value.trim();
+    // One digit too many changes nothing, while the same code pasted again is another try.
+    const oneKey = (event as InputEvent).data?.length === 1;
+    if (/^\d{6}$/.test(code) && !(oneKey && code === typed)) whole?.();
+    typed = code;
+  };
+  return { el, input };
+}

@@ -1,0 +1,124 @@
+import { codeField } from '#components/codefield';
+import { ApiError, api } from '#core/api';
+import { after } from '#core/async';
+import { bus } from '#core/bus';
+import { keepMe } from '#core/me';
+import { state } from '#core/state';
+import type { Me } from '#core/types';
+import { busy, onActs } from '#kit/actions';
+import { field } from '#kit/form';
+import { openGate } from '#kit/gate';
+import { $, fill, h, html } from '#kit/html';
+import { logoSvg } from '#kit/logo';
+import { toast } from '#kit/toast';
+import './gates.css';
+
+const WORDS = {
+  must: {
+    title: 'Привяжите почту',
+    text: 'Теперь в Vantiro вход подтверждается кодом из письма — так ваш аккаунт защищён от взлома, а пароль можно восстановить. Укажите свою почту.',
+    leave: 'Выйти из аккаунта',
+  },
+  may: { title: 'Почта аккаунта', text: 'На почту приходят коды для входа и восстановления пароля.', leave: 'Закрыть' },
+};
+
+/** The gate that is up: whoever else wants one waits for its end. */
+let up: Promise<boolean> | undefined;
+
+/** Asks for an address and for the code that is mailed there. False when the user has signed out instead. */
+export function emailGate({ closable = false } = {}): Promise<boolean> {
+  up ??= ask(closable).finally(() => {
+    up = undefined;
+  });
+  return up;
+}
+
+const ask = (closable: boolean): Promise<boolean> =>
+  new Promise((resolve) => {
+    const words = WORDS[closable ? 'may' : 'must'];
+    const el = h(html`
+      <section aria-label="${words.title}">
+        ${logoSvg(78)}<h1>${words.title}</h1><p class="mail-text">${words.text}</p>
+        <form class="mail-step" novalidate>
+          ${field('email', 'Электронная почта', { type: 'email', max: 254, value: state.me?.email, autocomplete: 'email', plain: true })}
+          <p class="hint error" role="alert"></p>
+          <button class="btn primary wide">Получить код</button>
+        </form>
+        <form class="mail-step" novalidate hidden>
+          <p class="hint error" role="alert"></p>
+          <button class="btn primary wide">Подтвердить</button>
+          <div class="mail-ways">
+            <button type="button" class="btn ghost small" data-act="again">Отправить ещё раз</button>
+            <button type="button" class="btn ghost small" data-act="other">Другая почта</button>
+          </div>
+        </form>
+        <button type="button" class="btn ghost" data-act="leave">${words.leave}</button>
+      </section>`);
+    const [addressStep, codeStep] = el.querySelectorAll('form');
+    const address = $<HTMLInputElement>('input', addressStep)!;
+    const code = codeField({ label: 'Код из письма', whole: () => void confirm() });
+    codeStep.prepend(code.el);
+    const { close, signal } = openGate(el, { level: 'mail', field: address });
+    const end = (stays = true) => {
+      close();
+      resolve(stays);
+    };
+
+    const fail = (step: HTMLFormElement, message: string) => {
+      $('.hint', step)!.textContent = message;
+    };
+    const show = (step: HTMLFormElement, input: HTMLInputElement) => {
+      for (const other of [addressStep, codeStep]) other.hidden = other !== step;
+      after(100, () => input.focus(), signal);
+    };
+
+    /** The letter is asked for in either step, and each says itself what went wrong. */
+    const send = (step: HTMLFormElement, button: HTMLElement) =>
+      busy(button, async () => {
+        fail(step, '');
+        try {
+          const { email } = await api.post<{ email: string }>('/api/me/email', { email: address.value.trim() }, { signal });
+          fill($('.mail-text', el)!, html`Мы отправили код на <b>${email}</b>. Если письма нет — проверьте папку «Спам».`);
+          code.input.value = '';
+          code.input.dispatchEvent(new Event('input'));
+          show(codeStep, code.input);
+        } catch (error) {
+          if (signal.aborted) return;
+          fail(step, (error as Error).message);
+          const down = error instanceof ApiError && error.data?.mail_down;
+          if (down && !$('[data-act="skip"]', step))
+            step.append(h(html`<button type="button" class="btn wide" data-act="skip">Продолжить без почты</button>`));
+        }
+      });
+
+    const confirm = () =>
+      busy($('.primary', codeStep), async () => {
+        fail(codeStep, '');
+        try {
+          const { user } = await api.post<{ user: Me }>('/api/me/email/confirm', { code: code.input.value.trim() }, { signal });
+          keepMe(user);
+          end();
+          toast('Почта привязана ✓');
+        } catch (error) {
+          if (!signal.aborted) fail(codeStep, (error as Error).message);
+        }
+      });
+
+    addressStep.onsubmit = (event) => {
+      event.preventDefault();
+      void send(addressStep, $('.primary', addressStep)!);
+    };
+    codeStep.onsubmit = (event) => {
+      event.preventDefault();
+      void confirm();
+    };
+    onActs(el, {
+      again: (button) => send(codeStep, button),
+      other: () => show(addressStep, address),
+      skip: () => end(),
+      leave() {
+        end(closable);
+        if (!closable) bus.emit('logout');
+      },
+    });
+  });

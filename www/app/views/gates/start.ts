@@ -1,0 +1,18 @@
+import { bus } from '#core/bus';
+import { state } from '#core/state';
+
+let online = false;
+
+/** The profile of the last visit may not know yet what the service wants of its user. */
+function look(): void {
+  const { me } = state;
+  if (!online || !(me?.mail_required || me?.earn_asked === false)) return;
+  online = false;
+  void import('./checks').then(({ afterBoot }) => afterBoot());
+}
+
+bus.on('start:online', () => {
+  online = true;
+  look();
+});
+bus.on('me:changed', look);

@@ -1,0 +1,9 @@
+/** What a person can tell at a glance: the items of one kind among others. */
+export interface Puzzle {
+  prompt: string;
+  items: string[];
+}
+
+export interface BotCheck extends Puzzle {
+  required: boolean;
+}
