@@ -26,7 +26,7 @@ export function buying(service: Service): void {
     const text = check.text(body.message, 'Подпись к подарку', 200);
     const kind = 'premium';
     book(service, [
-      { account: me.id, amount: -price * 100, kind, other_id: friend?.id, comment: title },
+      { account: me.id, amount: -price * 100, kind, other_id: friend?.id, comment: friend ? `Premium: ${title}` : title },
       { account: 'sales', amount: price * 100, kind, other_id: me.id },
     ]);
     if (!friend) return { until: grantPremium(service, me.id, months) };
