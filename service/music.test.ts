@@ -60,6 +60,12 @@ test('what comes out of a conversation is in nobody else’s catalogue', async (
   expect(track).toMatchObject({ title: 'Kostyor', artist: 'Dacha', duration: 4 });
   expect(await find(stranger, 'Kostyor')).toEqual([]);
 
+  // What comes from the catalogue stays the track that it was.
+  const shared = await bring(anna, 'Общая');
+  const again = await anna.post<Message>(`/api/chats/${chat}/messages`, { type: 'audio', media: { url: shared.url, title: 'Общая' } });
+  await boris.post(`/api/music/from-message/${again.id}`);
+  expect((await boris.get<MusicTrack[]>('/api/music')).map(({ id }) => id)).toEqual([shared.id, track.id]);
+
   await boris.post(`/api/blocks/${stranger.me.id}`);
   expect((await stranger.ask('GET', `/api/music?user_id=${boris.me.id}`)).status).toBe(403);
   expect((await stranger.ask('GET', `/api/users/${boris.me.id}/music`)).status).toBe(403);

@@ -20,15 +20,17 @@ const nameOf = (title: unknown): string => check.text(title, 'Название',
 const artistOf = (artist: unknown): string => check.text(artist, 'Исполнитель', 200);
 export const artistKey = (artist: string): string => artist.trim().toLowerCase();
 
-/** Puts a track into somebody's music. A file that they have there already stays as it is. */
-export function addTrack({ db }: Service, user_id: number, track: NewTrack): TrackRow {
-  const known = db.one<TrackRow>`
-    SELECT tracks.* FROM tracks JOIN own_tracks ON track_id = id AND own_tracks.user_id = ${user_id}
-    WHERE tracks.user_id = ${user_id} AND url = ${track.url}`;
-  if (known) return known;
-  const added = db.add('tracks', { ...track, artist_key: artistKey(track.artist), user_id, plays: 0 });
-  db.add('own_tracks', { user_id, track_id: added.id, at: Date.now() });
-  return added;
+function keep({ db }: Service, user_id: number, track_id: number): void {
+  if (!db.get('own_tracks', user_id, track_id)) db.add('own_tracks', { user_id, track_id, at: Date.now() });
+}
+
+/** Puts a sound into somebody's music. One that is in the catalogue, or was theirs before, is the same track again. */
+export function addTrack(service: Service, user_id: number, track: NewTrack): TrackRow {
+  const { db } = service;
+  const known = db.one<TrackRow>`SELECT * FROM tracks WHERE url = ${track.url} AND (listed OR user_id = ${user_id}) LIMIT 1`;
+  const found = known ?? db.add('tracks', { ...track, artist_key: artistKey(track.artist), user_id, plays: 0 });
+  keep(service, user_id, found.id);
+  return found;
 }
 
 const ownIds = ({ db }: Service, user_id: number): number[] =>
@@ -60,8 +62,7 @@ export function library(service: Service): void {
   });
 
   routes.on('POST /api/music/copy/:id', ({ me, id }) => {
-    seenTrack(service, id, me);
-    if (!db.get('own_tracks', me.id, id)) db.add('own_tracks', { user_id: me.id, track_id: id, at: Date.now() });
+    keep(service, me.id, seenTrack(service, id, me).id);
   });
 
   /** Whoever brought a track names it for the catalogue too, everybody else for themselves alone. */

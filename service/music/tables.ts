@@ -127,4 +127,5 @@ export const steps: Step[] = [
      track_id INTEGER NOT NULL REFERENCES tracks ON DELETE CASCADE
    );
    CREATE INDEX profile_tracks_by_track ON profile_tracks (track_id);`,
+  'CREATE INDEX tracks_by_url ON tracks (url)',
 ];

@@ -24,16 +24,18 @@ export function connectMediaKeys(player: Player): void {
     player.moveTo(Math.min(player.total || Number.POSITIVE_INFINITY, player.time + (seekOffset || 10))),
   );
 
+  const tellPlace = () => {
+    const { total: duration, time } = player;
+    session.setPositionState?.(duration ? { duration, position: Math.min(duration, time), playbackRate: 1 } : undefined);
+  };
+  bus.on('player:time', tellPlace);
   bus.on('player:track', ({ title, performer, cover }) => {
     const artwork = cover ? [{ src: mediaUrl(cover), sizes: '512x512' }] : [];
     session.metadata = new MediaMetadata({ title, artist: performer || 'Vantiro', artwork });
+    tellPlace();
   });
   bus.on('player:change', () => {
     if (!player.current) session.metadata = null;
     session.playbackState = player.current ? (player.playing ? 'playing' : 'paused') : 'none';
-  });
-  bus.on('player:time', () => {
-    const { total: duration, time } = player;
-    if (duration) session.setPositionState?.({ duration, position: Math.min(duration, time), playbackRate: 1 });
   });
 }
