@@ -25,11 +25,11 @@ export default defineConfig({
         handle(level, log);
       },
       output: {
-        // Each with all that it imports: what signing in needs, and what the first screen of a signed-in user adds to that.
+        // Each with all that it imports: what every start needs, also that of the sign-in screen, and what the first tab adds to that.
         codeSplitting: {
           groups: [
-            { name: 'sign-in', test: /app\/main\.ts$|views\/auth\/screen\.ts$/, priority: 2 },
-            { name: 'app', test: /start\/app\.ts$|views\/chats\/tab\.ts$/, priority: 1 },
+            { name: 'main', test: /app\/main\.ts$|core\/auth\.ts$|kit\/(icons|logo|motion)\.ts$/, priority: 2 },
+            { name: 'app', test: /start\/app\.ts$|views\/feed\/tab\.ts$/, priority: 1 },
           ],
         },
       },

@@ -1,4 +1,4 @@
-import { call, expect, openTalk, test, write } from './local';
+import { call, expect, openTalk, showChats, test, write } from './local';
 
 /** Runs in the page: whether the browser keeps these words anywhere for it. */
 async function holds(words: string): Promise<boolean> {
@@ -25,6 +25,7 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
   await expect(page.getByText('Черновик: Секрет от Ильи')).toBeVisible();
   const other = await page.context().newPage();
   await other.goto(sources);
+  await showChats(other);
   await expect(other.getByRole('button', { name: 'Соня Лисицына' })).toBeVisible();
 
   await accounts();
@@ -35,10 +36,10 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
   await page.getByRole('button', { name: 'Войти', exact: true }).click();
 
   // The other tab comes along by itself.
-  for (const tab of [page, other]) await expect(tab.getByRole('button', { name: 'Глеб Новиков' }).first()).toBeVisible();
+  for (const tab of [page, other]) await showChats(tab, 'Глеб Новиков');
   await expect(chats).toBeHidden();
   const isKept = (words: string) => page.evaluate(holds, words);
-  for (const words of ['Секрет от Ильи', 'Лисицына']) expect([words, await isKept(words)]).toEqual([words, false]);
+  for (const words of ['Секрет от Ильи', 'Соседи, дом 14']) expect([words, await isKept(words)]).toEqual([words, false]);
 
   await expect.poll(() => isKept('запасной баллон')).toBe(true);
 
@@ -52,7 +53,7 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
   await page.getByRole('dialog').getByRole('button', { name: 'Отмена' }).click();
   await page.getByRole('button', { name: '@anya' }).click();
 
-  await expect(chats.first()).toBeVisible();
+  await showChats(page, 'Соня Лисицына');
   await openTalk(page, 'Илья Кравцов');
   await expect(talk.getByText('Пишу со своего')).toBeVisible();
   await expect(talk.getByRole('textbox')).toHaveValue('Секрет от Ильи');
@@ -62,7 +63,7 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
   // Whoever signs out comes to the other account, and from there to the sign-in screen.
   const signOut = () => page.evaluate(async () => (await import(`${location.pathname}app/core/bus.ts`)).bus.emit('logout'));
   await signOut();
-  await expect(page.getByRole('button', { name: 'Глеб Новиков' }).first()).toBeVisible();
+  await showChats(page, 'Глеб Новиков');
   await accounts();
   await expect(page.getByText('1 из 2')).toBeVisible();
   await signOut();

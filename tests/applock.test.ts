@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
-import { expect, openTalk, talk, test, write } from './local';
+import { expect, openTalk, showChats, talk, test, write } from './local';
 
 /** A lock as every version has stored it. */
 function lockWith(code: string, more: object = {}): string {
@@ -35,7 +35,6 @@ test('a locked application gives nothing away until its code is typed', async ({
   const page = await signIn('anya', { viewport: { width: 1280, height: 800 } });
   const ilya = await signIn('ilya');
   const lock = page.getByRole('dialog', { name: 'Введите код-пароль' });
-  const chats = page.getByRole('button', { name: 'Соня Лисицына' });
   await setLock(page, lockWith('2580'));
   await page.addInitScript(() => {
     const told: string[] = [];
@@ -51,8 +50,8 @@ test('a locked application gives nothing away until its code is typed', async ({
     expect(seen).not.toMatch(/Соня|Илья|Чаты|Поиск/);
     expect(await page.evaluate(() => document.activeElement?.closest('#app'))).toBeNull();
   };
-  // The chats are there by now, beneath.
-  await expect(page.locator('.chat-item').first()).toBeAttached();
+  // The posts are there by now, beneath.
+  await expect(page.locator('.post').first()).toBeAttached();
   await staysShut();
   for (const key of ['Escape', 'Control+k', 'Control+f', 'Enter', 'a', ...Array(15).fill('Tab'), 'Shift+Tab', 'Backspace']) {
     await page.keyboard.press(key);
@@ -77,7 +76,7 @@ test('a locked application gives nothing away until its code is typed', async ({
   await staysShut();
   for (const digit of '2580') await lock.getByRole('button', { name: digit, exact: true }).click();
   await expect(lock).toBeHidden();
-  await expect(chats.first()).toBeVisible();
+  await expect(page.locator('.post').first()).toBeVisible();
 });
 
 test('whoever comes back within the time goes on, later the code is asked for, and five wrong ones cost time across a reload', async ({
@@ -117,6 +116,7 @@ test('whoever comes back within the time goes on, later the code is asked for, a
   await page.keyboard.type('2580');
   await page.clock.runFor(500);
   await expect(lock).toBeHidden();
+  await showChats(page);
   await openTalk(page, 'Илья Кравцов');
   await expect(chat.getByRole('textbox')).toHaveValue('Ещё не дописано');
 });

@@ -1,4 +1,4 @@
-import { expect, openTalk, talk, test } from './local';
+import { expect, openTalk, showChats, talk, test } from './local';
 
 const IPHONE = {
   hasTouch: true,
@@ -11,6 +11,7 @@ test('on an iPhone the browser goes back one step inside, and out of the list at
   const anya = await signIn('anya', IPHONE);
   await anya.goto('about:blank');
   await anya.goto(service.url);
+  await showChats(anya);
   const back = () => anya.evaluate(() => void setTimeout(() => history.back()));
   const menu = anya.getByRole('dialog', { name: 'Создать' });
   const ilya = talk(anya, 'Илья Кравцов');
@@ -32,6 +33,7 @@ test('on an iPhone the browser goes back one step inside, and out of the list at
   await anya.getByRole('button', { name: 'Новый чат' }).click();
   await expect(menu).toBeVisible();
   await anya.reload();
+  await showChats(anya);
   await openTalk(anya, 'Илья Кравцов');
   await back();
   await expect(ilya).toBeHidden();

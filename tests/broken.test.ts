@@ -1,5 +1,5 @@
 import type { Locator } from '@playwright/test';
-import { expect, openTalk, test, write } from './local';
+import { expect, openTalk, showChats, test, write } from './local';
 
 /** The numbers in the texts of a conversation, in the order in which they stand there. */
 const numbers = async (chat: Locator): Promise<number[]> =>
@@ -25,6 +25,7 @@ test('nothing is lost or doubled when the connection breaks in the middle', asyn
 
   await anya.reload();
   await expect(anya.getByText('Нет сети — показаны сохранённые чаты')).toBeVisible();
+  await showChats(anya);
   await openTalk(anya, 'Илья Кравцов');
   await expect.poll(() => numbers(hers)).toEqual([1, 2, 3]);
 

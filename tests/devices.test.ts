@@ -1,4 +1,4 @@
-import { choose, expect, openTalk, test, write } from './local';
+import { choose, expect, openTalk, showChats, test, write } from './local';
 
 test('two devices of one person keep in step, and a forgotten password signs both out', async ({ service, signIn, visit }) => {
   const [phone, desk, ilya] = await Promise.all([
@@ -45,7 +45,7 @@ test('two devices of one person keep in step, and a forgotten password signs bot
   await other.getByLabel('Код').fill(await service.printed(/Code for anya@\S+: (\d{6})/));
   await other.getByLabel('Новый пароль').fill('Синий-чайник-7');
   await other.getByRole('button', { name: 'Подтвердить' }).click();
-  await expect(row(other)).toBeVisible();
+  await showChats(other, 'Илья Кравцов');
   for (const page of [phone, desk]) await expect(page.getByRole('button', { name: 'Войти', exact: true })).toBeVisible();
   expect(await desk.evaluate(() => JSON.stringify(localStorage))).not.toContain('Поездом');
 });

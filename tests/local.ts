@@ -4,7 +4,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type BrowserContextOptions, test as base, type Locator, type Page } from '@playwright/test';
+import { type BrowserContextOptions, test as base, expect, type Locator, type Page } from '@playwright/test';
 import { Line } from './line';
 
 /** A service of its own for one test, with what a first start begins with. */
@@ -111,7 +111,7 @@ export const test = base.extend<Fixtures>({
       await page.getByLabel('Логин').fill(login);
       await page.getByLabel('Пароль').fill(passwords.get(login)!);
       await page.getByRole('button', { name: 'Войти', exact: true }).click();
-      await page.getByRole('searchbox').waitFor();
+      await showChats(page);
       return page;
     });
   },
@@ -135,6 +135,13 @@ export async function call(page: Page, family: string, opener: string, ...args: 
 /** The open conversation with a person, group or channel. */
 export const talk = (page: Page, title: string): Locator => page.getByRole('region', { name: title, exact: true });
 
+/** Goes from the feed, with which every start begins, to the list of chats. A page that only now reloads must show this one there. */
+export const showChats = (page: Page, title = ''): Promise<void> =>
+  expect(async () => {
+    await page.getByRole('button', { name: /^Чаты/ }).click({ timeout: 2000 });
+    await expect(page.locator('.chat-item', { hasText: title }).first()).toBeVisible({ timeout: 2000 });
+  }).toPass();
+
 /** Opens a chat from the list. */
 export async function openTalk(page: Page, title: string): Promise<Locator> {
   await page.getByRole('button', { name: title }).first().click();
@@ -157,4 +164,4 @@ export async function choose(chat: Locator, message: string, action: string): Pr
     .click();
 }
 
-export { expect } from '@playwright/test';
+export { expect };

@@ -26,6 +26,7 @@ test('a newcomer signs up, finds a person and talks with them', async ({ service
   await page.getByRole('button', { name: 'Подтвердить' }).click();
   await page.getByRole('dialog', { name: 'Хотите зарабатывать?' }).getByRole('button', { name: 'Нет, спасибо' }).click();
 
+  await page.getByRole('button', { name: 'Чаты' }).click();
   await page.getByRole('searchbox').fill('кравц');
   await page.getByRole('button', { name: 'Илья Кравцов' }).click();
   const vera = talk(page, 'Илья Кравцов');

@@ -1,4 +1,4 @@
-import { expect, talk, test } from './local';
+import { expect, showChats, talk, test } from './local';
 
 const savedChats = () =>
   new Promise<number>((done, fail) => {
@@ -37,6 +37,7 @@ test('starts without a network after one visit', async ({ service, signIn }) => 
   await page.goto(`${service.url}?source=pwa`);
   const notice = page.getByText('Нет сети — показаны сохранённые чаты');
   await expect(notice).toBeVisible();
+  await showChats(page);
   await page.getByRole('button', { name: /Поход/ }).click();
   await expect(trip.getByText('Уголь куплю сегодня')).toBeVisible();
 
@@ -57,6 +58,7 @@ test('a start on a line that never answers shows the chats of the last visit', a
   await expect.poll(() => page.evaluate(savedChats)).toBeGreaterThan(0);
   line.deafen();
   await page.reload({ waitUntil: 'commit' });
+  await showChats(page);
   await expect(page.getByRole('button', { name: /Поход/ })).toBeVisible();
 });
 
@@ -72,6 +74,7 @@ test('a page from before an update loads itself anew when a part of it is gone',
   const again = page.waitForEvent('load');
   await page.getByRole('button', { name: /Поход/ }).click();
   await again;
+  await showChats(page);
   await page.getByRole('button', { name: /Поход/ }).click();
   await expect(page.getByRole('region', { name: 'Поход на Ладогу' })).toBeVisible();
   await page.unrouteAll({ behavior: 'ignoreErrors' });

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { Locator, Page } from '@playwright/test';
-import { expect, openTalk, talk, test, write } from './local';
+import { expect, openTalk, showChats, talk, test, write } from './local';
 
 /** Chooses from the menu of a chat in the list. */
 async function manage(row: Locator, action: string): Promise<void> {
@@ -40,6 +40,7 @@ test('folders and the archive keep the list in order', async ({ signIn }) => {
   await expect(sonya).toBeHidden();
 
   await anya.reload();
+  await showChats(anya);
   await chats.getByRole('button', { name: 'Архив' }).click();
   const archive = anya.getByRole('region', { name: 'Архив' });
   await manage(archive.getByRole('button', { name: 'Соня Лисицына' }), 'Вернуть из архива');

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, test } from './local';
+import { expect, showChats, test } from './local';
 
 /** Stands for a subscription, which only the push server of the browser's maker can give. */
 function subscribed(): void {
@@ -35,7 +35,7 @@ test('whoever signs out leaves no notices behind; the next account of the device
   const kept = (key: string) => page.evaluate((key) => localStorage.getItem(key), key);
 
   await end(token);
-  await expect(page.getByRole('button', { name: 'Глеб Новиков' }).first()).toBeVisible();
+  await showChats(page, 'Глеб Новиков');
   expect([await kept('cancelled'), await kept('qx_webpush')]).toEqual(['yes', null]);
 
   await page.evaluate(() => localStorage.removeItem('cancelled'));

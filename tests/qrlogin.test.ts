@@ -1,4 +1,4 @@
-import { expect, test } from './local';
+import { expect, showChats, test } from './local';
 
 test('a phone signs a computer in by the code on its screen', async ({ signIn, visit, service }) => {
   const phone = await signIn('anya');
@@ -19,5 +19,5 @@ test('a phone signs a computer in by the code on its screen', async ({ signIn, v
   await expect(question.getByText(/Веб · Chrome/)).toBeVisible();
   await question.getByRole('button', { name: 'Войти' }).click();
   await expect(phone.getByText(/^Вход выполнен: Веб/)).toBeVisible();
-  await expect(computer.getByRole('button', { name: 'Соня Лисицына' })).toBeVisible();
+  await showChats(computer, 'Соня Лисицына');
 });

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { Locator } from '@playwright/test';
-import { choose, expect, openTalk, talk, test, write } from './local';
+import { choose, expect, openTalk, showChats, talk, test, write } from './local';
 
 async function attach(chat: Locator, kind: 'Галерея' | 'Файл', name: string, mimeType: string, buffer: Buffer): Promise<void> {
   await chat.getByRole('button', { name: 'Прикрепить файл' }).click();
@@ -55,6 +55,7 @@ test('two people whisper, with a picture, and the service never sees a readable 
   // Each device reads all of it again after a restart, its own messages too.
   for (const [page, chat] of [[anya, hers] as const, [ilya, his] as const]) {
     await page.reload();
+    await showChats(page);
     await page.getByRole('button', { name: '🔒 Секретное сообщение' }).click();
     for (const words of ['Беру лопату', 'Вот карта', 'шаги.txt']) await expect(chat.getByText(words)).toBeVisible();
     await expect.poll(() => widthOf(pictures(chat))).toBe(512);

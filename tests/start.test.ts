@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, test } from './local';
+import { expect, showChats, test } from './local';
 
 const chat = (page: Page, title: string) => page.getByRole('button', { name: title }).first();
 
@@ -25,6 +25,7 @@ test('odd records take nothing away from the others, not even where only the cop
   });
   await line.cut();
   await page.reload();
+  await showChats(page);
   await expect(chat(page, 'Илья Кравцов')).toBeVisible();
   await expect(chat(page, '12345')).toBeVisible();
 });
@@ -40,7 +41,9 @@ test('a browser database that never answers keeps nobody out', async ({ signIn, 
   await page.getByLabel('Логин').fill('anya');
   await page.getByLabel('Пароль').fill(await service.printed(/Sign in as anya with the password (\S+)/));
   await page.getByRole('button', { name: 'Войти', exact: true }).click();
+  await showChats(page);
   await expect(chat(page, 'Илья Кравцов')).toBeVisible();
   await page.reload();
+  await showChats(page);
   await expect(chat(page, 'Илья Кравцов')).toBeVisible();
 });

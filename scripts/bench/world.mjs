@@ -52,7 +52,11 @@ async function visit(service, password, viewport, { address = service.url, ...op
   await page.getByLabel('Логин').fill('anya');
   await page.getByLabel('Пароль').fill(password);
   await press(page.getByRole('button', { name: 'Войти', exact: true }));
-  await page.locator('.chat-item').first().waitFor();
+  const showChats = async () => {
+    await press(page.getByRole('button', { name: /^Чаты/ }));
+    await page.locator('.chat-item').first().waitFor();
+  };
+  await showChats();
   const devtools = await context.newCDPSession(page);
   await devtools.send('Performance.enable');
 
@@ -60,6 +64,8 @@ async function visit(service, password, viewport, { address = service.url, ...op
   const metric = async (name) => (await devtools.send('Performance.getMetrics')).metrics.find((entry) => entry.name === name).value;
   return {
     ...{ page, context, devtools, metric },
+    /** From the feed, with which every start begins. */
+    showChats,
     close: () => context.close(),
     /** Draws a finger over the page, so many times. */
     async swipe(times, from, to) {

@@ -8,6 +8,7 @@ import { freeName } from '../people/names';
 import { allows } from '../people/privacy';
 import { uploaded } from '../uploads/files';
 import { ownChat, seenChat } from './access';
+import { joinChat } from './joining';
 import { isAdmin, join, lastMessage, privateChat, tellChat } from './members';
 import { pinning } from './pinned';
 import { changePlace, places } from './places';
@@ -83,17 +84,7 @@ function start(service: Service): void {
     return chatFor(service, chat, me.id);
   });
 
-  routes.on('POST /api/chats/:id/join', ({ me, id }) => {
-    const { chat, member } = seenChat(service, id, me);
-    if (!member) {
-      events.tell('joined', { chat, member: join(service, id, me.id) });
-      if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'вступил')} в группу`);
-      tellCount(service, chat);
-    }
-    const record = chatFor(service, chat, me.id);
-    realtime.send([me.id], 'chat', record);
-    return record;
-  });
+  routes.on('POST /api/chats/:id/join', ({ me, id }) => joinChat(service, id, me));
 
   routes.on('DELETE /api/chats/:id', ({ me, id }) => {
     const { chat, member } = ownChat(service, id, me);

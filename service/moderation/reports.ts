@@ -3,6 +3,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { seenChat, seenMessage } from '../chats/access';
+import { readablePost } from '../feed/records';
 import type { UserRow } from '../people/tables';
 import type { ReportRow } from './tables';
 
@@ -26,7 +27,10 @@ const TARGETS: Record<Reported, (service: Service, id: number, me: UserRow) => T
     const { sender_id, text, type, media } = message;
     return { about_id: sender_id, chat_id: chat.id, snapshot: { chat: chat.title || undefined, text, type, media } };
   },
-  post: () => refuse(404, 'Запись не найдена'),
+  post(service, id, me) {
+    const { user_id, text, media } = readablePost(service, id, me.id);
+    return { about_id: user_id, snapshot: { text, media } };
+  },
 };
 
 export function reports(service: Service): void {

@@ -1,5 +1,6 @@
 import type { User, UserProfile } from '../../www/app/core/types';
 import type { Service } from '../base/service';
+import { postedBy } from '../feed/records';
 import { friendsOf } from '../friends/friendship';
 import { countMusic } from '../music/profile';
 import { allows } from '../people/privacy';
@@ -7,13 +8,18 @@ import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
 
 /** How much somebody has of everything. What they don't show this reader is null. */
-export function numbersFor(service: Service, user: UserRow, reader: number): Pick<UserProfile, 'stats'> {
+export function numbersFor(service: Service, user: UserRow, reader: number): Pick<UserProfile, 'stats' | 'photos' | 'videos'> {
   const { db } = service;
   const { id } = user;
+  const { posts, photos, videos } = postedBy(service, id);
   const shown = (rule: 'friends' | 'posts' | 'music' | 'gifts', count: () => number) =>
     allows(service, user, reader, rule) ? count() : null;
   return {
+    ...(allows(service, user, reader, 'posts') && { photos, videos }),
     stats: {
+      posts: shown('posts', () => posts),
+      photos: shown('posts', () => photos.length),
+      videos: shown('posts', () => videos.length),
       friends: shown('friends', () => friendsOf(service, id).length),
       music: shown('music', () => countMusic(service, id)),
       gifts: shown('gifts', () => db.number`SELECT count(*) FROM gifts WHERE user_id = ${id} AND (${id === reader} OR hidden IS NOT TRUE)`),

@@ -5,12 +5,13 @@ import { sql } from '../base/sql';
 import { seenChat } from '../chats/access';
 import { chatFaceFor } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
+import { taggedPosts } from '../feed/tagged';
 import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
+import { tagsOf } from './tags';
 
 const PAGE = 30;
-const TAG = /(?:^|[\s(])#([\p{L}\p{N}_]{2,64})/gu;
 
 interface TagRow {
   tag: string;
@@ -23,10 +24,6 @@ declare module '../base/database' {
     tags: TagRow;
   }
 }
-
-/** The tags of a text, in lower case. One without a letter is just a number. */
-export const tagsOf = (text = ''): Set<string> =>
-  new Set([...text.matchAll(TAG)].map(([, tag]) => tag.toLowerCase()).filter((tag) => /\p{L}/u.test(tag)));
 
 /** The part of a query over `messages` and `members` that leaves out what the member has deleted for themselves. */
 export const stillSeen = sql`messages.id > coalesce(members.cleared, 0)
@@ -68,13 +65,14 @@ export function hashtags(service: Service): void {
   /** What carries a tag, the newest first; `next` asks for what came before. */
   routes.on('GET /api/hashtags/search', ({ me, query }) => {
     const scope = check.oneOf(query.get('scope'), ['chat', 'chats', 'channels', 'feed'], 'Где искать');
-    if (scope === 'feed') return { posts: [], next: null };
+    const [tag, before] = [tagIn(query, 'tag'), check.number(query.get('before'), Number.MAX_SAFE_INTEGER)];
+    if (scope === 'feed') return taggedPosts(service, me, tag, before);
     const found = db.all<MessageRow>`
       SELECT messages.* FROM tags
       JOIN messages ON messages.id = tags.message_id
       LEFT JOIN members ON members.chat_id = tags.chat_id AND members.user_id = ${me.id}
       WHERE tags.chat_id IN (SELECT value FROM json_each(${chatsIn(me, scope, check.number(query.get('chat_id'), 0))}))
-        AND tag = ${tagIn(query, 'tag')} AND message_id < ${check.number(query.get('before'), Number.MAX_SAFE_INTEGER)} AND ${stillSeen}
+        AND tag = ${tag} AND message_id < ${before} AND ${stillSeen}
       ORDER BY message_id DESC LIMIT ${PAGE}`;
     const items = found.map(
       (message): FoundMessage => ({

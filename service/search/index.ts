@@ -12,7 +12,8 @@ import type { MessageRow } from '../messages/tables';
 import { bare, chatByName, userByName } from '../people/names';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { hashtags, stillSeen, tagsOf } from './hashtags';
+import { hashtags, stillSeen } from './hashtags';
+import { tagsOf } from './tags';
 
 const MOST = 50;
 

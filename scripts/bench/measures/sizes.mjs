@@ -11,10 +11,11 @@ export default async function sizes({ browser, url, visit }) {
   await newcomer.context().close();
   line('script before signing in, gzip', 'at most 60 KB', kb(size(signIn, '.js')));
 
-  const { page, open, close } = await visit(PHONE);
-  const firstTab = await before(page, '.chat-item', () => page.reload());
+  const { page, showChats, open, close } = await visit(PHONE);
+  const firstTab = await before(page, '.post[data-key]', () => page.reload());
   line('script before the first tab, gzip', 'at most 60 KB', kb(size(firstTab, '.js')));
   line('style sheets before the first paint, gzip', 'at most 20 KB', kb(size(firstTab, '.css')));
+  await showChats();
   await open('Поход на Ладогу');
   const loaded = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname));
   line('fonts before the first conversation', 'at most 50 KB', kb(size(loaded, '.woff2', false)));

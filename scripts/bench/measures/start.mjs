@@ -3,7 +3,7 @@ import { connect, createServer } from 'node:net';
 import { line, median } from '../report.mjs';
 import { DESK } from '../world.mjs';
 
-/** How soon the chats of the last visit are there, on lines of several kinds. */
+/** How soon the posts of the last visit are there, on lines of several kinds. */
 export default async function start({ url, visit }) {
   let delay = 0;
   const proxy = createServer((client) => {
@@ -17,9 +17,9 @@ export default async function start({ url, visit }) {
 
   const { page, close } = await visit(DESK, { address: `http://localhost:${proxy.address().port}` });
   await page.evaluate(() => navigator.serviceWorker.ready);
-  // The first start after the worker's arrival stores the chats.
+  // The first start after the worker's arrival stores them.
   await page.reload();
-  await page.locator('.chat-item').first().waitFor();
+  await page.locator('.post[data-key]').first().waitFor();
   await page.waitForTimeout(2000);
   const times = async (answersAfter) => {
     const list = [];
@@ -27,7 +27,7 @@ export default async function start({ url, visit }) {
       delay = answersAfter;
       const began = performance.now();
       void page.reload({ waitUntil: 'commit' }).catch(() => {});
-      await page.waitForFunction((since) => performance.timeOrigin > since && document.querySelector('.chat-item'), Date.now() - 5);
+      await page.waitForFunction((since) => performance.timeOrigin > since && document.querySelector('.post[data-key]'), Date.now() - 5);
       list.push(performance.now() - began);
       delay = 0;
       await page.waitForTimeout(300);

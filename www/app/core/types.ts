@@ -7,5 +7,6 @@ export * from './types/messages';
 export * from './types/money';
 export * from './types/music';
 export * from './types/people';
+export * from './types/posts';
 export * from './types/saved';
 export * from './types/stickers';

@@ -1,8 +1,18 @@
 import { $$ } from './html';
 
+interface Options {
+  /** Where to look; the whole page when left out. */
+  root?: Element;
+  signal?: AbortSignal;
+}
+
 /** Tells of every element that matches: those that are in the page, and each that comes into it or moves there. */
-export function onAdded<E extends HTMLElement = HTMLElement>(selector: string, run: (found: E) => void): void {
-  new MutationObserver((changes) => {
+export function onAdded<E extends HTMLElement = HTMLElement>(
+  selector: string,
+  run: (found: E) => void,
+  { root = document.documentElement, signal }: Options = {},
+): void {
+  const watch = new MutationObserver((changes) => {
     for (const { addedNodes } of changes) {
       for (const node of addedNodes) {
         if (!(node instanceof Element)) continue;
@@ -10,6 +20,8 @@ export function onAdded<E extends HTMLElement = HTMLElement>(selector: string, r
         if (node.firstElementChild) $$<E>(selector, node).forEach(run);
       }
     }
-  }).observe(document.documentElement, { childList: true, subtree: true });
-  $$<E>(selector).forEach(run);
+  });
+  watch.observe(root, { childList: true, subtree: true });
+  signal?.addEventListener('abort', () => watch.disconnect());
+  $$<E>(selector, root).forEach(run);
 }

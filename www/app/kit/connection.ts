@@ -2,7 +2,6 @@ import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { socket } from '#core/socket';
 import { state } from '#core/state';
-import { modal } from './dialog';
 import { $, h, html } from './html';
 
 const CONNECTING = 'Подключение…';
@@ -15,6 +14,7 @@ export function connectionPill(): HTMLElement {
 }
 
 async function explain(): Promise<void> {
+  const { modal } = await import('./dialog');
   const again = await modal({
     title: 'Соединение',
     text: 'Подключаемся к Vantiro. Если связь плохая, приложение само переключится на запасной сервер.',

@@ -1,6 +1,7 @@
 import { perFrame } from '#core/async';
 import { showError } from './actions';
 import { drawAlone, type Html, h, html, none } from './html';
+import { renew } from './redraw';
 
 type Key = string | number;
 
@@ -34,16 +35,6 @@ const NEAR = 1200;
 const FAR = 2200;
 /** Rows that have gone are kept for their return, with their pictures. */
 const SPARE = 200;
-
-/** Gives a row what a new one holds. The row itself stays: it may have the focus, or a finger on it. */
-export function renewRow(row: HTMLElement, fresh: HTMLElement): void {
-  // A picture that has loaded must not flicker.
-  const [before, after] = [row.querySelector('.avatar, .ca'), fresh.querySelector('.avatar, .ca')];
-  if (before && after?.isEqualNode(before)) after.replaceWith(before);
-  for (const { name } of [...row.attributes]) if (!fresh.hasAttribute(name)) row.removeAttribute(name);
-  for (const { name, value } of fresh.attributes) if (row.getAttribute(name) !== value) row.setAttribute(name, value);
-  row.replaceChildren(...fresh.childNodes);
-}
 
 /**
  * A list of any length, of which only the rows near the eye exist. The element holds nothing else. Rows may differ in
@@ -144,7 +135,7 @@ export class LongList<T> {
     if (!old || old.markup !== markup) {
       // One that can't be drawn leaves its place: the rows at both ends tell where the list is.
       const fresh = h(drawing === none ? html`<div></div>` : drawing);
-      if (el?.tagName === fresh.tagName) renewRow(el, fresh);
+      if (el?.tagName === fresh.tagName) renew(el, fresh);
       else {
         el?.remove();
         el = fresh;

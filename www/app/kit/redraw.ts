@@ -36,6 +36,12 @@ function children(old: Element, wanted: Element): void {
   for (const gone of before.slice(at)) gone.remove();
 }
 
+/** Gives an element what a fresh one of its kind has and holds. What is the same stays: a picture that has loaded must not flicker. */
+export function renew(element: HTMLElement, fresh: HTMLElement): void {
+  attributes(element, fresh);
+  children(element, fresh);
+}
+
 /**
  * Brings what an element holds to the given markup and leaves alone what is the same: the scrolling stays, and so do the
  * focus, a finger on a slider and a video that plays. What stands in an element with `data-keep` is somebody else's.

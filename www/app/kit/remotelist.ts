@@ -29,8 +29,8 @@ interface Options<T, C> extends Omit<LongListOptions<T>, 'key' | 'onEnd'> {
   search?: string;
   /** What stands between the field and the rows, drawn with every answer. */
   head?(items: readonly T[], query: string): Html | null;
-  /** How the rows stand: on a card, or from edge to edge in a sheet. */
-  look?: 'list' | 'actions';
+  /** How the rows stand: on a card, from edge to edge in a sheet, or each on a card of its own. */
+  look?: 'list' | 'actions' | 'posts';
   waits?: Html;
 }
 

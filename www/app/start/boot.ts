@@ -13,10 +13,11 @@ import { socket } from '#core/socket';
 import type { Me } from '#core/types';
 import { showError } from '#kit/actions';
 import { $ } from '#kit/html';
-import { buildShell, hasTab, showOffline, switchTab } from '#kit/shell';
+import { buildShell, showOffline, switchTab } from '#kit/shell';
 import { registerWorker } from '#kit/worker';
 import { openStartLink } from './deeplinks';
 import { dropSplash, showStartFault } from './fault';
+import { firstTab } from './startlink';
 
 const begin = latest();
 
@@ -33,7 +34,7 @@ async function build(): Promise<void> {
   bus.emit('start:shell');
   restoreOutbox();
   await loadCachedChats();
-  switchTab(hasTab('feed') ? 'feed' : 'chats');
+  switchTab(firstTab());
   dropSplash();
   native('ready');
 }

@@ -1,4 +1,3 @@
-import { openMention } from '#components/links';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { postText } from '#core/outbox';
@@ -34,6 +33,7 @@ async function openNameLink(text: string): Promise<void> {
   if (text.startsWith('qr:')) return confirmCode(text.slice(3));
   if (text.startsWith('proxy:')) return offerProxy(text.slice(6));
   const post = new RegExp(`^@?(${NAME})/(\\d+)$`).exec(text);
+  const { openMention } = await import('#components/links');
   const open = () => (post ? openMention(post[1], { jumpTo: Number(post[2]) }) : openMention(text.replace(/^@/, '')));
   if (!isDesk()) return open();
   closeAllPages(() => {

@@ -1,4 +1,3 @@
-import { openLink, openMention } from '#components/links';
 import { bus } from '#core/bus';
 import type { Events } from '#core/events';
 import { ls } from '#core/ls';
@@ -6,6 +5,7 @@ import { inBackground } from '#core/platform';
 import { token } from '#core/session';
 import { socket } from '#core/socket';
 import { state } from '#core/state';
+import { onAdded } from '#kit/added';
 import { $ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages, handleBack, stack } from '#kit/pages';
@@ -38,12 +38,19 @@ function onKey(event: KeyboardEvent): void {
 
 function showSearch(): void {
   switchTab('chats');
-  setTimeout(() => {
-    const field = $<HTMLInputElement>('#tab-chats .search input');
-    field?.focus();
-    field?.select();
-  }, 60);
+  // The tab may still have to load.
+  const found = new AbortController();
+  const focus = (field: HTMLInputElement) => {
+    found.abort();
+    setTimeout(() => {
+      field.focus();
+      field.select();
+    }, 60);
+  };
+  onAdded<HTMLInputElement>('#tab-chats .search input', focus, { signal: found.signal });
 }
+
+const withLinks = () => import('#components/links');
 
 /** The one handler of links inside texts: names, tags and addresses open in the application where they can. */
 function onLink(event: MouseEvent): void {
@@ -55,8 +62,7 @@ function onLink(event: MouseEvent): void {
   event.stopPropagation();
   const { mention, tag } = link.dataset;
   if (tag) void openHashtag(tag, link.closest('.chat-page') ? state.openChat : null);
-  else if (mention) void openMention(mention);
-  else openLink(link.getAttribute('href') ?? '');
+  else void withLinks().then(({ openLink, openMention }) => (mention ? openMention(mention) : openLink(link.getAttribute('href') ?? '')));
 }
 
 /** A text that had waited for a connection was refused: it is there again, as not sent yet. */

@@ -18,7 +18,7 @@ test.each([
   ['#theme=night_sky', { theme: 'night_sky' }],
   ['#chat=42', { chat: 42 }],
   ['#chat=42x', null],
-  ['#tab=chats', {}],
+  ['#tab=chats', { tab: 'chats' }],
   ['#saved', { saved: true }],
   ['?title=Маршрут&url=https://a.example/r#share', { share: 'Маршрут\nhttps://a.example/r' }],
   ['#marina"><img>', null],

@@ -13,6 +13,8 @@ export interface StartLink {
   chat?: number;
   saved?: boolean;
   share?: string;
+  /** The first tab, where it isn't the feed. */
+  tab?: 'chats';
 }
 
 /** Reads a start address; null when it asks for nothing. */
@@ -23,7 +25,7 @@ export function parseStart(address: string): StartLink | null {
   const match = (pattern: string, text = fragment) => new RegExp(`^${pattern}$`).exec(text);
   const link: StartLink = {};
 
-  if (fragment === 'tab=chats') return link;
+  if (fragment === 'tab=chats') return { tab: 'chats' };
   if (fragment === 'saved') return { saved: true };
   if (fragment === 'share') {
     return { share: [query('title'), query('text'), query('url')].filter(Boolean).join('\n') };
@@ -69,6 +71,8 @@ export function keepStartLink(): void {
     if (data?.type === 'open-chat') window.quorvexOpenChat?.(data.id);
   });
 }
+
+export const firstTab = (): 'feed' | 'chats' => waiting.tab ?? 'feed';
 
 /** Hands over what was kept, once. */
 export function takeStartLink(): StartLink {

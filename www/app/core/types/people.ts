@@ -1,3 +1,5 @@
+import type { PostPicture } from './posts';
+
 /** What the avatar, the badges and a name need; both users and chats have it. */
 export interface Face {
   id?: number;
@@ -127,23 +129,8 @@ export interface UserProfile extends User {
   bday_today?: boolean;
   /** Friends of both. */
   mutual?: User[];
-  photos?: PostMedia[];
-  videos?: PostMedia[];
-}
-
-/** A picture, film, song or file of a post. */
-export interface PostMedia {
-  url: string;
-  type: 'image' | 'video' | 'audio' | 'file';
-  /** Seconds. */
-  duration?: number;
-  name?: string;
-  size?: number;
-  title?: string;
-  artist?: string;
-  cover?: string | null;
-  w?: number;
-  h?: number;
+  photos?: PostPicture[];
+  videos?: PostPicture[];
 }
 
 export interface FriendLists {

@@ -1,6 +1,6 @@
 import type { Me } from '#core/types';
 
-/** Its script comes with the first one, its sheet must not: it would stand before those that it builds on. */
+/** Its sheet comes beside the script: in it, it would stand before those that it builds on. */
 export async function showAuth(
   done: (me: Me | undefined, token: string) => void,
   options?: { closable?: boolean; title?: string },

@@ -5,6 +5,6 @@ import { openChat } from '#screens';
 const load = () => import('./tab');
 
 registerTab('chats', async (tab) => (await load()).drawTab(tab));
-// It is wanted in a moment, or at the first search.
-bus.on('start:user', () => void load());
+// It is wanted in a moment, or at the first search: once the first tab stands there.
+bus.on('start:online', () => void load());
 bus.on('open:chat', (id) => void openChat(id));

@@ -1,14 +1,14 @@
 import { openPerson } from '#components/links';
 import { tapText } from '#components/textacts';
 import { api } from '#core/api';
-import { dayLabel, hm } from '#core/format';
+import { ago, dayLabel, hm } from '#core/format';
 import { previewText } from '#core/preview';
 import { isMe } from '#core/state';
-import type { Chat, Message } from '#core/types';
+import type { Chat, Message, Post } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { autoGrow } from '#kit/autogrow';
 import { avatar } from '#kit/avatar';
-import { $, each, fill, type Html, h, html } from '#kit/html';
+import { $, $$, each, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { richText } from '#kit/richtext';
 import { sheet } from '#kit/sheet';
@@ -22,13 +22,44 @@ const EMPTY = html`<div class="empty">${icon('comment', 32)}<p>Будьте пе
 /** So many characters of the post stand above its comments. */
 const EXCERPT = 300;
 
-/** Opens the comments of a channel's post. */
-export function openMessageComments({ id, text, ...post }: Message, { role }: Chat): void {
-  const moderates = role === 'owner' || role === 'admin';
+interface Thread {
+  /** Where its comments are read and written. */
+  path: string;
+  pathOf(comment: number): string;
+  /** Whether the user may delete what others wrote. */
+  moderates: boolean;
+  when(time: number): string;
+  /** Reminds of what is talked about. */
+  above?: string;
+  /** Hears how many there are after every change. */
+  onCount?(count: number): void;
+}
+
+/** The comments of a channel's post. */
+export const openMessageComments = ({ id, text, ...post }: Message, { role }: Chat): void =>
+  openThread({
+    path: `/api/messages/${id}/comments`,
+    pathOf: (comment) => `/api/message-comments/${comment}`,
+    moderates: role === 'owner' || role === 'admin',
+    when: (time) => `${hm(time)} · ${dayLabel(time)}`,
+    above: (text || previewText(post)).slice(0, EXCERPT),
+  });
+
+/** The comments of a person's post. */
+export const openPostComments = ({ id, author }: Post, onCount: (count: number) => void): void =>
+  openThread({
+    path: `/api/posts/${id}/comments`,
+    pathOf: (comment) => `/api/comments/${comment}`,
+    moderates: isMe(author),
+    when: ago,
+    onCount,
+  });
+
+function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): void {
   const { el, body, signal } = sheet({
     title: 'Комментарии',
     full: true,
-    body: html`<div class="comment-post">${(text || previewText(post)).slice(0, EXCERPT)}</div><div class="comment-list"></div>`,
+    body: html`${above && html`<div class="comment-post">${above}</div>`}<div class="comment-list"></div>`,
     foot: html`<div class="comment-write"><textarea rows="1" maxlength="2000" placeholder="Комментарий…" aria-label="Комментарий"></textarea><button class="send ready" data-act="send" aria-label="Отправить">${icon('send')}</button></div>`,
   });
   const list = $('.comment-list', body)!;
@@ -43,15 +74,15 @@ export function openMessageComments({ id, text, ...post }: Message, { role }: Ch
     <div class="comment" data-id="${comment}" style="--i:${Math.min(at, 10)}">
       <button data-act="face" data-user="${user.id}" aria-label="${user.name}">${avatar(user, 36)}</button>
       <div class="grow"><b>${user.name}</b><div class="m-text">${richText(words)}</div>
-        <small>${hm(created_at)} · ${dayLabel(created_at)}${
-          (isMe(user) || moderates) && html` · <button data-act="delete">удалить</button>`
-        }</small></div>
+        <small>${when(created_at)}${(isMe(user) || moderates) && html` · <button data-act="delete">удалить</button>`}</small></div>
     </div>`;
+
+  const count = () => onCount?.($$('.comment', list).length);
 
   const load = async () => {
     fill(list, html`<div class="empty"><span class="spin"></span></div>`);
     try {
-      const comments = await api.get<Comment[]>(`/api/messages/${id}/comments`, { signal });
+      const comments = await api.get<Comment[]>(path, { signal });
       fill(list, comments.length ? html`${each(comments, row)}` : EMPTY);
     } catch (error) {
       if (!signal.aborted) fill(list, fault(error));
@@ -63,9 +94,10 @@ export function openMessageComments({ id, text, ...post }: Message, { role }: Ch
     if (!words) return;
     write('');
     try {
-      const comment = await api.post<Comment>(`/api/messages/${id}/comments`, { text: words });
+      const comment = await api.post<Comment>(path, { text: words });
       if (!$('.comment', list)) list.replaceChildren();
       list.append(h(row(comment)));
+      count();
       body.scrollTop = body.scrollHeight;
       haptic(8);
     } catch (error) {
@@ -82,8 +114,9 @@ export function openMessageComments({ id, text, ...post }: Message, { role }: Ch
     delete: (button) =>
       void busy(button, async () => {
         const comment = button.closest<HTMLElement>('.comment')!;
-        await api.del(`/api/message-comments/${comment.dataset.id}`);
+        await api.del(pathOf(Number(comment.dataset.id)));
         comment.remove();
+        count();
         if (!$('.comment', list)) fill(list, EMPTY);
       }),
   });

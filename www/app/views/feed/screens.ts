@@ -1,11 +1,10 @@
-import { notYet } from '#core/notyet';
+import { opener } from '#core/async';
 import type { Message } from '#core/types';
-import type { Html } from '#kit/html';
 
-export const repost = notYet<[message: Message]>('repost');
+const withComposer = opener(() => import('./composer'));
 
-/** Writes a post. */
-export const openComposer = notYet<[onDone?: () => void]>('openComposer');
+/** Writes a post. `onDone` is called once it is published. */
+export const openComposer = (onDone?: () => void): void => withComposer((part) => part.openComposer(onDone));
 
-/** One post, as lists of them show it. */
-export const postCard = notYet<[post: { id: number }], Html>('postCard');
+/** Passes a channel's message on to the own readers. */
+export const repost = async (message: Message): Promise<void> => (await import('./repost')).repost(message);

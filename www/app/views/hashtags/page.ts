@@ -1,16 +1,17 @@
 import { foundInChats, highlight, mayBeFound } from '#components/found';
+import { postList } from '#components/posts/list';
 import { api } from '#core/api';
 import { plural } from '#core/format';
 import { plainText } from '#core/plaintext';
 import { state } from '#core/state';
-import type { FoundMessage } from '#core/types';
+import type { FoundMessage, Post } from '#core/types';
 import { $, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
 import { type Page, remoteList } from '#kit/remotelist';
 import { emptyState } from '#kit/states';
 import { type Pane, tabs } from '#kit/tabs';
-import { isReady, openChat, postCard } from '#screens';
+import { openChat } from '#screens';
 import './hashtags.css';
 
 const SCOPES = {
@@ -26,17 +27,11 @@ const SHOWN = 300;
 type Scope = keyof typeof SCOPES;
 type Cursor = number | string;
 
-interface Post {
-  id: number;
-}
-
 interface Answer {
   items?: FoundMessage[];
   posts?: Post[];
   next?: Cursor | null;
 }
-
-const isMessage = (item: FoundMessage | Post): item is FoundMessage => 'chat' in item;
 
 export function openHashtag(given: string, chatId?: number | null): void {
   const tag = given.replace(/^#/, '').trim();
@@ -60,43 +55,40 @@ export function openHashtag(given: string, chatId?: number | null): void {
   const draw = (scope: Scope) => (pane: HTMLElement, signal: AbortSignal) => {
     let count = 0;
     say('Поиск…');
-    remoteList<FoundMessage | Post, Cursor>(pane, {
-      async load({ after }): Promise<Page<FoundMessage | Post, Cursor>> {
-        let next: Answer['next'] = after;
-        let found: (FoundMessage | Post)[];
-        // A page may hold nothing but messages of chats that are hidden: behind it lies more.
-        do {
-          const where = new URLSearchParams({
-            tag,
-            scope,
-            ...(chatId && { chat_id: String(chatId) }),
-            ...(next && { before: String(next) }),
-          });
-          const answer = await api.get<Answer>(`/api/hashtags/search?${where}`, { signal });
-          found = scope === 'feed' ? (answer.posts ?? []) : (answer.items ?? []).filter((message) => mayBeFound(message.chat_id));
-          next = answer.next;
-        } while (next && !found.length);
-        if (signal.aborted) return { items: [] };
-        count = (after ? count : 0) + found.length;
-        const results = plural(count, 'результат', 'результата', 'результатов');
-        say(count ? `${next ? 'Больше ' : ''}${results}` : 'Ничего не найдено');
-        return { items: found, next };
-      },
-      row: (item) =>
-        isMessage(item) ? foundInChats(item, highlight(plainText(item.text).slice(0, SHOWN), `#${tag}`, true)) : postCard(item)!,
-      empty: emptyState('hash', 'Ничего не найдено', SCOPES[scope].none),
-      acts: {
-        open: (item) => {
-          if (isMessage(item)) return openFound(item);
-        },
-      },
+    /** The next of what `take` finds in the answers. */
+    const find = async <T>(take: (answer: Answer) => readonly T[], after?: Cursor): Promise<Page<T, Cursor>> => {
+      let next: Answer['next'] = after;
+      let found: readonly T[];
+      // A page may hold nothing but messages of chats that are hidden: behind it lies more.
+      do {
+        const where = new URLSearchParams({
+          tag,
+          scope,
+          ...(chatId && { chat_id: String(chatId) }),
+          ...(next && { before: String(next) }),
+        });
+        const answer = await api.get<Answer>(`/api/hashtags/search?${where}`, { signal });
+        found = take(answer);
+        next = answer.next;
+      } while (next && !found.length);
+      if (signal.aborted) return { items: [] };
+      count = (after ? count : 0) + found.length;
+      const results = plural(count, 'результат', 'результата', 'результатов');
+      say(count ? `${next ? 'Больше ' : ''}${results}` : 'Ничего не найдено');
+      return { items: found, next };
+    };
+    const empty = emptyState('hash', 'Ничего не найдено', SCOPES[scope].none);
+    if (scope === 'feed') return void postList(pane, { load: ({ after }) => find(({ posts = [] }) => posts, after), empty, signal });
+    remoteList<FoundMessage, Cursor>(pane, {
+      load: ({ after }) => find(({ items = [] }) => items.filter((message) => mayBeFound(message.chat_id)), after),
+      row: (message) => foundInChats(message, highlight(plainText(message.text).slice(0, SHOWN), `#${tag}`, true)),
+      empty,
+      acts: { open: openFound },
       signal,
     });
   };
 
-  const offered = (Object.keys(SCOPES) as Scope[]).filter(
-    (scope) => (scope !== 'chat' || context) && (scope !== 'feed' || isReady(postCard)),
-  );
+  const offered = (Object.keys(SCOPES) as Scope[]).filter((scope) => scope !== 'chat' || context);
   const panes = Object.fromEntries(offered.map((scope): [Scope, Pane] => [scope, { label: SCOPES[scope].label, draw: draw(scope) }]));
   tabs($('.tags-found', el)!, panes as Record<Scope, Pane>, { label: 'Где искать', segments: true, signal });
 }

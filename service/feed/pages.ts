@@ -1,0 +1,75 @@
+import type { ChannelPost, FeedPage, Post } from '../../www/app/core/types';
+import * as check from '../base/check';
+import type { Service } from '../base/service';
+import { type Sql, sql } from '../base/sql';
+import type { UserRow } from '../people/tables';
+import { channelPostFor } from './channelposts';
+import { mayRead, postFor } from './records';
+import type { FeedRow } from './tables';
+
+const PAGE = 20;
+
+/** The ids of somebody's friends, as a part of a query. */
+export const friendsOf = (id: number): Sql => sql`
+  SELECT CASE asked_by WHEN ${id} THEN user_id ELSE asked_by END FROM friends WHERE accepted AND ${id} IN (asked_by, user_id)`;
+
+/** What each feed takes of all that is published. */
+const TABS: Record<string, (me: number) => Sql> = {
+  foryou: () => sql`TRUE`,
+  following: (me) => sql`${ofChannels(me)} OR EXISTS (
+    SELECT 1 FROM posts WHERE id = post_id AND (user_id = ${me} OR user_id IN (${friendsOf(me)})))`,
+  channels: (me) => ofChannels(me),
+};
+
+const ofChannels = (me: number): Sql => sql`EXISTS (
+  SELECT 1 FROM messages JOIN members ON members.chat_id = messages.chat_id AND members.user_id = ${me}
+  WHERE messages.id = message_id)`;
+
+/** The feeds, the newest first. */
+export function pages(service: Service): void {
+  const { db, events, routes } = service;
+
+  const shown = ({ post_id, message_id }: FeedRow, me: UserRow): Post | ChannelPost | null => {
+    const post = db.get('posts', post_id);
+    if (post) {
+      if (!mayRead(service, post.user_id, me.id)) return null;
+      db.put('post_views', { post_id: post.id, user_id: me.id });
+      return postFor(service, post, me.id);
+    }
+    const message = db.get('messages', message_id);
+    return message ? channelPostFor(service, message, me.id) : null;
+  };
+
+  routes.on('GET /api/feed', ({ me, query }): FeedPage => {
+    const taken = TABS[check.oneOf(query.get('tab'), Object.keys(TABS), 'Лента')](me.id);
+    let cursor = check.number(query.get('cursor'), Number.MAX_SAFE_INTEGER);
+    const items: FeedPage['items'] = [];
+    for (;;) {
+      const rows = db.all<FeedRow>`SELECT * FROM feed WHERE id < ${cursor} AND (${taken}) ORDER BY id DESC LIMIT ${PAGE}`;
+      for (const row of rows) {
+        cursor = row.id;
+        const item = shown(row, me);
+        if (item && items.push(item) === PAGE) return { items, cursor, end: false };
+      }
+      if (rows.length < PAGE) return { items, cursor: null, end: true };
+    }
+  });
+
+  events.on('posted', ({ chat, message }) => {
+    if (chat.type === 'channel' && message.type !== 'system') db.add('feed', { message_id: message.id });
+  });
+
+  routes.on('POST /api/feed/seen', ({ me, body }) => {
+    for (const message_id of check.ids(body.msgs, 'Публикации', 500))
+      if (db.get('feed', db.number`SELECT id FROM feed WHERE message_id = ${message_id}`))
+        db.put('feed_seen', { message_id, user_id: me.id });
+  });
+
+  // Whoever has read the channel up to there is counted already.
+  events.on('message record', ({ record, message }) => {
+    if (record.views === undefined) return;
+    record.views += db.number`
+      SELECT count(*) FROM feed_seen WHERE message_id = ${message.id} AND NOT EXISTS (
+        SELECT 1 FROM members WHERE chat_id = ${message.chat_id} AND members.user_id = feed_seen.user_id AND read >= ${message.id})`;
+  });
+}

@@ -1,0 +1,132 @@
+import type { Post, PostMedia } from '../../www/app/core/types';
+import type { Comment } from '../../www/app/views/comments/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { seenMessage } from '../chats/access';
+import { messageFor } from '../messages/records';
+import { isBlocked } from '../people/privacy';
+import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { tagsOf } from '../search/tags';
+import { uploaded } from '../uploads/files';
+import { picturesOf } from './channelposts';
+import { mayRead, postFor, readablePost } from './records';
+import type { PostCommentRow, PostRow } from './tables';
+
+const MAX_TEXT = 5000;
+const MAX_COMMENT = 2000;
+const MAX_MEDIA = 10;
+/** How many of somebody's posts their profile shows. */
+const PROFILE = 300;
+
+const number = (value: unknown): number => (typeof value === 'number' && value >= 0 && value < 1e6 ? value : 0);
+
+/** One attachment as it is kept: only what the service knows, and no address elsewhere. */
+function checkMedia(service: Service, sent: unknown): PostMedia {
+  const media = check.fields(sent, 'Вложение');
+  const type = check.oneOf(media.type, ['image', 'video', 'audio', 'file'], 'Вложение');
+  const { url, file } = uploaded(service, media.url);
+  if (file.virus) refuse(400, `В файле «${file.name}» найден вирус`);
+  const { name, size, mime } = file;
+  if (type === 'file') return { type, url, name, size, mime };
+  const duration = number(media.duration) || undefined;
+  if (type !== 'audio') return { type, url, w: number(media.w), h: number(media.h), duration };
+  const [title, artist] = [check.text(media.title, 'Название', 200), check.text(media.artist, 'Исполнитель', 200)];
+  return { type, url, title, artist, duration, cover: media.cover ? uploaded(service, media.cover).url : null, name, size };
+}
+
+/** Puts a post into the feed. Whether they may is the caller's question. */
+export function publish({ db }: Service, row: Omit<PostRow, 'id'>): PostRow {
+  const post = db.add('posts', row);
+  for (const tag of tagsOf(post.text)) db.add('post_tags', { tag, post_id: post.id });
+  return post;
+}
+
+/** People write posts, like them and talk about them. */
+export function posts(service: Service): void {
+  const { db, events, realtime, routes } = service;
+
+  const postOf = (id: number, me: UserRow) => readablePost(service, id, me.id);
+  const tellAuthor = ({ id, user_id }: PostRow, me: UserRow, kind: 'like' | 'comment', text?: string) => {
+    if (user_id !== me.id) realtime.send([user_id], 'notify', { kind, user: faceOf(service, me), text, post_id: id });
+  };
+  const announce = (post: PostRow): Post => {
+    db.add('feed', { post_id: post.id });
+    const readers = realtime.connected().filter((id) => mayRead(service, post.user_id, id));
+    realtime.send(readers, 'post', { author_id: post.user_id });
+    return postFor(service, post, post.user_id);
+  };
+
+  routes.on('POST /api/posts', ({ me, body }): Post => {
+    const text = check.text(body.text, 'Запись', MAX_TEXT);
+    const media = check.list(body.media ?? [], 'Вложения', MAX_MEDIA).map((one) => checkMedia(service, one));
+    const key = check.text(body.key, 'Ключ', 60) || undefined;
+    // Whoever asks twice, for want of an answer, has written one.
+    const taken = key && db.one<PostRow>`SELECT * FROM posts WHERE user_id = ${me.id} AND key = ${key}`;
+    if (taken) return postFor(service, taken, me.id);
+    if (!text && !media.length) refuse(400, 'Напишите что-нибудь');
+    return announce(publish(service, { user_id: me.id, text, media, key, created_at: Date.now() }));
+  });
+
+  routes.on('POST /api/messages/:id/repost', ({ me, id, body }): Post => {
+    const { message, chat } = seenMessage(service, id, me);
+    const { type, text: said = '', media, price } = messageFor(service, message, me.id);
+    if (chat.type !== 'channel' || type === 'system') refuse(400, 'В ленту попадают публикации каналов');
+    if (price || chat.sub_price || !chat.is_public) refuse(403, 'Эту публикацию видят только подписчики канала');
+    const comment = check.text(body.text, 'Комментарий', MAX_TEXT);
+    // One's own words come first, those of the channel stand as a quotation.
+    const quoted = comment && said ? said.replace(/^/gm, '> ') : said;
+    const text = [comment, quoted].filter(Boolean).join('\n');
+    return announce(publish(service, { user_id: me.id, text, media: picturesOf({ type, media }), source_id: id, created_at: Date.now() }));
+  });
+
+  routes.on('GET /api/users/:id/posts', ({ me, id }): Post[] => {
+    if (!mayRead(service, id, me.id)) return [];
+    const own = db.all<PostRow>`SELECT * FROM posts WHERE user_id = ${id} ORDER BY id DESC LIMIT ${PROFILE}`;
+    return own.map((post) => postFor(service, post, me.id));
+  });
+
+  routes.on('DELETE /api/posts/:id', ({ me, id }) => {
+    if (postOf(id, me).user_id !== me.id) refuse(403, 'Удалить можно только свою запись');
+    db.delete('posts', id);
+  });
+
+  routes.on('POST /api/posts/:id/like', ({ me, id }): Pick<Post, 'liked' | 'likes'> => {
+    const post = postOf(id, me);
+    if (!db.delete('post_likes', id, me.id)) {
+      db.add('post_likes', { post_id: id, user_id: me.id });
+      tellAuthor(post, me, 'like');
+    }
+    const { liked, likes } = postFor(service, post, me.id);
+    return { liked, likes };
+  });
+
+  const commentFor = ({ id, text, created_at, user_id }: PostCommentRow): Comment => {
+    return { id, text, created_at, user: faceOf(service, db.get('users', user_id) as UserRow) };
+  };
+
+  routes.on('GET /api/posts/:id/comments', ({ me, id }) =>
+    db.all<PostCommentRow>`SELECT * FROM post_comments WHERE post_id = ${postOf(id, me).id} ORDER BY id`
+      .filter(({ user_id }) => !isBlocked(service, me.id, user_id))
+      .map(commentFor),
+  );
+
+  routes.on('POST /api/posts/:id/comments', ({ me, id, body }) => {
+    const post = postOf(id, me);
+    const text = check.text(body.text, 'Комментарий', MAX_COMMENT, 1);
+    const comment = db.add('post_comments', { post_id: id, user_id: me.id, text, created_at: Date.now() });
+    tellAuthor(post, me, 'comment', text);
+    return commentFor(comment);
+  });
+
+  routes.on('DELETE /api/comments/:id', ({ me, id }) => {
+    const comment = db.get('post_comments', id) ?? refuse(404, 'Комментарий не найден');
+    if (![comment.user_id, postOf(comment.post_id, me).user_id].includes(me.id)) refuse(403, 'Удалить можно только свой комментарий');
+    db.delete('post_comments', id);
+  });
+
+  events.on('post author', (asked) => {
+    asked.user_id = db.get('posts', asked.post_id)?.user_id;
+  });
+}

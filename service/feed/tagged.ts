@@ -1,0 +1,16 @@
+import type { Post } from '../../www/app/core/types';
+import type { Service } from '../base/service';
+import type { UserRow } from '../people/tables';
+import { mayRead, postFor } from './records';
+import type { PostRow } from './tables';
+
+const PAGE = 30;
+
+/** People's posts with a hashtag, the newest first; `next` asks for what came before. */
+export function taggedPosts(service: Service, me: UserRow, tag: string, before: number): { posts: Post[]; next?: number | null } {
+  const found = service.db.all<PostRow>`
+    SELECT posts.* FROM post_tags JOIN posts ON posts.id = post_id
+    WHERE tag = ${tag} AND post_id < ${before} ORDER BY post_id DESC LIMIT ${PAGE}`;
+  const posts = found.filter(({ user_id }) => mayRead(service, user_id, me.id)).map((post) => postFor(service, post, me.id));
+  return { posts, next: found.length === PAGE ? found.at(-1)?.id : null };
+}

@@ -1,0 +1,162 @@
+import { openPerson } from '#components/links';
+import { shareToChats } from '#components/pickers';
+import { tapText } from '#components/textacts';
+import { mediaUrl } from '#core/address';
+import { api } from '#core/api';
+import { after } from '#core/async';
+import { bus } from '#core/bus';
+import { postText } from '#core/outbox';
+import { SITE } from '#core/servers';
+import { isMe } from '#core/state';
+import type { Message, Post, SendBody } from '#core/types';
+import { busy, showError } from '#kit/actions';
+import { onAdded } from '#kit/added';
+import { copyText } from '#kit/clipboard';
+import { confirmDlg } from '#kit/dialog';
+import { saveFile } from '#kit/outside';
+import { actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { player } from '#media/player/player';
+import { donate, openChat, openPostComments, openViewer, reportSheet } from '#screens';
+import { burst } from './burst';
+import { type AnyPost, folds, isChannelPost, keyOf, type PostAct } from './card';
+import { isAudio, isFile, isPicture } from './media';
+import { countView } from './seen';
+
+/** What a tap does with a post. `redraw` shows what has changed in its record. */
+type Act = (post: AnyPost, element: HTMLElement, redraw: () => void) => unknown;
+
+/** Acts that only the posts of people have. */
+const ofPerson =
+  (run: (post: Post, element: HTMLElement, redraw: () => void) => unknown): Act =>
+  (post, element, redraw) =>
+    isChannelPost(post) ? undefined : run(post, element, redraw);
+
+const openAtPost = (post: AnyPost) => isChannelPost(post) && openChat(post.chat.id, null, { jumpTo: post.id });
+
+/** Shows the answer at once; the service's word counts in the end. */
+const like = async (post: Post, redraw: () => void): Promise<void> => {
+  haptic(12);
+  post.liked = !post.liked;
+  post.likes = Math.max(0, post.likes + (post.liked ? 1 : -1));
+  redraw();
+  try {
+    Object.assign(post, await api.post<Pick<Post, 'liked' | 'likes'>>(`/api/posts/${post.id}/like`));
+  } catch (error) {
+    post.liked = !post.liked;
+    post.likes = Math.max(0, post.likes + (post.liked ? 1 : -1));
+    showError(error);
+  }
+  redraw();
+};
+
+/** Two taps within this time like a post. The first one alone opens the picture, a moment later. */
+const DOUBLE = 240;
+let first: { tile: HTMLElement; stop(): void } | null = null;
+
+function tapPicture(post: AnyPost, tile: HTMLElement, redraw: () => void): void {
+  const all = (post.media ?? []).filter(isPicture);
+  const message = isChannelPost(post)
+    ? null
+    : { id: null, chat_id: 0, type: 'album' as const, sender: post.author, created_at: post.created_at };
+  const open = () => {
+    first = null;
+    openViewer(all, Number(tile.dataset.i), message);
+  };
+  // A mouse has the heart at hand.
+  if (isChannelPost(post) || !matchMedia('(pointer: coarse)').matches) return open();
+  if (first?.tile !== tile) {
+    first?.stop();
+    first = { tile, stop: after(DOUBLE, open) };
+    return;
+  }
+  first.stop();
+  first = null;
+  burst(tile.parentElement!);
+  if (!post.liked) void like(post, redraw);
+}
+
+/** What a post becomes in a conversation. */
+function messageOf({ author, text, media }: Post): SendBody {
+  const pictures = media.filter(isPicture);
+  if (!pictures.length) return { type: 'text', text: `📝 ${author.name}:\n${text}` };
+  const words = `${author.name}: ${text}`.slice(0, 4000);
+  if (pictures.length > 1) return { type: 'album', text: words, media: { items: pictures } };
+  const { type, ...picture } = pictures[0];
+  return { type, text: words, media: picture };
+}
+
+async function remove({ id }: Post): Promise<void> {
+  if (!(await confirmDlg('Удалить запись?', '', 'Удалить', true))) return;
+  try {
+    await api.del(`/api/posts/${id}`);
+    bus.emit('post:gone', id);
+  } catch (error) {
+    showError(error);
+  }
+}
+
+async function more(post: Post): Promise<void> {
+  const own = isMe(post.author);
+  const run = await actionSheet<() => unknown>([
+    post.text && { label: 'Копировать текст', icon: 'copy', value: () => copyText(post.text) },
+    own && { label: 'Удалить запись', icon: 'trash', danger: true, value: () => remove(post) },
+    !own && { label: 'Профиль автора', icon: 'user', value: () => openPerson(post.author.id) },
+    !own && { label: 'Поддержать автора', sub: 'Отправить рубли', icon: 'heart', value: () => donate({ post }) },
+    !own && { label: 'Пожаловаться', icon: 'flag', danger: true, value: () => reportSheet('post', post.id) },
+  ]);
+  await run?.();
+}
+
+export const acts: Record<PostAct, Act> = {
+  author: ofPerson(({ author }) => openPerson(author.id)),
+  more: ofPerson(more),
+  source: ofPerson(({ repost }) => repost && openChat(repost.chat_id, null, { jumpTo: repost.message_id })),
+  whole(post, _, redraw) {
+    folds.set(keyOf(post), false);
+    redraw();
+  },
+  picture: tapPicture,
+  track: ofPerson(({ media }, { dataset }) => {
+    const tracks = media.filter(isAudio);
+    const at = Number(dataset.i);
+    if (player.current?.url === tracks[at].url) return player.toggle();
+    const queue = tracks.map(({ url, title, name, artist = '', duration = 0, cover }) => {
+      return { url, title: title || name || 'Аудио', performer: artist, duration, cover };
+    });
+    player.play(queue, at);
+  }),
+  file: ofPerson(({ media }, { dataset }) => {
+    const { url, name } = media.filter(isFile)[Number(dataset.i)];
+    return saveFile(mediaUrl(url), name);
+  }),
+  like: ofPerson((post, _, redraw) => like(post, redraw)),
+  comments: ofPerson((post, _, redraw) =>
+    openPostComments(post, (count) => {
+      post.comments = count;
+      redraw();
+    }),
+  ),
+  share(post) {
+    if (isChannelPost(post)) return copyText(`${SITE}/@${post.chat.username}`, 'Ссылка на канал скопирована');
+    const body = messageOf(post);
+    shareToChats((chat) => postText(chat.id, body, { media: body.media as Message['media'] }));
+  },
+  channel: openAtPost,
+  join: (post, button, redraw) =>
+    isChannelPost(post) &&
+    busy(button, async () => {
+      await api.post(`/api/feed/channel/${post.chat.id}/join`);
+      post.chat.member = true;
+      haptic(15);
+      toast(`Вы подписались на «${post.chat.title}»`);
+      redraw();
+    }),
+};
+
+/** Counts the posts of channels that are looked at, and shows hidden words at a tap. */
+export function tendPosts(box: HTMLElement, signal: AbortSignal): void {
+  onAdded('[data-seen]', countView, { root: box, signal });
+  box.addEventListener('click', ({ target }) => tapText(target as Element));
+}

@@ -1,0 +1,85 @@
+import { after, afterFrame } from '#core/async';
+import { bus } from '#core/bus';
+import { onAdded } from '#kit/added';
+import { $, type Html } from '#kit/html';
+import { isStill } from '#kit/motion';
+import { type Page, type RemoteList, remoteList } from '#kit/remotelist';
+import { type AnyPost, drawPost, folds, keyOf, POST_ACTS, type PostAct } from './card';
+import { skeletonPosts } from './skeleton';
+import './posts.css';
+
+declare module '#core/events' {
+  interface Events {
+    /** A person's post was deleted, by its id. */
+    'post:gone': number;
+  }
+}
+
+/** What stands between posts and is none, by its name. */
+export interface Between {
+  between: string;
+}
+
+export type Item = AnyPost | Between;
+type Cursor = number | string;
+
+interface Options {
+  /** Asks the service: for all posts, or for a page. */
+  load(request: { after?: Cursor; signal?: AbortSignal }): Promise<readonly Item[] | Page<Item, Cursor>>;
+  empty: Html;
+  /** Draws what isn't a post. Taps on it are the owner's matter. */
+  between?(name: string): Html;
+  signal: AbortSignal;
+}
+
+/** What posts do when they are tapped or looked at comes after they are there. */
+const withActs = () => import('./acts');
+
+/** A text that is higher than this is folded. */
+const HIGH = 200;
+
+const key = (item: Item): string => ('between' in item ? item.between : keyOf(item));
+
+/** Posts of people and channels, one under another. The list does by itself what taps on them ask for. */
+export function postList(box: HTMLElement, { load, empty, between, signal }: Options): RemoteList<Item> {
+  const act = (name: PostAct) => async (item: Item, element: HTMLElement) => {
+    if (!('between' in item)) await (await withActs()).acts[name](item, element, () => list.refresh(key(item)));
+  };
+  const list: RemoteList<Item> = remoteList<Item, Cursor>(box, {
+    ...{ load, key, empty, signal },
+    row: (item) => ('between' in item ? between!(item.between) : drawPost(item)),
+    acts: Object.fromEntries(POST_ACTS.map((name) => [name, act(name)])),
+    waits: skeletonPosts,
+    height: 480,
+    look: 'posts',
+  });
+
+  // A fold is decided once the text has its height: what is hidden has none.
+  const texts = new ResizeObserver((entries) => {
+    for (const { target, contentRect } of entries) {
+      const post = target.closest<HTMLElement>('.post')?.dataset.key;
+      if (!post || contentRect.height <= HIGH || folds.has(post)) continue;
+      folds.set(post, true);
+      list.refresh(post);
+    }
+  });
+  signal.addEventListener('abort', () => texts.disconnect());
+  onAdded('.post-text', (text) => texts.observe(text), { root: box, signal });
+
+  const redraw = () => {
+    if (list.items.length) list.show(list.items);
+  };
+  const leave = (id: number) => {
+    const gone = `post ${id}`;
+    if (!list.items.some((item) => key(item) === gone)) return;
+    $(`[data-key="${gone}"]`, box)?.classList.add('leave');
+    after(isStill() ? 0 : 350, () => list.show(list.items.filter((item) => key(item) !== gone)), signal);
+  };
+  bus.on('posts:sound', redraw, { signal });
+  bus.on('minute', redraw, { signal });
+  bus.on('post:gone', leave, { signal });
+  void afterFrame()
+    .then(withActs)
+    .then(({ tendPosts }) => tendPosts(box, signal));
+  return list;
+}

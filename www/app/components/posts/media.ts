@@ -1,0 +1,80 @@
+import { mediaUrl } from '#core/address';
+import { bus } from '#core/bus';
+import { dur, fsize } from '#core/format';
+import type { PostAudio, PostFile, PostMedia, PostPicture } from '#core/types';
+import { type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+
+export const isPicture = (media: PostMedia): media is PostPicture => media.type === 'image' || media.type === 'video';
+
+export const isAudio = (media: PostMedia): media is PostAudio => media.type === 'audio';
+
+export const isFile = (media: PostMedia): media is PostFile => media.type === 'file';
+
+/** More than these aren't shown, only counted. */
+const TILES = 4;
+
+/** How wide a single picture stands for each pixel of its height: neither a needle nor a thread. */
+const shape = ({ w, h }: PostPicture): number => (w && h ? Math.min(1.9, Math.max(0.6, w / h)) : 1.33);
+
+function tile(picture: PostPicture, at: number, hidden: number): Html {
+  const { type, url, duration } = picture;
+  const drawn =
+    type === 'video'
+      ? html`<video src="${mediaUrl(url)}#t=0.1" preload="metadata" muted playsinline></video><span class="m-play">${icon('play', 28)}</span>${duration && html`<span class="m-chip">${dur(duration)}</span>`}`
+      : html`<img src="${mediaUrl(url)}" alt="" loading="lazy" decoding="async">`;
+  return html`<button class="media-box" data-act="picture" data-i="${at}" aria-label="${type === 'video' ? 'Открыть видео' : 'Открыть фото'}">${drawn}${hidden > 0 && html`<b>+${hidden}</b>`}</button>`;
+}
+
+/** The pictures and videos of a post, side by side. */
+export function pictures(media: readonly PostMedia[]): Html | false {
+  const all = media.filter(isPicture);
+  const shown = all.slice(0, TILES);
+  return (
+    shown.length > 0 &&
+    html`<div class="post-media" data-n="${shown.length}" style="--r:${shape(all[0]).toFixed(3)}">${shown.map((one, at) =>
+      tile(one, at, at === TILES - 1 ? all.length - TILES : 0),
+    )}</div>`
+  );
+}
+
+/** The ending of a file's name, short enough for a tile: "PDF". */
+export const ending = (name = ''): string => name.split('.').at(-1)!.slice(0, 4).toUpperCase() || 'FILE';
+
+/** The address of what sounds at the moment, whoever plays it. */
+let sounding = '';
+bus.on('player:change', async () => {
+  const { player } = await import('#media/player/player');
+  const now = player.playing ? (player.current?.url ?? '') : '';
+  if (now === sounding) return;
+  sounding = now;
+  bus.emit('posts:sound');
+});
+
+declare module '#core/events' {
+  interface Events {
+    /** Another track sounds than before, or none. */
+    'posts:sound': undefined;
+  }
+}
+
+const track = (audio: PostAudio, at: number): Html => {
+  const playing = audio.url === sounding;
+  return html`
+    <button class="item" data-act="track" data-i="${at}" aria-pressed="${playing}">
+      <span class="icon-btn fill${playing && ' playing'}">${icon(playing ? 'pause' : 'play')}</span>
+      <span class="grow"><b class="name">${audio.title || audio.name || 'Аудио'}</b><small class="name">${audio.artist || 'Неизвестный исполнитель'}</small></span>
+      <span class="value">${dur(audio.duration)}</span>
+    </button>`;
+};
+
+const file = ({ name, size = 0 }: PostFile, at: number): Html => html`
+  <button class="item" data-act="file" data-i="${at}">
+    <span class="tile ext blue">${ending(name)}</span>
+    <span class="grow"><b class="name">${name || 'Файл'}</b><small>${fsize(size)}</small></span>
+    ${icon('download', 22)}
+  </button>`;
+
+/** The music and the files of a post, one under another. */
+export const attachments = (media: readonly PostMedia[]): Html =>
+  html`${media.filter(isAudio).map(track)}${media.filter(isFile).map(file)}`;

@@ -1,0 +1,102 @@
+import { ending } from '#components/posts/media';
+import { trackList } from '#components/tracks';
+import { api } from '#core/api';
+import { fsize } from '#core/format';
+import type { MusicTrack, PostMedia } from '#core/types';
+import { showError } from '#kit/actions';
+import { pickFiles } from '#kit/files';
+import { each, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { actionSheet, sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+
+/** What goes with a post: a file of this device, or a track of the user's own music. */
+export type Attachment = LocalFile | { kind: 'audio'; track: MusicTrack };
+
+export interface LocalFile {
+  kind: 'media' | 'audio' | 'file';
+  file: File;
+  /** Shows a picture or a video before it is anywhere else. */
+  preview?: string;
+  /** What became of it, once it is uploaded. */
+  sent?: PostMedia;
+}
+
+const MOST = 10;
+const HEAVIEST = 100 * 1024 ** 2;
+
+const roomIn = (list: readonly Attachment[]): number => MOST - list.length;
+
+async function addFiles(list: Attachment[], kind: LocalFile['kind'], picked: Promise<File[]>): Promise<void> {
+  for (const file of (await picked).slice(0, roomIn(list))) {
+    if (kind === 'file' && file.size > HEAVIEST) toast('Файл больше 100 МБ');
+    else list.push({ kind, file, preview: kind === 'media' ? URL.createObjectURL(file) : undefined });
+  }
+}
+
+/** Lets the user take tracks out of their own music, one by one. */
+async function addTracks(list: Attachment[], changed: () => void): Promise<void> {
+  const tracks = await api.get<MusicTrack[]>('/api/music');
+  if (!tracks.length) return void toast('В вашей музыке пока пусто');
+  const { body, signal } = sheet({ title: 'Выберите треки', full: true, body: html`<div class="actions"></div>` });
+  const isTaken = ({ id }: MusicTrack) => list.some((one) => 'track' in one && one.track.id === id);
+  const rows = trackList(body.firstElementChild as HTMLElement, {
+    end: (track) => html`<span class="check${isTaken(track) && ' on'}"></span>`,
+    acts: {
+      open(track) {
+        if (isTaken(track) || roomIn(list) <= 0) return;
+        list.push({ kind: 'audio', track });
+        haptic(8);
+        rows.show(tracks);
+        changed();
+      },
+    },
+    signal,
+  });
+  rows.show(tracks);
+}
+
+async function addMusic(list: Attachment[], changed: () => void): Promise<void> {
+  const from = await actionSheet(
+    [
+      { label: 'Из моей музыки', icon: 'music', value: 'own' },
+      { label: 'Загрузить аудиофайл', icon: 'upload', value: 'file' },
+    ],
+    'Музыка',
+  );
+  if (from === 'own') await addTracks(list, changed).catch(showError);
+  if (from === 'file') await addFiles(list, 'audio', pickFiles('audio/*', true));
+}
+
+/** The ways to attach something, by the names of their buttons. */
+export const WAYS: Record<string, (list: Attachment[], changed: () => void) => Promise<void>> = {
+  gallery: (list) => addFiles(list, 'media', pickFiles('image/*,video/*', true)),
+  camera: (list) => addFiles(list, 'media', pickFiles('image/*,video/*', false, 'environment')),
+  music: addMusic,
+  file: (list) => addFiles(list, 'file', pickFiles('*/*', true)),
+};
+
+const removal = (at: number): Html =>
+  html`<button class="icon-btn" data-act="remove" data-at="${at}" aria-label="Убрать" title="Убрать">${icon('close', 18)}</button>`;
+
+const shot = ({ file, preview }: LocalFile, at: number): Html => html`
+  <span>${
+    file.type.startsWith('video')
+      ? html`<video src="${preview}#t=0.1" muted playsinline preload="metadata"></video>`
+      : html`<img src="${preview}" alt="">`
+  }${removal(at)}</span>`;
+
+function row(one: Attachment, at: number): Html {
+  const [name, sub] = 'track' in one ? [one.track.title, one.track.artist] : [one.file.name, fsize(one.file.size)];
+  const sign =
+    one.kind === 'audio'
+      ? html`<span class="icon-btn fill">${icon('music')}</span>`
+      : html`<span class="tile ext blue">${ending(name)}</span>`;
+  return html`<div class="item">${sign}<span class="grow"><b class="name">${name}</b><small>${sub}</small></span>${removal(at)}</div>`;
+}
+
+/** What is attached so far: pictures in a strip, the rest below each other. */
+export const drawAttachments = (list: readonly Attachment[]): Html => html`
+  <div class="write-shots">${each(list, (one, at) => (one.kind === 'media' ? shot(one as LocalFile, at) : html``))}</div>
+  ${each(list, (one, at) => (one.kind === 'media' ? html`` : row(one, at)))}`;

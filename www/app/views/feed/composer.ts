@@ -1,0 +1,89 @@
+import { requestKey } from '#core/api';
+import { state } from '#core/state';
+import type { Me } from '#core/types';
+import { busy, onActs } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { $, fill, type Html, html, none } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { readyToType } from '#kit/overlays';
+import { sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { drawAttachments, WAYS } from './attachments';
+import { type NewPost, publish } from './publish';
+import './composer.css';
+
+const empty = (): NewPost => ({ text: '', media: [], key: '' });
+
+/** What was begun and not published is there again when the sheet opens the next time. */
+let begun = empty();
+
+const way = (act: string, sign: IconName, label: string): Html =>
+  html`<button class="icon-btn" data-act="${act}" title="${label}" aria-label="${label}">${icon(sign)}</button>`;
+
+/** Writes a post. `onDone` is called once it is published. */
+export function openComposer(onDone?: () => void): void {
+  const post = begun;
+  const me = state.me as Me;
+  const { el, body, close } = sheet({
+    title: 'Новая запись',
+    full: true,
+    body: html`
+      <div class="write">
+        <div class="item">${avatar(me, 42)}<b class="name">${me.name}</b></div>
+        <textarea maxlength="5000" placeholder="Что у вас нового?" aria-label="Текст записи">${post.text}</textarea>
+        <div class="write-media"></div>
+      </div>`,
+    foot: html`
+      <div class="write-foot">
+        ${way('gallery', 'image', 'Фото и видео')}${way('camera', 'camera', 'Камера')}${way('music', 'music', 'Музыка')}${way('file', 'clip', 'Файл')}
+        <button class="btn primary" data-act="publish">Опубликовать</button>
+        <span class="progress" hidden></span>
+      </div>`,
+  });
+  const field = $<HTMLTextAreaElement>('textarea', body)!;
+  const draw = () => {
+    post.key = '';
+    fill($('.write-media', body)!, post.media.length ? drawAttachments(post.media) : none);
+  };
+  draw();
+  readyToType(field);
+  field.addEventListener('input', () => {
+    post.text = field.value;
+    post.key = '';
+  });
+
+  const line = $('.progress', el)!;
+  const send = async () => {
+    // Another sheet may open while this post is on its way.
+    begun = empty();
+    post.key ||= requestKey();
+    line.hidden = !post.media.length;
+    try {
+      await publish({ ...post, text: post.text.trim() }, (part) => line.style.setProperty('--p', String(part)));
+    } catch (error) {
+      if (!begun.text && !begun.media.length) begun = post;
+      throw error;
+    } finally {
+      line.hidden = true;
+    }
+    for (const one of post.media) if ('preview' in one && one.preview) URL.revokeObjectURL(one.preview);
+    close();
+    toast('Запись опубликована ✨');
+    haptic(20);
+    onDone?.();
+  };
+
+  onActs(el, {
+    ...Object.fromEntries(Object.entries(WAYS).map(([name, add]) => [name, () => void add(post.media, draw).then(draw)])),
+    remove({ dataset }) {
+      const [gone] = post.media.splice(Number(dataset.at), 1);
+      if ('preview' in gone && gone.preview) URL.revokeObjectURL(gone.preview);
+      draw();
+    },
+    publish(button) {
+      if (!post.text.trim() && !post.media.length) return void toast('Напишите что-нибудь');
+      void busy(button, send);
+    },
+  });
+}

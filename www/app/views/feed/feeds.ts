@@ -1,0 +1,95 @@
+import { type Item, postList } from '#components/posts/list';
+import { api } from '#core/api';
+import { after as later } from '#core/async';
+import { bus } from '#core/bus';
+import { cget, cset } from '#core/cache';
+import type { FeedPage } from '#core/types';
+import { type Html, html } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import type { RemoteList } from '#kit/remotelist';
+import { emptyState } from '#kit/states';
+
+interface Feed {
+  icon: IconName;
+  label: string;
+  /** What stands there without a post. */
+  none: [title: string, text: string];
+}
+
+export const FEEDS = {
+  foryou: { icon: 'sparkles', label: 'Для вас', none: ['Лента пуста', 'Станьте первым, кто что-нибудь опубликует!'] },
+  following: {
+    icon: 'users',
+    label: 'Подписки',
+    none: ['Пока тихо', 'Подпишитесь на каналы и добавьте друзей — их публикации появятся здесь'],
+  },
+  channels: { icon: 'megaphone', label: 'Каналы', none: ['Нет публикаций каналов', 'Подпишитесь на интересные каналы'] },
+} satisfies Record<string, Feed>;
+
+export type FeedName = keyof typeof FEEDS;
+
+/** Under this key lies the first page that a start shows until the service has answered. */
+const KEPT = 'feed';
+/** Read while the rest of the application still loads. */
+let kept: Promise<FeedPage | null> | null = cget<FeedPage>(KEPT);
+
+const write = html`<button class="btn primary" data-act="write">${icon('edit', 20)}Написать пост</button>`;
+
+/** The first page with what stands between its posts: whom and what the reader may want to know. */
+function arrange(feed: FeedName, posts: FeedPage['items']): Item[] {
+  if (!posts.length) return feed === 'foryou' ? [] : [{ between: 'empty' }, { between: 'channels' }];
+  return feed === 'channels' ? posts : [...posts.slice(0, 2), { between: 'meet' }, ...posts.slice(2)];
+}
+
+interface Options {
+  /** Draws the suggestions: all of them, or the channels alone. */
+  suggestions(name: 'meet' | 'channels'): Html;
+  /** The newest posts are on screen. */
+  onFresh(): void;
+  signal: AbortSignal;
+}
+
+export function feedList(box: HTMLElement, feed: FeedName, { suggestions, onFresh, signal }: Options): RemoteList<Item> {
+  const { none, icon: sign } = FEEDS[feed];
+  const empty = emptyState(sign, none[0], none[1], feed === 'foryou' && write);
+  /** What an earlier start has left is on screen, and the service hasn't answered yet. */
+  let old: FeedPage | null = null;
+
+  const ask = (after?: number | string): Promise<FeedPage> => {
+    const where = new URLSearchParams({ tab: feed, ...(after && { cursor: String(after) }) });
+    return api.get<FeedPage>(`/api/feed?${where}`, { signal });
+  };
+  const first = async (): Promise<FeedPage> => {
+    if (kept && feed === 'foryou') {
+      old = await kept;
+      kept = null;
+      if (old?.items.length) {
+        later(0, () => void list.reload(), signal);
+        return old;
+      }
+    }
+    try {
+      const page = await ask();
+      old = null;
+      if (feed === 'foryou') void cset(KEPT, page);
+      onFresh();
+      return page;
+    } catch (error) {
+      // Without a network, the posts of the last visit are better than none.
+      if (!old || signal.aborted) throw error;
+      return old;
+    }
+  };
+
+  const list = postList(box, {
+    async load({ after }) {
+      const { items, cursor, end } = await (after ? ask(after) : first());
+      return { items: after ? items : arrange(feed, items), next: end ? null : cursor };
+    },
+    empty,
+    between: (name) => (name === 'empty' ? empty : suggestions(name as 'meet' | 'channels')),
+    signal,
+  });
+  bus.on('resync', () => old && void list.reload(), { signal });
+  return list;
+}

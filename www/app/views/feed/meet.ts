@@ -1,0 +1,136 @@
+import { openPerson } from '#components/links';
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { fnum, pluralForm } from '#core/format';
+import { SITE } from '#core/servers';
+import type { FeedSuggestions } from '#core/types';
+import { busy, onActs } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { $, each, type Html, html, none } from '#kit/html';
+import { icon } from '#kit/icons';
+import { nameHtml, vb } from '#kit/names';
+import { redraw } from '#kit/redraw';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+
+type Channel = FeedSuggestions['channels'][number];
+type Person = FeedSuggestions['people'][number];
+
+let known: FeedSuggestions = { channels: [], people: [], trending: [] };
+/** Channels that the user has joined since, and people whom they have asked. */
+const done = new WeakSet<Channel | Person>();
+
+const SIDE_CHANNELS = 5;
+const SIDE_PEOPLE = 4;
+
+const counted = (n: number, one: string, few: string, many: string): string => `${fnum(n)} ${pluralForm(n, one, few, many)}`;
+const readers = ({ members }: Channel) => counted(members, 'подписчик', 'подписчика', 'подписчиков');
+const ties = ({ mutual, username }: Person) =>
+  mutual ? counted(mutual, 'общий друг', 'общих друга', 'общих друзей') : username ? `@${username}` : '';
+
+const card = (face: Channel | Person, act: string, sub: string, button: Html): Html => html`
+  <article class="meet" data-id="${face.id}">
+    <button data-act="${act}">${avatar(face, 64)}<span class="line">${nameHtml(face, 'name')}${vb(face)}</span><small>${sub}</small></button>
+    ${button}
+  </article>`;
+
+const doneButton = (label: string): Html => html`<button class="btn small" disabled>${label}</button>`;
+
+const channelCard = (channel: Channel): Html =>
+  card(
+    channel,
+    'meetChannel',
+    readers(channel),
+    done.has(channel) ? doneButton('Вы подписаны') : html`<button class="btn small soft" data-act="meetJoin">Подписаться</button>`,
+  );
+
+const personCard = (person: Person): Html =>
+  card(
+    person,
+    'meetPerson',
+    ties(person),
+    done.has(person)
+      ? doneButton('Заявка отправлена')
+      : html`<button class="btn small soft" data-act="meetFriend">${icon('addUser', 18)}Добавить</button>`,
+  );
+
+const carousel = (title: string, cards: Html[]): Html | false =>
+  cards.length > 0 && html`<section class="meet-block"><h2 class="section">${title}</h2><div class="meet-row">${cards}</div></section>`;
+
+/** What stands between the posts: channels and people, or the channels alone. */
+export const suggestions = (name: 'meet' | 'channels'): Html => html`
+  <div>
+    ${carousel('Рекомендуемые каналы', each(known.channels, channelCard))}
+    ${name === 'meet' && carousel('Возможные друзья', each(known.people, personCard))}
+  </div>`;
+
+const sideChannel = (channel: Channel): Html => html`
+  <div class="item" data-id="${channel.id}">
+    <button class="item-main" data-act="meetChannel">${avatar(channel, 40)}<span class="grow"><span class="line"><b class="name">${channel.title}</b>${vb(channel)}</span><small>${readers(channel)}</small></span></button>
+    ${
+      done.has(channel)
+        ? html`<span class="icon-btn" title="Вы подписаны">${icon('check', 20)}</span>`
+        : html`<button class="icon-btn fill" data-act="meetJoin" aria-label="Подписаться" title="Подписаться">${icon('plus', 20)}</button>`
+    }
+  </div>`;
+
+const sidePerson = (person: Person): Html => html`
+  <button class="item" data-act="meetPerson" data-id="${person.id}">
+    ${avatar(person, 40)}<span class="grow"><span class="line">${nameHtml(person, 'name')}${vb(person)}</span><small>${ties(person)}</small></span>
+  </button>`;
+
+const sidePost = ({ author, text, likes, comments }: FeedSuggestions['trending'][number], at: number): Html => html`
+  <div class="item">
+    <span class="rank">${at + 1}</span>
+    <span class="grow"><b class="name">${author.name}</b><p>${text || 'Публикация с медиа'}</p><small>${icon('heart', 14)}${fnum(likes)} · ${icon('comment', 14)}${fnum(comments)}</small></span>
+  </div>`;
+
+const sideList = (title: string, rows: Html[]): Html | false =>
+  rows.length > 0 && html`<div class="list"><h2 class="section">${title}</h2>${rows}</div>`;
+
+const PAGES = { rules: 'Правила', privacy: 'Конфиденциальность', terms: 'Соглашение', 'download/': 'Скачать' };
+
+/** Stands beside the posts where there is room. */
+const side = (): Html => html`
+  ${sideList('Рекомендуемые каналы', each(known.channels.slice(0, SIDE_CHANNELS), sideChannel))}
+  ${sideList('Популярное за неделю', each(known.trending, sidePost))}
+  ${sideList('Возможные друзья', each(known.people.slice(0, SIDE_PEOPLE), sidePerson))}
+  <nav>${Object.entries(PAGES).map(([path, label]) => html`<a href="${SITE}/${path}" data-ext="1">${label}</a>`)}</nav>`;
+
+/** Whether there is room beside the posts. */
+const wide = matchMedia('(min-width: 1180px)');
+
+/** Fills the suggestions of the feed and answers taps on them. Gives what asks for new ones. */
+export function meeting(tab: HTMLElement, redrawList: () => void): () => Promise<void> {
+  const draw = () => {
+    redraw($('.feed-side', tab)!, wide.matches ? side() : none);
+    redrawList();
+  };
+  const load = async () => {
+    known = await api.get<FeedSuggestions>('/api/feed/suggestions').catch(() => known);
+    draw();
+  };
+  const idOf = (element: HTMLElement) => Number(element.closest<HTMLElement>('[data-id]')!.dataset.id);
+  /** Asks the service for something that the user wants once. */
+  const once =
+    (kind: 'channels' | 'people', path: (id: number) => string, said = '') =>
+    (button: HTMLElement) =>
+      busy(button, async () => {
+        const found = known[kind].find(({ id }) => id === idOf(button));
+        if (!found) return;
+        await api.post(path(found.id));
+        done.add(found);
+        haptic(15);
+        if (said) toast(said);
+        draw();
+      });
+  onActs(tab, {
+    meetChannel: (element) => bus.emit('open:chat', idOf(element)),
+    meetPerson: (element) => openPerson(idOf(element)),
+    meetJoin: once('channels', (id) => `/api/feed/channel/${id}/join`, 'Вы подписались'),
+    meetFriend: once('people', (id) => `/api/friends/${id}`),
+  });
+  wide.addEventListener('change', draw);
+  void load();
+  return load;
+}

@@ -1,0 +1,46 @@
+import { api } from '#core/api';
+import { parseName } from '#core/trackname';
+import type { PostMedia } from '#core/types';
+import { type UploadProgress, upload } from '#core/upload';
+import { compressImage, videoMeta } from '#kit/files';
+import type { Attachment, LocalFile } from './attachments';
+
+export interface NewPost {
+  text: string;
+  media: Attachment[];
+  /** Names this post for the service, which takes it once, however often it arrives. */
+  key: string;
+}
+
+async function send({ kind, file }: LocalFile, tell: UploadProgress): Promise<PostMedia> {
+  if (kind === 'file') {
+    const { url } = await upload(file, file.name, tell);
+    return { type: 'file', url, name: file.name, size: file.size, mime: file.type };
+  }
+  if (kind === 'audio') {
+    const { duration } = await videoMeta(file);
+    const { title, performer: artist } = parseName(file);
+    const { url } = await upload(file, file.name, tell);
+    return { type: 'audio', url, title, artist, duration: Math.round(duration), name: file.name, size: file.size };
+  }
+  if (file.type.startsWith('video')) {
+    const { w, h, duration } = await videoMeta(file);
+    const { url } = await upload(file, file.name, tell);
+    return { type: 'video', url, w, h, duration };
+  }
+  const { blob, w, h } = await compressImage(file);
+  const { url } = await upload(blob, 'photo.jpg', tell);
+  return { type: 'image', url, w, h };
+}
+
+/** Uploads what isn't there yet, one after another, and publishes the post. `tell` hears how far that is, from 0 to 1. */
+export async function publish({ text, media, key }: NewPost, tell: (part: number) => void): Promise<void> {
+  const ready: PostMedia[] = [];
+  for (const [at, one] of media.entries()) {
+    if ('track' in one) {
+      const { url, title, artist, duration, cover } = one.track;
+      ready.push({ type: 'audio', url, title, artist, duration, cover });
+    } else ready.push((one.sent ??= await send(one, (part) => tell((at + part) / media.length))));
+  }
+  await api.post('/api/posts', { text, media: ready, key });
+}

@@ -1,0 +1,101 @@
+import type { Item } from '#components/posts/list';
+import { afterFrame } from '#core/async';
+import { bus } from '#core/bus';
+import { isMe, state } from '#core/state';
+import type { Me } from '#core/types';
+import { onActs } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { choices, segmented } from '#kit/choices';
+import { $, fill, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { glide } from '#kit/motion';
+import type { RemoteList } from '#kit/remotelist';
+import { openComposer } from '#screens';
+import { FEEDS, type FeedName, feedList } from './feeds';
+import './feed.css';
+
+/** Whoever has scrolled less than this still looks at the newest posts. */
+const NEAR_TOP = 300;
+
+const frame = html`
+  <div class="feed">
+    <header class="topbar"><h1>Главная</h1><button class="icon-btn" data-act="write" title="Новый пост" aria-label="Новый пост">${icon('edit')}</button></header>
+    <div class="feed-main">
+      <div class="feed-pull"><span class="spin"></span></div>
+      <button class="write-card" data-act="write"><span class="feed-me"></span><span class="grow">Что у вас нового?</span>${icon('image')}</button>
+      <div class="feed-bar">${segmented(
+        'Лента',
+        Object.entries(FEEDS).map(([value, feed]) => ({ value, label: html`${icon(feed.icon, 18)}${feed.label}` })),
+        'foryou',
+      )}</div>
+      <div class="feed-new" hidden><button class="btn primary" data-act="newest">${icon('arrowUp', 20)}Новые публикации</button></div>
+      <div class="feed-list"></div>
+    </div>
+    <aside class="feed-side"></aside>
+  </div>`;
+
+/** The feed is there as long as the application. */
+export function drawTab(tab: HTMLElement): void {
+  fill(tab, frame);
+  const drawMe = () => fill($('.feed-me', tab)!, avatar(state.me as Me, 40));
+  drawMe();
+  bus.on('me:changed', drawMe);
+
+  let list: RemoteList<Item>;
+  let shown = new AbortController();
+  /** The part that knows whom one may want to meet comes after the posts. */
+  let meet: typeof import('./meet') | undefined;
+
+  /** How many posts of others came since the list was loaded. */
+  let fresh = 0;
+  const countFresh = (count: number) => {
+    fresh = count;
+    $('.feed-new', tab)!.hidden = !count || tab.scrollTop <= NEAR_TOP;
+  };
+
+  const show = (feed: FeedName) => {
+    shown.abort();
+    shown = new AbortController();
+    const box = h(html`<div class="feed-list enter"></div>`);
+    $('.feed-list', tab)!.replaceWith(box);
+    list = feedList(box, feed, {
+      suggestions: (name) => meet?.suggestions(name) ?? html`<div></div>`,
+      onFresh: () => countFresh(0),
+      signal: shown.signal,
+    });
+  };
+  show('foryou');
+  choices($('.feed-bar > .segmented', tab)!, (feed) => {
+    // The new posts begin right under the bar, however far the others were scrolled.
+    const top = $('.feed-bar', tab)!.offsetTop;
+    show(feed as FeedName);
+    tab.scrollTop = Math.min(tab.scrollTop, top);
+  });
+
+  const newest = () => {
+    $('.feed-new', tab)!.hidden = true;
+    tab.scrollTo({ top: 0, behavior: glide() });
+    return list.reload();
+  };
+  onActs(tab, {
+    write: () => openComposer(() => void newest()),
+    newest: () => void newest(),
+  });
+  bus.on('ws:post', ({ author_id }) => isMe({ id: author_id }) || countFresh(fresh + 1));
+  bus.on('tab:show', (id) => {
+    if (id === 'feed' && fresh && tab.scrollTop < NEAR_TOP) void list.reload();
+  });
+  bus.on('tab:reselect', (id) => {
+    if (id === 'feed') void list.reload();
+  });
+
+  void afterFrame().then(async () => {
+    const [part, { pullToRefresh }] = await Promise.all([import('./meet'), import('./refresh')]);
+    meet = part;
+    const meetOthers = part.meeting(tab, () => list.refresh('meet', 'channels'));
+    pullToRefresh(tab, $('.feed-pull', tab)!, () => {
+      void meetOthers();
+      return list.reload();
+    });
+  });
+}

@@ -1,0 +1,8 @@
+import type {} from '#core/types';
+
+declare module '#core/types' {
+  interface ServerFrames {
+    /** Somebody has published a post. */
+    post: { author_id: number };
+  }
+}
