@@ -20,6 +20,17 @@ const titles = (tracks: MusicTrack[]) => tracks.map(({ title }) => title);
 const find = (person: Person, q: string) => person.get<MusicTrack[]>(`/api/music/all?q=${encodeURIComponent(q)}`);
 const del = async (person: Person, path: string) => (await person.ask('DELETE', path)).status;
 
+test('the tunes of a first start sound from any place on, and have their length', async () => {
+  const { chart } = await (await newcomer()).get<MusicHome>('/api/music/home');
+  expect(chart.length).toBeGreaterThan(10);
+  for (const { url, cover, duration } of chart.slice(0, 10)) {
+    const part = await fetch(service.url + url, { headers: { Range: 'bytes=0-3' } });
+    expect([part.status, await part.text()]).toEqual([206, 'OggS']);
+    expect(duration).toBeGreaterThan(3);
+    if (cover) expect((await fetch(service.url + cover)).headers.get('content-type')).toBe('image/webp');
+  }
+});
+
 test('a track that somebody brings is found by all, and stays with those who copied it', async () => {
   const [anna, boris] = [await newcomer(), await newcomer()];
   const { id, url } = await bring(anna, 'Ёлка под дождём', 'Хор Лифтёров');

@@ -83,5 +83,5 @@ export const trackSeed = ({ title, performer, artist }: Covered): string => `${t
 /** The square cover of a track, with something `over` it. Without a picture it is drawn from the track's name. */
 export function cover(track: Covered, { letter = false, cls = '', over }: { letter?: boolean; cls?: string; over?: Html } = {}): Html {
   const first = letter && !track.cover && firstCharacter(track.performer || track.artist || track.title || '♪').toUpperCase();
-  return html`<span class="ca ${cls}" style="background:${artBg(trackSeed(track))}">${track.cover ? html`<img src="${mediaUrl(track.cover)}" alt="" loading="lazy">` : first}${over}</span>`;
+  return html`<span class="ca ${cls}" aria-hidden="true" style="background:${artBg(trackSeed(track))}">${track.cover ? html`<img src="${mediaUrl(track.cover)}" alt="" loading="lazy">` : first}${over}</span>`;
 }

@@ -23,7 +23,7 @@ export const key = (act: string, name: IconName, label: string): Html =>
 
 /** A square that grows from a seed, with a sign or a letter on it. */
 export const tile = (seed: string, content: Html | string): Html =>
-  html`<span class="ca" style="background:${artBg(seed)}">${content}</span>`;
+  html`<span class="ca" aria-hidden="true" style="background:${artBg(seed)}">${content}</span>`;
 
 export const playlistTile = ({ id, title }: Playlist, size: number): Html => tile(`pl${id}${title}`, icon('queue', size));
 
