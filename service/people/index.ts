@@ -5,6 +5,7 @@ import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat } from '../chats/access';
 import { listeners, peerOf } from '../chats/members';
+import { birthDate } from './birth';
 import { presence, tellOthers } from './presence';
 import { changedPrivacy, isOpen, takesMessages } from './privacy';
 import { faceOf, meOf, userFor } from './records';
@@ -24,15 +25,6 @@ function folder(value: unknown): Folder {
     chats: check.ids(chats, 'Чаты папки', 1000),
     types: RULES.filter((rule) => rules.includes(rule)),
   };
-}
-
-/** "YYYY-MM-DD" of a day that exists and is over. */
-function birthDate(value: unknown): string | null {
-  const text = check.text(value, 'Дата рождения', 10);
-  if (!text) return null;
-  const day = new Date(`${text}T00:00:00Z`);
-  const real = /^\d{4}-\d\d-\d\d$/.test(text) && !Number.isNaN(+day) && day.toISOString().startsWith(text);
-  return real && text > '1900' && +day < Date.now() ? text : refuse(400, 'Проверьте дату рождения');
 }
 
 function start(service: Service): void {

@@ -1,3 +1,2 @@
-import { notYet } from '#core/notyet';
-
-export const openVerify = notYet<[]>('openVerify');
+/** Where a person shows who they are, for the badge beside their name. */
+export const openVerify = async (): Promise<void> => (await import('./page')).openVerify();

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import type { Me, UploadResult } from '../../www/app/core/types';
+import type { VerificationState } from '../../www/app/views/verify/types';
+import { obey } from '../base/commands';
+import { newcomer, type Person, service, useService } from '../testing';
+
+useService();
+
+async function picture({ token }: Person): Promise<string> {
+  const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'image/jpeg' };
+  const answer = await fetch(`${service.url}/api/upload?name=verify.jpg`, { method: 'PUT', headers, body: 'JPEG' });
+  return ((await answer.json()) as UploadResult).url;
+}
+
+test('a badge is asked for with a picture of one’s own, decided at the console, and gone with the name that it vouched for', async () => {
+  const vera = await (await newcomer()).listen();
+  const oleg = await newcomer();
+  const { code } = await vera.get<VerificationState>('/api/verify');
+  expect(code).toMatch(/^VQ-\d{4}$/);
+  const request = { first_name: 'Вера', last_name: 'Лунина', birth_date: '1990-02-03', photo: await picture(vera) };
+  for (const wrong of [
+    { photo: await picture(oleg) },
+    { photo: 'https://example.org/1.jpg' },
+    { birth_date: '2990-02-03' },
+    { last_name: ' ' },
+  ])
+    expect((await vera.ask('POST', '/api/verify', { ...request, ...wrong })).status).toBe(400);
+  await vera.post('/api/verify', request);
+  expect(await vera.get('/api/verify')).toMatchObject({ status: 'pending', code });
+  expect((await vera.ask('POST', '/api/verify', request)).status).toBe(409);
+
+  obey(service, `decline ${vera.me.username} код не читается`);
+  expect(await vera.hear('notify')).toEqual({ kind: 'verify', status: 'rejected', reason: 'код не читается' });
+  expect(await vera.get('/api/verify')).toMatchObject({ status: 'rejected', reason: 'код не читается' });
+  await vera.post('/api/verify', request);
+  obey(service, `verify ${vera.me.username}`);
+  expect(await vera.get('/api/verify')).toMatchObject({ status: 'approved' });
+  expect(await oleg.get(`/api/users/${vera.me.id}`)).toMatchObject({ verified: true });
+
+  expect((await vera.ask<Me>('PATCH', '/api/me', { name: vera.me.name })).body.verified).toBe(true);
+  expect((await vera.ask<Me>('PATCH', '/api/me', { name: 'Банк' })).body.verified).toBeFalsy();
+});

@@ -1,0 +1,21 @@
+import { keepMe } from '#core/me';
+import { state } from '#core/state';
+import type { Notice } from '#core/types';
+import { banner } from '#kit/banner';
+import { html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { openVerify } from './screens';
+
+/** Somebody has looked at the request. */
+export function tellVerdict({ status, reason }: Notice): void {
+  const approved = status === 'approved';
+  if (approved && state.me) keepMe({ ...state.me, verified: true });
+  const [title, text] = approved
+    ? ['Аккаунт подтверждён!', 'Теперь рядом с вашим именем есть галочка']
+    : ['Верификация отклонена', String(reason || 'Проверьте данные и отправьте заявку снова')];
+  banner(
+    html`<span class="tile ${approved ? 'blue' : 'red'}">${icon(approved ? 'verified' : 'close', 24)}</span>
+      <span class="grow"><b>${title}</b><small>${text}</small></span>`,
+    openVerify,
+  );
+}
