@@ -74,3 +74,33 @@ test('everybody sees the looks of a subscriber, until the subscription ends, and
   await buy(anna, { plan: 'm1' });
   expect(await seen()).toMatchObject({ ...looks, avatar_video: null, name_style: 'neon' });
 });
+
+test('a subscriber has more reactions, pinned chats and folders, and keeps the folders afterwards', async () => {
+  const [anna, boris] = [await (await newcomer()).listen(), await newcomer()];
+  const message = await boris.say((await boris.chatWith(anna)).id, 'Привет');
+  const react = async (emoji: string) =>
+    (await anna.post<Pick<Message, 'reactions'>>(`/api/messages/${message.id}/react`, { emoji })).reactions?.map((one) => one.emoji);
+  await react('👍');
+  expect(await react('🔥')).toEqual(['🔥']);
+
+  const chats = await Promise.all(
+    [1, 2, 3, 4, 5, 6].map((n) => anna.post<Chat>('/api/chats', { type: 'group', title: `${n}`, is_public: false })),
+  );
+  const pin = ({ id }: Chat) => anna.ask('POST', `/api/chats/${id}/pin-chat`, { pinned: true });
+  for (const chat of chats.slice(0, 5)) expect((await pin(chat)).status).toBe(200);
+  expect((await pin(chats[5])).status).toBe(403);
+  const folders = (count: number) =>
+    anna.ask('PUT', '/api/me/folders', {
+      folders: Array.from({ length: count }, (_, n) => ({ id: `${n}`, name: `${n}`, chats: [], types: [] })),
+    });
+  expect([(await folders(3)).status, (await folders(4)).status]).toEqual([200, 403]);
+
+  await buy(anna, { plan: 'm1' });
+  await react('👍');
+  expect(await react('🎉')).toEqual(['🔥', '👍', '🎉']);
+  expect(await react('💯')).toEqual(['👍', '🎉', '💯']);
+  expect((await pin(chats[5])).status).toBe(200);
+  expect((await folders(5)).status).toBe(200);
+  await end(anna);
+  expect([(await folders(5)).status, (await folders(6)).status]).toEqual([200, 403]);
+});

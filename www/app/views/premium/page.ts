@@ -87,7 +87,10 @@ export function openPremium(): void {
     }
     if (!plan()) chosen = info.plans[0]?.key ?? '';
     fill(body, content(info, chosen));
-    fill(foot, plan() ? payFoot('buy', label()) : html``);
+    const button = $('.btn', foot);
+    // The same button stays, and a keyboard with it.
+    if (button) button.textContent = label();
+    else if (plan()) fill(foot, payFoot('buy', label()));
     choices($('.prem-plans', body)!, (key) => {
       chosen = key;
       $('.btn', foot)!.textContent = label();

@@ -22,6 +22,9 @@ export const countsFor = (needed: number): number[] =>
 /** What was typed or tapped, as a count that can be bought; 0 is none. */
 export const countOf = (value: string | undefined): number => Math.min(MOST, Math.max(0, Math.trunc(Number(value)) || 0));
 
+/** What new votes have brought: another level, or else just what was done. */
+export const newsOf = (before: number, level: number, done: string): string => (level > before ? `🚀 Уровень ${level}!` : done);
+
 const costOf = (count: number, price: number): number => Math.round(count * price * 100) / 100;
 
 function lead(status: BoostStatus): Html {
@@ -92,7 +95,7 @@ export async function buyVotes(aim: { type: Target; id: number; title: string },
     close();
     haptic(30);
     celebrate(`⚡ +${count}`);
-    toast(level > status.level ? `🚀 Уровень ${level}!` : `Куплено голосов: ${count}`);
+    toast(newsOf(status.level, level, `Куплено голосов: ${count}`));
     onDone();
   };
   button.onclick = () => void busy(button, order);

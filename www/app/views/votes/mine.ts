@@ -68,5 +68,6 @@ export function openMyBoosts(): void {
     { signal },
   );
   bus.on('ws:open', tryToDraw, { signal });
+  bus.on('ws:premium', tryToDraw, { signal });
   tryToDraw();
 }

@@ -1,11 +1,12 @@
 import { FRAMES } from '#components/frames';
 import { offerPremium } from '#components/offerpremium';
 import { payHero, paySection } from '#components/paylook';
-import { api } from '#core/api';
+import { api, isUnanswered } from '#core/api';
 import { latest } from '#core/async';
+import { bus } from '#core/bus';
 import { fmt, pluralForm } from '#core/format';
 import { isMe, state } from '#core/state';
-import { busy, onActs } from '#kit/actions';
+import { busy, onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { confirmDlg } from '#kit/dialog';
 import { animEmoji } from '#kit/emoji';
@@ -18,7 +19,7 @@ import { fault } from '#kit/states';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { levelBar } from './bar';
-import { buyVotes } from './buy';
+import { buyVotes, newsOf } from './buy';
 import { type Look, neededFor, pickLook } from './look';
 import { openMyBoosts } from './mine';
 import type { BoostPerk, BoostStatus, BoostTarget, Target } from './types';
@@ -35,8 +36,6 @@ export function mayDress(type: Target, { role, my_rights: rights, my_bot, bot_ow
   if (type === 'bot') return !!my_bot || isMe({ id: bot_owner });
   return role === 'owner' || (role === 'admin' && (!rights || !!rights.change_info));
 }
-
-export const raised = (before: number, level: number, otherwise: string): string => (level > before ? `🚀 Уровень ${level}!` : otherwise);
 
 /** What the votes stand at, and what can be done with the user's own. */
 function votesBox(status: BoostStatus): Html {
@@ -124,9 +123,11 @@ export function openBoosts(type: Target, id: number, target: BoostTarget = {}, o
     try {
       const { level } = await api.post<{ level: number }>(path);
       haptic(30);
-      toast(raised(status?.level ?? 0, level, 'Голос отдан ⚡'));
+      toast(newsOf(status?.level ?? 0, level, 'Голос отдан ⚡'));
       changed();
     } catch (error) {
+      // No word of the votes themselves.
+      if (isUnanswered(error)) return showError(error);
       const { message } = error as Error;
       if (message.includes('Premium') && !status?.premium)
         return offerPremium(
@@ -167,5 +168,7 @@ export function openBoosts(type: Target, id: number, target: BoostTarget = {}, o
     },
     { signal },
   );
+  // The subscription brings votes, and takes them away.
+  bus.on('ws:premium', () => void draw(), { signal });
   void draw();
 }

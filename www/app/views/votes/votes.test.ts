@@ -87,6 +87,9 @@ test('whoever has given their only vote learns of Premium', async () => {
   (await service.next('GET /api/boosts/bot/7')).answer(STATUS);
   await until(() => expect(button('Отдать голос')).toBeDefined());
   button('Отдать голос').click();
+  (await service.next('POST /api/boosts/bot/7')).fail();
+  await until(() => expect(toasts()).toContain('Нет соединения с сервером'));
+  button('Отдать голос').click();
   (await service.next('POST /api/boosts/bot/7')).answer({ error: 'С Premium их будет 3' }, 409);
   await until(() => expect(text('.modal h2')).toBe('Голос уже отдан'));
 });
