@@ -1,10 +1,11 @@
-import { api } from '#core/api';
+import { ApiError, api } from '#core/api';
 import { bus } from '#core/bus';
 import { state } from '#core/state';
 import { type Act, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { type Html, html } from '#kit/html';
 import { row } from '#kit/rows';
+import { toast } from '#kit/toast';
 import {
   a11yPage,
   appsSheet,
@@ -131,7 +132,10 @@ async function follow(name: string, open: () => unknown): Promise<void> {
   try {
     await open();
   } catch (error) {
-    showError(error);
+    if (error instanceof ApiError) return showError(error);
+    // A part of the application that didn't load has no words for its user.
+    console.error(error);
+    toast('Не удалось открыть. Проверьте сеть и попробуйте ещё раз');
   } finally {
     opening.delete(name);
   }

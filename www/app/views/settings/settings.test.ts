@@ -47,6 +47,8 @@ test('the tab shows what there is for this user, and keeps the focus when someth
   drawTab(tab);
   expect(rowOf('Панель администратора', tab)).toBeUndefined();
   expect(rowOf('Безопасность', tab).textContent).not.toContain('почту');
+  (await service.next('GET /api/wallet')).answer({ balance: 1012.5, history: [] });
+  await until(() => expect(rowOf('Кошелёк', tab).textContent).toMatch(/1\s012,5\s₽/));
 
   const focused = rowOf('Настройка чатов', tab);
   focused.focus();
