@@ -1,4 +1,5 @@
 import { openPerson } from '#components/links';
+import { meetCard } from '#components/meet';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { fnum, pluralForm } from '#core/format';
@@ -28,31 +29,23 @@ const readers = ({ members }: Channel) => counted(members, 'подписчик',
 const ties = ({ mutual, username }: Person) =>
   mutual ? counted(mutual, 'общий друг', 'общих друга', 'общих друзей') : username ? `@${username}` : '';
 
-const card = (face: Channel | Person, act: string, sub: string, button: Html): Html => html`
-  <article class="meet" data-id="${face.id}">
-    <button data-act="${act}">${avatar(face, 64)}<span class="line">${nameHtml(face, 'name')}${vb(face)}</span><small>${sub}</small></button>
-    ${button}
-  </article>`;
-
 const doneButton = (label: string): Html => html`<button class="btn small" disabled>${label}</button>`;
 
 const channelCard = (channel: Channel): Html =>
-  card(
-    channel,
-    'meetChannel',
-    readers(channel),
-    done.has(channel) ? doneButton('Вы подписаны') : html`<button class="btn small soft" data-act="meetJoin">Подписаться</button>`,
-  );
+  meetCard(channel, {
+    act: 'meetChannel',
+    sub: readers(channel),
+    button: done.has(channel) ? doneButton('Вы подписаны') : html`<button class="btn small soft" data-act="meetJoin">Подписаться</button>`,
+  });
 
 const personCard = (person: Person): Html =>
-  card(
-    person,
-    'meetPerson',
-    ties(person),
-    done.has(person)
+  meetCard(person, {
+    act: 'meetPerson',
+    sub: ties(person),
+    button: done.has(person)
       ? doneButton('Заявка отправлена')
       : html`<button class="btn small soft" data-act="meetFriend">${icon('addUser', 18)}Добавить</button>`,
-  );
+  });
 
 const carousel = (title: string, cards: Html[]): Html | false =>
   cards.length > 0 && html`<section class="meet-block"><h2 class="section">${title}</h2><div class="meet-row">${cards}</div></section>`;
