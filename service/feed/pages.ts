@@ -10,7 +10,7 @@ import type { FeedRow } from './tables';
 const PAGE = 20;
 
 /** The ids of somebody's friends, as a part of a query. */
-export const friendsOf = (id: number): Sql => sql`
+const friendsOf = (id: number): Sql => sql`
   SELECT CASE asked_by WHEN ${id} THEN user_id ELSE asked_by END FROM friends WHERE accepted AND ${id} IN (asked_by, user_id)`;
 
 /** What each feed takes of all that is published. */

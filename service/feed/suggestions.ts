@@ -3,10 +3,7 @@ import type { Service } from '../base/service';
 import { joinChat } from '../chats/joining';
 import { countMembers } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
-import { isBlocked } from '../people/privacy';
-import { userFor } from '../people/records';
-import type { UserRow } from '../people/tables';
-import { friendsOf } from './pages';
+import { mayKnow } from '../friends/mayknow';
 import { mayRead, postFor } from './records';
 import type { PostRow } from './tables';
 
@@ -23,15 +20,6 @@ export function suggestions(service: Service): void {
       SELECT * FROM chats
       WHERE is_public AND type = 'channel' AND NOT EXISTS (SELECT 1 FROM members WHERE chat_id = chats.id AND user_id = ${me.id})
       ORDER BY coalesce(audience, 0) + (SELECT count(*) FROM members WHERE chat_id = chats.id) DESC LIMIT ${MOST}`;
-    const people = db.all<UserRow & { mutual: number }>`
-      SELECT users.*, (
-        SELECT count(*) FROM friends
-        WHERE accepted AND users.id IN (asked_by, friends.user_id)
-          AND CASE asked_by WHEN users.id THEN friends.user_id ELSE asked_by END IN (${friendsOf(me.id)})
-      ) AS mutual FROM users
-      WHERE is_bot IS NOT TRUE AND id <> ${me.id}
-        AND NOT EXISTS (SELECT 1 FROM friends WHERE users.id IN (asked_by, user_id) AND ${me.id} IN (asked_by, user_id))
-      ORDER BY mutual DESC, last_seen DESC LIMIT ${MOST}`;
     const trending = db.all<PostRow>`
       SELECT posts.* FROM posts WHERE created_at > ${Date.now() - WEEK}
       ORDER BY (SELECT count(*) FROM post_likes WHERE post_id = posts.id) + (SELECT count(*) FROM post_comments WHERE post_id = posts.id) DESC, id DESC
@@ -41,9 +29,9 @@ export function suggestions(service: Service): void {
         const { id, title, avatar = null, color, verified } = chat;
         return { id, title, avatar, color, verified, members: countMembers(service, chat) };
       }),
-      people: people
-        .filter(({ id }) => !isBlocked(service, me.id, id) && !isBlocked(service, id, me.id))
-        .map(({ mutual, ...user }) => ({ ...userFor(service, user, me.id), mutual })),
+      people: mayKnow(service, me)
+        .filter(({ friend }) => !friend)
+        .slice(0, MOST),
       trending: trending
         .filter(({ user_id }) => mayRead(service, user_id, me.id))
         .slice(0, TRENDING)

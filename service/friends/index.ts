@@ -6,7 +6,8 @@ import { allows } from '../people/privacy';
 import { userFor } from '../people/records';
 import type { FriendRow, UserRow } from '../people/tables';
 import { askForFriendship, endFriendship } from './asking';
-import { findingPeople } from './people';
+import { mayKnow } from './mayknow';
+import { searching } from './searching';
 import { seedFriends } from './seed';
 
 const steps: Step[] = ['CREATE INDEX users_by_city ON users (city) WHERE city IS NOT NULL'];
@@ -15,7 +16,7 @@ const byName = (one: { name: string }, other: { name: string }): number => one.n
 
 function start(service: Service): void {
   const { db, routes } = service;
-  findingPeople(service);
+  searching(service);
 
   const listsOf = (owner: number, reader: number): FriendLists => {
     const lists: FriendLists = { friends: [], incoming: [], outgoing: [] };
@@ -36,6 +37,8 @@ function start(service: Service): void {
     if (!allows(service, user, me.id, 'friends')) refuse(403, 'Пользователь скрыл список друзей');
     return { friends: listsOf(id, me.id).friends };
   });
+
+  routes.on('GET /api/friends/suggestions', ({ me }) => mayKnow(service, me));
 
   routes.on('POST /api/friends/:id', ({ me, id, session }) => askForFriendship(service, me, id, session));
 

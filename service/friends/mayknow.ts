@@ -1,0 +1,29 @@
+import type { PersonResult } from '../../www/app/core/types';
+import type { Service } from '../base/service';
+import type { UserRow } from '../people/tables';
+import { friendsOf } from './friendship';
+import { peopleFor } from './person';
+
+/**
+ * Whom somebody may know: friends of friends, those with the most in common first, and then who is in the same groups.
+ * Those whom they have asked already are among them.
+ */
+export function mayKnow(service: Service, me: UserRow): PersonResult[] {
+  const friends = friendsOf(service, me.id);
+  const likely = service.db.all<UserRow>`
+    WITH mine AS (SELECT value AS id FROM json_each(${friends})),
+    near AS (
+      SELECT user_id AS id, 3 AS weight FROM friends JOIN mine ON asked_by = mine.id WHERE accepted
+      UNION ALL SELECT asked_by, 3 FROM friends JOIN mine ON user_id = mine.id WHERE accepted
+      UNION ALL SELECT theirs.user_id, 1 FROM members AS own
+        JOIN chats ON chats.id = own.chat_id AND chats.type = 'group' AND chats.is_public IS NOT TRUE
+        JOIN members AS theirs ON theirs.chat_id = own.chat_id
+        WHERE own.user_id = ${me.id})
+    SELECT users.* FROM near JOIN users ON users.id = near.id
+    WHERE users.id <> ${me.id} AND is_bot IS NOT TRUE AND gone IS NOT TRUE AND users.id NOT IN (SELECT id FROM mine)
+      AND NOT EXISTS (SELECT 1 FROM blocks WHERE (blocked_by = users.id AND user_id = ${me.id}) OR (blocked_by = ${me.id} AND user_id = users.id))
+    GROUP BY users.id
+    ORDER BY sum(weight) DESC, users.id
+    LIMIT 30`;
+  return peopleFor(service, likely, me.id);
+}
