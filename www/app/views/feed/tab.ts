@@ -1,4 +1,5 @@
 import type { Item } from '#components/posts/list';
+import { writeCard } from '#components/posts/write';
 import { afterFrame } from '#core/async';
 import { bus } from '#core/bus';
 import { isMe, state } from '#core/state';
@@ -22,7 +23,7 @@ const frame = html`
     <header class="topbar"><h1>Главная</h1><button class="icon-btn" data-act="write" title="Новый пост" aria-label="Новый пост">${icon('edit')}</button></header>
     <div class="feed-main">
       <div class="feed-pull"><span class="spin"></span></div>
-      <button class="write-card" data-act="write"><span class="feed-me"></span><span class="grow">Что у вас нового?</span>${icon('image')}</button>
+      ${writeCard('write')}
       <div class="feed-bar">${segmented(
         'Лента',
         Object.entries(FEEDS).map(([value, feed]) => ({ value, label: html`${icon(feed.icon, 18)}${feed.label}` })),
@@ -37,7 +38,7 @@ const frame = html`
 /** The feed is there as long as the application. */
 export function drawTab(tab: HTMLElement): void {
   fill(tab, frame);
-  const drawMe = () => fill($('.feed-me', tab)!, avatar(state.me as Me, 40));
+  const drawMe = () => fill($('.write-card > span', tab)!, avatar(state.me as Me, 40));
   drawMe();
   bus.on('me:changed', drawMe);
 

@@ -12,7 +12,6 @@ import {
   addBotToChat,
   editBot,
   editProfile,
-  isReady,
   openComposer,
   openFriendList,
   openPremium,
@@ -58,7 +57,7 @@ function tapPicture(profile: Profile): unknown {
 function count(profile: Profile, name: string): unknown {
   haptic(6);
   if (name !== 'friends') return profile.show(name as PartName);
-  return isReady(openFriendList) && openFriendList(profile.user);
+  return openFriendList(profile.user);
 }
 
 const report = ({ id, user }: Profile) => reportSheet('user', id, user.name);
@@ -67,7 +66,7 @@ type Run = (profile: Profile, element: HTMLElement) => unknown;
 
 const RUNS: Record<string, Run> = {
   edit: editProfile,
-  style: () => (state.me?.premium && isReady(openProfileStyle) ? openProfileStyle() : openPremium()),
+  style: () => (state.me?.premium ? openProfileStyle() : openPremium()),
   post: (profile) => openComposer(() => void profile.reload()),
   share: copyLogin,
   copy: copyLogin,

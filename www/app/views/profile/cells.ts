@@ -1,7 +1,7 @@
 import type { Friendship } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
-import { addBotToChat, isReady, openComposer, openPremium, openWebApp, sendGift, startCall } from '#screens';
+import { addBotToChat, isReady, openWebApp, startCall } from '#screens';
 import type { Profile } from './profile';
 
 /** What is done most, as a row of tiles: the name of the act, its sign and its word. */
@@ -13,10 +13,10 @@ const FRIEND: Record<Friendship, Cell> = {
   outgoing: ['friend', 'clock', 'Заявка'],
 };
 
-const forSelf = (): (Cell | false)[] => [
+const forSelf = (): Cell[] => [
   ['edit', 'edit', 'Изменить'],
-  isReady(openComposer) && ['post', 'plus', 'Пост', 'primary'],
-  isReady(openPremium) && ['style', 'palette', 'Стиль'],
+  ['post', 'plus', 'Пост', 'primary'],
+  ['style', 'palette', 'Стиль'],
   ['share', 'share', 'Ссылка'],
 ];
 
@@ -38,7 +38,7 @@ function forPerson({ user }: Profile): (Cell | false)[] {
   return [
     chat,
     FRIEND[user.friend as Friendship] ?? ['friend', 'addUser', 'Добавить', 'soft'],
-    isReady(sendGift) && ['gift', 'gift', 'Подарок'],
+    ['gift', 'gift', 'Подарок'],
     isReady(startCall) && ['call', 'phone', 'Звонок'],
     isReady(startCall) && ['vcall', 'video', 'Видео'],
   ];

@@ -11,13 +11,13 @@ import type { Profile } from './profile';
 
 type Choice = ActionItem<() => unknown>;
 
-const forPerson = (profile: Profile): (Choice | false)[] => {
+const forPerson = (profile: Profile): Choice[] => {
   const { id, user } = profile;
   return [
-    isReady(sendTransfer) && { label: 'Перевести рубли', icon: 'coins', value: () => sendTransfer(user) },
-    isReady(sendGift) && { label: 'Отправить подарок', icon: 'gift', value: () => sendGift(user, () => void profile.reload()) },
+    { label: 'Перевести рубли', icon: 'coins', value: () => sendTransfer(user) },
+    { label: 'Отправить подарок', icon: 'gift', value: () => sendGift(user, () => void profile.reload()) },
     { label: 'Начать секретный чат', icon: 'lock', value: () => startSecretChat(user) },
-    isReady(openMusic) && { label: 'Музыка', icon: 'music', value: () => openMusic(id) },
+    { label: 'Музыка', icon: 'music', value: () => openMusic(id) },
     {
       label: user.contact ? 'Изменить контакт' : 'Добавить в контакты',
       sub: user.contact && user.real_name ? `Настоящее имя: ${user.real_name}` : undefined,

@@ -1,8 +1,10 @@
 import { giftsSection } from '#components/giftshelf';
+import { postList } from '#components/posts/list';
+import { writeCard } from '#components/posts/write';
 import { ACROSS, inRows, shotsRow } from '#components/shots';
 import { trackList } from '#components/tracks';
 import { api } from '#core/api';
-import type { MusicTrack, PostMedia } from '#core/types';
+import type { MusicTrack, Post, PostPicture } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -10,17 +12,26 @@ import { LongList } from '#kit/longlist';
 import { remote } from '#kit/remote';
 import { emptyState, skeletonList } from '#kit/states';
 import { type Pane, type Tabs, tabs } from '#kit/tabs';
-import { isReady, openMusic, openViewer, sendGift, uploadTracks } from '#screens';
+import { openMusic, openViewer, uploadTracks } from '#screens';
 import { isHidden, PARTS, type PartName, type Profile } from './profile';
 
 type Draw = (profile: Profile, pane: HTMLElement, signal: AbortSignal) => void;
 
 const LOCKED: Partial<Record<PartName, string>> = { music: 'Пользователь скрыл свою музыку', gifts: 'Пользователь скрыл подарки' };
 
-function drawShots(shots: readonly PostMedia[], empty: Html, pane: HTMLElement, signal: AbortSignal): void {
+const drawPosts: Draw = ({ id, own }, pane, signal) => {
+  fill(pane, html`${own && writeCard('post')}<div></div>`);
+  postList(pane.lastElementChild as HTMLElement, {
+    load: () => api.get<Post[]>(`/api/users/${id}/posts`, { signal }),
+    empty: emptyState('edit', own ? 'Опубликуйте первую запись — её увидят друзья в ленте' : 'Записей пока нет'),
+    signal,
+  });
+};
+
+function drawShots(shots: readonly PostPicture[], empty: Html, pane: HTMLElement, signal: AbortSignal): void {
   if (!shots.length) return fill(pane, empty);
   const rows = inRows(shots);
-  const list = new LongList<PostMedia[]>(pane.appendChild(h(html`<div></div>`)), {
+  const list = new LongList<PostPicture[]>(pane.appendChild(h(html`<div></div>`)), {
     key: (row) => rows.indexOf(row),
     row: (row) => shotsRow(row),
     height: 130,
@@ -45,8 +56,7 @@ const noMusic = (own: boolean): Html =>
         'music',
         'Загрузите треки — их смогут послушать друзья',
         '',
-        isReady(uploadTracks) &&
-          html`<button type="button" class="btn soft" data-act="upload">${icon('upload', 20)}Загрузить музыку</button>`,
+        html`<button type="button" class="btn soft" data-act="upload">${icon('upload', 20)}Загрузить музыку</button>`,
       )
     : emptyState('music', 'Музыки пока нет');
 
@@ -55,7 +65,7 @@ const drawMusic: Draw = ({ id, own }, pane, signal) => {
     load: () => api.get<MusicTrack[]>(own ? '/api/music' : `/api/music?user_id=${id}`, { signal }),
     draw(tracks) {
       if (!tracks.length) return noMusic(own);
-      const more = isReady(openMusic) && (own || tracks.length > MOST_TRACKS);
+      const more = own || tracks.length > MOST_TRACKS;
       fill(
         pane,
         html`<div class="list"></div>${more && html`<button type="button" class="btn wide p-all" data-act="music">${own ? 'Моя музыка' : 'Вся музыка'}</button>`}`,
@@ -77,7 +87,7 @@ const drawGifts: Draw = ({ id, own }, pane, signal) => {
     draw(shelf) {
       fill(
         pane,
-        html`<div></div>${!own && isReady(sendGift) && html`<button type="button" class="btn wide p-all" data-act="gift">${icon('gift', 20)}Подарить подарок</button>`}`,
+        html`<div></div>${!own && html`<button type="button" class="btn wide p-all" data-act="gift">${icon('gift', 20)}Подарить подарок</button>`}`,
       );
       if (shelf) pane.firstElementChild!.replaceWith(shelf);
     },
@@ -87,6 +97,7 @@ const drawGifts: Draw = ({ id, own }, pane, signal) => {
 };
 
 const DRAW: Record<PartName, Draw> = {
+  posts: drawPosts,
   photos: drawPhotos,
   videos: drawVideos,
   music: drawMusic,

@@ -16,7 +16,7 @@ const press = (label: string) =>
     button!.click();
   });
 
-const PARTS = ['Фото', 'Видео', 'Музыка', 'Подарки'];
+const PARTS = ['Записи', 'Фото', 'Видео', 'Музыка', 'Подарки'];
 
 let record: UserProfile;
 
@@ -26,6 +26,7 @@ beforeEach(() => {
   state.me = { id: 1, name: 'Я' };
   record = person();
   service.open = [];
+  service.log = [];
   service.always = ({ method, path }) => {
     if (method !== 'GET') return undefined;
     if (path === '/api/users/5') return record;
@@ -44,7 +45,7 @@ test.each<[string, Partial<UserProfile>, string[], string[]]>([
   ['a stranger', {}, ['Чат', 'Добавить'], PARTS],
   ['who has asked', { friend: 'incoming' }, ['Чат', 'Принять'], PARTS],
   ['who was asked, and is closed', { friend: 'outgoing', closed: true }, ['Чат', 'Заявка'], []],
-  ['who is blocked', { i_blocked: true }, ['Чат', 'Разблокировать'], PARTS],
+  ['who is blocked', { i_blocked: true }, ['Чат', 'Разблокировать'], []],
   ['who has blocked the user', { blocked_me: true }, [], []],
   ['a bot of the user', { is_bot: true, my_bot: true }, ['Чат', 'Изменить'], []],
 ])('what there is of somebody %s', async (_, more, cells, parts) => {
@@ -107,6 +108,7 @@ test('a contact without a name of its own gets the real one', async () => {
   const request = await service.next('POST /api/contacts');
   expect(request.body).toEqual({ user_id: 5, name: 'Марина Соколова', note: '' });
   request.answer({ ok: true });
+  await vi.waitFor(() => expect($$('.toast').at(-1)?.textContent).toBe('Контакт сохранён'));
 });
 
 test('a page that did not load can be asked for again, and follows who is there', async () => {

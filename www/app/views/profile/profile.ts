@@ -16,6 +16,7 @@ export interface Profile {
 
 /** What there is below, in its order. */
 export const PARTS = {
+  posts: 'Записи',
   photos: 'Фото',
   videos: 'Видео',
   music: 'Музыка',

@@ -1,0 +1,117 @@
+import { musicCard } from '#components/musiccard';
+import { tapText } from '#components/textacts';
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { userStatus } from '#core/presence';
+import { state } from '#core/state';
+import type { UserProfile } from '#core/types';
+import { $, fill, type Html, h, html } from '#kit/html';
+import { glide } from '#kit/motion';
+import { redraw } from '#kit/redraw';
+import { remote } from '#kit/remote';
+import { skeletonList } from '#kit/states';
+import type { Tabs } from '#kit/tabs';
+import { boostCard } from '#screens';
+import { cells } from './cells';
+import { closedNotice, mutualFriends, numbers } from './numbers';
+import { drawParts } from './parts';
+import type { PartName, Profile } from './profile';
+import { refused, who } from './who';
+import './profile.css';
+
+const waits = html`<div class="p-cover"></div><div class="p-waits">${skeletonList(3)}</div>`;
+
+/** Whether there is more to see than who it is. People who have blocked each other see nothing of each other. */
+const isOpen = ({ blocked_me, i_blocked, closed, is_bot }: UserProfile): boolean => !blocked_me && !i_blocked && !closed && !is_bot;
+
+/** What neighbours draw stands in places of its own, which stay when the rest is drawn again. */
+const top = (profile: Profile): Html => {
+  const { user } = profile;
+  if (user.blocked_me) return refused(profile);
+  return html`
+    ${who(profile)}${cells(profile)}
+    <div class="p-place" data-id="votes" data-keep></div><div class="p-place" data-id="music" data-keep></div>
+    ${user.closed && closedNotice(user)}${isOpen(user) && numbers(user)}${mutualFriends(user)}`;
+};
+
+/** The posts, pictures, music and gifts below. What hasn't changed stays, with its place and what plays there. */
+function keepParts(profile: Profile, area: HTMLElement) {
+  let shown = '';
+  let life = new AbortController();
+  let bar: Tabs<PartName> | undefined;
+
+  area.addEventListener('click', ({ target }) => {
+    const pressed = (target as Element).closest('[role="tablist"]');
+    // Another part begins at its beginning, wherever the one before was scrolled to.
+    if (pressed && pressed.getBoundingClientRect().top > area.getBoundingClientRect().top + 1) area.scrollIntoView();
+  });
+  return {
+    draw() {
+      const { hidden, photos, videos, stats } = profile.user;
+      const wanted = isOpen(profile.user) ? JSON.stringify([hidden, photos, videos, stats, profile.own && state.me?.avatar]) : '';
+      if (wanted === shown) return;
+      shown = wanted;
+      life.abort();
+      life = new AbortController();
+      area.replaceChildren();
+      bar = wanted ? drawParts(profile, area, bar?.current, AbortSignal.any([profile.signal, life.signal])) : undefined;
+    },
+    show(name: PartName) {
+      if (bar && bar.current !== name) bar.show(name);
+      area.scrollIntoView({ behavior: glide() });
+    },
+  };
+}
+
+/** Fills an element with a person's profile, and keeps it as the service has it. */
+export function showProfile(
+  box: HTMLElement,
+  id: number,
+  own: boolean,
+  signal: AbortSignal,
+  onLoad?: (user: UserProfile) => void,
+): Profile {
+  /** Is there once the profile was loaded. */
+  let frame: { top: HTMLElement; parts: ReturnType<typeof keepParts> } | undefined;
+  let listening = new AbortController();
+
+  const place = (name: string) => frame && $(`[data-id="${name}"]`, frame.top);
+  const drawTop = () => {
+    if (frame) redraw(frame.top, top({ ...profile, user: userStatus(profile.user) }));
+  };
+  const drawMusic = async () => {
+    listening.abort();
+    const { signal: life } = (listening = new AbortController());
+    const hears = isOpen(profile.user) && (own || !profile.user.hidden?.music);
+    const card = hears && (await musicCard(id, AbortSignal.any([signal, life])));
+    if (!life.aborted) place('music')?.replaceChildren(...(card ? [card] : []));
+  };
+  const drawVotes = () => {
+    const votes = place('votes');
+    if (profile.user.is_bot && votes && !votes.firstChild) void boostCard(votes.appendChild(h(html`<div></div>`)), 'bot', id, profile.user);
+  };
+
+  const loading = remote(box, {
+    load: () => api.get<UserProfile>(`/api/users/${id}`, { signal }),
+    draw(user) {
+      profile.user = user;
+      if (!frame?.top.isConnected) {
+        fill(box, html`<div class="p-top"></div><div class="p-parts"></div>`);
+        const [above, below] = box.children as unknown as HTMLElement[];
+        frame = { top: above, parts: keepParts(profile, below) };
+      }
+      drawTop();
+      frame.parts.draw();
+      drawVotes();
+      void drawMusic();
+      onLoad?.(user);
+    },
+    waits,
+    signal,
+  });
+  const profile: Profile = { id, own, signal, user: { id, name: '' }, reload: loading.reload, show: (name) => frame?.parts.show(name) };
+  box.addEventListener('click', ({ target }) => void tapText(target as Element), { signal });
+  bus.on('minute', drawTop, { signal });
+  bus.on('presence', (user) => user === id && drawTop(), { signal });
+  return profile;
+}
