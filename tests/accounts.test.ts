@@ -16,6 +16,8 @@ async function holds(words: string): Promise<boolean> {
 }
 
 test('two accounts on one device, switched back and forth: nothing of one shows in the other', async ({ service, signIn, sources }) => {
+  // Each account has the application load anew, here from its many sources.
+  test.slow();
   const page = await signIn('anya', { url: sources });
   const chats = page.getByRole('button', { name: 'Соня Лисицына' });
   const accounts = () => call(page, 'accounts', 'accountsBlock');

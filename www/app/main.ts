@@ -7,7 +7,6 @@ import { token, tokenReady } from '#core/session';
 import { applySettings } from '#kit/theme';
 import { showAuth } from '#screens';
 import { dropSplash, showStartFault, showStorageFault } from './start/fault';
-import { guardMedia } from './start/insecure';
 import './start/renew';
 import { keepStartLink } from './start/startlink';
 
@@ -29,6 +28,7 @@ async function start(): Promise<void> {
 
 if (navigator.userAgent.includes('QuorvexApp/')) document.documentElement.classList.add('android-ime');
 applySettings();
-guardMedia();
+// On a page that isn't secure the browser has no camera and microphone at all: asking for them explains it.
+if (!isSecureContext && !navigator.mediaDevices) void import('./start/insecure').then(({ guardMedia }) => guardMedia());
 keepStartLink();
 start().catch(showStartFault);

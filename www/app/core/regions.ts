@@ -1,7 +1,7 @@
 import { bus } from './bus';
 import { ls } from './ls';
 import { inApp } from './platform';
-import { allServers, askHealth, keepMirrors, mainSite, SERVER, setServer } from './servers';
+import { allServers, askHealth, holdingServer, keepMirrors, mainSite, SERVER, setServer } from './servers';
 
 export interface Measurement {
   url: string;
@@ -10,9 +10,6 @@ export interface Measurement {
   region_name: string;
   mirrors?: string[];
 }
-
-/** The calls and uploads that run. They would break on the way to another server. */
-export const holdingServer = new Set<'call' | 'uploads'>();
 
 export const regionInfo = {
   current: ls.get<Measurement | null>('server_info'),
@@ -68,7 +65,7 @@ export const pinRegion = (address?: string | null): void => (address ? ls.set('s
 
 let timing = false;
 
-/** Looks for a faster region soon after the start and then every half hour. */
+/** Looks for a faster region now and then every half hour. */
 export function startRegionPicker(): void {
   if (timing) return;
   timing = true;
@@ -76,6 +73,6 @@ export function startRegionPicker(): void {
     const moved = await pickRegion().catch(() => null);
     if (moved) bus.emit('region:changed', moved);
   };
-  setTimeout(run, 2500);
+  void run();
   setInterval(run, 1_800_000);
 }

@@ -98,3 +98,6 @@ async function lookAround(): Promise<string | null> {
   setServer(found);
   return found;
 }
+
+/** The calls and uploads that run. They would break on the way to another server. */
+export const holdingServer = new Set<'call' | 'uploads'>();

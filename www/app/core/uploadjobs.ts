@@ -1,7 +1,7 @@
 import { bus } from './bus';
 import { fsize } from './format';
 import { native } from './platform';
-import { holdingServer } from './regions';
+import { holdingServer } from './servers';
 
 /** One running upload, named by the temporary id of the message that waits for it. */
 export interface UploadJob {

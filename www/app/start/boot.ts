@@ -7,7 +7,6 @@ import { prefetchMessages } from '#core/history';
 import { keepMe } from '#core/me';
 import { restoreOutbox } from '#core/outbox';
 import { native } from '#core/platform';
-import { startRegionPicker } from '#core/regions';
 import { syncNativeAuth } from '#core/session';
 import { socket } from '#core/socket';
 import type { Me } from '#core/types';
@@ -61,7 +60,7 @@ export async function boot(me?: Me, offline = false): Promise<void> {
 
   socket.open();
   syncNativeAuth();
-  startRegionPicker();
+  after(2500, () => void import('#core/regions').then(({ startRegionPicker }) => startRegionPicker()));
 
   if (offline) {
     goOffline();

@@ -35,9 +35,8 @@ const refuse = (): Promise<never> => {
   return Promise.reject(new DOMException('Нужен защищённый адрес (https)', 'NotAllowedError'));
 };
 
-/** On a page that isn't secure the browser has no camera and microphone at all: asking for them explains it. */
+/** Stands in the place of the camera and the microphone, and explains what is missing to whoever asks for them. */
 export function guardMedia(): void {
-  if (isSecureContext || navigator.mediaDevices) return;
   const stand = {
     getUserMedia: refuse,
     getDisplayMedia: refuse,

@@ -42,7 +42,7 @@ async function addTracks(list: Attachment[], changed: () => void): Promise<void>
   const { body, signal } = sheet({ title: 'Выберите треки', full: true, body: html`<div class="actions"></div>` });
   const isTaken = ({ id }: MusicTrack) => list.some((one) => 'track' in one && one.track.id === id);
   const rows = trackList(body.firstElementChild as HTMLElement, {
-    end: (track) => html`<span class="check${isTaken(track) && ' on'}"></span>`,
+    end: (track) => html`<span class="check write-pick${isTaken(track) && ' on'}"></span>`,
     acts: {
       open(track) {
         if (isTaken(track) || roomIn(list) <= 0) return;
