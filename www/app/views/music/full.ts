@@ -57,9 +57,7 @@ const playerHtml = () => html`
     ${queueHtml}
   </section>`;
 
-let open: (() => void) | null = null;
-
-export const closeFull = (): void => open?.();
+let open = false;
 
 /** Opens the player over the whole application. */
 export function openFull(): void {
@@ -70,10 +68,10 @@ export function openFull(): void {
     whole: true,
     leave: 350,
     onClose() {
-      open = null;
+      open = false;
     },
   });
-  open = close;
+  open = true;
 
   const queue = part('.audio-queue');
   const slider = part<HTMLInputElement>('.slider');

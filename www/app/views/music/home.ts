@@ -21,7 +21,7 @@ import { artistLetter, openArtist } from './artist';
 import { openFull } from './full';
 import { tile } from './heads';
 import { tracksCount } from './library';
-import { openList } from './liked';
+import { openLiked } from './liked';
 import type { MusicView, Part } from './page';
 import { playWave } from './wave';
 
@@ -128,7 +128,7 @@ export function drawHome(view: MusicView, pane: HTMLElement, signal: AbortSignal
     },
     full: openFull,
     toggle: () => player.toggle(),
-    liked: () => openList('Мне нравится', home.liked),
+    liked: () => openLiked(home.liked),
     tracks: () => view.show('tracks'),
     lists: () => view.show('lists'),
     upload: view.upload,

@@ -7,12 +7,12 @@ import { emptyState } from '#kit/states';
 import { playActs, playKeys } from './heads';
 import './music.css';
 
-/** A page with these tracks. */
-export function openList(title: string, tracks: readonly MusicTrack[]): void {
+/** The tracks that the user likes. */
+export function openLiked(tracks: readonly MusicTrack[]): void {
   const content = tracks.length
     ? html`${playKeys()}<div class="list"></div>`
     : emptyState('heart', 'Пока пусто', 'Нажимайте ❤️ в плеере, чтобы собирать любимые треки');
-  const { el, signal } = page({ title, body: html`<div class="page-body">${content}</div>` });
+  const { el, signal } = page({ title: 'Мне нравится', body: html`<div class="page-body">${content}</div>` });
   const rows = $('.list', el);
   if (rows) trackList(rows, { signal }).show(tracks);
   onActs(
