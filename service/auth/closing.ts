@@ -54,6 +54,7 @@ function leave(service: Service, chat: ChatRow, user: UserRow): void {
 export function closeAccount(service: Service, user: UserRow): void {
   const { db, events, realtime } = service;
   const { id } = user;
+  for (const bot of db.all<UserRow>`SELECT * FROM users WHERE owner_id = ${id}`) closeAccount(service, bot);
   const chats = db.all<ChatRow>`
     SELECT * FROM chats
     WHERE id IN (SELECT chat_id FROM members WHERE user_id = ${id} UNION SELECT chat_id FROM messages WHERE sender_id = ${id})`;
@@ -62,6 +63,8 @@ export function closeAccount(service: Service, user: UserRow): void {
     if (chat.saved) db.delete('chats', chat.id);
     else leave(service, chat, user);
   }
+  db.run`DELETE FROM mentions WHERE user_id = ${id}`;
+  db.run`DELETE FROM hidden WHERE user_id = ${id}`;
   events.tell('leaving', user);
   endSessions(service, id);
   db.delete('users', id);

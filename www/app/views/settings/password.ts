@@ -5,16 +5,13 @@ import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $, html } from '#kit/html';
 import { toast } from '#kit/toast';
-import './settings.css';
 
 export async function changePassword(): Promise<void> {
   const wanted = await modal<{ old: string; password: string }>({
     title: 'Смена пароля',
     html: html`
-      <div class="set-form">
-        ${field('old', 'Текущий пароль', { type: 'password', autocomplete: 'current-password' })}
-        ${field('password', 'Новый пароль (от 8 символов)', { type: 'password', autocomplete: 'new-password' })}
-      </div>`,
+      ${field('old', 'Текущий пароль', { type: 'password', autocomplete: 'current-password' })}
+      ${field('password', 'Новый пароль (от 8 символов)', { type: 'password', autocomplete: 'new-password' })}`,
     buttons: [
       { label: 'Отмена', value: null },
       {
