@@ -1,0 +1,71 @@
+import { join } from 'node:path';
+import { expect, test } from './local';
+
+const post = 'Первый снег. Варежки в кармане прошлогоднего пальто';
+
+test('two people read, like and talk about what one of them publishes', async ({ signIn }) => {
+  const [anya, ilya] = await Promise.all([signIn('anya'), signIn('ilya')]);
+  for (const page of [anya, ilya]) await page.getByRole('button', { name: 'Главная' }).click();
+  const [hers, his] = [anya, ilya].map((page) => page.getByRole('article').filter({ hasText: post }));
+
+  // He reads further down, and is told rather than moved.
+  await expect(ilya.getByRole('article').first()).toBeVisible();
+  await expect(async () => {
+    await ilya.mouse.move(200, 500);
+    await ilya.mouse.wheel(0, 900);
+    await expect(ilya.getByText('Что у вас нового?')).not.toBeInViewport({ timeout: 500 });
+  }).toPass();
+
+  await anya.getByRole('button', { name: 'Что у вас нового?' }).click();
+  const composer = anya.getByRole('dialog', { name: 'Новая запись' });
+  await composer.getByLabel('Текст записи').fill(post);
+  const choosing = anya.waitForEvent('filechooser');
+  await composer.getByRole('button', { name: 'Фото и видео' }).click();
+  await (await choosing).setFiles(join(import.meta.dirname, '../service/messages/seed/lake.jpg'));
+  // What was begun is still there after a slip.
+  await composer.getByRole('button', { name: 'Закрыть' }).click();
+  await anya.getByRole('button', { name: 'Новый пост' }).click();
+  await expect(composer.getByLabel('Текст записи')).toHaveValue(post);
+  await composer.getByRole('button', { name: 'Опубликовать' }).click();
+  await expect(hers.getByText('только что')).toBeVisible();
+
+  await ilya.getByRole('button', { name: 'Новые публикации' }).click();
+  await expect(his).toBeInViewport();
+  const picture = his.getByRole('button', { name: 'Открыть фото' }).locator('img');
+  await expect.poll(() => picture.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(0);
+  await his.getByRole('button', { name: 'Нравится' }).click();
+  await expect(anya.getByText('нравится ваш пост')).toBeVisible();
+  await his.getByRole('button', { name: 'Комментарии' }).click();
+  const talk = ilya.getByRole('dialog', { name: 'Комментарии' });
+  await talk.getByPlaceholder('Комментарий…').fill('Одна моя?');
+  await talk.getByRole('button', { name: 'Отправить' }).click();
+  await expect(talk.getByText('Одна моя?')).toBeVisible();
+  await talk.getByRole('button', { name: 'Закрыть' }).click();
+  await expect(his.getByRole('button', { name: 'Комментарии: 1' })).toBeVisible();
+
+  await anya.getByRole('button', { name: 'Главная' }).click();
+  await expect(hers.getByRole('button', { name: 'Нравится: 1' })).toBeVisible();
+  await hers.getByRole('button', { name: 'Ещё' }).click();
+  await anya.getByRole('button', { name: 'Удалить запись' }).click();
+  await anya.getByRole('button', { name: 'Удалить', exact: true }).click();
+  await expect(hers).toBeHidden();
+});
+
+test('the posts of the last visit are there without a network, and new ones as soon as there is one', async ({ signIn, line }) => {
+  const page = await signIn('anya', { url: line.url });
+  const ilya = await signIn('ilya');
+  const first = page.getByRole('article').first();
+  await page.getByRole('button', { name: 'Главная' }).click();
+  await expect(first).toContainText('Вагон тихий');
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await line.cut();
+  await page.reload();
+  await expect(first).toContainText('Вагон тихий');
+
+  await ilya.getByRole('button', { name: 'Главная' }).click();
+  await ilya.getByRole('button', { name: 'Новый пост' }).click();
+  await ilya.getByLabel('Текст записи').fill('Свет включили');
+  await ilya.getByRole('button', { name: 'Опубликовать' }).click();
+  await line.open();
+  await expect(first).toContainText('Свет включили');
+});
