@@ -51,11 +51,11 @@ function start(service: Service): void {
     const { message, chat } = seenMessage(service, id, me);
     return chat.type === 'channel' && message.type !== 'system' ? message : refuse(400, 'Комментарии бывают у публикаций каналов');
   };
-  const commentFor = ({ id, text, created_at, user_id }: CommentRow): Comment => ({
+  const commentFor = ({ id, text, created_at, user_id }: CommentRow, me: UserRow): Comment => ({
     id,
     text,
     created_at,
-    user: faceOf(service, db.get('users', user_id) as UserRow),
+    user: faceOf(service, db.get('users', user_id) as UserRow, me.id),
   });
   const count = (post: MessageRow) => {
     const { id, chat_id } = post;
@@ -65,7 +65,9 @@ function start(service: Service): void {
   };
 
   routes.on('GET /api/messages/:id/comments', ({ me, id }) =>
-    db.all<CommentRow>`SELECT * FROM comments WHERE message_id = ${postOf(id, me).id} ORDER BY id`.map(commentFor),
+    db.all<CommentRow>`SELECT * FROM comments WHERE message_id = ${postOf(id, me).id} ORDER BY id`.map((comment) =>
+      commentFor(comment, me),
+    ),
   );
 
   routes.on('POST /api/messages/:id/comments', ({ me, id, body }) => {
@@ -76,8 +78,8 @@ function start(service: Service): void {
     count(post);
     const { chat_id, sender_id } = post;
     if (sender_id && sender_id !== me.id)
-      realtime.send([sender_id], 'notify', { kind: 'comment', user: faceOf(service, me), text, chat_id });
-    return commentFor(comment);
+      realtime.send([sender_id], 'notify', { kind: 'comment', user: faceOf(service, me, sender_id), text, chat_id });
+    return commentFor(comment, me);
   });
 
   routes.on('DELETE /api/message-comments/:id', ({ me, id }) => {

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { expect, test } from 'vitest';
-import type { Chat, DiscoverAnswer, OwnPhone } from '../../www/app/core/types';
+import type { Chat, DiscoverAnswer, Message, OwnPhone } from '../../www/app/core/types';
 import { newcomer, type Person, printed, useService } from '../testing';
 
 useService();
@@ -22,6 +22,13 @@ test('a contact has the name that its owner gave it, for them alone', async () =
   expect(await anna.get('/api/contacts')).toMatchObject([{ user: { ...user, friend: null }, name: 'Боря <сосед>', note: 'Ключи & кот' }]);
   const { id } = await anna.chatWith(boris);
   expect([(await anna.get<Chat>(`/api/chats/${id}`)).title, (await boris.chat(id)).title]).toEqual(['Боря <сосед>', anna.me.name]);
+
+  await boris.say(id, 'Привет');
+  const heard = await anna.hear<Message>('message');
+  const answer = await boris.say(id, 'Это я', { reply_to: heard.id });
+  const name = 'Боря <сосед>';
+  expect(await anna.hear('message')).toMatchObject({ sender: { name }, reply_to: { sender_name: name } });
+  expect(answer).toMatchObject({ sender: { name: boris.me.name }, reply_to: { sender_name: boris.me.name } });
 
   for (const path of ['users', 'people']) expect(await anna.get(`/api/${path}/search?q=сосе`)).toMatchObject([{ id: boris.me.id }]);
   expect(await boris.get('/api/users/search?q=сосе')).toEqual([]);

@@ -74,11 +74,9 @@ function start(service: Service): void {
     return { added };
   });
 
-  // Their owner meets contacts everywhere under the names that they gave them.
   events.on('user record', ({ record, user, reader }) => {
     const contact = db.get('contacts', reader, user.id);
-    if (!contact) return;
-    Object.assign(record, { name: contact.name, real_name: user.name, contact: true, contact_note: contact.note ?? '' });
+    if (contact) Object.assign(record, { real_name: user.name, contact: true, contact_note: contact.note ?? '' });
   });
 }
 

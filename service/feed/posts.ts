@@ -49,7 +49,7 @@ export function posts(service: Service): void {
 
   const postOf = (id: number, me: UserRow) => readablePost(service, id, me.id);
   const tellAuthor = ({ id, user_id }: PostRow, me: UserRow, kind: 'like' | 'comment', text?: string) => {
-    if (user_id !== me.id) realtime.send([user_id], 'notify', { kind, user: faceOf(service, me), text, post_id: id });
+    if (user_id !== me.id) realtime.send([user_id], 'notify', { kind, user: faceOf(service, me, user_id), text, post_id: id });
   };
   const announce = (post: PostRow): Post => {
     db.add('feed', { post_id: post.id });
@@ -102,14 +102,14 @@ export function posts(service: Service): void {
     return { liked, likes };
   });
 
-  const commentFor = ({ id, text, created_at, user_id }: PostCommentRow): Comment => {
-    return { id, text, created_at, user: faceOf(service, db.get('users', user_id) as UserRow) };
+  const commentFor = ({ id, text, created_at, user_id }: PostCommentRow, me: UserRow): Comment => {
+    return { id, text, created_at, user: faceOf(service, db.get('users', user_id) as UserRow, me.id) };
   };
 
   routes.on('GET /api/posts/:id/comments', ({ me, id }) =>
     db.all<PostCommentRow>`SELECT * FROM post_comments WHERE post_id = ${postOf(id, me).id} ORDER BY id`
       .filter(({ user_id }) => !isBlocked(service, me.id, user_id))
-      .map(commentFor),
+      .map((comment) => commentFor(comment, me)),
   );
 
   routes.on('POST /api/posts/:id/comments', ({ me, id, body }) => {
@@ -117,7 +117,7 @@ export function posts(service: Service): void {
     const text = check.text(body.text, 'Комментарий', MAX_COMMENT, 1);
     const comment = db.add('post_comments', { post_id: id, user_id: me.id, text, created_at: Date.now() });
     tellAuthor(post, me, 'comment', text);
-    return commentFor(comment);
+    return commentFor(comment, me);
   });
 
   routes.on('DELETE /api/comments/:id', ({ me, id }) => {

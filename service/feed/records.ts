@@ -20,7 +20,7 @@ export function postFor(service: Service, post: PostRow, reader: number): Post {
   const { id, text, media, created_at } = post;
   return {
     ...{ id, text, media, created_at },
-    author: faceOf(service, db.get('users', post.user_id) as UserRow),
+    author: faceOf(service, db.get('users', post.user_id) as UserRow, reader),
     repost: sourceOf(service, post.source_id),
     liked: !!db.get('post_likes', id, reader),
     likes: db.number`SELECT count(*) FROM post_likes WHERE post_id = ${id}`,

@@ -40,7 +40,7 @@ function start(service: Service): void {
     if (!gift) return undefined;
     const { id, user_id, from_id, serial, acquired, created_at, message, anonymous, hidden } = row;
     const giver = anonymous && user_id !== reader.id ? undefined : db.get('users', from_id);
-    return { ...lookOf(gift), id, serial, acquired, created_at, message, hidden, from: giver && faceOf(service, giver) };
+    return { ...lookOf(gift), id, serial, acquired, created_at, message, hidden, from: giver && faceOf(service, giver, reader.id) };
   };
 
   routes.on('GET /api/users/:id/gifts', ({ me, id }) => {

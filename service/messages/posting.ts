@@ -66,7 +66,7 @@ function tellMentioned(service: Service, { id, title }: ChatRow, message: Messag
   const sender = called.length && db.get('users', message.sender_id);
   if (!sender) return;
   const { id: message_id, text = '' } = message;
-  realtime.send(called, 'mention', { chat_id: id, message_id, from: faceOf(service, sender), text, title });
+  realtime.send(called, 'mention', (reader) => ({ chat_id: id, message_id, from: faceOf(service, sender, reader), text, title }));
   // Clients count along, but not while nobody looks at them.
   realtime.send(called, 'chat', (reader) => ({ id, mentions: mentionsOf(service, reader, id) }));
 }

@@ -37,7 +37,7 @@ export function reactions(service: Service): void {
     const added = reactions.some((one) => one.emoji === emoji && one.users.includes(me.id));
     const writer = db.get('members', chat.id, message.sender_id);
     if (added && writer && writer.user_id !== me.id && !writer.muted && chat.type !== 'channel')
-      realtime.send([writer.user_id], 'notify', { kind: 'reaction', user: faceOf(service, me), emoji, chat_id: chat.id });
+      realtime.send([writer.user_id], 'notify', { kind: 'reaction', user: faceOf(service, me, writer.user_id), emoji, chat_id: chat.id });
     return { reactions };
   });
 }

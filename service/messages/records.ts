@@ -1,11 +1,10 @@
 import { filesOf } from '../../www/app/core/kinds';
 import { standsIn } from '../../www/app/core/plaintext';
-import type { MediaOf, Message, MessageType, ReplyRef } from '../../www/app/core/types';
+import type { MediaOf, Message, MessageType, ReplyRef, User } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import { readByOthers } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
-import { isOpen } from '../people/privacy';
-import { faceOf } from '../people/records';
+import { faceOf, isPersonal } from '../people/records';
 import { kindOf } from './kinds';
 import type { MessageRow } from './tables';
 
@@ -43,6 +42,16 @@ function mediaFor(service: Service, message: MessageRow, view: MessageView): Med
   return filesOf({ media }).once ? { ...media, url: undefined } : media;
 }
 
+/** Whoever wrote a message, as its reader knows them. A channel has one face for all. */
+function senderFor(service: Service, id: number | undefined | null, view: MessageView): User | null {
+  const { db } = service;
+  const sender = db.get('users', id);
+  if (!sender) return null;
+  if (!isPersonal(service, sender) || db.get('chats', view.message.chat_id)?.type === 'channel') return faceOf(service, sender);
+  view.personal = true;
+  return faceOf(service, sender, view.reader);
+}
+
 function replyFor(service: Service, reply: NonNullable<MessageRow['reply']>, view: MessageView): ReplyRef {
   const { db } = service;
   const { id, quote } = reply;
@@ -50,11 +59,11 @@ function replyFor(service: Service, reply: NonNullable<MessageRow['reply']>, vie
   // Nothing of a deleted message stays readable in its quotes, nor what an edit took out.
   if (!answered) return { id, sender_name: reply.sender_name, deleted: true };
   const { type, text, sender_id, edited_at, price } = answered;
-  const sender_name = db.get('users', sender_id)?.name ?? reply.sender_name;
+  const sender = senderFor(service, sender_id, view);
   return {
     id,
     quote: quote && edited_at && !standsIn(quote, text) ? undefined : quote,
-    sender_name,
+    sender_name: sender?.name ?? reply.sender_name,
     type,
     text,
     price,
@@ -65,10 +74,10 @@ function replyFor(service: Service, reply: NonNullable<MessageRow['reply']>, vie
 function view(service: Service, message: MessageRow, reader: number): MessageView {
   const { db } = service;
   const { sender_id, reply, ...fields } = message;
-  const sender = db.get('users', sender_id);
   const chat = db.get('chats', message.chat_id) as ChatRow;
-  const record: Message = { ...fields, reactions: message.reactions ?? [], sender: sender ? faceOf(service, sender, reader) : null };
-  const made = { record, message, reader, personal: !!sender && !isOpen(sender, 'avatar') };
+  const record: Message = { ...fields, reactions: message.reactions ?? [], sender: null };
+  const made = { record, message, reader, personal: false };
+  record.sender = senderFor(service, sender_id, made);
   record.media = mediaFor(service, message, made);
   if (reply) record.reply_to = replyFor(service, reply, made);
   if (chat.type === 'channel') record.views = viewsOf(service, message);

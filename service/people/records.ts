@@ -17,9 +17,14 @@ declare module '../base/service' {
   }
 }
 
+/** Whether readers see a person in different ways: under names of their own, with the picture or without. */
+export const isPersonal = ({ db }: Service, user: UserRow): boolean =>
+  !isOpen(user, 'avatar') || !!db.number`SELECT 1 FROM contacts WHERE user_id = ${user.id} LIMIT 1`;
+
 /** What everybody sees of a person, or this reader. */
 export function faceOf(service: Service, user: UserRow, reader = 0): User {
-  const { id, name, username, avatar = null, color, is_bot, verified, emoji_status = null } = user;
+  const name = service.db.get('contacts', reader, user.id)?.name ?? user.name;
+  const { id, username, avatar = null, color, is_bot, verified, emoji_status = null } = user;
   const record: User = { id, name, username, avatar, color, is_bot, verified, emoji_status };
   service.events.tell('face record', { record, user });
   if (!isOpen(user, 'avatar') && !allows(service, user, reader, 'avatar')) Object.assign(record, { avatar: null, avatar_video: null });

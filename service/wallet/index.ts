@@ -1,6 +1,7 @@
 import type { WalletInfo, WalletOperation } from '../../www/app/core/types';
 import type { Area, Service } from '../base/service';
 import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
 import { accountOf } from './books';
 import { commands } from './commands';
 import { notes, seedWallets } from './seed';
@@ -13,7 +14,7 @@ import { heldFor, WITHDRAW_MIN, withdrawals } from './withdrawals';
 function start(service: Service): void {
   const { db, routes } = service;
 
-  const operationOf = ({ kind, amount, comment, created_at, other_id }: EntryRow): WalletOperation => {
+  const operationOf = ({ kind, amount, comment, created_at, other_id }: EntryRow, me: UserRow): WalletOperation => {
     const other = db.get('users', other_id);
     return {
       kind: kind as WalletOperation['kind'],
@@ -21,7 +22,7 @@ function start(service: Service): void {
       amount: Math.abs(amount) / 100,
       comment,
       created_at,
-      other: other && faceOf(service, other),
+      other: other && faceOf(service, other, me.id),
     };
   };
 
@@ -30,7 +31,7 @@ function start(service: Service): void {
     const entries = db.all<EntryRow>`SELECT * FROM entries WHERE account_id = ${id} ORDER BY created_at DESC, id DESC LIMIT 100`;
     return {
       balance: balance / 100,
-      history: entries.map(operationOf),
+      history: entries.map((entry) => operationOf(entry, me)),
       withdraw_min: WITHDRAW_MIN,
       pending_withdraw: heldFor(service, me.id) / 100,
     };
