@@ -47,7 +47,7 @@ test('a locked application gives nothing away until its code is typed', async ({
     await expect(page).toHaveTitle('Vantiro');
     const seen = await page.locator('body').ariaSnapshot();
     expect(seen).toContain('Введите код-пароль');
-    expect(seen).not.toMatch(/Соня|Илья|Чаты|Поиск/);
+    expect(seen).not.toMatch(/Соня|Илья|Чаты|Главная|Поиск/);
     expect(await page.evaluate(() => document.activeElement?.closest('#app'))).toBeNull();
   };
   // The posts are there by now, beneath.

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { call, expect, openTalk, talk, test, write } from './local';
+import { expect, openTalk, showChats, talk, test, write } from './local';
 
 /** Chooses from the menu that a long press on a chat of the list opens. */
 async function fromList(page: Page, title: string, action: string): Promise<void> {
@@ -7,11 +7,8 @@ async function fromList(page: Page, title: string, action: string): Promise<void
   await page.getByRole('dialog', { name: title }).getByRole('button', { name: action }).click();
 }
 
-test('a locked chat asks for its code, a hidden one is nowhere, and only whoever knows the code gets them back', async ({
-  signIn,
-  sources,
-}) => {
-  const page = await signIn('anya', { url: sources });
+test('a locked chat asks for its code, a hidden one is nowhere, and only whoever knows the code gets them back', async ({ signIn }) => {
+  const page = await signIn('anya');
   const ilya = await signIn('ilya');
   const pad = (title: string) => page.getByRole('dialog', { name: title });
   const rowOf = (title: string) => page.locator('.chat-item').filter({ hasText: title });
@@ -32,6 +29,7 @@ test('a locked chat asks for its code, a hidden one is nowhere, and only whoever
   await expect(rowOf('Соня Лисицына')).toBeHidden();
 
   await page.reload();
+  await showChats(page);
   await expect(rowOf('Илья Кравцов')).toContainText('Защищено паролем');
   await expect(rowOf('Соня Лисицына')).toHaveCount(0);
   await write(await openTalk(ilya, 'Аня Ветрова'), 'Это только для тебя');
@@ -53,12 +51,14 @@ test('a locked chat asks for its code, a hidden one is nowhere, and only whoever
   await talk(page, 'Илья Кравцов').getByRole('button', { name: 'Назад', exact: true }).click();
   await expect(rowOf('Поход на Ладогу')).not.toContainText('Защищено паролем');
 
-  const opened = call(page, 'lock', 'openHiddenChats');
+  const tap = (name: string | RegExp) => page.getByRole('button', { name }).click();
+  await tap('Настройки');
+  await tap('Безопасность');
+  await tap(/^Скрытые чаты/);
   await giveCode('Скрытые чаты');
-  await opened;
   await page.getByRole('button', { name: 'Ещё: Соня Лисицына' }).click();
   await page.getByRole('button', { name: 'Вернуть в общий список' }).click();
   await expect(page.getByText('Скрытых чатов нет')).toBeVisible();
-  await page.getByRole('button', { name: 'Назад', exact: true }).click();
-  await expect(rowOf('Соня Лисицына')).toBeVisible();
+  for (const title of ['Скрытые чаты', 'Безопасность']) await talk(page, title).getByRole('button', { name: 'Назад' }).click();
+  await showChats(page, 'Соня Лисицына');
 });

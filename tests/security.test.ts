@@ -1,10 +1,9 @@
 import { codeAt } from '../service/auth/totp';
-import { expect, test } from './local';
+import { expect, showChats, test } from './local';
 
 test('whoever has no address gives one before anything else', async ({ service, visit }) => {
   const page = await visit();
   const gate = page.getByRole('dialog', { name: 'Привяжите почту' });
-  const chats = page.getByRole('button', { name: 'Аня Ветрова' });
   await page.getByLabel('Логин').fill('viktor');
   await page.getByLabel('Пароль').fill(await service.printed(/Sign in as viktor with the password (\S+)/));
   await page.getByRole('button', { name: 'Войти', exact: true }).click();
@@ -24,7 +23,7 @@ test('whoever has no address gives one before anything else', async ({ service, 
   await gate.getByLabel('Код из письма').fill(code);
   await expect(gate).toBeHidden();
   await expect(page.getByText('Почта привязана ✓')).toBeVisible();
-  await expect(chats.first()).toBeVisible();
+  await showChats(page, 'Аня Ветрова');
 });
 
 test('the code of the application and a second step of signing in are set on the security page, and work', async ({
@@ -83,5 +82,5 @@ test('the code of the application and a second step of signing in are set on the
   await expect(other.getByText(/резервный код/)).toBeVisible();
   await other.getByLabel('Код', { exact: true }).fill(backup);
   await other.getByRole('button', { name: 'Подтвердить' }).click();
-  await expect(other.getByRole('searchbox')).toBeVisible();
+  await showChats(other);
 });
