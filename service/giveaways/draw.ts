@@ -1,9 +1,7 @@
 import { randomInt } from 'node:crypto';
 import type { Service } from '../base/service';
-import { tellChat } from '../chats/members';
 import { grantGift } from '../gifts';
-import { post } from '../messages/posting';
-import { messageForEach } from '../messages/records';
+import { changeMedia, post } from '../messages/posting';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { grantPremium } from '../premium';
@@ -48,16 +46,12 @@ export function draw(service: Service, giveaway: GiveawayRow): void {
   // The money moves even when there is nobody left to tell.
   if (!db.get('chats', chat_id)) return;
   const result = lucky.map((user) => faceOf(service, user));
-  const message = db.get('messages', message_id);
-  if (message) {
-    const done = db.change('messages', message, { media: { ...message.media, count: entrants.length, status: 'done', result } });
-    tellChat(service, chat_id, 'message_edit', messageForEach(service, done));
-  }
+  changeMedia(service, message_id, { count: entrants.length, status: 'done', result });
   post(service, {
     chat_id,
     sender_id: user_id,
     type: 'giveaway_result',
-    topic_id: message?.topic_id,
+    topic_id: db.get('messages', message_id)?.topic_id,
     media: { giveaway_id: id, title, kind, prize, prize_info, winners_list: result, entries: entrants.length },
   });
 }

@@ -4,10 +4,9 @@ import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat } from '../chats/access';
-import { isAdmin, tellChat } from '../chats/members';
+import { isAdmin } from '../chats/members';
 import { CATALOG } from '../gifts';
-import { post } from '../messages/posting';
-import { messageForEach } from '../messages/records';
+import { changeMedia, post } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import { PLANS } from '../premium';
@@ -91,12 +90,7 @@ function start(service: Service): void {
 
   const count = (id: number): number => db.number`SELECT count(*) FROM entrants WHERE giveaway_id = ${id} AND gone IS NOT TRUE`;
   /** The card in the chat tells how many there are by now. */
-  const tellCount = ({ id, message_id }: GiveawayRow) => {
-    const message = db.get('messages', message_id);
-    if (!message) return;
-    const counted = db.change('messages', message, { media: { ...message.media, count: count(id) } });
-    tellChat(service, message.chat_id, 'message_edit', messageForEach(service, counted));
-  };
+  const tellCount = ({ id, message_id }: GiveawayRow) => changeMedia(service, message_id, { count: count(id) });
 
   routes.on('POST /api/giveaways/:id/join', ({ me, id }) => {
     const giveaway = db.get('giveaways', id) ?? refuse(404, 'Розыгрыш не найден');
