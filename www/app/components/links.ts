@@ -65,7 +65,5 @@ export async function openMention(name: string, options?: OpenChat): Promise<voi
   }
   if (!wanted()) return;
   if (found.kind === 'chat') await openChat(found.chat.id, found.chat, options);
-  else openPerson(found.user.id);
+  else await openUser(found.user.id);
 }
-
-export const openPerson = (id: number): void => void openUser(id);

@@ -1,4 +1,3 @@
-import { openPerson } from '#components/links';
 import { shareToChats } from '#components/pickers';
 import { tapText } from '#components/textacts';
 import { mediaUrl } from '#core/address';
@@ -18,7 +17,7 @@ import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { player } from '#media/player/player';
-import { donate, openChat, openPostComments, openViewer, reportSheet } from '#screens';
+import { donate, openChat, openPostComments, openUser, openViewer, reportSheet } from '#screens';
 import { burst } from './burst';
 import { type AnyPost, folds, isChannelPost, keyOf, type PostAct } from './card';
 import { isAudio, isFile, isPicture } from './media';
@@ -102,7 +101,7 @@ async function more(post: Post): Promise<void> {
   const run = await actionSheet<() => unknown>([
     post.text && { label: 'Копировать текст', icon: 'copy', value: () => copyText(post.text) },
     own && { label: 'Удалить запись', icon: 'trash', danger: true, value: () => remove(post) },
-    !own && { label: 'Профиль автора', icon: 'user', value: () => openPerson(post.author.id) },
+    !own && { label: 'Профиль автора', icon: 'user', value: () => openUser(post.author.id) },
     !own && { label: 'Поддержать автора', sub: 'Отправить рубли', icon: 'heart', value: () => donate({ post }) },
     !own && { label: 'Пожаловаться', icon: 'flag', danger: true, value: () => reportSheet('post', post.id) },
   ]);
@@ -110,7 +109,7 @@ async function more(post: Post): Promise<void> {
 }
 
 export const acts: Record<PostAct, Act> = {
-  author: ofPerson(({ author }) => openPerson(author.id)),
+  author: ofPerson(({ author }) => openUser(author.id)),
   more: ofPerson(more),
   source: ofPerson(({ repost }) => repost && openChat(repost.chat_id, null, { jumpTo: repost.message_id })),
   whole(post, _, redraw) {

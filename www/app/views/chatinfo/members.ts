@@ -1,4 +1,3 @@
-import { openPerson } from '#components/links';
 import { rankTag, roleTag } from '#components/ranks';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
@@ -12,7 +11,7 @@ import { userItem } from '#kit/people';
 import { type Page, remoteList } from '#kit/remotelist';
 import { type ActionItem, actionSheet } from '#kit/sheet';
 import { emptyState } from '#kit/states';
-import { adminEditor, isReady, muteMember, pickRole, reportSheet } from '#screens';
+import { adminEditor, isReady, muteMember, openUser, pickRole, reportSheet } from '#screens';
 import type { About } from './about';
 
 const PAGE = 100;
@@ -69,7 +68,7 @@ function choicesFor(about: About, member: ChatMember, onChange: () => void): (Ch
   };
   const { name } = member;
   return [
-    { label: 'Открыть профиль', icon: 'user', value: () => openPerson(member.id) },
+    { label: 'Открыть профиль', icon: 'user', value: () => openUser(member.id) },
     isReady(adminEditor) &&
       !theirs &&
       (mine || (!!rights?.add_admins && !admin)) && {
@@ -83,10 +82,7 @@ function choicesFor(about: About, member: ChatMember, onChange: () => void): (Ch
         icon: 'star',
         value: () => pickRole(chat, member, () => void changed()),
       },
-    isReady(muteMember) &&
-      moderates &&
-      type === 'group' &&
-      !theirs && { label: 'Запретить писать', icon: 'micOff', value: () => muteMember(chat, member) },
+    moderates && type === 'group' && !theirs && { label: 'Запретить писать', icon: 'micOff', value: () => muteMember(chat, member) },
     mayRemove && {
       label: 'Заблокировать',
       icon: 'ban',
@@ -102,7 +98,7 @@ function choicesFor(about: About, member: ChatMember, onChange: () => void): (Ch
       danger: true,
       value: () => remove('Удалить участника?', name, 'Удалить', () => api.del(`/api/chats/${id}/members/${member.id}`)),
     },
-    isReady(reportSheet) && { label: 'Пожаловаться', icon: 'flag', danger: true, value: () => reportSheet('user', member.id, name) },
+    { label: 'Пожаловаться', icon: 'flag', danger: true, value: () => reportSheet('user', member.id, name) },
   ];
 }
 

@@ -1,4 +1,3 @@
-import { openPerson } from '#components/links';
 import { tapText } from '#components/textacts';
 import { api } from '#core/api';
 import { ago, dayLabel, hm } from '#core/format';
@@ -14,6 +13,7 @@ import { richText } from '#kit/richtext';
 import { sheet } from '#kit/sheet';
 import { fault } from '#kit/states';
 import { haptic } from '#kit/touch';
+import { openUser } from '#screens';
 import type { Comment } from './types';
 import './comments.css';
 
@@ -110,7 +110,7 @@ function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): 
   onActs(el, {
     again: () => void load(),
     send: (button) => void busy(button, send),
-    face: ({ dataset }) => openPerson(Number(dataset.user)),
+    face: ({ dataset }) => openUser(Number(dataset.user)),
     delete: (button) =>
       void busy(button, async () => {
         const comment = button.closest<HTMLElement>('.comment')!;

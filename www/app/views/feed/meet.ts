@@ -1,4 +1,3 @@
-import { openPerson } from '#components/links';
 import { meetCard } from '#components/meet';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
@@ -13,6 +12,7 @@ import { nameHtml, vb } from '#kit/names';
 import { redraw } from '#kit/redraw';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
+import { openUser } from '#screens';
 
 type Channel = FeedSuggestions['channels'][number];
 type Person = FeedSuggestions['people'][number];
@@ -119,7 +119,7 @@ export function meeting(tab: HTMLElement, redrawList: () => void): () => Promise
       });
   onActs(tab, {
     meetChannel: (element) => bus.emit('open:chat', idOf(element)),
-    meetPerson: (element) => openPerson(idOf(element)),
+    meetPerson: (element) => openUser(idOf(element)),
     meetJoin: once('channels', (id) => `/api/feed/channel/${id}/join`, 'Вы подписались'),
     meetFriend: once('people', (id) => `/api/friends/${id}`),
   });

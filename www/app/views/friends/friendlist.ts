@@ -1,4 +1,3 @@
-import { openPerson } from '#components/links';
 import { api } from '#core/api';
 import { isMe } from '#core/state';
 import type { FriendLists, User } from '#core/types';
@@ -7,6 +6,7 @@ import { page } from '#kit/pages';
 import { userItem } from '#kit/people';
 import { remoteList } from '#kit/remotelist';
 import { emptyState } from '#kit/states';
+import { openUser } from '#screens';
 import { openPart } from './tab';
 
 /** Shows somebody's friends; one's own are in the tab. */
@@ -16,7 +16,7 @@ export function openFriendList(user: User): void {
   remoteList<User>($('.page-body', el)!, {
     load: async () => (await api.get<Pick<FriendLists, 'friends'>>(`/api/friends?user_id=${user.id}`, { signal })).friends,
     row: (friend) => userItem(friend),
-    acts: { open: ({ id }) => openPerson(id) },
+    acts: { open: ({ id }) => openUser(id) },
     empty: emptyState('users', 'Список друзей пуст'),
     signal,
   });

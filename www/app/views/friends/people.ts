@@ -1,4 +1,3 @@
-import { openPerson } from '#components/links';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import type { FriendLists, Friendship, User } from '#core/types';
@@ -9,7 +8,7 @@ import { LongList } from '#kit/longlist';
 import { userItem } from '#kit/people';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { isReady, openPrivate, startCall } from '#screens';
+import { isReady, openPrivate, openUser, startCall } from '#screens';
 
 /** A person in a list of the tab, with how they stand to the user. */
 export interface Entry {
@@ -98,7 +97,7 @@ export function peopleCard(
     key: ({ user }) => user.id,
     row,
     acts: {
-      open: ({ user }) => openPerson(user.id),
+      open: ({ user }) => openUser(user.id),
       write: ({ user }) => deeds.write(user),
       call: ({ user }) => deeds.call(user),
       accept: answer(deeds.accept),

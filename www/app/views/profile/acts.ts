@@ -1,4 +1,3 @@
-import { openPerson } from '#components/links';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { state } from '#core/state';
@@ -17,6 +16,7 @@ import {
   openPremium,
   openPrivate,
   openProfileStyle,
+  openUser,
   openViewer,
   openWebApp,
   reportSheet,
@@ -82,7 +82,7 @@ const RUNS: Record<string, Run> = {
   vcall: ({ user }) => startCall(user, true),
   friend: changeFriendship,
   block: ({ user }) => toggleBlock(user, !!user.i_blocked),
-  person: (_, { dataset }) => openPerson(Number(dataset.id)),
+  person: (_, { dataset }) => openUser(Number(dataset.id)),
   report,
   more: (profile) => (profile.user.blocked_me ? report(profile) : showMore(profile)),
 };

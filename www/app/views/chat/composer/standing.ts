@@ -48,7 +48,7 @@ export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Htm
     return isReady(subscribeToChannel) ? button('subscribe', 'star', `Подписаться · ${price}`) : note('star', `Платный канал · ${price}`);
   },
   join: ({ isChannel }) => first('join', isChannel ? 'Подписаться' : 'Вступить в группу'),
-  blocked: () => (isReady(toggleBlock) ? button('unblock', 'unlock', 'Разблокировать') : note('lock', 'Вы заблокировали пользователя')),
+  blocked: () => button('unblock', 'unlock', 'Разблокировать'),
   restricted: ({ peer }) =>
     note('block', `${peer?.name ?? 'Пользователь'} занёс вас в чёрный список или ограничил круг лиц, которые могут ему писать`),
   silenced: ({ chat }) => note('lock', silence(chat.silenced_until ?? 0)),

@@ -1,9 +1,8 @@
-import { openPerson } from '#components/links';
 import { findMessage } from '#core/loaded';
 import type { Message } from '#core/types';
 import { busy } from '#kit/actions';
 import { html } from '#kit/html';
-import { createGiveaway, giveaways } from '#screens';
+import { createGiveaway, giveaways, openUser } from '#screens';
 import { ending } from '../bubbles/frame';
 import type { Entry, Feature } from '../feature';
 import { updateRow } from '../list/draw';
@@ -58,7 +57,7 @@ export const feature: Feature = {
   },
   messageActs: {
     join,
-    winner: (_, __, { dataset }) => openPerson(Number(dataset.user)),
+    winner: (_, __, { dataset }) => openUser(Number(dataset.user)),
   },
   attachMenu: [{ key: 'giveaway', label: 'Розыгрыш', ...create }],
   chatMenu: [{ key: 'giveaway', label: 'Провести розыгрыш', sub: () => 'Рубли, Premium или подарки', ...create }],

@@ -43,7 +43,7 @@ export const feature: Feature = {
       key: 'block',
       icon: 'block',
       label: ({ chat }) => (chat.i_blocked ? 'Разблокировать' : 'Заблокировать'),
-      when: ({ chat, peer }) => isReady(toggleBlock) && isPersonal(chat) && !chat.saved && peer && !peer.is_bot,
+      when: ({ chat, peer }) => isPersonal(chat) && !chat.saved && peer && !peer.is_bot,
       run: block,
       danger: true,
     },
@@ -51,7 +51,7 @@ export const feature: Feature = {
       key: 'report',
       icon: 'flag',
       label: 'Пожаловаться',
-      when: ({ chat }) => isReady(reportSheet) && !chat.saved && chat.role !== 'owner',
+      when: ({ chat }) => !chat.saved && chat.role !== 'owner',
       run: ({ id, chat, peer }) =>
         isPersonal(chat) && peer ? reportSheet('user', peer.id, chat.title) : reportSheet('chat', id, chat.title),
       danger: true,

@@ -1,4 +1,3 @@
-import { openPerson } from '#components/links';
 import { pickUsers } from '#components/pickers';
 import { onMessage } from '#core/messages';
 import { postToChat } from '#core/opentopics';
@@ -41,9 +40,9 @@ export const feature: Feature = {
   ],
   messageActs: {
     sender: (_, { sender }) => sender && openUser(sender.id),
-    author: (_, { forward_from: from }) => from?.id && openPerson(from.id),
+    author: (_, { forward_from: from }) => from?.id && openUser(from.id),
     call: ({ peer }, { media }: Message<'call'>) => peer && startCall(peer, !!media?.video),
-    person: (_, { media }: Message<'contact'>) => media?.user_id && openPerson(media.user_id),
+    person: (_, { media }: Message<'contact'>) => media?.user_id && openUser(media.user_id),
     write: (_, { media }: Message<'contact'>) => media?.user_id && openPrivate(media.user_id),
   },
   messageMenu: [
@@ -58,7 +57,7 @@ export const feature: Feature = {
       key: 'restrict',
       icon: 'block',
       label: 'Ограничить участника',
-      when: ({ chat, isAdmin }, { sender }) => isReady(muteMember) && isAdmin && chat.type === 'group' && sender && !isMe(sender),
+      when: ({ chat, isAdmin }, { sender }) => isAdmin && chat.type === 'group' && sender && !isMe(sender),
       run: ({ chat }, { sender }) => muteMember(chat, sender!),
     },
   ],

@@ -3,7 +3,7 @@ import { bus } from '#core/bus';
 import { fetchChat, leaveChat } from '#core/chats';
 import { isMe } from '#core/state';
 import { confirmDlg } from '#kit/dialog';
-import { isReady, reportSheet } from '#screens';
+import { reportSheet } from '#screens';
 import type { Feature } from '../feature';
 import { deleteDialog } from '../menu/delete';
 import { startSelect } from '../menu/select';
@@ -47,7 +47,7 @@ export const feature: Feature = {
       key: 'report',
       icon: 'flag',
       label: 'Пожаловаться',
-      when: (_, { id, sender, __enc: secret }) => isReady(reportSheet) && !isMe(sender) && id && !secret,
+      when: (_, { id, sender, __enc: secret }) => !isMe(sender) && id && !secret,
       run: (_, { id }) => reportSheet('message', id!),
       danger: true,
     },

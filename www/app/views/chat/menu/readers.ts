@@ -1,4 +1,3 @@
-import { openPerson } from '#components/links';
 import { api } from '#core/api';
 import type { Message, User } from '#core/types';
 import { showError } from '#kit/actions';
@@ -6,6 +5,7 @@ import { avatar } from '#kit/avatar';
 import { fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { sheet } from '#kit/sheet';
+import { openUser } from '#screens';
 
 /** Who has read a message of a group. */
 export async function showReaders({ id }: Message): Promise<void> {
@@ -30,6 +30,6 @@ export async function showReaders({ id }: Message): Promise<void> {
     const reader = (event.target as Element).closest<HTMLElement>('.item')?.dataset.id;
     if (!reader) return;
     close();
-    openPerson(Number(reader));
+    void openUser(Number(reader));
   });
 }

@@ -1,4 +1,3 @@
-import { openPerson } from '#components/links';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { plural } from '#core/format';
@@ -10,7 +9,7 @@ import { LongList } from '#kit/longlist';
 import { vb } from '#kit/names';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { inviteFriends, isReady, openPrivate } from '#screens';
+import { inviteFriends, isReady, openPrivate, openUser } from '#screens';
 import { faces } from './faces';
 import type { Match } from './lookup';
 
@@ -68,7 +67,7 @@ export function showMatches(stage: HTMLElement, { matches, total, signal, again 
     row,
     acts: {
       open({ user, contact }) {
-        if (contact) return openPerson(user.id);
+        if (contact) return openUser(user.id);
         haptic(6);
         if (!picked.delete(user.id)) picked.add(user.id);
         list.refresh(user.id);

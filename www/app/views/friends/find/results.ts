@@ -1,4 +1,3 @@
-import { openPerson } from '#components/links';
 import { meetCard } from '#components/meet';
 import { api } from '#core/api';
 import { ageOf, ageText } from '#core/birthday';
@@ -13,6 +12,7 @@ import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
 import { emptyState } from '#kit/states';
 import { rollSideways } from '#kit/strip';
+import { openUser } from '#screens';
 import { deeds, friendshipWith } from '../people';
 import type { Part } from '../tab';
 import { activeCount, ages, type Found, filter, isPlain, queryOf } from './filter';
@@ -144,7 +144,7 @@ export function findPeople(pane: HTMLElement, signal: AbortSignal): Part {
   onActs(pane, {
     filters: () => openFilters(change),
     reset: () => change({ city: '', age_min: 0, age_max: 0, gender: '' }),
-    open: (element) => openPerson(personOf(element)!.id),
+    open: (element) => openUser(personOf(element)!.id),
     write: ask(deeds.write),
     accept: ask(deeds.accept),
     add: ask(deeds.add),
