@@ -1,4 +1,4 @@
-import { call, expect, openTalk, showChats, test, write } from './local';
+import { expect, openSettings, openTalk, showChats, signOut, test, write } from './local';
 
 /** Runs in the page: whether the browser keeps these words anywhere for it. */
 async function holds(words: string): Promise<boolean> {
@@ -15,22 +15,21 @@ async function holds(words: string): Promise<boolean> {
   return JSON.stringify(kept).includes(words);
 }
 
-test('two accounts on one device, switched back and forth: nothing of one shows in the other', async ({ service, signIn, sources }) => {
-  // Each account has the application load anew, here from its many sources.
+test('two accounts on one device, switched back and forth: nothing of one shows in the other', async ({ service, signIn }) => {
+  // Each account has the application load anew.
   test.slow();
-  const page = await signIn('anya', { url: sources });
+  const page = await signIn('anya');
   const chats = page.getByRole('button', { name: 'Соня Лисицына' });
-  const accounts = () => call(page, 'accounts', 'accountsBlock');
   const talk = await openTalk(page, 'Илья Кравцов');
   await talk.getByRole('textbox').fill('Секрет от Ильи');
   await talk.getByRole('button', { name: 'Назад', exact: true }).click();
   await expect(page.getByText('Черновик: Секрет от Ильи')).toBeVisible();
   const other = await page.context().newPage();
-  await other.goto(sources);
+  await other.goto(service.url);
   await showChats(other);
   await expect(other.getByRole('button', { name: 'Соня Лисицына' })).toBeVisible();
 
-  await accounts();
+  await openSettings(page);
   await expect(page.getByText('1 из 2')).toBeVisible();
   await page.getByRole('button', { name: 'Добавить аккаунт' }).click();
   await page.getByLabel('Логин').fill('ilya');
@@ -48,7 +47,7 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
   const his = await openTalk(page, 'Аня Ветрова');
   await write(his, 'Пишу со своего');
   await his.getByRole('button', { name: 'Назад', exact: true }).click();
-  await accounts();
+  await openSettings(page);
   await expect(page.getByText('2 из 2')).toBeVisible();
   await page.getByRole('button', { name: 'Добавить аккаунт' }).click();
   await expect(page.getByRole('dialog', { name: 'Нужен Premium' })).toBeVisible();
@@ -63,11 +62,10 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
   expect(await isKept('запасной баллон')).toBe(false);
 
   // Whoever signs out comes to the other account, and from there to the sign-in screen.
-  const signOut = () => page.evaluate(async () => (await import(`${location.pathname}app/core/bus.ts`)).bus.emit('logout'));
-  await signOut();
+  await signOut(page);
   await showChats(page, 'Глеб Новиков');
-  await accounts();
+  await openSettings(page);
   await expect(page.getByText('1 из 2')).toBeVisible();
-  await signOut();
+  await signOut(page);
   for (const tab of [page, other]) await expect(tab.getByRole('button', { name: 'Войти', exact: true })).toBeVisible();
 });

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, openTalk, showChats, talk, test, write } from './local';
+import { expect, openSettings, openTalk, showChats, talk, test, write } from './local';
 
 /** Chooses from the menu that a long press on a chat of the list opens. */
 async function fromList(page: Page, title: string, action: string): Promise<void> {
@@ -29,7 +29,7 @@ test('a locked chat asks for its code, a hidden one is nowhere, and only whoever
   await expect(rowOf('Соня Лисицына')).toBeHidden();
 
   await page.reload();
-  await showChats(page);
+  await showChats(page, 'Илья Кравцов');
   await expect(rowOf('Илья Кравцов')).toContainText('Защищено паролем');
   await expect(rowOf('Соня Лисицына')).toHaveCount(0);
   await write(await openTalk(ilya, 'Аня Ветрова'), 'Это только для тебя');
@@ -51,10 +51,7 @@ test('a locked chat asks for its code, a hidden one is nowhere, and only whoever
   await talk(page, 'Илья Кравцов').getByRole('button', { name: 'Назад', exact: true }).click();
   await expect(rowOf('Поход на Ладогу')).not.toContainText('Защищено паролем');
 
-  const tap = (name: string | RegExp) => page.getByRole('button', { name }).click();
-  await tap('Настройки');
-  await tap('Безопасность');
-  await tap(/^Скрытые чаты/);
+  await openSettings(page, 'Безопасность', 'Скрытые чаты');
   await giveCode('Скрытые чаты');
   await page.getByRole('button', { name: 'Ещё: Соня Лисицына' }).click();
   await page.getByRole('button', { name: 'Вернуть в общий список' }).click();

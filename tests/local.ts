@@ -1,7 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { EventEmitter, once } from 'node:events';
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContextOptions, test as base, expect, type Locator, type Page } from '@playwright/test';
@@ -69,8 +68,6 @@ interface Fixtures {
   signIn: (login: string, options?: BrowserContextOptions & { url?: string }) => Promise<Page>;
   /** A breakable way to the service: pass its address to `signIn`. */
   line: Line;
-  /** The address of the application as it is before the build, for `call`. */
-  sources: string;
 }
 
 export const test = base.extend<Fixtures>({
@@ -86,15 +83,6 @@ export const test = base.extend<Fixtures>({
     await line.open();
     await use(line);
     await line.cut();
-  },
-  sources: async ({ service }, use) => {
-    const { createServer } = await import('vite');
-    const target = `http://127.0.0.1:${service.port}`;
-    const server = { port: 0, hmr: false, watch: null, proxy: { '^/(?!web/)': { target, ws: true } } };
-    const vite = await createServer({ server, logLevel: 'error' });
-    await vite.listen();
-    await use(`http://localhost:${(vite.httpServer!.address() as AddressInfo).port}/web/`);
-    await vite.close();
   },
   visit: async ({ browser, service }, use) => {
     await use(async ({ url = service.url, ...options } = {}) => {
@@ -117,19 +105,15 @@ export const test = base.extend<Fixtures>({
   },
 });
 
-/**
- * Calls an opener whose button is still to come, by its family and name. It needs a page of `sources`, since the built
- * application leaves out what nothing leads to. An element that it gives is put above the list of chats.
- */
-export async function call(page: Page, family: string, opener: string, ...args: unknown[]): Promise<void> {
-  await page.evaluate(
-    async ([family, opener, args]) => {
-      const screens = await import(`/web/app/views/${family}/screens.ts`);
-      const made = await screens[opener](...args);
-      if (made instanceof Element) document.querySelector('#tab-chats')?.prepend(made);
-    },
-    [family, opener, args] as const,
-  );
+/** Goes to the settings, and on along the rows of these names. */
+export async function openSettings(page: Page, ...rows: string[]): Promise<void> {
+  await page.getByRole('navigation').getByRole('button', { name: 'Настройки' }).click();
+  for (const row of rows) await page.getByRole('button', { name: row }).last().click();
+}
+
+export async function signOut(page: Page): Promise<void> {
+  await openSettings(page, 'Выйти');
+  await page.getByRole('dialog').getByRole('button', { name: 'Выйти' }).click();
 }
 
 /** The open conversation with a person, group or channel. */

@@ -1,7 +1,7 @@
-import { call, expect, test } from './local';
+import { expect, openSettings, signOut, test } from './local';
 
-test('a key of the device takes the place of the password, until it is deleted', async ({ signIn, sources }) => {
-  const page = await signIn('anya', { url: sources });
+test('a key of the device takes the place of the password, until it is deleted', async ({ signIn }) => {
+  const page = await signIn('anya');
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('WebAuthn.enable');
   const device = { protocol: 'ctap2', transport: 'internal', hasResidentKey: true, hasUserVerification: true } as const;
@@ -9,7 +9,7 @@ test('a key of the device takes the place of the password, until it is deleted',
   const { authenticatorId } = await devtools.send('WebAuthn.addVirtualAuthenticator', { options });
 
   const keys = page.getByRole('region', { name: 'Ключи доступа' });
-  const open = () => call(page, 'passkeys', 'passkeysPage');
+  const open = () => openSettings(page, 'Безопасность', 'Ключи доступа');
   await open();
   const create = keys.getByRole('button', { name: 'Создать ключ доступа' });
   await create.click();
@@ -21,9 +21,13 @@ test('a key of the device takes the place of the password, until it is deleted',
   await page.getByRole('button', { name: 'Готово' }).click();
   await expect(keys.getByText('<i>Ноутбук</i>')).toBeVisible();
 
-  const signOut = () => page.evaluate(async () => (await import(`${location.pathname}app/core/bus.ts`)).bus.emit('logout'));
+  const leave = async () => {
+    for (const name of ['Ключи доступа', 'Безопасность'])
+      await page.getByRole('region', { name }).getByRole('button', { name: 'Назад' }).click();
+    await signOut(page);
+  };
   const byKey = page.getByRole('button', { name: 'Войти с ключом доступа' });
-  await signOut();
+  await leave();
   await byKey.click();
   await expect(page.getByRole('button', { name: 'Соня Лисицына' })).toBeVisible();
 
@@ -32,7 +36,7 @@ test('a key of the device takes the place of the password, until it is deleted',
   await keys.getByRole('button', { name: /^Удалить ключ/ }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).click();
   await expect(keys.getByText('Ваши ключи')).toBeHidden();
-  await signOut();
+  await leave();
   await byKey.click();
   await expect(page.getByRole('alert')).toHaveText('Такого ключа доступа здесь нет. Войдите по паролю');
   await devtools.send('WebAuthn.removeVirtualAuthenticator', { authenticatorId });

@@ -1,11 +1,11 @@
 import type { Page } from '@playwright/test';
-import { expect, openTalk, talk, test } from './local';
+import { expect, openTalk, signOut, talk, test } from './local';
 
 /** What everybody may see of where a device is. */
 const HERE = { geolocation: { latitude: 59.9343, longitude: 30.3351, accuracy: 14 }, permissions: ['geolocation'] };
 
-test('others follow somebody on the way, also after a reload, until that account signs out', async ({ signIn, sources }) => {
-  const anya = await signIn('anya', { url: sources, ...HERE });
+test('others follow somebody on the way, also after a reload, until that account signs out', async ({ signIn }) => {
+  const anya = await signIn('anya', HERE);
   const ilya = await signIn('ilya');
   for (const page of [anya, ilya]) await page.context().route('https://tile.openstreetmap.org/**', (route) => route.abort());
   const move = (page: Page, latitude: number, accuracy: number) =>
@@ -31,7 +31,7 @@ test('others follow somebody on the way, also after a reload, until that account
     await expect(map.getByText('±7')).toBeVisible({ timeout: 1500 });
   }).toPass();
 
-  await anya.evaluate(async () => (await import(`${location.pathname}app/core/bus.ts`)).bus.emit('logout'));
+  await signOut(anya);
   await expect(map.getByText('Трансляция завершена')).toBeVisible();
   await expect(talk(ilya, 'Аня Ветрова').getByText('последнее место')).toBeAttached();
   await expect(anya.getByLabel('Логин')).toBeVisible();
