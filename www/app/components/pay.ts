@@ -1,6 +1,7 @@
-import { api, isUnanswered, requestKey } from '#core/api';
+import { ApiError, api, isUnanswered, requestKey } from '#core/api';
 import { bus } from '#core/bus';
 import { balance, refreshBalance } from '#core/wallet';
+import { showError } from '#kit/actions';
 import { toast } from '#kit/toast';
 
 export const TOO_LITTLE = 'Недостаточно рублей на балансе';
@@ -11,6 +12,12 @@ export async function canPay(price: number): Promise<boolean> {
   if (balance === null || balance >= price) return true;
   toast(TOO_LITTLE);
   return false;
+}
+
+/** Says why something wasn't bought. Services have many words for too little money. */
+export function showRefusal(error: unknown): void {
+  if (error instanceof ApiError && error.message.includes('Недостаточно')) toast(TOO_LITTLE);
+  else showError(error);
 }
 
 /** Nobody knows whether the money went: as soon as there is a connection, the balance tells. */

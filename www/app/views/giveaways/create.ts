@@ -1,5 +1,6 @@
 import { getCatalog, giftArt, giftColours } from '#components/gift';
-import { api, requestKey } from '#core/api';
+import { payer } from '#components/pay';
+import { api } from '#core/api';
 import { coins, pluralForm } from '#core/format';
 import { openTopics } from '#core/opentopics';
 import type { Chat, GiftCatalogItem, GiveawayMedia, PremiumPlan } from '#core/types';
@@ -44,8 +45,7 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
   ]);
   const gifts = catalog.filter(({ limit, retired }) => !limit && !retired);
   const chosen = { kind: 'coins' as Kind, prize: 50, winners: 3, hours: 24, plan: 'm1', gift: gifts[0]?.key, title: '' };
-  // However often the request arrives, it is paid once.
-  const key = requestKey();
+  const pay = payer();
 
   const { body, close, signal } = sheet({
     title: 'Новый розыгрыш',
@@ -139,8 +139,8 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
     void busy(start, async () => {
       const named = title || KINDS.find(([one]) => one === kind)![3];
       const item = kind === 'premium' ? chosen.plan : (chosen.gift ?? null);
-      const asked = { kind, prize, item, winners, hours, title: named, key, topic_id: openTopics.get(id) };
-      await api.post(`/api/chats/${id}/giveaways`, asked, { once: true });
+      const asked = { kind, prize, item, winners, hours, title: named, topic_id: openTopics.get(id) };
+      await pay(`/api/chats/${id}/giveaways`, asked);
       close();
       toast('Розыгрыш запущен 🎉');
     });

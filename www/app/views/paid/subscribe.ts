@@ -1,10 +1,10 @@
-import { ApiError, api, requestKey } from '#core/api';
+import { type Pay, payer, showRefusal } from '#components/pay';
 import { after } from '#core/async';
 import { upsertChat } from '#core/chats';
 import { coins } from '#core/format';
 import { type Plan, plansOf } from '#core/subscription';
 import type { Chat } from '#core/types';
-import { busy, showError } from '#kit/actions';
+import { busy } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { animEmoji } from '#kit/emoji';
 import { $, type Html, html } from '#kit/html';
@@ -31,25 +31,22 @@ export function subscribeToChannel(chat: Chat): void {
       <div class="paid-plans" role="radiogroup" aria-label="Срок">${plans.map((plan, at) => planRow(plan, !at))}</div>`,
     foot: html`<button type="button" class="btn primary wide">Подписаться</button>`,
   });
-  // Whoever taps again because no answer came has paid by then, maybe.
-  const key = requestKey();
+  const pay = payer();
   const chosen = choices($('.paid-plans', body)!, () => {});
   const button = $<HTMLButtonElement>('.sheet-foot > .btn', el)!;
   button.onclick = () =>
     void busy(button, async () => {
       try {
-        await subscribe(chat, { months: Number(chosen.value), key });
+        await subscribe(pay, chat, Number(chosen.value));
         close();
       } catch (error) {
-        const short = error instanceof ApiError && error.message.includes('Недостаточно');
-        if (short) toast('Недостаточно рублей на балансе');
-        else showError(error);
+        showRefusal(error);
       }
     });
 }
 
-async function subscribe({ id }: Chat, asked: { months: number; key: string }): Promise<void> {
-  const { chat, until } = await api.post<{ chat: Chat; until: number }>(`/api/chats/${id}/subscribe`, asked, { once: true });
+async function subscribe(pay: Pay, { id }: Chat, months: number): Promise<void> {
+  const { chat, until } = await pay<{ chat: Chat; until: number }>(`/api/chats/${id}/subscribe`, { months });
   upsertChat(chat);
   haptic(30);
   toast(`Подписка оформлена до ${new Date(until).toLocaleDateString('ru-RU', { day: '2-digit', month: '2-digit', year: 'numeric' })}`);

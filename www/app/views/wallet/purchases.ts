@@ -1,30 +1,24 @@
 import { celebrate } from '#components/celebrate';
-import { canPay, payer, TOO_LITTLE } from '#components/pay';
-import { ApiError } from '#core/api';
+import { canPay, payer, showRefusal } from '#components/pay';
 import { upsertChat } from '#core/chats';
 import { coins } from '#core/format';
 import type { Chat, ChatSaleMedia, InvoiceMedia } from '#core/types';
 import { balance, refreshBalance } from '#core/wallet';
-import { showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';
 
-/** An order keeps its way to pay for as long as the page lives: whoever taps again because no answer came sends the same one. */
-const ways = new Map<string, ReturnType<typeof payer>>();
+const pay = payer();
 const running = new Set<string>();
 
-/** Asks before it pays for what a message offers, and does both once at a time. */
+/** Asks before it pays for what a message offers. A second tap meanwhile asks nothing more. */
 async function purchase<T>(path: string, price: number, ask: () => Promise<boolean | null>): Promise<T | undefined> {
   if (running.has(path)) return undefined;
   running.add(path);
   try {
     if (!(await canPay(price)) || !(await ask())) return undefined;
-    let pay = ways.get(path);
-    if (!pay) ways.set(path, (pay = payer()));
     return await pay<T>(path);
   } catch (error) {
-    if (error instanceof ApiError && error.message.includes('Недостаточно')) toast(TOO_LITTLE);
-    else showError(error);
+    showRefusal(error);
     return undefined;
   } finally {
     running.delete(path);

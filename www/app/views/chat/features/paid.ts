@@ -1,9 +1,8 @@
-import { ApiError, api } from '#core/api';
+import { payer, showRefusal } from '#components/pay';
 import { editMessage, findMessage } from '#core/loaded';
 import type { Message } from '#core/types';
 import { busy } from '#kit/actions';
 import { pickFiles } from '#kit/files';
-import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { isLocked, locked } from '../bubbles/locked';
 import { addAttachments, clearTray } from '../composer/tray';
@@ -11,17 +10,18 @@ import type { Feature } from '../feature';
 import { updateRow } from '../list/draw';
 import type { ChatView } from '../view';
 
-/** Buys what a message holds. A purchase is never repeated by itself, whatever becomes of its answer. */
+const pay = payer();
+
+/** Buys what a message holds. */
 async function unlockMessage(view: ChatView, { id }: Message): Promise<void> {
   try {
-    const { media } = await api.post<Pick<Message, 'media'>>(`/api/messages/${id}/unlock`, {}, { once: true });
+    const { media } = await pay<Pick<Message, 'media'>>(`/api/messages/${id}/unlock`);
     editMessage(view.id, id as number, (message) => ({ ...message, media, unlocked: true }));
     haptic(30);
     const bought = findMessage(view.id, id as number);
     if (bought) updateRow(view, bought);
   } catch (error) {
-    if (!(error instanceof ApiError && error.message.includes('Недостаточно'))) throw error;
-    toast('Недостаточно рублей на балансе');
+    showRefusal(error);
   }
 }
 
