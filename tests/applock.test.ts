@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
-import { expect, openTalk, showChats, talk, test, write } from './local';
+import { IPHONE } from './devices';
+import { expect, openTalk, showChats, talk, test, turnAway, write } from './local';
 
 /** A lock as every version has stored it. */
 function lockWith(code: string, more: object = {}): string {
@@ -23,13 +24,6 @@ async function printed(page: Page): Promise<string> {
   }
   return texts.join('').replace(/\s/g, '');
 }
-
-/** The application is out of sight, or in it again. */
-const turnAway = (page: Page, hidden: boolean) =>
-  page.evaluate((hidden) => {
-    Object.defineProperty(document, 'hidden', { configurable: true, get: () => hidden });
-    document.dispatchEvent(new Event('visibilitychange'));
-  }, hidden);
 
 test('a locked application gives nothing away until its code is typed', async ({ signIn }) => {
   const page = await signIn('anya', { viewport: { width: 1280, height: 800 } });
@@ -82,7 +76,7 @@ test('a locked application gives nothing away until its code is typed', async ({
 test('whoever comes back within the time goes on, later the code is asked for, and five wrong ones cost time across a reload', async ({
   signIn,
 }) => {
-  const page = await signIn('anya');
+  const page = await signIn('anya', IPHONE);
   const lock = page.getByRole('dialog', { name: 'Введите код-пароль' });
   await page.clock.install();
   const chat = await openTalk(page, 'Илья Кравцов');
@@ -101,6 +95,10 @@ test('whoever comes back within the time goes on, later the code is asked for, a
   await turnAway(page, false);
   await expect(lock).toBeVisible();
   await expect(chat).toBeHidden();
+  await page.evaluate(() => void setTimeout(() => history.back()));
+  await page.clock.runFor(500);
+  await expect(lock).toBeVisible();
+  await expect(page.locator('.chat-page')).toBeAttached();
   for (let at = 1; at <= 5; at++) {
     await page.keyboard.type('0000');
     await page.clock.runFor(500);

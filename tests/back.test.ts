@@ -1,11 +1,5 @@
+import { IPHONE } from './devices';
 import { expect, openTalk, showChats, talk, test } from './local';
-
-const IPHONE = {
-  hasTouch: true,
-  isMobile: true,
-  userAgent:
-    'Mozilla/5.0 (iPhone; CPU iPhone OS 18_5 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/18.5 Mobile/15E148 Safari/604.1',
-};
 
 test('on an iPhone the browser goes back one step inside, and out of the list at once', async ({ signIn, service }) => {
   const anya = await signIn('anya', IPHONE);

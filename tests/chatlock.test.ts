@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, openSettings, openTalk, showChats, talk, test, write } from './local';
+import { expect, openSettings, openTalk, showChats, talk, test, turnAway, write } from './local';
 
 /** Chooses from the menu that a long press on a chat of the list opens. */
 async function fromList(page: Page, title: string, action: string): Promise<void> {
@@ -58,4 +58,35 @@ test('a locked chat asks for its code, a hidden one is nowhere, and only whoever
   await expect(page.getByText('Скрытых чатов нет')).toBeVisible();
   for (const title of ['Скрытые чаты', 'Безопасность']) await talk(page, title).getByRole('button', { name: 'Назад' }).click();
   await showChats(page, 'Соня Лисицына');
+});
+
+test('whoever was away for more than a minute finds what the code had opened shut again', async ({ signIn }) => {
+  const page = await signIn('anya');
+  const pad = (title: string) => page.getByRole('dialog', { name: title });
+  const ilya = talk(page, 'Илья Кравцов');
+  await fromList(page, 'Илья Кравцов', 'Защитить паролем');
+  await page.getByRole('button', { name: 'Придумать' }).click();
+  await expect(pad('Придумайте код')).toBeVisible();
+  await page.keyboard.type('2468');
+  await page.keyboard.press('Enter');
+  await expect(pad('Повторите код')).toBeVisible();
+  await page.keyboard.type('2468');
+  await expect(page.getByText('Чат защищён паролем 🔒')).toBeVisible();
+  // The code was just made: nothing is asked.
+  await openTalk(page, 'Илья Кравцов');
+  await expect(ilya).toBeVisible();
+
+  await page.clock.install();
+  const beAway = async (ms: number) => {
+    await turnAway(page, true);
+    await page.clock.fastForward(ms);
+    await turnAway(page, false);
+  };
+  await beAway(50_000);
+  await expect(ilya).toBeVisible();
+  await beAway(61_000);
+  await expect(ilya).toBeHidden();
+  await expect(page.locator('.chat-item').filter({ hasText: 'Илья Кравцов' })).toContainText('Защищено паролем');
+  await page.getByRole('button', { name: 'Илья Кравцов' }).first().click();
+  await expect(pad('Введите код для чатов')).toBeVisible();
 });

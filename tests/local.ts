@@ -126,6 +126,13 @@ export const showChats = (page: Page, title = ''): Promise<void> =>
     await expect(page.locator('.chat-item', { hasText: title }).first()).toBeVisible({ timeout: 2000 });
   }).toPass();
 
+/** The application is out of sight, or in it again. */
+export const turnAway = (page: Page, hidden: boolean): Promise<void> =>
+  page.evaluate((hidden) => {
+    Object.defineProperty(document, 'hidden', { configurable: true, get: () => hidden });
+    document.dispatchEvent(new Event('visibilitychange'));
+  }, hidden);
+
 /** Opens a chat from the list. */
 export async function openTalk(page: Page, title: string): Promise<Locator> {
   await page.getByRole('button', { name: title }).first().click();

@@ -27,10 +27,13 @@ function hashOf(pin: string, salt: string): string {
   return text;
 }
 
-export function setPin(pin: string, { bio = false, timeout = 60 }: Pick<AppLock, 'bio' | 'timeout'> = {}): void {
+/** Answers whether the device has kept the code. */
+export function setPin(pin: string, { bio = false, timeout = 60 }: Pick<AppLock, 'bio' | 'timeout'> = {}): boolean {
   const salt = Math.random().toString(36).slice(2) + Date.now().toString(36);
   ls.set(RECORD, { hash: hashOf(pin, salt), salt, bio, timeout });
-  markNotices(true);
+  const kept = lockCfg()?.salt === salt;
+  if (kept) markNotices(true);
+  return kept;
 }
 
 export function updateLock(changes: Pick<AppLock, 'bio' | 'timeout'>): void {

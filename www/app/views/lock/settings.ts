@@ -11,6 +11,7 @@ import { changeCode, codeChanged, endCode, ensureCode, resetCode } from './code'
 import { openHiddenChats } from './hidden';
 import { bioEnabled, setBio } from './pad';
 import type { ChatLockState } from './types';
+import './lock.css';
 
 const WHAT =
   'Защитите отдельные чаты кодом или скройте их из списка. Код хранится на сервере в зашифрованном виде и действует на всех ваших устройствах.';
@@ -22,7 +23,7 @@ const withCode = ({ locked, hidden }: Omit<ChatLockState, 'enabled'>): Html => h
     ${bioAvailable() && switchRow('bio', 'Открывать отпечатком', bioEnabled(), { icon: 'fingerprint', tint: 'green', sub: 'Только на этом устройстве' })}
   </div>
   <p class="note">Защищено чатов: ${locked}. Чтобы защитить или скрыть чат, откройте его и нажмите ⋮ → «Защитить паролем» или «Скрыть чат». Код будет запрашиваться через 5 минут после ввода или после сворачивания приложения.</p>
-  <div class="list">
+  <div class="list lock-end">
     ${row('end', 'Выключить код', { icon: 'unlock', tint: 'red', sub: 'Все чаты станут обычными', danger: true })}
     ${row('forgot', 'Забыли код?', { icon: 'info', tint: 'grey', sub: 'Сброс паролем от аккаунта' })}
   </div>`;

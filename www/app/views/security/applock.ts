@@ -14,6 +14,8 @@ const TIMEOUTS = [
 
 export const timeoutLabel = ({ timeout = 60 }: AppLock): string => TIMEOUTS.find(({ value }) => value === timeout)?.label ?? '';
 
+const NOT_KEPT = 'На устройстве не хватило места для кода';
+
 /** Sets a code for the application, or takes it away from whoever knows it. */
 export async function turnCode(): Promise<void> {
   if (lockCfg()) {
@@ -24,16 +26,14 @@ export async function turnCode(): Promise<void> {
   }
   const code = await chooseCode();
   if (!code) return;
-  setPin(code, { bio: bioAvailable(), timeout: 60 });
-  toast('Код-пароль включён 🔒');
+  toast(setPin(code, { bio: bioAvailable(), timeout: 60 }) ? 'Код-пароль включён 🔒' : NOT_KEPT);
 }
 
 export async function changeCode(): Promise<void> {
   await showLock();
   const code = await chooseCode();
   if (!code) return;
-  setPin(code, lockCfg() ?? {});
-  toast('Код-пароль изменён');
+  toast(setPin(code, lockCfg() ?? {}) ? 'Код-пароль изменён' : NOT_KEPT);
 }
 
 export const flipBio = (): void => updateLock({ bio: !lockCfg()?.bio });

@@ -1,0 +1,70 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { service } from '#core/standin';
+import { state } from '#core/state';
+import { $, $$, h, html } from '#kit/html';
+import { showBotcheck } from './botcheck';
+import { emailGate } from './mail';
+
+beforeAll(() => {
+  document.body.append(h(html`<div id="app"></div>`));
+  state.me = { id: 1, name: 'Я', email: null };
+});
+
+const shown = (text: string) => vi.waitUntil(() => $('.gate:not([inert])')?.textContent.includes(text));
+
+test('where no mail goes out, the gate lets its user pass, once it has said so', async () => {
+  const gate = emailGate();
+  const field = await vi.waitUntil(() => $<HTMLInputElement>('[name="email"]'));
+  await vi.waitUntil(() => document.activeElement === field);
+  await userEvent.keyboard('i@mail.example{Enter}');
+  for (const time of [1, 2]) {
+    const asked = await service.next('POST /api/me/email');
+    expect(asked.body).toEqual({ email: 'i@mail.example' });
+    asked.answer({ error: 'Почта не работает', mail_down: true }, 503);
+    await shown('Продолжить без почты');
+    expect($$('[data-act="skip"]').length).toBe(1);
+    if (time === 1) $<HTMLFormElement>('.mail-step')!.requestSubmit();
+  }
+  $('[data-act="skip"]')!.click();
+  expect(await gate).toBe(true);
+});
+
+test('a letter that can’t be sent again is said where the user is, and a pasted code needs no button', async () => {
+  const gate = emailGate({ closable: true });
+  const field = await vi.waitUntil(() => $<HTMLInputElement>('.gate:not([inert]) [name="email"]'));
+  field.value = 'i@mail.example';
+  field.form!.requestSubmit();
+  (await service.next('POST /api/me/email')).answer({ email: 'i@mail.example' });
+  await shown('Мы отправили код на i@mail.example');
+  $('[data-act="again"]')!.click();
+  (await service.next('POST /api/me/email')).answer({ error: 'Немного подождите' }, 429);
+  await shown('Немного подождите');
+  const code = $<HTMLInputElement>('.gate:not([inert]) .code input')!;
+  code.focus();
+  document.execCommand('insertText', false, '123 456');
+  const confirm = await service.next('POST /api/me/email/confirm');
+  expect(confirm.body).toEqual({ code: '123456' });
+  confirm.answer({ user: { id: 1, name: 'Я', email: 'i@mail.example', email_verified: true } });
+  expect(await gate).toBe(true);
+  expect(state.me?.email).toBe('i@mail.example');
+});
+
+test('the human check is there once, sends no answer that came too fast for a person, and goes on with the next puzzle', async () => {
+  void showBotcheck();
+  void showBotcheck();
+  (await service.next('GET /api/botcheck')).answer({ required: true, prompt: 'Выберите животных', items: ['🐶', '🚗', '🦊'] });
+  const began = Date.now();
+  const done = await vi.waitUntil(() => $<HTMLButtonElement>('.sheet-foot .btn'));
+  const [dog, car, fox] = $$('.check-picks button');
+  for (const item of [fox, car, dog, car]) item.click();
+  expect(done.disabled).toBe(false);
+  done.click();
+  const asked = await service.next('POST /api/botcheck');
+  expect(Date.now() - began).toBeGreaterThanOrEqual(1250);
+  expect(asked.body).toEqual({ picks: [2, 0] });
+  asked.answer({ error: 'Неверно', next: { prompt: 'Выберите еду', items: ['🍎', '🚗'] } }, 403);
+  await vi.waitUntil(() => $('.check-head b')?.textContent === 'Выберите еду');
+  expect([done.disabled, $$('.check-picks [aria-pressed="true"]').length]).toEqual([true, 0]);
+  expect(service.count('GET /api/botcheck')).toBe(1);
+});
