@@ -1,0 +1,74 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { service } from '#core/standin';
+import { state } from '#core/state';
+import type { Me } from '#core/types';
+import { $, $$ } from '#kit/html';
+import { overlayStack } from '#kit/overlays';
+import { editProfile } from './edit';
+
+const ANYA: Me = { id: 1, name: 'Аня', username: 'anya', bio: 'Рисую', city: 'Псков', gender: 'f', birth_date: '1996-05-14' };
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="app"></div>';
+  document.documentElement.classList.add('no-anim');
+  Object.assign(service, { open: [], log: [], always: () => undefined });
+});
+afterEach(() => {
+  while (overlayStack.length) overlayStack.at(-1)!();
+});
+
+function open(more: Partial<Me> = {}): void {
+  state.me = { ...ANYA, ...more };
+  editProfile();
+}
+const type = (name: string, value: string) => {
+  $<HTMLInputElement>(`[name="${name}"]`)!.value = value;
+};
+const save = () => $('.sheet-foot > .btn')!.click();
+const answer = (label: string) =>
+  vi.waitFor(() =>
+    $$('.modal .btn')
+      .find(({ textContent }) => textContent === label)!
+      .click(),
+  );
+/** The service keeps what it is told. */
+const patched = async () => {
+  const request = await service.next('PATCH /api/me');
+  request.answer({ ...state.me, ...request.body });
+  return request.body;
+};
+
+test('only words go out when nothing else has changed, and no mark is at stake', async () => {
+  open({ verified: true });
+  type('city', ' Выборг ');
+  save();
+  expect(await patched()).toEqual({ name: 'Аня', username: 'anya', bio: 'Рисую', city: 'Выборг' });
+  await vi.waitFor(() => expect($$('.toast').at(-1)?.textContent).toBe('Профиль сохранён'));
+  expect(state.me?.city).toBe('Выборг');
+});
+
+test('a verified name is changed only after a question; with a no, the date of birth is kept all the same', async () => {
+  open({ verified: true });
+  type('name', 'Анна');
+  $('.date-field .icon-btn')!.click();
+  save();
+  expect(await patched()).toEqual({ birth_date: null, gender: 'f' });
+  await answer('Отмена');
+  await vi.waitFor(() => expect($('.sheet-foot > .btn.busy')).toBeNull());
+  expect([state.me?.birth_date, state.me?.name, $<HTMLInputElement>('[name="name"]')!.value]).toEqual([null, 'Аня', 'Анна']);
+  save();
+  await patched();
+  await answer('Сменить');
+  expect(await patched()).toMatchObject({ name: 'Анна' });
+});
+
+test('staff keep their mark, and a refusal keeps what was typed', async () => {
+  open({ verified: true, is_admin: true });
+  type('name', 'Анна');
+  type('username', 'ilya');
+  save();
+  const request = await service.next('PATCH /api/me');
+  request.answer({ error: 'Это имя уже занято' }, 409);
+  await vi.waitFor(() => expect($$('.toast').at(-1)?.textContent).toBe('Это имя уже занято'));
+  expect($<HTMLInputElement>('[name="username"]')!.value).toBe('ilya');
+});
