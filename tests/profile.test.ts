@@ -10,14 +10,14 @@ test('a person is met in a group, looked at, named and blocked; who is blocked f
   await expect(page.getByText('@ilya')).toBeVisible();
   await expect(page.getByText('в сети')).toBeVisible();
 
-  await page.getByRole('button', { name: 'Ещё' }).click();
+  await page.getByRole('button', { name: 'Ещё' }).first().click();
   await anya.getByRole('button', { name: 'Добавить в контакты' }).click();
   await anya.getByLabel('Как подписать').fill('Илья с гитарой');
   await anya.getByRole('button', { name: 'Сохранить' }).click();
   const named = anya.getByRole('region', { name: 'Илья с гитарой' });
   await expect(named.getByText('в контактах · Илья Кравцов')).toBeVisible();
 
-  await named.getByRole('button', { name: 'Ещё' }).click();
+  await named.getByRole('button', { name: 'Ещё' }).first().click();
   await anya.getByRole('button', { name: 'Заблокировать' }).click();
   await anya
     .getByRole('dialog', { name: /Заблокировать/ })

@@ -62,15 +62,18 @@ function count(profile: Profile, name: string): unknown {
 
 const report = ({ id, user }: Profile) => reportSheet('user', id, user.name);
 
+export const publish = (profile: Profile) => openComposer(() => void profile.reload());
+export const give = (profile: Profile) => sendGift(profile.user, () => void profile.reload());
+
 type Run = (profile: Profile, element: HTMLElement) => unknown;
 
 const RUNS: Record<string, Run> = {
   edit: editProfile,
   style: () => (state.me?.premium ? openProfileStyle() : openPremium()),
-  post: (profile) => openComposer(() => void profile.reload()),
+  post: publish,
   share: copyLogin,
   copy: copyLogin,
-  gift: (profile) => sendGift(profile.user, () => void profile.reload()),
+  gift: give,
   editbot: (profile) => editBot(profile.user, () => void profile.reload()),
   webapp: ({ id }) => openWebApp({ botId: id, source: 'profile' }),
   togroup: ({ user }) => addBotToChat(user, 'group'),
@@ -87,12 +90,13 @@ const RUNS: Record<string, Run> = {
   more: (profile) => (profile.user.blocked_me ? report(profile) : showMore(profile)),
 };
 
-/** Everything that a tap on the page sets off. */
+/** What taps on the head of the page set off. What neighbours have drawn there hears its own. */
 export const actsOf = (profile: Profile): Record<string, Act> => ({
   ...Object.fromEntries(
     Object.entries(RUNS).map(([name, run]): [string, Act] => [
       name,
       (element) => {
+        if (element.closest('[data-keep]')) return;
         haptic(8);
         void busy(element, async () => void (await run(profile, element)));
       },

@@ -27,7 +27,7 @@ export function openUser(id: number): void {
     $('.page-head > .title', el)!.textContent = name;
     $('[data-act="more"]', el)!.hidden = false;
   });
-  onActs(el, actsOf(profile), { signal });
+  onActs($('.page-head', el)!, actsOf(profile));
   for (const change of CHANGES) bus.on(change, () => void profile.reload(), { signal });
   body.addEventListener('scroll', () => $('.page-head', el)!.classList.toggle('solid', body.scrollTop > COVER), { signal, passive: true });
 }
@@ -36,7 +36,6 @@ export function openUser(id: number): void {
 export function drawTab(tab: HTMLElement): void {
   const box = tab.appendChild(h(html`<div class="p-tab"></div>`));
   const profile = showProfile(box, state.me!.id, true, new AbortController().signal);
-  onActs(box, actsOf(profile));
   const reload = () => {
     if (tab.classList.contains('active')) void profile.reload();
   };

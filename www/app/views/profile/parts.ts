@@ -13,13 +13,16 @@ import { remote } from '#kit/remote';
 import { emptyState, skeletonList } from '#kit/states';
 import { type Pane, type Tabs, tabs } from '#kit/tabs';
 import { openMusic, openViewer, uploadTracks } from '#screens';
+import { give, publish } from './acts';
 import { isHidden, PARTS, type PartName, type Profile } from './profile';
 
 type Draw = (profile: Profile, pane: HTMLElement, signal: AbortSignal) => void;
 
 const LOCKED: Partial<Record<PartName, string>> = { music: 'Пользователь скрыл свою музыку', gifts: 'Пользователь скрыл подарки' };
 
-const drawPosts: Draw = ({ id, own }, pane, signal) => {
+const drawPosts: Draw = (profile, pane, signal) => {
+  const { id, own } = profile;
+  onActs(pane, { post: () => publish(profile) });
   fill(pane, html`${own && writeCard('post')}<div></div>`);
   postList(pane.lastElementChild as HTMLElement, {
     load: () => api.get<Post[]>(`/api/users/${id}/posts`, { signal }),
@@ -81,7 +84,9 @@ const drawMusic: Draw = ({ id, own }, pane, signal) => {
   });
 };
 
-const drawGifts: Draw = ({ id, own }, pane, signal) => {
+const drawGifts: Draw = (profile, pane, signal) => {
+  const { id, own } = profile;
+  onActs(pane, { gift: () => void give(profile) });
   remote(pane, {
     load: () => giftsSection(id, own),
     draw(shelf) {

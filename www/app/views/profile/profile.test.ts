@@ -63,6 +63,16 @@ test('numbers: a hidden one shows a lock, a missing one is none, and each leads 
   await vi.waitFor(() => expect($$('.shots > button')).toHaveLength(1));
 });
 
+test('what is tapped on a post is no business of the page around it', async () => {
+  const { always } = service;
+  const post = { id: 9, author: person(), created_at: 1, text: 'Еду', media: [], liked: false, likes: 0, comments: 0 };
+  service.always = (request) => (request.path === '/api/users/5/posts' ? [post] : always(request));
+  await show();
+  await vi.waitFor(() => $('.post [data-act="more"]')!.click());
+  await vi.waitFor(() => expect($$('.sheet')).toHaveLength(1));
+  expect(texts('.action')).toContain('Профиль автора');
+});
+
 test('what somebody hides is not asked for', async () => {
   await show({ hidden: { posts: true, music: true } });
   for (const [part, text] of [

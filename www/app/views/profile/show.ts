@@ -5,6 +5,7 @@ import { bus } from '#core/bus';
 import { userStatus } from '#core/presence';
 import { state } from '#core/state';
 import type { UserProfile } from '#core/types';
+import { onActs } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { glide } from '#kit/motion';
 import { redraw } from '#kit/redraw';
@@ -12,6 +13,7 @@ import { remote } from '#kit/remote';
 import { skeletonList } from '#kit/states';
 import type { Tabs } from '#kit/tabs';
 import { boostCard } from '#screens';
+import { actsOf } from './acts';
 import { cells } from './cells';
 import { closedNotice, mutualFriends, numbers } from './numbers';
 import { drawParts } from './parts';
@@ -98,6 +100,7 @@ export function showProfile(
       if (!frame?.top.isConnected) {
         fill(box, html`<div class="p-top"></div><div class="p-parts"></div>`);
         const [above, below] = box.children as unknown as HTMLElement[];
+        onActs(above, actsOf(profile));
         frame = { top: above, parts: keepParts(profile, below) };
       }
       drawTop();
