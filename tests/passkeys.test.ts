@@ -18,7 +18,7 @@ test('a key of the device takes the place of the password, until it is deleted',
   await expect(page.getByText('Этот ключ уже добавлен на устройстве')).toBeVisible();
   await keys.getByRole('button', { name: /^Переименовать/ }).click();
   await page.getByLabel('Например, «Мой телефон»').fill('<i>Ноутбук</i>');
-  await page.getByRole('button', { name: 'Готово' }).click();
+  await page.getByRole('button', { name: 'Готово', exact: true }).click();
   await expect(keys.getByText('<i>Ноутбук</i>')).toBeVisible();
 
   const leave = async () => {
