@@ -36,9 +36,11 @@ test('a field in use keeps what its user has set, another one takes the new valu
 });
 
 test('what somebody else has put into a place stays there', () => {
-  const content = (text: string) => html`<h2>${text}</h2><div data-keep></div>`;
-  const box = shown(content('Old'));
+  const content = (more: boolean) => html`${more && html`<div>More</div>`}<div data-keep></div><div>Last</div>`;
+  const box = shown(content(true));
   $('[data-keep]', box)!.append('Theirs');
-  redraw(box, content('New'));
-  expect(box.textContent).toBe('NewTheirs');
+  redraw(box, content(false));
+  expect(box.textContent).toBe('TheirsLast');
+  redraw(box, content(true));
+  expect(box.textContent).toBe('MoreTheirsLast');
 });

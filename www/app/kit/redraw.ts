@@ -1,10 +1,8 @@
 import { $$, type Html, h, html } from './html';
 
-/** What a row does tells it from its neighbours. */
-const nameOf = ({ dataset }: HTMLElement): string => [dataset.act, dataset.id, dataset.value].join();
-
-const alike = (old: Node, wanted: Node): boolean =>
-  old instanceof HTMLElement && wanted instanceof HTMLElement && old.localName === wanted.localName && nameOf(old) === nameOf(wanted);
+/** What a row does tells it from all others, as it tells a place that is somebody else's. Most elements have no name. */
+const nameOf = ({ dataset }: HTMLElement): string =>
+  [dataset.act, dataset.id, dataset.value, 'keep' in dataset && `keep ${dataset.keep}`].filter(Boolean).join();
 
 function attributes(old: HTMLElement, wanted: HTMLElement): void {
   for (const name of old.getAttributeNames()) if (!wanted.hasAttribute(name)) old.removeAttribute(name);
@@ -17,11 +15,21 @@ function attributes(old: HTMLElement, wanted: HTMLElement): void {
   }
 }
 
+/** Which of the old nodes becomes the wanted one. Only a name is looked for among all that follow: the rest may be wanted later. */
+function match(before: readonly ChildNode[], at: number, wanted: Node): number {
+  if (!(wanted instanceof HTMLElement)) return before[at]?.isEqualNode(wanted) ? at : -1;
+  const name = nameOf(wanted);
+  const alike = (old: Node) => old instanceof HTMLElement && old.localName === wanted.localName && nameOf(old) === name;
+  if (name) return before.findIndex((old, i) => i >= at && alike(old));
+  const next = before.findIndex((old, i) => i >= at && old instanceof Element);
+  return next >= 0 && alike(before[next]) ? next : -1;
+}
+
 function children(old: Element, wanted: Element): void {
   const before = [...old.childNodes];
   let at = 0;
   for (const node of [...wanted.childNodes]) {
-    const found = before.findIndex((other, i) => i >= at && (alike(other, node) || other.isEqualNode(node)));
+    const found = match(before, at, node);
     if (found < 0) {
       old.insertBefore(node, before[at] ?? null);
       continue;
@@ -29,7 +37,7 @@ function children(old: Element, wanted: Element): void {
     for (const gone of before.slice(at, found)) gone.remove();
     at = found + 1;
     const kept = before[found];
-    if (!(kept instanceof HTMLElement) || kept.dataset.keep !== undefined || kept.isEqualNode(node)) continue;
+    if (!(kept instanceof HTMLElement) || 'keep' in kept.dataset || kept.isEqualNode(node)) continue;
     attributes(kept, node as HTMLElement);
     children(kept, node as HTMLElement);
   }

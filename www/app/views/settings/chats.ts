@@ -35,8 +35,11 @@ const ACCENT_NAMES: Record<string, string> = {
   night: 'Ночь',
 };
 
+/** What is marked among the usual looks: nothing while a theme of its own colours is in force. */
+const marked = (usual: string): string => (settings.customTheme ? '' : usual);
+
 const swatch = ([key, [from, to]]: [string, [string, string]]): Html => html`
-  <button type="button" role="radio" data-value="${key}" aria-checked="${key === settings.accent}" aria-label="${ACCENT_NAMES[key]}" style="--c:${from};--c2:${to}">
+  <button type="button" role="radio" data-value="${key}" aria-checked="${key === marked(settings.accent)}" aria-label="${ACCENT_NAMES[key]}" style="--c:${from};--c2:${to}">
     ${PREMIUM_ACCENTS.includes(key) && html`<i>⭐</i>`}
   </button>`;
 
@@ -66,7 +69,7 @@ function content(): Html {
   return html`
     ${sample()}
     <div class="section">Тема</div>
-    <div class="set-modes" data-keep>${segmented('Тема', MODES, settings.theme)}</div>
+    <div class="set-modes" data-keep>${segmented('Тема', MODES, marked(settings.theme))}</div>
     <div class="section">Цвет акцента</div>
     <div class="list set-swatches" role="radiogroup" aria-label="Цвет акцента" data-keep>${Object.entries(ACCENTS).map(swatch)}</div>
     <div class="set-after"></div>
@@ -101,8 +104,8 @@ function content(): Html {
 }
 
 /** Another page, or another tab, may have chosen something else. */
-const follow = (group: Choices | undefined, value: string): void => {
-  if (group && group.value !== value) group.choose(value);
+const follow = (group: Choices | undefined, usual: string): void => {
+  if (group && (group.value ?? '') !== marked(usual)) group.choose(marked(usual));
 };
 
 /** How conversations look and behave on this device. */
@@ -113,10 +116,12 @@ export function chatSettingsPage(): void {
     follow(modes, settings.theme);
     follow(accents, settings.accent);
   });
-  modes = choices($('.set-modes > .segmented', body)!, (theme) => saveSettings({ theme: theme as Settings['theme'] }));
+  // Under a theme of its own colours, neither choice would show.
+  const take = (look: Partial<Settings>) => saveSettings({ ...look, customTheme: null });
+  modes = choices($('.set-modes > .segmented', body)!, (theme) => take({ theme: theme as Settings['theme'] }));
   accents = choices($('.set-swatches', body)!, (accent) => {
-    if (!PREMIUM_ACCENTS.includes(accent) || state.me?.premium) return saveSettings({ accent });
-    accents?.choose(settings.accent);
+    if (!PREMIUM_ACCENTS.includes(accent) || state.me?.premium) return take({ accent });
+    accents?.choose(marked(settings.accent));
     void offerPremium('Цвет для Premium', 'Этот цвет доступен подписчикам Vantiro Premium.');
   });
   body.addEventListener('input', ({ target }) => saveSettings({ fontSize: Number((target as HTMLInputElement).value) }), { signal });

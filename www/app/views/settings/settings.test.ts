@@ -96,6 +96,12 @@ test('the look of chats: a slider in use stays with its user, a colour for subsc
   $('[aria-label="Синий"]')!.click();
   $('[data-value="light"]')!.click();
   expect([settings.accent, document.documentElement.dataset.theme]).toEqual(['blue', 'light']);
+
+  // Whoever wears a theme and chooses a usual look wants to see it.
+  saveSettings({ customTheme: { base: 'dark', accent: '#00ff00' } });
+  expect($$('[aria-checked="true"]', $('.set-modes')!)).toEqual([]);
+  $('[data-value="light"]')!.click();
+  expect([settings.customTheme, document.documentElement.dataset.theme]).toEqual([null, 'light']);
 });
 
 test('a picture that the storage has no room for changes nothing', async () => {
