@@ -16,7 +16,7 @@ const loadApp = () => import('./start/app');
 async function start(): Promise<void> {
   const known = checkMe(ls.get('me'));
   if (known) void loadApp().catch(() => {});
-  await tokenReady();
+  await Promise.all([tokenReady(), looks]);
   if (token) return (await loadApp()).startSignedIn(known);
   const signIn = () => {
     dropSplash();
@@ -27,7 +27,7 @@ async function start(): Promise<void> {
 }
 
 if (navigator.userAgent.includes('QuorvexApp/')) document.documentElement.classList.add('android-ime');
-applySettings();
+const looks = applySettings();
 // On a page that isn't secure the browser has no camera and microphone at all: asking for them explains it.
 if (!isSecureContext && !navigator.mediaDevices) void import('./start/insecure').then(({ guardMedia }) => guardMedia());
 keepStartLink();

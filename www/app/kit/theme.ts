@@ -1,6 +1,7 @@
 import { bus } from '#core/bus';
 import { native } from '#core/platform';
-import { type Settings, saverActive, settings, type ThemeData } from '#core/settings';
+import { type Settings, saverActive, settings } from '#core/settings';
+import { channels, lighter } from './colours';
 import { $, colour } from './html';
 import { scale } from './scale';
 
@@ -25,73 +26,29 @@ export const ACCENTS: Record<string, Pair> = {
 /** Offered to premium users only. */
 export const PREMIUM_ACCENTS = ['gold', 'aurora', 'sunset', 'night'];
 
-const channels = (hex: string): number[] => [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16));
-
-/** The first colour, moved towards the second by a fraction. */
-function mix(from: string, to: string, part: number): string {
-  const target = channels(to);
-  const mixed = channels(from).map((value, i) => Math.round(value + part * (target[i] - value)));
-  return `#${mixed.map((value) => value.toString(16).padStart(2, '0')).join('')}`;
-}
-
-const clear = (hex: string, opacity: number): string => `rgba(${channels(hex).join(',')},${opacity})`;
-
-/** The colours that a theme's own ones are completed with when it leaves out ground or text. */
-const GROUND = { dark: { bg: '#08080a', text: '#f6f5f4' }, light: { bg: '#f5f5f7', text: '#131315' } };
-
-/** A theme may come from a stranger: only real colours count. */
-function themeColours(theme: ThemeData): Record<string, string> {
-  const own = (key: keyof ThemeData): string | null => colour(theme[key]);
-  const base = GROUND[theme.base === 'light' ? 'light' : 'dark'];
-  const bg = own('bg') ?? base.bg;
-  const text = own('text') ?? base.text;
-  const bg2 = own('bg2');
-  const elev = own('elev');
-  const text2 = own('text2');
-  return {
-    '--bg': bg,
-    '--bg2': bg2 ?? mix(bg, text, 0.04),
-    '--card': own('card') ?? mix(bg, text, 0.07),
-    '--elev': elev ?? mix(bg, text, 0.1),
-    '--elev2': mix(elev ?? bg, text, 0.16),
-    '--text': text,
-    '--text2': text2 ?? mix(text, bg, 0.38),
-    '--text3': mix(text2 ?? text, bg, 0.45),
-    '--bubble-in': own('bubble_in') ?? mix(bg, text, 0.1),
-    '--bubble-in-text': own('bubble_in_text') ?? text,
-    '--bubble-out-text': own('bubble_out_text') ?? '#ffffff',
-    '--line': clear(text, 0.07),
-    '--line2': clear(text, 0.12),
-    '--glass': clear(bg, 0.78),
-    '--glass-line': clear(text, 0.08),
-    '--chat-bg': bg2 ?? bg,
-  };
-}
-
-const THEMED = Object.keys(themeColours({}));
-
-const lighter = (accent: string): string => mix(accent, '#ffffff', 0.18);
-
-function accents({ accent, customAccent }: Settings, theme: ThemeData | null): Pair {
-  const own = colour(theme?.accent) ?? (accent === 'custom' ? colour(customAccent) : null);
-  if (own) return [own, colour(theme?.accent2) ?? lighter(own)];
+function accents({ accent, customAccent }: Settings): Pair {
+  const own = accent === 'custom' && colour(customAccent);
+  if (own) return [own, lighter(own)];
   return Object.hasOwn(ACCENTS, accent) ? ACCENTS[accent] : ACCENTS.vantiro;
 }
 
-/** The theme word and the style variables of the root element that the settings come to; null takes a variable away. */
-export function look(wanted: Settings, systemLight: boolean): { theme: 'dark' | 'light'; vars: Record<string, string | null> } {
-  const custom = colour(wanted.customTheme?.accent) ? wanted.customTheme! : null;
-  const light = custom ? custom.base === 'light' : wanted.theme === 'light' || (wanted.theme === 'auto' && systemLight);
-  const [accent, second] = accents(wanted, custom);
-  const radius = [custom?.radius, wanted.bubbleRadius, 18].find((value) => Number.isFinite(value));
+export interface Look {
+  theme: 'dark' | 'light';
+  /** Style variables. */
+  vars: Record<string, string>;
+}
+
+/** What the settings come to on the root element, themes of one's own aside. */
+export function look(wanted: Settings, systemLight: boolean): Look {
+  const [accent, second] = accents(wanted);
+  const { bubbleRadius: radius } = wanted;
   return {
-    theme: light ? 'light' : 'dark',
+    theme: wanted.theme === 'light' || (wanted.theme === 'auto' && systemLight) ? 'light' : 'dark',
     vars: {
-      ...(custom ? themeColours(custom) : Object.fromEntries(THEMED.map((name) => [name, null]))),
       '--accent': accent,
       '--accent2': second,
       '--accent-rgb': channels(accent).join(','),
-      '--bubble-r': `${radius}px`,
+      '--bubble-r': `${Number.isFinite(radius) ? radius : 18}px`,
       '--fs': `${wanted.fontSize}px`,
     },
   };
@@ -99,12 +56,27 @@ export function look(wanted: Settings, systemLight: boolean): { theme: 'dark' | 
 
 const VIEWPORT = 'viewport-fit=cover, interactive-widget=resizes-content';
 
-/** Brings the settings onto the page. */
-export function applySettings(): void {
+/** Few people have a theme of their own: what colours the page with it loads when there is one. */
+let themes: typeof import('./themelook') | undefined;
+
+/** The style variables that the page has from here. */
+let given: string[] = [];
+
+/** Brings the settings onto the page: at once, unless a theme has to load. */
+export async function applySettings(): Promise<void> {
+  const hasTheme = () => !!colour(settings.customTheme?.accent);
+  // Without it, the usual colours do.
+  if (hasTheme()) themes ??= await import('./themelook').catch(() => undefined);
+
   const root = document.documentElement;
-  const { theme, vars } = look(settings, matchMedia('(prefers-color-scheme: light)').matches);
+  const usual = look(settings, matchMedia('(prefers-color-scheme: light)').matches);
+  const own = themes && hasTheme() ? themes.themeLook(settings.customTheme!) : usual;
+  const { theme } = own;
+  const vars = { ...usual.vars, ...own.vars };
   root.dataset.theme = theme;
+  for (const name of given) if (!(name in vars)) root.style.removeProperty(name);
   for (const [name, value] of Object.entries(vars)) root.style.setProperty(name, value);
+  given = Object.keys(vars);
   const classes = {
     lite: settings.liteMode,
     'a11y-contrast': settings.contrast,
@@ -121,4 +93,4 @@ export function applySettings(): void {
   native('setTheme', theme, ground);
 }
 
-bus.on('settings', applySettings);
+bus.on('settings', () => void applySettings());

@@ -1,3 +1,4 @@
+import '#components/looks';
 import { offerPremium } from '#components/offerpremium';
 import { ls } from '#core/ls';
 import { state } from '#core/state';

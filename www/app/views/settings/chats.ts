@@ -1,3 +1,4 @@
+import { sliderRow } from '#components/looks';
 import { offerPremium } from '#components/offerpremium';
 import { subPage, toggle } from '#components/subpage';
 import { hasNative } from '#core/platform';
@@ -51,18 +52,6 @@ const sample = (): Html => html`
     <div class="msg out first last"><div class="col"><div class="bubble tail"><div class="m-text">Да! Беру чай и гитару 🔥<span class="meta">12:41${icon('checks', 16)}</span></div></div></div></div>
   </div>`;
 
-const [SMALLEST, LARGEST] = [13, 21];
-
-function textSize(): Html {
-  const { fontSize } = settings;
-  const part = Math.min(1, (fontSize - SMALLEST) / (LARGEST - SMALLEST));
-  return html`
-    <label class="set-range">
-      <span>Размер текста</span><output>${fontSize}</output>
-      <input class="slider" type="range" name="fontSize" min="${SMALLEST}" max="${LARGEST}" value="${fontSize}" style="--v:${100 * part}%">
-    </label>`;
-}
-
 function content(): Html {
   const theme = settings.customTheme;
   const folders = state.me?.folders?.length;
@@ -85,7 +74,7 @@ function content(): Html {
     )}
     <div class="section">Текст и анимации</div>
     <div class="list">
-      ${textSize()}
+      ${sliderRow('fontSize', 'Размер текста', settings.fontSize, { min: 13, max: 21 })}
       ${toggle('animations', 'Анимации', { icon: 'sparkles', tint: 'orange', sub: 'Плавные переходы и эффекты' })}
       ${toggle('liteMode', 'Экономия заряда', {
         icon: 'bolt',

@@ -1,3 +1,4 @@
+import '#components/looks';
 import { offerPremium } from '#components/offerpremium';
 import { saveIfFits, saveSettings, settings } from '#core/settings';
 import { state } from '#core/state';

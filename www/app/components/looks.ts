@@ -1,0 +1,30 @@
+import { type Html, html } from '#kit/html';
+import './looks.css';
+
+interface Scale {
+  min: number;
+  max: number;
+  step?: number;
+  /** Follows the number. */
+  unit?: string;
+}
+
+const part = (value: number, { min, max }: Scale): string => `${Math.min(100, (100 * (value - min)) / (max - min))}%`;
+
+/** A row with a slider under its name and value. Whoever doesn't draw it anew when it moves calls `followSliders`. */
+export const sliderRow = (name: string, label: string, value: number, scale: Scale): Html => html`
+  <label class="set-range">
+    <span>${label}</span><output data-unit="${scale.unit}">${value}${scale.unit}</output>
+    <input class="slider" type="range" name="${name}" min="${scale.min}" max="${scale.max}" step="${scale.step ?? 1}" value="${value}" style="--v:${part(value, scale)}">
+  </label>`;
+
+/** Shows how far the sliders of an element are, while they move. */
+export function followSliders(root: HTMLElement): void {
+  root.addEventListener('input', ({ target }) => {
+    if (!(target instanceof HTMLInputElement) || target.type !== 'range') return;
+    const { valueAsNumber: value, min, max } = target;
+    target.style.setProperty('--v', part(value, { min: Number(min), max: Number(max) }));
+    const output = target.parentElement!.querySelector('output')!;
+    output.value = `${value}${output.dataset.unit}`;
+  });
+}

@@ -1,0 +1,13 @@
+/** Counting with colours of the form `#rrggbb`. */
+
+export const channels = (hex: string): number[] => [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16));
+
+/** The first colour, moved towards the second by a fraction. */
+export function mix(from: string, to: string, part: number): string {
+  const target = channels(to);
+  const mixed = channels(from).map((value, i) => Math.round(value + part * (target[i] - value)));
+  return `#${mixed.map((value) => value.toString(16).padStart(2, '0')).join('')}`;
+}
+
+/** The second colour of an accent that has none. */
+export const lighter = (accent: string): string => mix(accent, '#ffffff', 0.18);

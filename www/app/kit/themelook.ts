@@ -1,0 +1,138 @@
+import type { ThemeData } from '#core/settings';
+import { channels, lighter, mix } from './colours';
+import { colour } from './html';
+import type { Look } from './theme';
+
+/**
+ * What a theme of one's own makes of the page. It may come from a stranger, with white letters on white: only real colours
+ * count, and each is changed as far as it takes to read what stands on it or is written in it, and no further.
+ */
+
+/** How bright a colour is to the eye, from 0 to 1. */
+function brightness(hex: string): number {
+  const [r, g, b] = channels(hex).map((value) => {
+    const part = value / 255;
+    return part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4;
+  });
+  return 0.2126 * r + 0.7152 * g + 0.0722 * b;
+}
+
+/** From 1, the same, to 21, black on white. */
+export function contrast(one: string, other: string): number {
+  const [darker, brighter] = [brightness(one), brightness(other)].sort((a, b) => a - b);
+  return (brighter + 0.05) / (darker + 0.05);
+}
+
+const READS = 4.5;
+
+/** The colour itself when it reads beside all the others; else the nearest one on the way to one of the aims that does. */
+function readable(own: string, others: string[], aims = ['#000000', '#ffffff'], reads = READS): string {
+  let best = own;
+  let most = 0;
+  for (let step = 0; step <= 20; step++)
+    for (const aim of aims) {
+      const found = mix(own, aim, step / 20);
+      const least = Math.min(...others.map((other) => contrast(found, other)));
+      if (least >= reads) return found;
+      if (least > most) [best, most] = [found, least];
+    }
+  return best;
+}
+
+/** How light letters of any hue have to be on these grounds, from 0 to 100. */
+function lightnessOn(grounds: string[], light: boolean): number {
+  const values = grounds.map(brightness);
+  const needed = light ? (Math.min(...values) + 0.05) / READS - 0.05 : (Math.max(...values) + 0.05) * READS - 0.05;
+  const lightness = Math.round(116 * Math.cbrt(Math.min(1, Math.max(0, needed))) - 16);
+  return light ? Math.min(43, lightness) : Math.max(68, lightness);
+}
+
+/** The same as a part of `lch()`. */
+const tone = (lightness: number, light: boolean): string => `${light ? 'min' : 'max'}(l, ${lightness})`;
+
+/** How much hue such letters can carry. Near black and white there is little, and browsers would take it from the lightness. */
+function vivid(lightness: number, light: boolean): number {
+  if (light) return Math.min(78, lightness * 1.8);
+  return lightness > 68 ? (100 - lightness) * 2 : 130;
+}
+
+/** What completes a theme that leaves out ground or text, and the colours of states, as in the styles. */
+const USUAL = {
+  dark: { bg: '#08080a', text: '#f6f5f4', danger: '#ff6b61', ok: '#36d07a', warn: '#ffc34d' },
+  light: { bg: '#f5f5f7', text: '#131315', danger: '#b92216', ok: '#117a45', warn: '#8a5a00' },
+};
+
+const clear = (hex: string, opacity: number): string => `rgba(${channels(hex).join(',')},${opacity})`;
+
+function accents(theme: ThemeData): Record<string, string> {
+  const accent = colour(theme.accent)!;
+  const letters = brightness(accent) > 0.18 ? '#0e0e0e' : '#ffffff';
+  return {
+    '--accent': accent,
+    // Both lie under the same letters.
+    '--accent2': readable(colour(theme.accent2) ?? lighter(accent), [letters], [accent], 3),
+    '--accent-rgb': channels(accent).join(','),
+  };
+}
+
+/** Own bubbles take their ground from the accent, shaded away from their letters: those have to be clearly dark or bright. */
+function ownLetters(wanted: string, accent: string): string {
+  const bright = brightness(wanted) > 0.18 && brightness(accent) < 0.75;
+  return bright ? readable(wanted, ['#000000'], ['#ffffff'], 18) : readable(wanted, ['#ffffff'], ['#000000'], 12.5);
+}
+
+/** The look of a theme whose accent is a colour. */
+export function themeLook(theme: ThemeData): Look {
+  const own = (key: keyof ThemeData): string | null => colour(theme[key]);
+  const base = USUAL[theme.base === 'light' ? 'light' : 'dark'];
+  const bg = own('bg') ?? base.bg;
+  const text = readable(own('text') ?? base.text, [bg]);
+  // A theme may call itself dark and be white.
+  const light = brightness(text) < brightness(bg);
+  const usual = USUAL[light ? 'light' : 'dark'];
+
+  const under = (ground: string) => readable(ground, [text], [bg]);
+  const bg2 = under(own('bg2') ?? mix(bg, text, 0.04));
+  const card = under(own('card') ?? mix(bg, text, 0.07));
+  const elev = under(own('elev') ?? mix(bg, text, 0.1));
+  const grounds = [bg, bg2, card, elev];
+  const text2 = readable(own('text2') ?? mix(text, bg, 0.38), grounds, [text]);
+
+  const bubble = own('bubble_in') ?? mix(bg, text, 0.1);
+  const words = readable(own('bubble_in_text') ?? text, [bubble]);
+  // The bubbles of others may be white in a dark application.
+  const lightBubble = brightness(words) < brightness(bubble);
+  const [onPage, onBubble] = [lightnessOn(grounds, light), lightnessOn([bubble], lightBubble)];
+  const state = (name: 'danger' | 'ok' | 'warn') => readable(usual[name], [...grounds, bubble]);
+  return {
+    theme: light ? 'light' : 'dark',
+    vars: {
+      ...accents(theme),
+      ...(Number.isFinite(theme.radius) && { '--bubble-r': `${theme.radius}px` }),
+      '--bg': bg,
+      '--bg2': bg2,
+      '--card': card,
+      '--elev': elev,
+      '--elev2': under(mix(elev, text, 0.16)),
+      '--float': under(light ? mix(card, '#ffffff', 0.6) : mix(elev, text, 0.06)),
+      '--text': text,
+      '--text2': text2,
+      '--text3': readable(mix(own('text2') ?? text, bg, 0.45), grounds, [text]),
+      '--bubble-in': bubble,
+      '--bubble-in-text': words,
+      '--bubble-in-soft': readable(mix(words, bubble, 0.3), [bubble], [words]),
+      '--bubble-in-tone': tone(onBubble, lightBubble),
+      '--bubble-out-text': ownLetters(own('bubble_out_text') ?? '#ffffff', theme.accent!),
+      '--tone': tone(onPage, light),
+      '--vivid': `${Math.min(vivid(onPage, light), vivid(onBubble, lightBubble))}`,
+      '--danger': state('danger'),
+      '--ok': state('ok'),
+      '--warn': state('warn'),
+      '--line': clear(text, 0.07),
+      '--line2': clear(text, 0.12),
+      '--glass': clear(bg, 0.78),
+      '--glass-line': clear(text, 0.08),
+      '--chat-bg': own('bg2') ? bg2 : bg,
+    },
+  };
+}
