@@ -1,9 +1,17 @@
+import { bus } from '#core/bus';
 import { state } from '#core/state';
 import { avatar } from '#kit/avatar';
-import { type Html, html } from '#kit/html';
+import { $, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import './posts.css';
 
-/** The way into the composer, with the user's own face. */
+/** The way into the composer. `keepFace` gives it the user's own. */
 export const writeCard = (act: string): Html => html`
-  <button type="button" class="write-card" data-act="${act}"><span>${avatar(state.me ?? {}, 40)}</span><span class="grow">Что у вас нового?</span>${icon('image')}</button>`;
+  <button type="button" class="write-card" data-act="${act}"><span></span><span class="grow">Что у вас нового?</span>${icon('image')}</button>`;
+
+/** The card in an element shows the picture that the user has by now. */
+export function keepFace(root: HTMLElement, signal?: AbortSignal): void {
+  const draw = () => fill($('.write-card > span', root)!, avatar(state.me ?? {}, 40));
+  draw();
+  bus.on('me:changed', draw, { signal });
+}

@@ -1,11 +1,9 @@
 import type { Item } from '#components/posts/list';
-import { writeCard } from '#components/posts/write';
+import { keepFace, writeCard } from '#components/posts/write';
 import { afterFrame } from '#core/async';
 import { bus } from '#core/bus';
-import { isMe, state } from '#core/state';
-import type { Me } from '#core/types';
+import { isMe } from '#core/state';
 import { onActs } from '#kit/actions';
-import { avatar } from '#kit/avatar';
 import { choices, segmented } from '#kit/choices';
 import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -38,9 +36,7 @@ const frame = html`
 /** The feed is there as long as the application. */
 export function drawTab(tab: HTMLElement): void {
   fill(tab, frame);
-  const drawMe = () => fill($('.write-card > span', tab)!, avatar(state.me as Me, 40));
-  drawMe();
-  bus.on('me:changed', drawMe);
+  keepFace(tab);
 
   let list: RemoteList<Item>;
   let shown = new AbortController();

@@ -2,7 +2,7 @@ import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { state } from '#core/state';
 import type { Friendship } from '#core/types';
-import { type Act, busy } from '#kit/actions';
+import { type Act, busy, showError } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
 import { confirmDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';
@@ -87,7 +87,6 @@ const RUNS: Record<string, Run> = {
   block: ({ user }) => toggleBlock(user, !!user.i_blocked),
   person: (_, { dataset }) => openUser(Number(dataset.id)),
   report,
-  more: (profile) => (profile.user.blocked_me ? report(profile) : showMore(profile)),
 };
 
 /** What taps on the head of the page set off. What neighbours have drawn there hears its own. */
@@ -103,4 +102,5 @@ export const actsOf = (profile: Profile): Record<string, Act> => ({
     ]),
   ),
   count: ({ dataset }) => void count(profile, dataset.value ?? ''),
+  more: () => void (profile.user.blocked_me ? report(profile) : showMore(profile)).catch(showError),
 });

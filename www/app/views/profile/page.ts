@@ -39,5 +39,5 @@ export function drawTab(tab: HTMLElement): void {
   const reload = () => {
     if (tab.classList.contains('active')) void profile.reload();
   };
-  for (const change of ['me:changed', 'friends:changed', 'tab:show'] as const) bus.on(change, reload);
+  for (const change of ['me:changed', 'friends:changed', 'post:gone', 'tab:show'] as const) bus.on(change, reload);
 }

@@ -1,13 +1,13 @@
 import { giftsSection } from '#components/giftshelf';
 import { postList } from '#components/posts/list';
-import { writeCard } from '#components/posts/write';
+import { keepFace, writeCard } from '#components/posts/write';
 import { ACROSS, inRows, shotsRow } from '#components/shots';
 import { trackList } from '#components/tracks';
 import { api } from '#core/api';
-import type { MusicTrack, Post, PostPicture } from '#core/types';
+import type { MusicTrack, Post, PostPicture, UserProfile } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';
-import { icon } from '#kit/icons';
+import { type IconName, icon } from '#kit/icons';
 import { LongList } from '#kit/longlist';
 import { remote } from '#kit/remote';
 import { emptyState, skeletonList } from '#kit/states';
@@ -16,7 +16,8 @@ import { openMusic, openViewer, uploadTracks } from '#screens';
 import { give, publish } from './acts';
 import { isHidden, PARTS, type PartName, type Profile } from './profile';
 
-type Draw = (profile: Profile, pane: HTMLElement, signal: AbortSignal) => void;
+/** Draws a part, and gives what shows it as it is by now. */
+type Draw = (profile: Profile, pane: HTMLElement, signal: AbortSignal) => () => unknown;
 
 const LOCKED: Partial<Record<PartName, string>> = { music: 'Пользователь скрыл свою музыку', gifts: 'Пользователь скрыл подарки' };
 
@@ -24,15 +25,17 @@ const drawPosts: Draw = (profile, pane, signal) => {
   const { id, own } = profile;
   onActs(pane, { post: () => publish(profile) });
   fill(pane, html`${own && writeCard('post')}<div></div>`);
-  postList(pane.lastElementChild as HTMLElement, {
+  if (own) keepFace(pane, signal);
+  return postList(pane.lastElementChild as HTMLElement, {
     load: () => api.get<Post[]>(`/api/users/${id}/posts`, { signal }),
     empty: emptyState('edit', own ? 'Опубликуйте первую запись — её увидят друзья в ленте' : 'Записей пока нет'),
     signal,
-  });
+  }).reload;
 };
 
 function drawShots(shots: readonly PostPicture[], empty: Html, pane: HTMLElement, signal: AbortSignal): void {
   if (!shots.length) return fill(pane, empty);
+  pane.replaceChildren();
   const rows = inRows(shots);
   const list = new LongList<PostPicture[]>(pane.appendChild(h(html`<div></div>`)), {
     key: (row) => rows.indexOf(row),
@@ -44,11 +47,13 @@ function drawShots(shots: readonly PostPicture[], empty: Html, pane: HTMLElement
   list.show(rows);
 }
 
-const drawPhotos: Draw = ({ own, user }, pane, signal) =>
-  drawShots(user.photos ?? [], emptyState('image', own ? 'Фото из ваших записей появятся здесь' : 'Фотографий пока нет'), pane, signal);
-
-const drawVideos: Draw = ({ own, user }, pane, signal) =>
-  drawShots(user.videos ?? [], emptyState('video', own ? 'Видео из ваших записей появятся здесь' : 'Видео пока нет'), pane, signal);
+const shots =
+  (name: 'photos' | 'videos', sign: IconName, ownNone: string, none: string): Draw =>
+  (profile, pane, signal) => {
+    const draw = () => drawShots(profile.user[name] ?? [], emptyState(sign, profile.own ? ownNone : none), pane, signal);
+    draw();
+    return draw;
+  };
 
 /** More than these are on the music's own page. */
 const MOST_TRACKS = 50;
@@ -82,12 +87,13 @@ const drawMusic: Draw = ({ id, own }, pane, signal) => {
     upload: () => void uploadTracks(() => void list.reload()),
     music: () => void openMusic(own ? undefined : id),
   });
+  return list.reload;
 };
 
 const drawGifts: Draw = (profile, pane, signal) => {
   const { id, own } = profile;
   onActs(pane, { gift: () => void give(profile) });
-  remote(pane, {
+  return remote(pane, {
     load: () => giftsSection(id, own),
     draw(shelf) {
       fill(
@@ -98,26 +104,53 @@ const drawGifts: Draw = (profile, pane, signal) => {
     },
     waits: html`<div class="p-wait"><span class="spin"></span></div>`,
     signal,
-  });
+  }).reload;
 };
 
 const DRAW: Record<PartName, Draw> = {
   posts: drawPosts,
-  photos: drawPhotos,
-  videos: drawVideos,
+  photos: shots('photos', 'image', 'Фото из ваших записей появятся здесь', 'Фотографий пока нет'),
+  videos: shots('videos', 'video', 'Видео из ваших записей появятся здесь', 'Видео пока нет'),
   music: drawMusic,
   gifts: drawGifts,
 };
 
+/** What the profile's record tells of a part: the part is brought up to date when that changes. */
+const TOLD: Record<PartName, (user: UserProfile) => unknown> = {
+  posts: ({ stats }) => stats?.posts,
+  photos: ({ photos }) => photos,
+  videos: ({ videos }) => videos,
+  music: ({ stats }) => stats?.music,
+  gifts: ({ stats }) => stats?.gifts,
+};
+
+export interface Parts extends Tabs<PartName> {
+  /** The profile was loaded anew. */
+  update(): void;
+}
+
 /** What somebody has written, shown, heard and been given. */
-export function drawParts(profile: Profile, box: HTMLElement, start: PartName | undefined, signal: AbortSignal): Tabs<PartName> {
+export function drawParts(profile: Profile, box: HTMLElement, start: PartName | undefined, signal: AbortSignal): Parts {
+  let refresh: () => unknown = () => {};
+  let drawn = '';
+  const told = (name: PartName): string => JSON.stringify(TOLD[name](profile.user) ?? null);
+
   const paneOf = (name: PartName): Pane => ({
     label: PARTS[name],
     draw(pane, life) {
+      drawn = told(name);
       if (isHidden(profile, name)) fill(pane, emptyState('lock', LOCKED[name] ?? 'Пользователь скрыл записи, фото и видео'));
-      else DRAW[name](profile, pane, life);
+      else refresh = DRAW[name](profile, pane, life);
     },
   });
   const panes = Object.fromEntries((Object.keys(PARTS) as PartName[]).map((name) => [name, paneOf(name)])) as Record<PartName, Pane>;
-  return tabs(box, panes, { label: 'Что есть в профиле', start, signal });
+  const bar = tabs(box, panes, { label: 'Что есть в профиле', start, signal });
+  return Object.assign(bar, {
+    update() {
+      const now = told(bar.current);
+      if (now === drawn) return;
+      drawn = now;
+      if (!isHidden(profile, bar.current)) refresh();
+    },
+  });
 }

@@ -3,7 +3,6 @@ import { tapText } from '#components/textacts';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { userStatus } from '#core/presence';
-import { state } from '#core/state';
 import type { UserProfile } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';
@@ -11,12 +10,11 @@ import { glide } from '#kit/motion';
 import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
 import { skeletonList } from '#kit/states';
-import type { Tabs } from '#kit/tabs';
 import { boostCard } from '#screens';
 import { actsOf } from './acts';
 import { cells } from './cells';
 import { closedNotice, mutualFriends, numbers } from './numbers';
-import { drawParts } from './parts';
+import { drawParts, type Parts } from './parts';
 import type { PartName, Profile } from './profile';
 import { refused, who } from './who';
 import './profile.css';
@@ -36,11 +34,11 @@ const top = (profile: Profile): Html => {
     ${user.closed && closedNotice(user)}${isOpen(user) && numbers(user)}${mutualFriends(user)}`;
 };
 
-/** The posts, pictures, music and gifts below. What hasn't changed stays, with its place and what plays there. */
+/** The posts, pictures, music and gifts below. They stay when the profile is loaded again, with their place and what plays there. */
 function keepParts(profile: Profile, area: HTMLElement) {
   let shown = '';
   let life = new AbortController();
-  let bar: Tabs<PartName> | undefined;
+  let parts: Parts | undefined;
 
   area.addEventListener('click', ({ target }) => {
     const pressed = (target as Element).closest('[role="tablist"]');
@@ -49,17 +47,16 @@ function keepParts(profile: Profile, area: HTMLElement) {
   });
   return {
     draw() {
-      const { hidden, photos, videos, stats } = profile.user;
-      const wanted = isOpen(profile.user) ? JSON.stringify([hidden, photos, videos, stats, profile.own && state.me?.avatar]) : '';
-      if (wanted === shown) return;
+      const wanted = isOpen(profile.user) ? JSON.stringify(profile.user.hidden ?? {}) : '';
+      if (wanted === shown) return parts?.update();
       shown = wanted;
       life.abort();
       life = new AbortController();
       area.replaceChildren();
-      bar = wanted ? drawParts(profile, area, bar?.current, AbortSignal.any([profile.signal, life.signal])) : undefined;
+      parts = wanted ? drawParts(profile, area, parts?.current, AbortSignal.any([profile.signal, life.signal])) : undefined;
     },
     show(name: PartName) {
-      if (bar && bar.current !== name) bar.show(name);
+      if (parts && parts.current !== name) parts.show(name);
       area.scrollIntoView({ behavior: glide() });
     },
   };
