@@ -8,6 +8,7 @@ import { avatar } from '#kit/avatar';
 import { field } from '#kit/form';
 import { $, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { stillWanted } from '#kit/pages';
 import { flip, switchRow } from '#kit/rows';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -15,9 +16,12 @@ import { toast } from '#kit/toast';
 /** Asks for the words that go with a gift, and sends it. */
 export async function confirmGift(user: User, gift: GiftCatalogItem, onSent: () => void): Promise<void> {
   const { key, name, price, tier, limit, left } = gift;
+  const isWanted = stillWanted();
+  const share = await sellPct();
+  if (!isWanted()) return;
   const hint = limit
     ? 'Коллекционный подарок с уникальным номером — его можно перепродать на маркете.'
-    : `Получатель сможет оставить подарок в профиле или продать его за ${await sellPct()}% стоимости.`;
+    : `Получатель сможет оставить подарок в профиле или продать его за ${share}% стоимости.`;
   const pay = payer();
   const { el, body, close } = sheet({
     title: 'Подарок',

@@ -12,6 +12,7 @@ import { confirmDlg } from '#kit/dialog';
 import { animEmoji } from '#kit/emoji';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { stillWanted } from '#kit/pages';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { openUser } from '#screens';
@@ -39,7 +40,9 @@ const rarity = ({ tier, serial, limit }: OwnedGift): Html | undefined =>
 
 export async function openGift(gift: OwnedGift, mine: boolean, { gone, veiled }: GiftChanges): Promise<void> {
   const { id, name, price, message, created_at, from, hidden, on_market } = gift;
+  const isWanted = stillWanted();
   const share = mine ? await sellPct() : 0;
+  if (!isWanted()) return;
   const sum = Math.round((price || 0) * share) / 100;
   const pay = payer();
   const acts = html`

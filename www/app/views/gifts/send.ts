@@ -7,6 +7,7 @@ import { avatar } from '#kit/avatar';
 import { choices } from '#kit/choices';
 import { animEmoji } from '#kit/emoji';
 import { $, $$, each, html } from '#kit/html';
+import { stillWanted } from '#kit/pages';
 import { sheet } from '#kit/sheet';
 import { haptic } from '#kit/touch';
 import { confirmGift } from './confirm';
@@ -31,9 +32,11 @@ function noGifts(): void {
 }
 
 export async function sendGift(user: User, onDone?: () => void): Promise<void> {
+  const isWanted = stillWanted();
   const catalog = await getCatalog(true).catch(showError);
   if (!catalog) return;
   if (balance === null) await refreshBalance();
+  if (!isWanted()) return;
   if (!catalog.some(({ retired }) => !retired)) return noGifts();
 
   const tabs = [['all', 'Все'] as const, ...TABS.filter(([tier]) => catalog.some((gift) => gift.tier === tier))];

@@ -12,7 +12,7 @@ import { choices } from '#kit/choices';
 import { $, $$, each, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
-import { emptyState } from '#kit/states';
+import { emptyState, skeletonList } from '#kit/states';
 import { haptic } from '#kit/touch';
 import { operationRow, roundTile } from './operations';
 import { sendTransfer } from './transfer';
@@ -96,8 +96,12 @@ const content = (wallet: WalletInfo, requests: WithdrawalRequest[], veiled: bool
   ${history(wallet)}
   <p class="note">Переводите рубли друзьям и выводите на карту от ${wallet.withdraw_min || MINIMUM} ₽.</p>`;
 
+const WAITS = html`
+  <div class="wallet-card"><span class="sk" style="width:45%;height:20px;margin-block:12px"></span><span class="sk" style="width:60%;height:44px"></span></div>
+  <div class="section"></div><div class="list">${skeletonList(5)}</div>`;
+
 export function openWallet(): void {
-  const { el, signal } = page({ title: 'Кошелёк', body: html`<div class="page-body"><div class="spin"></div></div>` });
+  const { el, signal } = page({ title: 'Кошелёк', body: html`<div class="page-body">${WAITS}</div>` });
   const body = $('.page-body', el)!;
   const begin = latest();
   let wallet: WalletInfo | null = null;
@@ -120,10 +124,9 @@ export function openWallet(): void {
     fill(body, content(found, requests, hidden.get()));
     if (focused) $(`[data-act="${focused}"]`, body)?.focus({ preventScroll: true });
     const filter = $('.wallet-filter', body);
-    const rows = $$('.wallet-history > .item', body);
     if (filter)
       choices(filter, (value) => {
-        for (const [at, row] of rows.entries()) row.hidden = value !== 'all' && (value === 'in') !== found.history[at].incoming;
+        for (const row of $$('.wallet-history > .item', body)) row.hidden = value !== 'all' && (value === 'in') !== !!$('.in', row);
       });
   };
 

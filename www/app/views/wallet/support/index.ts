@@ -7,7 +7,7 @@ import { confirmDlg } from '#kit/dialog';
 import { $, $$, fill, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { flip } from '#kit/rows';
-import { emptyState } from '#kit/states';
+import { emptyState, skeletonList } from '#kit/states';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { openUser } from '#screens';
@@ -18,7 +18,7 @@ import { thanks } from './thanks';
 
 /** What people give for the service itself, and the open report on it, which its staff write here. */
 export async function supportPage(onChange?: () => void): Promise<void> {
-  const { el, signal } = page({ title: 'Поддержать Vantiro', body: html`<div class="page-body"><div class="spin"></div></div>` });
+  const { el, signal } = page({ title: 'Поддержать Vantiro', body: html`<div class="page-body">${skeletonList()}</div>` });
   const body = $('.page-body', el)!;
   const pay = payer();
 
