@@ -43,7 +43,7 @@ import {
 } from '#screens';
 
 /** What calls an opener with something of its own is ready when the opener is. */
-const once = (opener: object, run: () => unknown): (() => unknown) => (isReady(opener) ? run : (opener as () => unknown));
+const readyWith = (opener: object, run: () => unknown): (() => unknown) => (isReady(opener) ? run : (opener as () => unknown));
 
 async function openSupport(): Promise<void> {
   const { id } = await api.get<{ id: number }>('/api/support/bot');
@@ -70,7 +70,7 @@ async function signOut(): Promise<void> {
 
 /** Where the rows of the settings lead, by their names. */
 const LEADS = {
-  profile: once(openUser, () => openUser(state.me!.id)),
+  profile: readyWith(openUser, () => openUser(state.me!.id)),
   admin: openAdmin,
   wallet: openWallet,
   premium: openPremium,
@@ -92,9 +92,9 @@ const LEADS = {
   invite: inviteFriends,
   bug: bugReport,
   about: openAbout,
-  project: once(supportPage, () => supportPage()),
-  update: once(checkUpdate, () => checkUpdate({ manual: true })),
-  email: once(emailGate, () => emailGate({ closable: true })),
+  project: supportPage,
+  update: readyWith(checkUpdate, () => checkUpdate({ manual: true })),
+  email: readyWith(emailGate, () => emailGate({ closable: true })),
   password: changePassword,
   sessions: sessionsPage,
   qrscan: scanAndConfirm,
@@ -104,7 +104,7 @@ const LEADS = {
   hiddenchats: openHiddenChats,
   blacklist: blacklistPage,
   voiceset: openVoiceSettings,
-  apptheme: once(openThemes, () => openThemes()),
+  apptheme: openThemes,
   themebuilder: themeBuilder,
   passkeys: passkeysPage,
   delete: deleteAccount,
