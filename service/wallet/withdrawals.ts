@@ -69,11 +69,16 @@ export function hold(service: Service, wanted: Omit<WithdrawalRow, 'id' | 'statu
 
 /** People ask for their rubles. The sum leaves the balance at once and waits until somebody has decided. */
 export function withdrawals(service: Service): void {
-  const { db, routes, log } = service;
+  const { db, events, routes, log } = service;
 
   routes.on('GET /api/wallet/withdrawals', ({ me }) =>
     db.all<WithdrawalRow>`SELECT * FROM withdrawals WHERE user_id = ${me.id} ORDER BY id DESC LIMIT 50`.map(recordOf),
   );
+
+  // Nobody's card is kept longer than they are here. What is still to be paid needs it.
+  events.on('leaving', ({ id }) => {
+    db.run`UPDATE withdrawals SET card = '', holder = NULL WHERE user_id = ${id} AND status <> 'pending'`;
+  });
 
   pays(service, 'POST /api/wallet/withdraw', ({ me, body }) => {
     const amount = kopecks(body.amount, 'Сумма');
