@@ -1,5 +1,5 @@
 import { codeAt } from '../service/auth/totp';
-import { expect, showChats, test } from './local';
+import { expect, openSettings, showChats, signOut, test } from './local';
 
 test('whoever has no address gives one before anything else', async ({ service, visit }) => {
   const page = await visit();
@@ -34,9 +34,7 @@ test('the code of the application and a second step of signing in are set on the
   const page = await signIn('anya');
   const tap = (name: string | RegExp) => page.getByRole('button', { name }).click();
   const pad = (name: string) => page.getByRole('dialog', { name });
-  await tap('Настройки');
-  await tap('Безопасность');
-  await tap(/^Двухэтапная проверка/);
+  await openSettings(page, 'Безопасность', 'Двухэтапная проверка');
   await expect(page.getByText('60%')).toBeVisible();
 
   const lock = page.getByRole('switch', { name: /^Код-пароль/ });
@@ -83,4 +81,12 @@ test('the code of the application and a second step of signing in are set on the
   await other.getByLabel('Код', { exact: true }).fill(backup);
   await other.getByRole('button', { name: 'Подтвердить' }).click();
   await showChats(other);
+
+  // Who signs in here next knows nothing of this code.
+  await page.reload();
+  await expect(pad('Введите код-пароль')).toBeVisible();
+  await page.keyboard.type('1379');
+  await signOut(page);
+  await expect(page.getByLabel('Логин')).toBeVisible();
+  expect(await page.evaluate(() => localStorage.getItem('qx_applock'))).toBeNull();
 });

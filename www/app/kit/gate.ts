@@ -63,6 +63,8 @@ export function openGate(el: HTMLElement, options: GateOptions): Gate {
   const above = standing.findIndex(({ level }) => LEVELS.indexOf(level) > rank);
   standing.splice(above < 0 ? standing.length : above, 0, gate);
 
+  // Nothing shows beside an element that fills the screen.
+  if (document.fullscreenElement) void document.exitFullscreen().catch(() => {});
   el.classList.add('gate');
   el.role = 'dialog';
   el.ariaModal = 'true';

@@ -7,8 +7,8 @@ import { appRoot } from '#kit/overlays';
 const isSet = () => ls.get<AppLock | null>('applock')?.hash;
 const load = () => import('./watch');
 
-// Whoever has set a code gives it before anything of theirs is drawn.
-bus.on('start:user', () => {
+/** Whoever has set a code gives it before anything of theirs is drawn. */
+function initAppLock(): void {
   if (!isSet()) return;
   const app = appRoot();
   app.inert = true;
@@ -17,7 +17,8 @@ bus.on('start:user', () => {
     ({ showLock }) => showLock(),
     () => setTimeout(() => location.reload(), 3000),
   );
-});
+}
+bus.on('start:user', initAppLock);
 
 // It may have been set since, also in another tab.
 onHide(() => isSet() && void load());

@@ -17,7 +17,7 @@ export function codeChanged(enabled: boolean): void {
 }
 
 /** Has the user think of a code, and type it twice. */
-async function newCode(): Promise<string | null> {
+async function setPinFlow(): Promise<string | null> {
   const code = await typeCode({
     title: 'Придумайте код',
     text: 'От 4 до 16 цифр. Он понадобится, чтобы открыть защищённые и скрытые чаты',
@@ -29,11 +29,11 @@ async function newCode(): Promise<string | null> {
 }
 
 /** Tells whether the account has a code, after offering to make one. */
-export async function ensureCode(): Promise<boolean> {
+export async function ensurePin(): Promise<boolean> {
   if (state.me?.chatlock) return true;
   const why = 'Сначала придумайте код. Он защищает выбранные чаты и открывает список скрытых.';
   if (!(await confirmDlg('Код для чатов', why, 'Придумать'))) return false;
-  const pin = await newCode();
+  const pin = await setPinFlow();
   if (!pin) return false;
   try {
     await api.post('/api/chatlock/pin', { pin });
@@ -49,7 +49,7 @@ export async function ensureCode(): Promise<boolean> {
 
 export async function changeCode(): Promise<void> {
   const old_pin = await typeCode({ title: 'Текущий код', text: 'Введите действующий код' });
-  const pin = old_pin && (await newCode());
+  const pin = old_pin && (await setPinFlow());
   if (!pin) return;
   await api.post('/api/chatlock/pin', { pin, old_pin });
   openWindow();
@@ -65,7 +65,7 @@ export async function endCode(): Promise<void> {
 }
 
 /** For those who have forgotten the code: the account's password ends it. */
-export async function resetCode(): Promise<void> {
+export async function forgotFlow(): Promise<void> {
   const password = await askPassword('Сбросить код для чатов', {
     text: 'Введите пароль от аккаунта. Защита и скрытие будут сняты со всех чатов — затем можно задать новый код.',
     label: 'Пароль от аккаунта',

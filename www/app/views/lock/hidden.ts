@@ -20,7 +20,7 @@ const KINDS: Partial<Record<Chat['type'], string>> = { group: 'Группа', ch
 
 const row = (chat: Chat): Html => html`
   <div class="item" data-id="${chat.id}">
-    <button type="button" class="hidden-chat" data-act="open">
+    <button type="button" class="item-main" data-act="open">
       ${avatar(faceOf(chat), 44)}
       <span class="grow"><span class="name">${chat.title}</span><small>${chat.unread ? `${chat.unread} непрочит.` : (KINDS[chat.type] ?? 'Личный чат')}</small></span>
     </button>

@@ -14,7 +14,7 @@ export function openWindow(): void {
 }
 
 /** Shuts the protected chats, those on the screen included. */
-function shut(): void {
+function relock(): void {
   stopWaiting();
   setOpened(0);
   bus.emit('chats');
@@ -31,7 +31,7 @@ const leave = (): void => {
 const comeBack = (): void => {
   const away = leftAt ? Date.now() - leftAt : 0;
   leftAt = 0;
-  if (away > AWAY) shut();
+  if (away > AWAY) relock();
 };
 document.addEventListener('visibilitychange', () => (document.hidden ? leave() : comeBack()));
 addEventListener('quorvex:pause', leave);

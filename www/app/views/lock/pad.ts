@@ -27,7 +27,7 @@ interface Question {
 /** What the pad ends with: the code, true when a finger or a face stood in for it, null when the user gave up. */
 type Answer = string | true | null;
 
-function ask({ title = 'Введите код для чатов', text = 'Чат защищён паролем', length }: Question, test: boolean, finger: boolean) {
+function pinPad({ title = 'Введите код для чатов', text = 'Чат защищён паролем', length }: Question, test: boolean, finger: boolean) {
   return new Promise<Answer>((resolve) => {
     const end = (answer: Answer) => {
       if (pad.signal.aborted) return;
@@ -46,7 +46,7 @@ function ask({ title = 'Введите код для чатов', text = 'Чат
       way: finger ? { label: 'Отпечаток пальца', fingerprint: true, run: look } : { label: 'Отмена', run: cancel },
       forgot() {
         cancel();
-        void import('./code').then(({ resetCode }) => resetCode());
+        void import('./code').then(({ forgotFlow }) => forgotFlow());
       },
       onBack: cancel,
       async submit(code, pad) {
@@ -66,13 +66,13 @@ function ask({ title = 'Введите код для чатов', text = 'Чат
 }
 
 /** Asks for the code, which the service tests. Nothing stands in for it. */
-export const askCode = (question: Question): Promise<string | null> => ask(question, true, false) as Promise<string | null>;
+export const askCode = (question: Question): Promise<string | null> => pinPad(question, true, false) as Promise<string | null>;
 
 /** Asks for a code that is tested later, or is new. */
-export const typeCode = (question: Question): Promise<string | null> => ask(question, false, false) as Promise<string | null>;
+export const typeCode = (question: Question): Promise<string | null> => pinPad(question, false, false) as Promise<string | null>;
 
 /** Asks only for what isn't open yet. Where the user wants that, a finger or a face will do. */
 export async function ensureUnlocked({ locked, hidden, title }: Chat): Promise<boolean> {
   if (!(locked || hidden) || isUnlocked()) return true;
-  return !!(await ask({ text: hidden ? 'Скрытый чат' : `«${title || 'Чат'}» защищён паролем` }, true, bioEnabled()));
+  return !!(await pinPad({ text: hidden ? 'Скрытый чат' : `«${title || 'Чат'}» защищён паролем` }, true, bioEnabled()));
 }

@@ -3,7 +3,7 @@ import { upsertChat } from '#core/chats';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { toast } from '#kit/toast';
-import { ensureCode } from './code';
+import { ensurePin } from './code';
 import { askCode } from './pad';
 
 type Kind = 'locked' | 'hidden';
@@ -24,5 +24,5 @@ export async function setProtection({ id }: Chat, kind: Kind, on: boolean, pin?:
 export async function toggleChatLock(chat: Chat, kind: Kind): Promise<void> {
   const on = !chat[kind];
   const pin = on ? undefined : await askCode({ text: TAKES_OFF[kind] });
-  if (on ? await ensureCode() : pin) await setProtection(chat, kind, on, pin ?? undefined).catch(showError);
+  if (on ? await ensurePin() : pin) await setProtection(chat, kind, on, pin ?? undefined).catch(showError);
 }

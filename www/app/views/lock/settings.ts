@@ -7,7 +7,7 @@ import { state } from '#core/state';
 import { showError } from '#kit/actions';
 import { type Html, html } from '#kit/html';
 import { flip, row, switchRow } from '#kit/rows';
-import { changeCode, codeChanged, endCode, ensureCode, resetCode } from './code';
+import { changeCode, codeChanged, endCode, ensurePin, forgotFlow } from './code';
 import { openHiddenChats } from './hidden';
 import { bioEnabled, setBio } from './pad';
 import type { ChatLockState } from './types';
@@ -41,12 +41,12 @@ export function openChatLockSettings(): void {
   let counts = protectedChats();
   const render = () => html`${hero('lock', 'pink', WHAT)}${state.me?.chatlock ? withCode(counts) : withoutCode}`;
   const { draw, signal } = subPage('Пароль на чаты', render, {
-    make: () => ensureCode(),
+    make: () => ensurePin(),
     change: () => changeCode().catch(showError),
     hidden: () => openHiddenChats(),
     bio: (element) => setBio(flip(element)),
     end: () => endCode().catch(showError),
-    forgot: () => resetCode(),
+    forgot: () => forgotFlow(),
   });
 
   bus.on(

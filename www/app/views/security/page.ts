@@ -12,7 +12,7 @@ import { blacklistPage, changePassword, sessionsPage, showLock } from '#screens'
 import { changeCode, chooseTimeout, flipBio, timeoutLabel, turnCode } from './applock';
 import { type Protection, score } from './score';
 import { moveSecretChats } from './secretdevice';
-import { changeTwoFactor } from './twofactor';
+import { twoFactorPage } from './twofactor';
 import type { TwoFactorState } from './types';
 import './security.css';
 
@@ -93,7 +93,7 @@ export function openSecurity(): void {
         timeout: chooseTimeout,
         change: changeCode,
         now: showLock,
-        twofa: changeTwoFactor,
+        twofa: twoFactorPage,
         devices: sessionsPage,
         password: changePassword,
         block: blacklistPage,

@@ -85,7 +85,7 @@ const setUp = ({ uri, secret }: TwoFactorSetup): Promise<string[] | undefined> =
   });
 
 /** Sets a second step of signing in up, renews its codes or ends it. */
-export async function changeTwoFactor(): Promise<void> {
+export async function twoFactorPage(): Promise<void> {
   try {
     if ((await api.get<TwoFactorState>('/api/me/2fa')).enabled) return await change();
     const codes = await setUp(await api.post<TwoFactorSetup>('/api/me/2fa/setup'));
