@@ -38,8 +38,9 @@ const SENDER_COLORS = ['#ff7a6b', '#ffa04d', '#3fcf8e', '#34c3ff', '#6a8dff', '#
 
 export const senderColor = (index: number | null | undefined): string => SENDER_COLORS[(index ?? 0) & 7];
 
+/** The name leads to the person for a finger. The button for everybody is the face beside it. */
 const senderLine = (view: ChatView, user: User): Html =>
-  html`<div class="m-sender" style="--c:${senderColor(user.color)}"><button class="name" data-act="sender" tabindex="-1">${nameHtml(user)}</button>${user.verified && icon('verified', 14)}${
+  html`<div class="m-sender" style="--c:${senderColor(user.color)}"><span class="name" data-act="sender">${nameHtml(user)}</span>${user.verified && icon('verified', 14)}${
     user.is_bot && html`<span>🤖</span>`
   }${user.emoji_status && animEmoji(user.emoji_status, 16)}${memberTag(view, user.id)}</div>`;
 

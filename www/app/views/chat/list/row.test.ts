@@ -165,7 +165,7 @@ test.each<[Partial<Message>, string]>([
   [{ type: 'videonote', media: { url: '/uploads/a', duration: 12 } }, 'Видеосообщение 0:12'],
   [{ type: 'location', media: { lat: 60, lng: 30, title: 'Ладога' } }, 'Карта Ладога 12:40'],
 ])('%o says all that it shows', (fields, words) => {
-  const button = $('button:not([data-act="sender"])', msgEl(viewOf(), message(fields)))!;
+  const button = $('button:not(.m-face)', msgEl(viewOf(), message(fields)))!;
   expect(button.ariaLabel).toBeNull();
   const texts = document.createTreeWalker(button, NodeFilter.SHOW_TEXT);
   const said: string[] = [];
