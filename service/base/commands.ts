@@ -33,7 +33,7 @@ export function obey(service: Service, line: string): string {
 
 /** What can be written at the console. */
 export const helpOf = (service: Service): string =>
-  ['Write here:', ...Object.values(commandsOf(service)).map(({ usage, about }) => `  ${usage.padEnd(14)} ${about}`)].join('\n');
+  ['Write here:', ...Object.values(commandsOf(service)).map(({ usage, about }) => `  ${usage.padEnd(17)} ${about}`)].join('\n');
 
 /** Listens to the console, and says how. */
 export function takeCommands(service: Service, input: NodeJS.ReadableStream): void {

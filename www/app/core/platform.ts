@@ -25,8 +25,19 @@ export interface Bridge {
   /** Opens the scanner, which answers through `quorvexQrResult`. */
   scanQr?(prompt: string): void;
   overlay?(data: string): void;
-  /** The version of the installed program. */
+  /** The version of the installed program, and the number of its build. */
   appVersionName?(): string;
+  appVersionCode?(): number | string;
+  /** Downloads a package and asks the system to install it; tells how far it is through `quorvexApkProgress`. */
+  installApk?(url: string): void;
+  /** Sends everything through this proxy, `socks5://host:port`; nothing ends that. */
+  setProxy?(address: string): void;
+  getProxy?(): string;
+  /** False where the system has no way to do so. */
+  proxySupported?(): boolean;
+  /** What the native side keeps of pictures, emoji and the rest, in bytes: JSON. */
+  cacheInfo?(): string;
+  clearCache?(what: 'web' | 'emoji' | 'all'): void;
   /** Keeps the connection while the application is in the background. */
   setKeepAlive?(on: boolean): void;
   /** Asks the system not to put the application to sleep. */
@@ -62,6 +73,8 @@ declare global {
     /** The scanned text, nothing when the user gave up. */
     quorvexQrResult?: (text?: string | null) => void;
     quorvexBiometric?: (passed: boolean) => void;
+    /** How much of a package is there, in percent; below 0 when it can't be had. */
+    quorvexApkProgress?: (percent: number) => void;
   }
   interface WindowEventMap {
     'quorvex:resume': Event;

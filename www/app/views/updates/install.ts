@@ -1,0 +1,45 @@
+import { rawUrl } from '#core/address';
+import { ls } from '#core/ls';
+import { hasNative } from '#core/platform';
+import { openOutside, saveFile } from '#kit/outside';
+import { toast } from '#kit/toast';
+import type { AppRelease } from './types';
+
+/** What the native side says of itself; an older one may not know. */
+function ask<T>(question: () => T): T | undefined {
+  try {
+    return question();
+  } catch {
+    return undefined;
+  }
+}
+
+/** The number of the installed build, 0 outside the Android app. */
+export const installedCode = (): number => Number(ask(() => window.QuorvexNative?.appVersionCode?.())) || 0;
+
+export const installedName = (): string => ask(() => window.QuorvexNative?.appVersionName?.()) ?? '';
+
+/** The build whose installation was begun last. */
+const TRIED = 'upd_tried';
+
+/** Whether this build was to be installed before, and yet an older one runs. */
+export const wasTried = ({ version_code }: AppRelease): boolean => ls.get(TRIED) === version_code;
+
+/** Has the system download and install a release. Whoever shows how far that is gets percents, below 0 for a failure. */
+export function install({ url, version_code }: AppRelease, show?: (percent: number) => void): void {
+  const address = rawUrl(url);
+  if (hasNative('installApk')) {
+    window.quorvexApkProgress = (percent) => {
+      if (show) show(Math.round(percent));
+      else if (percent < 0) toast('Не удалось скачать обновление');
+    };
+    ls.set(TRIED, version_code);
+    try {
+      window.QuorvexNative!.installApk!(address);
+      if (!show) toast('Загружаем обновление…');
+      return;
+    } catch {}
+  }
+  if (hasNative('openUrl')) void saveFile(address);
+  else openOutside(address);
+}
