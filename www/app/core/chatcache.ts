@@ -27,8 +27,14 @@ export function saveChat(id: number): void {
 }
 
 export function saveChats(): void {
-  changed.clear();
+  forgetChanged();
   void csetAll([[LIST, [...state.chats.values()]]], CHANGED);
+}
+
+/** What changed isn't written any more. */
+export function forgetChanged(): void {
+  changed.clear();
+  saveChanged.cancel();
 }
 
 /** Shows the chats of the last visit until the service answers. */

@@ -2,6 +2,7 @@ import { bus } from './bus';
 import { ls } from './ls';
 import { inApp } from './platform';
 import { allServers, askHealth, holdingServer, keepMirrors, mainSite, SERVER, setServer } from './servers';
+import type { HealthInfo } from './types';
 
 export interface Measurement {
   url: string;
@@ -18,17 +19,19 @@ export const regionInfo = {
   checkedAt: 0,
 };
 
+/** Asks a server how it is. Null when it doesn't say so in time, else its answer and the milliseconds that it took. */
+export async function ping(url: string, within = 6000): Promise<{ info: HealthInfo; ms: number } | null> {
+  const start = performance.now();
+  const info = await askHealth(url, within, `?r=${Math.random().toString(36).slice(2, 7)}`);
+  return info?.ok ? { info, ms: Math.round(performance.now() - start) } : null;
+}
+
 const measure = async (url: string): Promise<Measurement | null> => {
-  const probe = async () => {
-    const start = performance.now();
-    const info = await askHealth(url, 4000, `?r=${Math.random().toString(36).slice(2, 7)}`);
-    return info?.ok ? { info, ms: performance.now() - start } : null;
-  };
-  const first = await probe();
+  const first = await ping(url, 4000);
   if (!first) return null;
-  const second = await probe();
+  const second = await ping(url, 4000);
   const { region = '', region_name = '', mirrors } = first.info;
-  return { url, ms: Math.round(Math.min(first.ms, second?.ms ?? first.ms)), region, region_name, mirrors };
+  return { url, ms: Math.min(first.ms, second?.ms ?? first.ms), region, region_name, mirrors };
 };
 
 /** Picks from measurements, fastest first: the pin when it answers; another region only when it is clearly faster. */
@@ -41,11 +44,13 @@ export function chooseRegion(list: Measurement[], server: string, pin: string | 
   return faster ? best : current;
 }
 
+/** A page from any other address stays with the server that it came from. */
+const mayMove = inApp || mainSite;
+
 /** Measures all servers and moves to a clearly faster region; answers the new one when it moved. */
 export async function pickRegion({ force = false } = {}): Promise<Measurement | null> {
-  if (!inApp && !mainSite) return null;
   if (holdingServer.size && !force) return null;
-  const servers = allServers();
+  const servers = mayMove ? allServers() : [SERVER];
   const measured = await Promise.all(servers.map(measure));
   regionInfo.failed = servers.filter((_, i) => !measured[i]);
   regionInfo.checkedAt = Date.now();
@@ -67,7 +72,7 @@ let timing = false;
 
 /** Looks for a faster region now and then every half hour. */
 export function startRegionPicker(): void {
-  if (timing) return;
+  if (timing || !mayMove) return;
   timing = true;
   const run = async () => {
     const moved = await pickRegion().catch(() => null);

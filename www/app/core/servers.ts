@@ -21,7 +21,8 @@ const siteHost = configured[1] ? new URL(configured[1]).host : '';
 /** The web address under which invitations, names and posts are linked. */
 export const SITE = configured[1] ?? configured[0] ?? location.origin;
 
-const onMainDomain = (address: string): boolean => {
+/** Whether it is the service's main address, with or without the prefix of the site or of the interface. */
+export const onMainDomain = (address: string): boolean => {
   const { protocol, host } = new URL(address);
   return !!siteHost && protocol === 'https:' && host.replace(/^(www|api)\./, '') === siteHost.replace(/^(www|api)\./, '');
 };

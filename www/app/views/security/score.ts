@@ -1,3 +1,4 @@
+import { ring } from '#components/ring';
 import { lockCfg } from '#core/applock';
 import { state } from '#core/state';
 import { each, type Html, html } from '#kit/html';
@@ -30,23 +31,16 @@ export const checksOf = ({ twofa, secretChats }: Protection): Check[] => [
 const levelOf = (percent: number): [word: string, colour: string] =>
   percent >= 80 ? ['Высокий', '#34c759'] : percent >= 50 ? ['Средний', '#ff9f0a'] : ['Низкий', '#ff453a'];
 
-/** One part of the ring for each check, those that passed first. */
-const ring = (parts: number, full: number): Html => html`
-  <svg viewBox="0 0 100 100" aria-hidden="true">${Array.from(
-    { length: parts },
-    (_, at) =>
-      html`<circle cx="50" cy="50" r="45" pathLength="100" class="${at >= full && 'rest'}" stroke-dasharray="${100 / parts - 4.2} 100" stroke-dashoffset="${-(at * 100) / parts - 2.1}"/>`,
-  )}</svg>`;
-
 /** How well the account is protected, in one number and line by line. */
 export function score(protection: Protection): Html {
   const checks = checksOf(protection);
   const passed = checks.filter((check) => check.passed).length;
   const percent = Math.round((100 * passed) / checks.length);
   const [word, colour] = levelOf(percent);
+  const parts = checks.map((_, at) => ({ share: 1 / checks.length, rest: at >= passed }));
   return html`
     <div class="sec-score" style="--c:${colour}">
-      <div class="sec-ring">${ring(checks.length, passed)}${icon('shield', 28)}<b>${percent}%</b></div>
+      ${ring(parts, html`${icon('shield', 28)}<b>${percent}%</b>`)}
       <span>Уровень защиты</span><b class="sec-level">${word}</b>
       <p>Пароли хранятся в зашифрованном виде, подбор блокируется автоматически, а при атаке на аккаунт вход с нового устройства требует код.</p>
     </div>

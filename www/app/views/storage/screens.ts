@@ -1,3 +1,2 @@
-import { notYet } from '#core/notyet';
-
-export const openStorage = notYet<[]>('openStorage');
+/** How much room the application takes on this device, and what of it can go. */
+export const openStorage = async (): Promise<void> => (await import('./page')).openStorage();

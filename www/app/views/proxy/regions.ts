@@ -1,0 +1,62 @@
+import { ls } from '#core/ls';
+import { type Measurement, regionInfo } from '#core/regions';
+import { onMainDomain, SERVER } from '#core/servers';
+import { type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+
+type Place = Pick<Measurement, 'url' | 'region' | 'region_name'>;
+
+const FLAGS: Record<string, string> = { RU: '🇷🇺', EU: '🇪🇺' };
+
+const withoutScheme = (url: string): string => url.replace(/^\w+:\/\//, '');
+
+/** Several addresses may lead to one region: they count as one. */
+const keyOf = ({ region, url }: Place): string => region || url;
+
+const nameOf = ({ region_name, region, url }: Place): string => region_name || region || withoutScheme(url);
+
+/** Where a server stands that doesn't say so itself. */
+function guess(url: string): Place {
+  if (onMainDomain(url)) return { url, region: 'RU', region_name: 'Россия' };
+  if (/^\w+:\/\/eu\./.test(url)) return { url, region: 'EU', region_name: 'Европа' };
+  return { url, region: '', region_name: '' };
+}
+
+const flag = ({ region }: Place): Html => html`<span class="tile proxy-flag">${FLAGS[region] ?? '🌍'}</span>`;
+
+/** The first of each region; `seen` has those that are listed already. */
+const firstOfEach = <P extends Place>(places: P[], seen: Set<string>): P[] =>
+  places.filter((place) => !seen.has(keyOf(place)) && !!seen.add(keyOf(place)));
+
+/** One of the ways to reach the service, of which one is chosen. */
+const choice = (url: string, front: Html, name: string, about: string, chosen: boolean): Html => html`
+  <button type="button" class="item" data-act="region" data-id="${url}" aria-pressed="${chosen}">
+    ${front}<span class="grow">${name}<small>${about}</small></span>${chosen && html`<span class="proxy-chosen">${icon('check')}</span>`}
+  </button>`;
+
+/** The regions by the time that they take to answer, below the choice to leave it to the application. */
+export function regionRows(): Html {
+  const { list, failed, current } = regionInfo;
+  const pin = ls.get<string | null>('server_pin');
+  const keyAt = (url: string | null) => keyOf(list.find((entry) => entry.url === url) ?? guess(url ?? ''));
+  const seen = new Set<string>();
+  const answering = firstOfEach(list, seen);
+  const silent = firstOfEach(failed.map(guess), seen);
+  const now = current
+    ? `Сейчас: ${[nameOf(current), current.ms && `${current.ms} мс`].filter(Boolean).join(' · ')}`
+    : 'Ближайший сервер выбирается сам';
+  return html`
+    ${choice('', html`<span class="tile orange">${icon('bolt', 20)}</span>`, 'Автоматически', now, !pin)}
+    ${answering.map((place) => {
+      const here = keyOf(place) === keyAt(SERVER);
+      return choice(
+        place.url,
+        flag(place),
+        nameOf(place),
+        `${place.ms} мс${here ? ' · подключено' : ''}`,
+        !!pin && keyOf(place) === keyAt(pin),
+      );
+    })}
+    ${silent.map((place) => html`<div class="item">${flag(place)}<span class="grow">${nameOf(place)}<small class="proxy-silent">нет ответа</small></span></div>`)}
+    ${!answering.length && !silent.length && html`<div class="item"><span class="grow">Проверяем серверы…</span></div>`}`;
+}
