@@ -45,4 +45,11 @@ test('push messages show as notifications while the application is out of view, 
   })`);
   await expect(page.getByRole('region', { name: 'Поход на Ладогу' })).toBeVisible();
   await expect.poll(shown).toEqual(['Vantiro: Просто слова', 'Проверка: два']);
+
+  // Where the application asks for a code, notices don't tell who writes.
+  await page.evaluate(() => caches.open('applock'));
+  await page.goto('about:blank');
+  await push({ title: 'Илья', body: 'Никому не говори' });
+  await page.goto(service.url);
+  await expect.poll(shown).toEqual(['Vantiro: Просто слова', 'Vantiro: 🔒 Новое сообщение', 'Проверка: два']);
 });

@@ -36,6 +36,19 @@ test('a code protects chats for its owner alone, on all their devices; taking pr
   expect(await vera.get('/api/chatlock')).toEqual({ enabled: false, locked: 0, hidden: 0 });
 });
 
+test('the feed tells nothing of a channel that its reader has hidden', async () => {
+  const [vera, oleg] = [await newcomer(), await newcomer()];
+  const news = { type: 'channel', title: 'Тихие новости', username: 'hush_news', is_public: true };
+  const { id } = await vera.post<Chat>('/api/chats', news);
+  await vera.say(id, 'Тсс');
+  const reads = async () => JSON.stringify(await oleg.get('/api/feed?tab=foryou')).includes('Тсс');
+  await oleg.post(`/api/chats/${id}/join`);
+  expect(await reads()).toBe(true);
+  await oleg.post('/api/chatlock/pin', { pin: '1234' });
+  await oleg.post('/api/chatlock/chat', { chat_id: id, hidden: true });
+  expect(await reads()).toBe(false);
+});
+
 test('many guesses at once are no way round the wait', async () => {
   const vera = await newcomer();
   await vera.post('/api/chatlock/pin', { pin: '0042' });

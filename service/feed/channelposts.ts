@@ -19,6 +19,8 @@ export function channelPostFor(service: Service, message: MessageRow, reader: nu
   const chat = db.get('chats', message.chat_id) as ChatRow;
   const member = db.get('members', chat.id, reader);
   if (!(member || chat.is_public) || !isVisible(service, message, member)) return null;
+  // What somebody keeps behind a code shows nowhere else.
+  if (member?.locked || member?.hidden) return null;
   const { id, type, created_at, media, text = '', reactions = [], comments = 0, views, price } = messageFor(service, message, reader);
   const pictures = picturesOf({ type, media });
   if (type === 'system' || price || !(text || pictures.length)) return null;
