@@ -132,15 +132,16 @@ window.addEventListener('resize', placePill);
 export function buildShell(root: HTMLElement): void {
   rendered.clear();
   root.prepend(
+    // Ahead of the lists, some of which have no end: the Tab key would never come here.
+    h(
+      html`<nav class="navbar" aria-label="Разделы"><span class="logo" title="Vantiro">${logoSvg(42)}</span><span class="nav-pill"></span></nav>`,
+    ),
     h(html`<main class="tabs">${TABS.map(({ id }) => html`<div class="tab" id="tab-${id}"></div>`)}</main>`),
     h(html`
       <div class="desk-empty">
         ${logoSvg(96)}<h2>Vantiro</h2><p>Выберите чат слева, чтобы начать общение</p>
         <p><kbd>Ctrl</kbd> + <kbd>K</kbd> поиск&emsp;<kbd>Esc</kbd> закрыть чат</p>
       </div>`),
-    h(
-      html`<nav class="navbar" aria-label="Разделы"><span class="logo" title="Vantiro">${logoSvg(42)}</span><span class="nav-pill"></span></nav>`,
-    ),
     connectionPill(),
     sideResizer(),
   );
