@@ -29,3 +29,18 @@ test.each([
   expect((await get({ 'If-None-Match': answer.headers.get('etag') })).status).toBe(304);
   expect((await get({ Range: 'bytes=1-2' })).headers.get('content-range')).toMatch(/^bytes 1-2/);
 });
+
+test.each([
+  ['@anya', '/web/#@anya'],
+  ['@news/15', '/web/#@news/15'],
+  ['theme/night_sky', '/web/#theme=night_sky'],
+])('the address "%s", passed on, leads into the application', async (path, target) => {
+  const { status, headers } = await fetch(`${service.url}/${path}`, { redirect: 'manual' });
+  expect([status, headers.get('location')]).toEqual([302, target]);
+});
+
+test('an invitation knows who sent it, and nothing else gets into its page', async () => {
+  const page = async (ref: string) => (await fetch(`${service.url}/download/?ref=${encodeURIComponent(ref)}`)).text();
+  expect(await page('anya')).toContain('href="/web/?ref=anya"');
+  expect(await page('"><script>')).toContain('href="/web/"');
+});

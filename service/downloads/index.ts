@@ -1,6 +1,7 @@
+import type { ServerResponse } from 'node:http';
 import type { Area } from '../base/service';
 
-const page = (what: string): string => `<!doctype html>
+const page = (what: string, ref: string): string => `<!doctype html>
 <html lang="ru">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
@@ -12,17 +13,27 @@ const page = (what: string): string => `<!doctype html>
 </style>
 <h1>${what}</h1>
 <p>На этом сервисе нет готовых программ. Vantiro можно установить прямо из браузера.</p>
-<p><a href="/web/">Открыть Vantiro</a></p>
+<p><a href="/web/${ref}">Открыть Vantiro</a></p>
 </html>
 `;
 
-/** Where the application sends those who want it as a program. */
+/** Whoever invited a newcomer, for the sign-up to know. */
+const refOf = (query: URLSearchParams): string => /^\w{1,32}$/.exec(query.get('ref') ?? '')?.[0] ?? '';
+
+const leadTo = (response: ServerResponse, fragment: string): void => void response.writeHead(302, { Location: `/web/#${fragment}` }).end();
+
+/** What people find at the addresses that the application gives them, to pass on or to have it as a program. */
 export default {
   start({ routes }) {
-    const PAGES = { '/download': 'Vantiro для Android', '/download/windows': 'Vantiro для Windows' };
+    const PAGES = { '/download': 'Vantiro для Android', '/download/': 'Vantiro', '/download/windows': 'Vantiro для Windows' };
     for (const [path, what] of Object.entries(PAGES))
-      routes.openAsync(`GET ${path}`, async ({ response }) => {
-        response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(page(what));
+      routes.openAsync(`GET ${path}`, async ({ query, response }) => {
+        const ref = refOf(query);
+        response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(page(what, ref && `?ref=${ref}`));
       });
+
+    routes.openAsync('GET /@:name', async ({ name, response }) => leadTo(response, `@${encodeURIComponent(name)}`));
+    routes.openAsync('GET /@:name/:id', async ({ name, id, response }) => leadTo(response, `@${encodeURIComponent(name)}/${id}`));
+    routes.openAsync('GET /theme/:slug', async ({ slug, response }) => leadTo(response, `theme=${encodeURIComponent(slug)}`));
   },
 } satisfies Area;
