@@ -18,11 +18,11 @@ test('push messages show as notifications while the application is out of view, 
       registrationId,
       data: typeof data === 'string' ? data : JSON.stringify(data),
     });
+  const worker = () => page.context().serviceWorkers()[0];
   const shown = () =>
-    page.evaluate(async () => {
-      const list = await (await navigator.serviceWorker.ready).getNotifications();
-      return list.map(({ title, body }) => `${title}: ${body}`).sort();
-    });
+    worker().evaluate<string[]>(
+      'registration.getNotifications().then((list) => list.map(({ title, body }) => [title, body].join(": ")).sort())',
+    );
 
   await push({ title: 'Илья', body: 'Уже видно в окне' });
   await push({ title: 'Проверка', body: 'раз', kind: 'test', tag: 'check' });
@@ -33,13 +33,10 @@ test('push messages show as notifications while the application is out of view, 
   await page.goto('about:blank');
   await push('Просто слова');
   await push({ title: 'Поход на Ладогу', body: 'Ты где?', chat_id: id });
-  await page.goto(service.url);
   await expect.poll(shown).toEqual(['Vantiro: Просто слова', 'Поход на Ладогу: Ты где?', 'Проверка: два']);
+  await page.goto(service.url);
 
-  await page
-    .context()
-    .serviceWorkers()[0]
-    .evaluate(`registration.getNotifications().then((list) => {
+  await worker().evaluate(`registration.getNotifications().then((list) => {
     const notification = list.find(({ title }) => title === 'Поход на Ладогу');
     dispatchEvent(new NotificationEvent('notificationclick', { notification }));
   })`);
@@ -50,6 +47,5 @@ test('push messages show as notifications while the application is out of view, 
   await page.evaluate(() => caches.open('applock'));
   await page.goto('about:blank');
   await push({ title: 'Илья', body: 'Никому не говори' });
-  await page.goto(service.url);
   await expect.poll(shown).toEqual(['Vantiro: Просто слова', 'Vantiro: 🔒 Новое сообщение', 'Проверка: два']);
 });
