@@ -51,7 +51,7 @@ export async function showMore(profile: Profile): Promise<void> {
     {
       label: 'Поделиться контактом',
       icon: 'share',
-      value: () => shareToChats((chat) => postText(chat.id, { type: 'text', text: `👤 ${name}\n${login}` })),
+      value: () => shareToChats((chat) => postText(chat.id, { type: 'text', text: `👤 ${name}${username ? `\n${login}` : ''}` })),
     },
     {
       label: i_blocked ? 'Разблокировать' : 'Заблокировать',
