@@ -71,7 +71,7 @@ test('music that one brings is found by another, and plays on through tabs and a
   await music.getByRole('tab', { name: 'Плейлисты' }).click();
   await music.getByRole('button', { name: 'Новый плейлист' }).click();
   await anya.getByLabel('Название').fill('Лифт');
-  await anya.getByRole('button', { name: 'Готово' }).click();
+  await anya.getByRole('button', { name: 'Готово', exact: true }).click();
   await expect(music.getByRole('button', { name: 'Лифт' })).toContainText('0 треков');
   await music.getByRole('tab', { name: 'Моя музыка' }).click();
   const row = music.locator('.track').filter({ hasText: 'Синяя' });

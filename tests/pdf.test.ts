@@ -49,7 +49,7 @@ test('a letter is marked and sent back, without the words that were painted over
   await ilya.getByRole('button', { name: 'Текст' }).click();
   await drag(ilya, [0.2, 0.3], [0.2, 0.3]);
   await ilya.getByLabel('Введите текст').fill('Прочитал\nИлья');
-  await ilya.getByRole('button', { name: 'Готово' }).click();
+  await ilya.getByRole('button', { name: 'Готово', exact: true }).click();
   await expect(ilya.getByRole('dialog')).toHaveCount(0);
   await ilya.getByRole('button', { name: 'Отправить' }).last().click();
   await expect(his.getByRole('button', { name: 'letter.pdf' })).toHaveCount(2);

@@ -67,7 +67,7 @@ test('a pack of one’s own grows from the gallery and from what others send', a
   await his.getByRole('tab', { name: 'Мои наборы' }).click();
   await his.getByRole('button', { name: 'Создать свой набор стикеров' }).click();
   await ilya.getByRole('dialog').getByLabel('Название набора').fill('Виды <и> виды');
-  await ilya.getByRole('button', { name: 'Готово' }).click();
+  await ilya.getByRole('button', { name: 'Готово', exact: true }).click();
   await expect(his.getByText('Пусто — нажмите «+»')).toBeVisible();
   await upload(ilya, his.getByRole('button', { name: 'Добавить картинки' }), 'lake.jpg', 'plan.txt', 'cat.gif');
   await expect(ilya.getByText('Эту картинку не удалось открыть')).toBeVisible();
