@@ -78,9 +78,12 @@ export function openCodePad(options: CodePadOptions): CodePad {
     if (trying || signal.aborted || code.length < (length ?? SHORTEST)) return;
     trying = true;
     el.ariaBusy = 'true';
-    await submit(code, pad);
-    trying = false;
-    el.ariaBusy = null;
+    try {
+      await submit(code, pad);
+    } finally {
+      trying = false;
+      el.ariaBusy = null;
+    }
   };
 
   const type = (digit: string) => {

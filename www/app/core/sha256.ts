@@ -1,7 +1,10 @@
-/** The first 32 bits behind the point of the square or cube root of each of the first primes: SHA-256 is built on them. */
-const PRIMES = Array.from({ length: 312 }, (_, n) => n).filter(
-  (n) => n > 1 && !Array.from({ length: n }, (_, d) => d).some((d) => d > 1 && n % d === 0),
-);
+function isPrime(n: number): boolean {
+  for (let divisor = 2; divisor < n; divisor++) if (n % divisor === 0) return false;
+  return n > 1;
+}
+
+/** SHA-256 is built on the first 32 bits behind the point of their square and cube roots. */
+const PRIMES = Array.from({ length: 312 }, (_, n) => n).filter(isPrime);
 const fraction = (root: number): number => ((root % 1) * 2 ** 32) | 0;
 const START = PRIMES.slice(0, 8).map((prime) => fraction(Math.sqrt(prime)));
 const ROUNDS = PRIMES.map((prime) => fraction(Math.cbrt(prime)));

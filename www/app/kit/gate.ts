@@ -35,8 +35,10 @@ const standing: Standing[] = [];
 function arrange(): void {
   const top = standing.at(-1);
   const app = appRoot();
-  app.inert = !!top;
-  app.style.contentVisibility = standing.some(({ hides }) => hides) ? 'hidden' : '';
+  // The code of the application is to be asked for, but its lock has still to load: no other gate opens the way.
+  const awaited = 'awaitsLock' in app.dataset;
+  app.inert = awaited || !!top;
+  app.style.contentVisibility = awaited || standing.some(({ hides }) => hides) ? 'hidden' : '';
   for (const gate of standing) gate.el.hidden = gate !== top;
   gateSteps.length = 0;
   if (top) gateSteps.push(() => top.onBack?.());
@@ -70,6 +72,7 @@ export function openGate(el: HTMLElement, options: GateOptions): Gate {
   el.ariaModal = 'true';
   el.tabIndex = -1;
   document.body.append(el);
+  if (options.level === 'app lock') delete appRoot().dataset.awaitsLock;
   arrange();
   begin(gate);
   onBackGesture(() => options.onBack?.(), signal);

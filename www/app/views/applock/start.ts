@@ -12,6 +12,7 @@ function initAppLock(): void {
   if (!isSet()) return;
   const app = appRoot();
   app.inert = true;
+  app.dataset.awaitsLock = '';
   app.style.contentVisibility = 'hidden';
   load().then(
     ({ showLock }) => showLock(),

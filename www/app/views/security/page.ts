@@ -4,7 +4,7 @@ import { lockCfg } from '#core/applock';
 import { bioAvailable } from '#core/biometrics';
 import { e2eSupported, isThisDevice } from '#core/secret/devicekey';
 import { state } from '#core/state';
-import type { Act } from '#kit/actions';
+import { type Act, showError } from '#kit/actions';
 import { type Html, html } from '#kit/html';
 import { row, switchRow } from '#kit/rows';
 import { haptic } from '#kit/touch';
@@ -112,8 +112,13 @@ export function openSecurity(): void {
     if (busy) return;
     busy = true;
     haptic(8);
-    await run();
-    busy = false;
+    try {
+      await run();
+    } catch (error) {
+      showError(error);
+    } finally {
+      busy = false;
+    }
     await load();
   };
   void load();

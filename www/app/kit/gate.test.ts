@@ -1,0 +1,54 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { openGate } from './gate';
+import { $, h, html } from './html';
+import { handleBack } from './pages';
+
+let app: HTMLElement;
+beforeEach(() => {
+  app = h(html`<div id="app"><input></div>`);
+  document.body.append(app);
+});
+afterEach(() => app.remove());
+
+const raise = (level: 'mail' | 'chat code' | 'app lock', more: object = {}) => {
+  const el = h(html`<section><button>${level}</button></section>`);
+  return { el, ...openGate(el, { level, ...more }) };
+};
+
+test('of several gates the highest is there, whichever came first, and each gives way to the next', () => {
+  const lock = raise('app lock', { hides: true });
+  const mail = raise('mail');
+  const pad = raise('chat code');
+  const standing = () => [lock, pad, mail].map(({ el }) => !el.hidden && !el.inert);
+  const drawn = () => $('input', app)!.checkVisibility({ contentVisibilityAuto: true });
+  expect([standing(), app.inert, drawn()]).toEqual([[true, false, false], true, false]);
+  lock.close();
+  expect([standing(), app.inert, drawn()]).toEqual([[false, true, false], true, true]);
+  pad.close();
+  expect([standing(), app.inert]).toEqual([[false, false, true], true]);
+  mail.close();
+  expect(app.inert).toBe(false);
+});
+
+test('keys and steps back are for the gate, until it has gone', async () => {
+  const seen: string[] = [];
+  const note = ({ key }: KeyboardEvent) => void seen.push(key);
+  document.addEventListener('keydown', note);
+  let steps = 0;
+  const gate = raise('chat code', { onBack: () => steps++ });
+  await userEvent.keyboard('{Escape}a');
+  expect([handleBack(), steps, seen]).toEqual([true, 1, []]);
+  gate.close();
+  await userEvent.keyboard('b');
+  expect([handleBack(), steps, seen]).toEqual([false, 1, ['b']]);
+  document.removeEventListener('keydown', note);
+});
+
+test('while the lock of the application still loads, no other gate opens the way', () => {
+  app.dataset.awaitsLock = '';
+  raise('chat code').close();
+  expect(app.inert).toBe(true);
+  raise('app lock', { hides: true }).close();
+  expect(app.inert).toBe(false);
+});
