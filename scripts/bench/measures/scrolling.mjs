@@ -9,7 +9,7 @@ export default async function scrolling({ browser, visit, ilya }) {
   const { group, groups } = await ilya();
   await groups(1000);
   await group('Большая', 1000);
-  const { page, devtools, open, swipe, close } = await visit(PHONE);
+  const { page, devtools, showChats, open, swipe, close } = await visit(PHONE);
 
   // The time on the processor, four times: whatever else the machine does counts less.
   const longestIn = async (run) => Math.max(...(await tasksIn(browser, page, run))) * 4;
@@ -53,6 +53,13 @@ export default async function scrolling({ browser, visit, ilya }) {
   const tasks = (what, run, prepare) =>
     report(`${what}, processor slowed 4 times: longest task`, 'at most 50 ms', 'ms', longestIn, run, prepare);
   const frames = (what, run, prepare) => report(`${what}, slowed 4 times: frames over 32 ms`, 'at most 8 %', '%', lateIn, run, prepare);
+
+  await page.getByRole('button', { name: 'Главная' }).tap();
+  await page.locator('.post[data-key]').first().waitFor();
+  const toNewest = () => page.evaluate(() => document.querySelector('.feed').parentElement.scrollTo(0, 0));
+  await tasks('scrolling the feed', () => swipe(20, 700, 200), toNewest);
+  await frames('scrolling the feed', () => swipe(20, 700, 200), toNewest);
+  await showChats();
 
   // A list that is still on its way goes on from wherever it is put.
   const toTop = () =>

@@ -55,6 +55,8 @@ export function drawTab(tab: HTMLElement): void {
     shown = new AbortController();
     const box = h(html`<div class="feed-list enter"></div>`);
     $('.feed-list', tab)!.replaceWith(box);
+    // Only the first posts slide in, not those that one scrolls to.
+    box.addEventListener('animationend', ({ target }) => (target as Element).closest('.post[data-key]') && box.classList.remove('enter'));
     list = feedList(box, feed, {
       suggestions: (name) => meet?.suggestions(name) ?? html`<div></div>`,
       onFresh: () => countFresh(0),
