@@ -1,3 +1,4 @@
+import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { onBackGesture } from './backgesture';
 import { connectionPill } from './connection';
@@ -7,7 +8,6 @@ import { glide } from './motion';
 import { navIcon } from './navicons';
 import { liveRegion } from './overlays';
 import { closeAllPages, closeSide, handleBack, isDesk, onLastBack } from './pages';
-import { sideResizer } from './resizer';
 import { haptic } from './touch';
 
 export { showOffline } from './connection';
@@ -143,9 +143,10 @@ export function buildShell(root: HTMLElement): void {
         <p><kbd>Ctrl</kbd> + <kbd>K</kbd> поиск&emsp;<kbd>Esc</kbd> закрыть чат</p>
       </div>`),
     connectionPill(),
-    sideResizer(),
   );
   liveRegion();
+  // The first tab has no column whose width it could change.
+  after(1000, () => void import('./resizer').then(({ sideResizer }) => root.append(sideResizer())));
   $('.navbar', root)!.onclick = (event) => {
     const button = (event.target as Element).closest<HTMLElement>('[data-tab]');
     if (button) press(button.dataset.tab as TabId);

@@ -1,10 +1,10 @@
 import { type ApiError, api } from '#core/api';
+import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
 import '#core/friends';
 import '#kit/mediafallback';
-import '#kit/ripple';
 import { boot, loadMe } from './boot';
 import { showOfflineFault } from './fault';
 import { installHandlers } from './handlers';
@@ -16,6 +16,9 @@ export { boot } from './boot';
 import.meta.glob('../views/*/start.ts', { eager: true });
 
 installHandlers();
+// Once the first tab stands there.
+after(1000, () => void import('#kit/ripple'));
+bus.on('open:name', (name) => void import('./deeplinks').then(({ openNameLink }) => openNameLink(name)));
 // The pill comes with the first upload, and hears of the others by itself.
 const stopWaiting = bus.on('uploads:changed', () => {
   stopWaiting();

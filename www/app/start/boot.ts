@@ -14,9 +14,8 @@ import { showError } from '#kit/actions';
 import { $ } from '#kit/html';
 import { buildShell, showOffline, switchTab } from '#kit/shell';
 import { registerWorker } from '#kit/worker';
-import { openStartLink } from './deeplinks';
 import { dropSplash, showStartFault } from './fault';
-import { firstTab } from './startlink';
+import { firstTab, takeStartLink } from './startlink';
 
 const begin = latest();
 
@@ -75,7 +74,8 @@ export async function boot(me?: Me, offline = false): Promise<void> {
     }
   }
 
-  openStartLink();
+  const link = takeStartLink();
+  if (Object.keys(link).length) void import('./deeplinks').then(({ openStartLink }) => openStartLink(link));
   native('setGameDetect', false);
   if (offline) return;
   void registerWorker();

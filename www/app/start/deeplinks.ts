@@ -5,11 +5,10 @@ import { state } from '#core/state';
 import { closeAllPages, isDesk } from '#kit/pages';
 import { switchTab } from '#kit/shell';
 import { confirmCode, offerProxy, openInvite, openPrivate, previewTheme } from '#screens';
-import { NAME, takeStartLink } from './startlink';
+import { NAME, type StartLink } from './startlink';
 
-/** Opens what was kept. */
-export function openStartLink(): void {
-  const { chat, theme, name, saved, share } = takeStartLink();
+/** Opens what a start address has asked for. */
+export function openStartLink({ chat, theme, name, saved, share }: StartLink): void {
   if (chat) bus.emit('open:chat', chat);
   if (theme) previewTheme(theme);
   if (name) after(400, () => void openNameLink(name));
@@ -28,7 +27,7 @@ async function shareText(text: string): Promise<void> {
 }
 
 /** Opens what the native side or a start address names. */
-async function openNameLink(text: string): Promise<void> {
+export async function openNameLink(text: string): Promise<void> {
   if (text.startsWith('+')) return openInvite(text.slice(1));
   if (text.startsWith('qr:')) return confirmCode(text.slice(3));
   if (text.startsWith('proxy:')) return offerProxy(text.slice(6));
@@ -41,5 +40,3 @@ async function openNameLink(text: string): Promise<void> {
     void open();
   });
 }
-
-bus.on('open:name', (name) => void openNameLink(name));
