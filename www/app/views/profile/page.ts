@@ -4,7 +4,7 @@ import { state } from '#core/state';
 import { onActs } from '#kit/actions';
 import { $, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { page } from '#kit/pages';
+import { page, stack } from '#kit/pages';
 import { actsOf } from './acts';
 import { showProfile } from './show';
 
@@ -15,12 +15,15 @@ const CHANGES = ['friends:changed', 'contacts:changed', 'blocks'] satisfies (key
 const COVER = 170;
 
 export function openUser(id: number): void {
+  // Their own posts lead here too.
+  if (stack.at(-1)?.el.dataset.user === String(id)) return;
   const { el, signal } = page({
     cls: 'person',
     transparentHead: true,
     actions: html`<button type="button" class="icon-btn" data-act="more" aria-label="Ещё" hidden>${icon('more')}</button>`,
     body: html`<div class="page-body"></div>`,
   });
+  el.dataset.user = String(id);
   const body = $('.page-body', el)!;
   const profile = showProfile(body, id, false, signal, ({ name }) => {
     el.ariaLabel = name;

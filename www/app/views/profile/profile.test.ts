@@ -70,7 +70,9 @@ test('what is tapped on a post is no business of the page around it', async () =
   await show();
   await vi.waitFor(() => $('.post [data-act="more"]')!.click());
   await vi.waitFor(() => expect($$('.sheet')).toHaveLength(1));
-  expect(texts('.action')).toContain('Профиль автора');
+  await press('Профиль автора');
+  await vi.waitFor(() => expect($$('.sheet.show')).toEqual([]));
+  expect(stack).toHaveLength(1);
 });
 
 test('what somebody hides is not asked for', async () => {
