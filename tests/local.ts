@@ -99,7 +99,8 @@ export const test = base.extend<Fixtures>({
       await page.getByLabel('Логин').fill(login);
       await page.getByLabel('Пароль').fill(passwords.get(login)!);
       await page.getByRole('button', { name: 'Войти', exact: true }).click();
-      await showChats(page);
+      // An address that names a chat leads there instead.
+      if (!options?.url?.includes('#')) await showChats(page);
       return page;
     });
   },
