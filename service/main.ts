@@ -101,7 +101,7 @@ async function run(): Promise<void> {
   const { PORT, HOST, DATA } = process.env;
   const running = await startService({ port: PORT ? Number(PORT) : undefined, host: HOST || undefined, data: DATA || undefined });
   console.log(`Vantiro: ${running.url}`);
-  takeCommands(running, process.stdin);
+  takeCommands(running);
   // Whatever somebody sends, the others go on talking. Half of a change can't stay: its transaction is undone.
   process.on('uncaughtException', (error) => console.error(error));
   const stop = () => void running.close().then(() => process.exit());

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import type { Service } from './service';
 
@@ -35,10 +36,23 @@ export function obey(service: Service, line: string): string {
 export const helpOf = (service: Service): string =>
   ['Write here:', ...Object.values(commandsOf(service)).map(({ usage, about }) => `  ${usage.padEnd(17)} ${about}`)].join('\n');
 
+/** Whether the terminal listens to another program: the system stops whoever reads from it all the same. */
+function inBackground(): boolean {
+  if (!process.stdin.isTTY || process.platform === 'win32') return false;
+  const { stdout } = spawnSync('ps', ['-o', 'pgid=', '-o', 'tpgid=', '-p', String(process.pid)], { encoding: 'utf8' });
+  const [own, front] = (stdout ?? '').trim().split(/\s+/);
+  return !!front && own !== front;
+}
+
 /** Listens to the console, and says how. */
-export function takeCommands(service: Service, input: NodeJS.ReadableStream): void {
+export function takeCommands(service: Service): void {
   service.log(helpOf(service));
-  createInterface({ input }).on('line', (line) => {
+  const lines = createInterface({ input: process.stdin });
+  lines.on('line', (line) => {
     if (line.trim()) service.log(obey(service, line));
   });
+  const listen = () => (inBackground() ? lines.pause() : lines.resume());
+  process.on('SIGCONT', listen);
+  lines.once('close', () => process.off('SIGCONT', listen));
+  listen();
 }
