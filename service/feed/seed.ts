@@ -6,16 +6,11 @@ import { picturesOf } from './channelposts';
 import { publish } from './posts';
 import SCRIPT from './seed/posts.txt?raw';
 
-/** Pictures that only the feed has, with their sizes. */
-const OWN: Record<string, [w: number, h: number]> = {};
+/** The size of the pictures that only the feed has. */
+const SIZE = { w: 960, h: 720 };
 
 function mediaOf(seed: Seed, { name, value }: Line['notes'][number]): PostMedia[] {
-  if (name === 'picture') {
-    return value.split(' ').map((file) => {
-      const [w, h] = OWN[file];
-      return { type: 'image', url: seed.upload(`feed/seed/${file}.jpg`, 'image/jpeg'), w, h };
-    });
-  }
+  if (name === 'picture') return [{ type: 'image', url: seed.upload(`feed/seed/${value}.jpg`, 'image/jpeg'), ...SIZE }];
   const note = talkNotes[name];
   if (!note) return [];
   const [type, sent] = note(seed, value);
