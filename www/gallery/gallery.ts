@@ -1,4 +1,5 @@
 /* Every component of the kit, alive and in both themes. Only the dev server has this page. */
+import { openCodePad } from '#components/codepad';
 import { ApiError } from '#core/api';
 import { sleep } from '#core/async';
 import { coins } from '#core/format';
@@ -122,7 +123,7 @@ const parts = () => {
 const overlays = html`
   <div class="show-row">
     <button class="btn" data-act="sheet">Лист</button><button class="btn" data-act="ask">Вопрос</button>
-    <button class="btn" data-act="prompt">Ввод</button><button class="btn" data-act="toast">Строка</button>
+    <button class="btn" data-act="prompt">Ввод</button><button class="btn" data-act="toast">Строка</button><button class="btn" data-act="code">Код</button>
     <button class="btn" data-act="banner">Уведомление</button><button class="btn" data-act="page">Страница</button>
   </div>`;
 
@@ -165,6 +166,17 @@ onActs(gallery, {
   ask: () => void confirmDlg('Выйти из аккаунта?', 'Черновики на этом устройстве сохранятся.', 'Выйти', true),
   prompt: () => void promptDlg('Новая папка', 'Поездки', 'Название'),
   toast: () => void toast('Скопировано'),
+  code() {
+    const pad = openCodePad({
+      level: 'chat code',
+      title: 'Введите код',
+      text: 'Подойдёт 1234',
+      length: 4,
+      way: { label: 'Отмена', run: () => pad.close() },
+      onBack: () => pad.close(),
+      submit: (code) => (code === '1234' ? pad.close() : pad.reject('Неверный код')),
+    });
+  },
   banner: () =>
     void banner(
       html`${avatar(person(3), 42)}<span class="grow"><b class="name">Марина</b><small class="name">Захвати зонт!</small></span>`,

@@ -47,6 +47,8 @@ export function refuse(form: HTMLFormElement, name: string | null, message: stri
     const button = $('.btn.primary', form);
     if (button) button.before(text);
     else form.append(text);
+    // The button may stand outside, in a foot that is always in sight.
+    text.scrollIntoView({ block: 'nearest' });
     return;
   }
   place.classList.add('error');
