@@ -7,6 +7,8 @@ interface Scale {
   step?: number;
   /** Follows the number. */
   unit?: string;
+  /** What a screen reader says in place of the label. */
+  title?: string;
 }
 
 const part = (value: number, { min, max }: Scale): string => `${Math.min(100, (100 * (value - min)) / (max - min))}%`;
@@ -15,7 +17,7 @@ const part = (value: number, { min, max }: Scale): string => `${Math.min(100, (1
 export const sliderRow = (name: string, label: string, value: number, scale: Scale): Html => html`
   <label class="set-range">
     <span>${label}</span><output data-unit="${scale.unit}">${value}${scale.unit}</output>
-    <input class="slider" type="range" name="${name}" min="${scale.min}" max="${scale.max}" step="${scale.step ?? 1}" value="${value}" style="--v:${part(value, scale)}">
+    <input class="slider" type="range" name="${name}" min="${scale.min}" max="${scale.max}" step="${scale.step ?? 1}" value="${value}" ${scale.title && html`aria-label="${scale.title}"`} style="--v:${part(value, scale)}">
   </label>`;
 
 /** Shows how far the sliders of an element are, while they move. */

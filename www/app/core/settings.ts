@@ -112,11 +112,13 @@ addEventListener('storage', ({ key }) => {
   bus.emit('settings');
 });
 
+/** What the browser knows of the line; some say nothing. */
+export const network = device.connection;
+
 /** Whether media of others wait for a tap. */
 export function saverActive(): boolean {
   if (settings.dataSaver !== 'mobile') return settings.dataSaver === 'always';
-  const network = device.connection;
   return !!network && (!!network.saveData || network.type === 'cellular' || /^(slow-2g|2g|3g)$/.test(network.effectiveType ?? ''));
 }
 
-device.connection?.addEventListener('change', () => bus.emit('settings'));
+network?.addEventListener('change', () => bus.emit('settings'));

@@ -24,9 +24,10 @@ test.each<[string, Face, number, Partial<typeof settings>, string]>([
   ['a video in lite mode', { avatar_video: '/a.mp4' }, 89, { liteMode: true }, 'av'],
   ['a large video in lite mode', { avatar_video: '/a.mp4' }, 90, { liteMode: true }, 'video'],
   ['a video without animations', { avatar_video: '/a.mp4' }, 120, { animations: false }, 'av'],
+  ['a video that is not to move', { avatar_video: '/a.mp4', avatar: '/a.jpg' }, 120, { reduceMotion: true }, 'img'],
   ['saved messages', { saved: true, avatar: '/a.jpg', avatar_video: '/a.mp4', color: 1 }, 48, {}, 'svg'],
 ])('with %s the circle holds the right thing', (_, face, size, changes, expected) => {
-  Object.assign(settings, { liteMode: false, animations: true }, changes);
+  Object.assign(settings, { liteMode: false, animations: true, reduceMotion: false }, changes);
   const circle = $('.av', h(avatar({ id: 1, name: 'Марина', ...face }, size)))!;
   expect(circle.firstElementChild?.localName ?? 'av').toBe(expected);
 });

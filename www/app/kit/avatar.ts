@@ -30,7 +30,7 @@ interface AvatarOptions {
 /** The round picture of a user or a chat. */
 export function avatar(face: Face, size = 48, { online = false, ring }: AvatarOptions = {}): Html {
   const picture = mediaUrl(face.avatar);
-  const moving = face.avatar_video && !face.saved && settings.animations && size >= (settings.liteMode ? 90 : 36);
+  const moving = face.avatar_video && !face.saved && settings.animations && !settings.reduceMotion && size >= (settings.liteMode ? 90 : 36);
   const classes = ['avatar', `g${face.saved ? 5 : (face.color ?? 0) & 7}`];
   if (online) classes.push('online');
   if (ring) classes.push('fr');

@@ -1,9 +1,10 @@
-import { saverActive } from '#core/settings';
+import { saverActive, settings } from '#core/settings';
 import { isMe } from '#core/state';
 import type { Message } from '#core/types';
 
 /** Messages whose media the user asked for while data saving holds them back. */
 export const dsLoaded = new Set<number>();
 
-/** Whether data saving leaves a message's media on the service until a tap. */
-export const heldBack = ({ id, pending, sender }: Message): boolean => saverActive() && !pending && !isMe(sender) && !dsLoaded.has(id ?? 0);
+/** Whether a message's media wait for a tap: all of them to save data, GIFs also where nothing is to play by itself. */
+export const heldBack = ({ id, type, pending, sender }: Message): boolean =>
+  (saverActive() || (type === 'gif' && !settings.autoplayGif)) && !pending && !isMe(sender) && !dsLoaded.has(id ?? 0);

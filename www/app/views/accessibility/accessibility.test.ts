@@ -1,0 +1,58 @@
+import { beforeEach, expect, test } from 'vitest';
+import { saveSettings, settings } from '#core/settings';
+import { until } from '#core/standin';
+import '/www/styles/index.css';
+import { $, $$ } from '#kit/html';
+import { closeAllPages } from '#kit/pages';
+import '#kit/theme';
+import { a11yPage } from './page';
+
+const slider = (name: string) => $<HTMLInputElement>(`[name="${name}"]`)!;
+const move = (name: string, value: number, ...events: string[]) => {
+  slider(name).valueAsNumber = value;
+  for (const event of events) slider(name).dispatchEvent(new Event(event, { bubbles: true }));
+};
+const row = (text: string) => $$('.page .item').find(({ textContent }) => textContent!.includes(text))!;
+const chosen = () =>
+  $$('.page [role="radio"]')
+    .filter(({ ariaChecked }) => ariaChecked === 'true')
+    .map(({ dataset }) => dataset.value);
+const sampleSize = () => getComputedStyle($('.access-sample')!).fontSize;
+
+beforeEach(() => {
+  closeAllPages();
+  document.body.innerHTML = '<div id="app"></div>';
+  saveSettings({ uiScale: 100, fontSize: 16, dataSaver: 'off', contrast: false, reduceMotion: false, customTheme: null });
+});
+
+test('the interface grows when the slider is let go, and its sample before; messages grow at every step', () => {
+  a11yPage();
+  move('uiScale', 150, 'input');
+  expect([settings.uiScale, sampleSize(), $('output')!.textContent]).toEqual([100, '24px', '150%']);
+  move('uiScale', 150, 'change');
+  // The sample has grown with all else.
+  expect([settings.uiScale, document.body.style.zoom, $('.access-sample')!.style.fontSize, chosen()]).toEqual([
+    150,
+    '1.5',
+    '',
+    ['150', 'off'],
+  ]);
+  $('[data-value="85"]')!.click();
+  expect([settings.uiScale, slider('uiScale').value]).toEqual([85, '85']);
+  move('fontSize', 24, 'input');
+  expect([settings.fontSize, document.documentElement.style.getPropertyValue('--fs')]).toEqual([24, '24px']);
+});
+
+test('contrast wins over the colours of a theme; the page tells whether data are saved', async () => {
+  saveSettings({ customTheme: { accent: '#ff0000', text2: '#333333' } });
+  a11yPage();
+  const colour = () => getComputedStyle(document.documentElement).getPropertyValue('--text2');
+  const own = await until(() => document.documentElement.style.getPropertyValue('--text2') || expect.unreachable());
+  expect(colour()).toBe(own);
+  row('Высокая контрастность').click();
+  await until(() => expect(colour()).toBe('#d0d0d6'));
+  expect($$('.note').at(-1)!.textContent).toContain('Сейчас экономия не действует.');
+  row('Всегда').click();
+  expect([settings.dataSaver, $$('.toast').at(-1)!.textContent]).toEqual(['always', 'Экономия трафика включена']);
+  expect($$('.note').at(-1)!.textContent).toContain('Экономия сейчас включена');
+});
