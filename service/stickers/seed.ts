@@ -7,6 +7,8 @@ import { camp } from './art/camp';
 import { cat } from './art/cat';
 import { animationOf, type Drawing, stillOf } from './art/drawing';
 import { ember } from './art/ember';
+import { cloud, drop, dumpling, ghost, mug, mushroom } from './art/folk';
+import { road } from './art/road';
 import { stones } from './art/stones';
 import type { PackRow, StickerRow } from './tables';
 
@@ -21,14 +23,24 @@ interface Given {
   /** Whose members have it. */
   chat?: string;
   added?: string;
+  price?: number;
+  /** It comes with the subscription. */
+  premium?: boolean;
 }
 
 const PACKS: Record<string, Given> = {
   ember: { type: 'stickers', title: 'Уголёк', drawings: ember, added: 'anya ilya marina timur sonya gleb' },
   cat: { type: 'stickers', title: 'Кот Борщ', drawings: cat, owner: 'oksana', added: 'anya marina lena' },
-  stones: { type: 'stickers', title: 'Камни с дырочками', drawings: stones, still: true, owner: 'anya' },
+  stones: { type: 'stickers', title: 'Камни с дырочками', drawings: stones, still: true, owner: 'anya', price: 20 },
+  ghost: { type: 'stickers', title: 'Ночная смена', drawings: ghost, premium: true },
+  cloud: { type: 'stickers', title: 'Переменная облачность', drawings: cloud, price: 149 },
+  dumpling: { type: 'stickers', title: 'Пельмени с характером', drawings: dumpling, owner: 'sonya', price: 99 },
+  mug: { type: 'stickers', title: 'Кружка нашлась', drawings: mug, owner: 'timur', price: 79 },
+  mushroom: { type: 'stickers', title: 'Грибная пора', drawings: mushroom, owner: 'gleb', price: 49 },
   camp: { type: 'emoji', title: 'Поход на Ладогу', drawings: camp, chat: 'Поход на Ладогу' },
   sparks: { type: 'emoji', title: 'Угольки', drawings: ember, added: 'anya ilya' },
+  drops: { type: 'emoji', title: 'Капельки', drawings: drop, owner: 'kostya', price: 59 },
+  road: { type: 'emoji', title: 'Всегда в дороге', drawings: road, owner: 'marina' },
 };
 
 type Drawn = Map<string, StickerRow>;
@@ -47,12 +59,13 @@ function packsOf(seed: Seed): Map<string, Drawn> {
     if (still) return { url: preview, kind: 'svg' };
     return { url: seed.store(animationOf(drawing), 'application/gzip', `${name}.tgs`), kind: 'tgs', preview };
   };
-  for (const [key, { type, title, drawings, still, owner, added }] of Object.entries(PACKS)) {
+  for (const [key, { type, title, drawings, still, owner, added, price = 0, premium }] of Object.entries(PACKS)) {
     const pack = db.add('packs', {
       type,
       title,
       official: type === 'stickers' && !owner,
       owner_id: owner ? seed.user(owner).id : undefined,
+      ...{ price, premium, sales: 0, earned: 0 },
     });
     const drawn: Drawn = new Map();
     for (const [name, [emoji, drawing]] of Object.entries(drawings)) {

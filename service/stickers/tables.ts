@@ -1,12 +1,25 @@
-import type { Sticker, StickerPack } from '../../www/app/core/types';
+import type { PackType, Sticker, StickerPack } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import type { Step } from '../base/steps';
+import { wordIndex } from '../base/words';
 
 export interface PackRow extends Pick<StickerPack, 'id' | 'title' | 'official' | 'owner_id'> {
-  /** What its pictures are for: to be sent alone, or to stand in texts. */
-  type: 'stickers' | 'emoji';
+  type: PackType;
   /** All members of this chat have it. */
   chat_id?: number;
+  /** Rubles; nothing for one that is free. */
+  price: number;
+  /** Subscribers have it for nothing. */
+  premium?: boolean;
+  /** Its maker offers it in the market, since then. */
+  listed?: boolean;
+  listed_at?: number;
+  /** A moderator has taken it off the market. */
+  banned?: boolean;
+  description?: string;
+  /** How many have taken it from the market, and the kopecks that its maker got. */
+  sales: number;
+  earned: number;
 }
 
 export interface StickerRow extends Sticker {
@@ -21,11 +34,18 @@ interface AddedRow {
   added_at: number;
 }
 
+/** Somebody has a right to a pack for good: they may remove it and have it again. */
+interface TakenRow {
+  user_id: number;
+  pack_id: number;
+}
+
 declare module '../base/database' {
   interface Tables {
     packs: PackRow;
     stickers: StickerRow;
     packs_added: AddedRow;
+    packs_taken: TakenRow;
   }
 }
 
@@ -57,6 +77,22 @@ export const steps: Step[] = [
      PRIMARY KEY (user_id, pack_id)
    ) WITHOUT ROWID;
    CREATE INDEX packs_added_by_pack ON packs_added (pack_id);`,
+  `ALTER TABLE packs ADD COLUMN price REAL NOT NULL DEFAULT 0;
+   ALTER TABLE packs ADD COLUMN premium BOOL;
+   ALTER TABLE packs ADD COLUMN listed BOOL;
+   ALTER TABLE packs ADD COLUMN listed_at INTEGER;
+   ALTER TABLE packs ADD COLUMN banned BOOL;
+   ALTER TABLE packs ADD COLUMN description TEXT;
+   ALTER TABLE packs ADD COLUMN sales INTEGER NOT NULL DEFAULT 0;
+   ALTER TABLE packs ADD COLUMN earned INTEGER NOT NULL DEFAULT 0;
+   CREATE INDEX packs_listed ON packs (type, listed_at) WHERE listed;
+   CREATE TABLE packs_taken (
+     user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+     pack_id INTEGER NOT NULL REFERENCES packs ON DELETE CASCADE,
+     PRIMARY KEY (user_id, pack_id)
+   ) WITHOUT ROWID;
+   CREATE INDEX packs_taken_by_pack ON packs_taken (pack_id);
+   ${wordIndex('packs', ['title', 'description'])}`,
 ];
 
 export const stickersOf = ({ db }: Service, pack: number): StickerRow[] =>

@@ -41,27 +41,42 @@ export function accountOf(service: Service, owner: number | House, opened = Date
   return db.get('accounts', id) as AccountRow;
 }
 
-/** The service keeps a tenth of what people sell each other. */
-const FEE = 0.1;
+/** What people sell each other: the percent that the service keeps, and what the seller's side is called. */
+export const TRADES = {
+  paid_content: { fee: 10, income: 'paid_content_income' },
+  channel_sub: { fee: 10, income: 'channel_sub_income' },
+  market_buy: { fee: 5, income: 'market_sale' },
+} as const satisfies Partial<Record<OperationKind, { fee: number; income: OperationKind }>>;
+
+/** Somebody buys something of the service itself, for rubles. */
+export function charge(service: Service, buyer: number, price: number, kind: OperationKind, comment?: string): void {
+  const amount = Math.round(price * 100);
+  book(service, [
+    { account: buyer, amount: -amount, kind, comment },
+    { account: 'sales', amount, kind, other_id: buyer },
+  ]);
+}
 
 interface Sale {
   buyer: number;
   seller: number;
   /** Rubles. */
   price: number;
-  kind: 'paid_content' | 'channel_sub';
+  kind: keyof typeof TRADES;
   comment?: string;
 }
 
-/** Somebody buys something of somebody else. */
-export function sell(service: Service, { buyer, seller, price, kind, comment }: Sale): void {
+/** Somebody buys something of somebody else. Gives the kopecks that the seller gets. */
+export function sell(service: Service, { buyer, seller, price, kind, comment }: Sale): number {
+  const { fee: percent, income } = TRADES[kind];
   const full = Math.round(price * 100);
-  const fee = Math.round(full * FEE);
+  const fee = Math.round((full * percent) / 100);
   book(service, [
     { account: buyer, amount: -full, kind, other_id: seller, comment },
-    { account: seller, amount: full - fee, kind: `${kind}_income`, other_id: buyer, comment },
-    { account: 'fees', amount: fee, kind: `${kind}_income`, other_id: buyer },
+    { account: seller, amount: full - fee, kind: income, other_id: buyer, comment },
+    { account: 'fees', amount: fee, kind: income, other_id: buyer },
   ]);
+  return full - fee;
 }
 
 /**

@@ -1,4 +1,5 @@
-import { afterFrame } from '#core/async';
+import { afterFrame, latest } from '#core/async';
+import { bus } from '#core/bus';
 import { ceToken } from '#core/emojitoken';
 import { ls } from '#core/ls';
 import type { CustomEmoji, EmojiPack } from '#core/types';
@@ -10,7 +11,7 @@ import { haptic } from '#kit/touch';
 import { myEmoji, serverEmoji } from '#media/customemoji';
 import { EMOJI, type EmojiCategory } from '#media/emoji';
 import { stickerEl } from '#media/sticker';
-import { isReady, openPackMarket } from '#screens';
+import { openPackMarket } from '#screens';
 import './emojitable.css';
 
 const FIRST = ['❤️', '😂', '👍', '🔥', '😍', '🥳', '😎', '🙏'];
@@ -95,7 +96,7 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
         haptic(6);
         pick(ceToken(id, emoji || undefined));
       },
-      market: () => openPackMarket('emoji'),
+      market: () => void openPackMarket('emoji'),
     },
     { signal },
   );
@@ -103,14 +104,19 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
   if (!custom) return;
   const own = h(html`<div class="emoji-own"></div>`);
   body.prepend(own);
-  void Promise.all([serverEmoji(), myEmoji()]).then(([servers, mine]) => {
-    if (signal.aborted) return;
+  const begin = latest();
+  const drawOwn = async () => {
+    const current = begin();
+    const [servers, mine] = await Promise.all([serverEmoji(), myEmoji()]);
+    if (signal.aborted || !current()) return;
     const here = (pack: EmojiPack) => pack.server_id === custom.chat;
     const there = servers.filter((pack) => !here(pack)).map((pack) => ({ ...pack, title: `🎮 ${pack.title}` }));
     packs = [...servers.filter(here), ...there, ...mine].filter(({ items }) => items.length);
     fill(own, html`${each(packs, packSection)}${market(packs.length > 0)}`);
     layOut();
-  });
+  };
+  bus.on('stickers:changed', () => void drawOwn(), { signal });
+  void drawOwn();
 }
 
 const item = (emoji: CustomEmoji, of: string): Html =>
@@ -119,8 +125,7 @@ const item = (emoji: CustomEmoji, of: string): Html =>
 const packSection = ({ title, items }: EmojiPack, pack: number): Html =>
   html`${heading(title)}<div class="emoji-grid" data-count="${items.length}">${each(items, (emoji, at) => item(emoji, `${pack},${at}`))}</div>`;
 
-const market = (some: boolean): Html | false =>
-  isReady(openPackMarket) &&
+const market = (some: boolean): Html =>
   html`<button class="btn small" data-act="market">${icon('smile', 20)}${
     some ? 'Ещё эмодзи и свои наборы' : 'Свои эмодзи: магазин и создание'
   }</button>`;

@@ -1,7 +1,9 @@
 import { ApiError, api, isUnanswered, requestKey } from '#core/api';
 import { bus } from '#core/bus';
+import { coins } from '#core/format';
 import { balance, refreshBalance } from '#core/wallet';
 import { showError } from '#kit/actions';
+import { confirmDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';
 
 export const TOO_LITTLE = 'Недостаточно рублей на балансе';
@@ -12,6 +14,11 @@ export async function canPay(price: number): Promise<boolean> {
   if (balance === null || balance >= price) return true;
   toast(TOO_LITTLE);
   return false;
+}
+
+/** Asks whether to buy something, if the balance is enough for it. `what` is told along with the price: "12 стикеров". */
+export async function agreeToBuy(title: string, price: number, what = ''): Promise<boolean> {
+  return (await canPay(price)) && !!(await confirmDlg(`Купить «${title}»?`, `${what && `${what} за `}${coins(price)}`, 'Купить'));
 }
 
 /** Says why something wasn't bought. Services have many words for too little money. */

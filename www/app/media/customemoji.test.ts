@@ -4,7 +4,7 @@ import { ceToken } from '#core/emojitoken';
 import { service, until } from '#core/standin';
 import { $$, h, html } from '#kit/html';
 import { richText } from '#kit/richtext';
-import { myEmoji, resetMine, serverEmoji } from './customemoji';
+import { myEmoji, serverEmoji } from './customemoji';
 
 const picture = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"/>';
 const record = (id: number) => ({ id, emoji: '🦊', url: picture, kind: 'svg' });
@@ -50,7 +50,7 @@ test('packs are asked for once a minute, or when they have changed, and fill in 
   (await service.next('GET /api/emoji/mine')).answer(packs);
   expect(await mine).toEqual(packs);
   expect(await myEmoji()).toEqual(packs);
-  resetMine();
+  bus.emit('stickers:changed');
   const again = myEmoji();
   (await service.next('GET /api/emoji/mine')).fail();
   // What there was is better than nothing.

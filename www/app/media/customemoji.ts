@@ -94,9 +94,8 @@ const servers = packList('/api/emoji/servers');
 export const myEmoji = mine.load;
 /** Those of the communities that the user belongs to. */
 export const serverEmoji = servers.load;
-/** After a purchase or a change of a pack. */
-export const resetMine = mine.forget;
 
+bus.on('stickers:changed', mine.forget);
 bus.on('ws:server:emoji', servers.forget);
 bus.on('ws:open', () => hydrate());
 onAdded('.cemoji', draw);

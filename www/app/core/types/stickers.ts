@@ -7,6 +7,9 @@ export interface Sticker {
   pack_id?: number;
 }
 
+/** What the pictures of a pack are for: to be sent alone, or to stand in texts. */
+export type PackType = 'stickers' | 'emoji';
+
 export interface StickerPack {
   id: number;
   title: string;
@@ -15,6 +18,8 @@ export interface StickerPack {
   owner_id?: number;
   /** The user has added it. */
   installed?: boolean;
+  /** Rubles that the user would have to pay for it. */
+  price?: number;
   stickers: Sticker[];
 }
 

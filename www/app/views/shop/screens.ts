@@ -1,5 +1,6 @@
-import { notYet } from '#core/notyet';
+import type { ShopItem } from './types';
 
-export const openShop = notYet<[tab?: 'frame' | 'bg' | 'stickers']>('openShop');
+export const openShop = async (tab?: ShopItem['type']): Promise<void> => (await import('./page')).openShop(tab);
 
-export const openStorePack = notYet<[id: number, onDone?: () => void]>('openStorePack');
+/** One of the service's own packs of stickers. */
+export const openStorePack = async (id: number): Promise<void> => (await import('./storepack')).openStorePack(id);

@@ -1,15 +1,13 @@
+import { countText, packGrid } from '#components/packs';
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { plural } from '#core/format';
 import type { StickerPack } from '#core/types';
 import { busy, showError } from '#kit/actions';
-import { each, h, html } from '#kit/html';
+import { h, html } from '#kit/html';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import { stickerEl } from '#media/sticker';
-import { isReady, openStorePack } from '#screens';
-import './pack.css';
+import { openMarketPack, openStorePack } from '#screens';
 
 const begin = latest();
 
@@ -23,13 +21,13 @@ export async function openStickerPack(id: number): Promise<void> {
     return showError(error);
   }
   if (!current()) return;
-  if (pack.official && isReady(openStorePack)) return openStorePack(id);
+  if (pack.official) return openStorePack(id);
+  if (pack.price) return openMarketPack(id);
   const { title, stickers, installed } = pack;
-  const count = plural(stickers.length, 'стикер', 'стикера', 'стикеров');
-  const foot = h(html`<button class="btn primary wide">Добавить ${count}</button>`);
+  const foot = h(html`<button class="btn primary wide">Добавить ${countText(stickers.length)}</button>`);
   const { close } = sheet({
     title,
-    body: html`<div class="pack-grid">${each(stickers, (sticker) => stickerEl(sticker, { size: '100%' }))}</div>`,
+    body: packGrid(stickers),
     foot: installed ? undefined : foot,
   });
   foot.onclick = () =>

@@ -1,6 +1,6 @@
-import { FRAMES } from '#components/frames';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats';
+import { FRAMES } from '#core/frames';
 import { LOOK_LEVELS } from '#core/looklevels';
 import { state } from '#core/state';
 import { busy, onActs } from '#kit/actions';

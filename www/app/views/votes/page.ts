@@ -1,10 +1,10 @@
-import { FRAMES } from '#components/frames';
 import { offerPremium } from '#components/offerpremium';
 import { payHero, paySection } from '#components/paylook';
 import { api, isUnanswered } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { fmt, pluralForm } from '#core/format';
+import { FRAMES } from '#core/frames';
 import { isMe, state } from '#core/state';
 import { busy, onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';

@@ -14,7 +14,7 @@ import { toast } from '#kit/toast';
 import { longPress } from '#kit/touch';
 import { stickerEl } from '#media/sticker';
 import { STICKER_PACKS, stickerPacks } from '#media/stickerpacks';
-import { isReady, openShop } from '#screens';
+import { openShop } from '#screens';
 import { sendSticker } from '../sending/send';
 import type { ChatView } from '../view';
 import { addPictures } from './addpictures';
@@ -85,9 +85,7 @@ export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSig
       strip,
       html`${tab('recent', 'Недавние', icon('clock'))}${each(tabs, (pack) =>
         tab(keyOf(pack), pack.title, stickerEl(pack.stickers[0], { size: 32, play: false })),
-      )}${STICKER_PACKS.map(({ id, title, list }) => tab(id, title, animEmoji(list[0], 30)))}${tab('my', 'Мои наборы', icon('sticker'))}${
-        isReady(openShop) && html`<button data-act="shop" aria-label="Магазин стикеров">${icon('bag')}</button>`
-      }`,
+      )}${STICKER_PACKS.map(({ id, title, list }) => tab(id, title, animEmoji(list[0], 30)))}${tab('my', 'Мои наборы', icon('sticker'))}<button data-act="shop" aria-label="Магазин стикеров">${icon('bag')}</button>`,
     );
     const selected = $('[aria-selected="true"]', strip)!;
     strip.scrollTo({ left: selected.offsetLeft - (strip.clientWidth - selected.offsetWidth) / 2 });
@@ -117,7 +115,7 @@ export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSig
       'emoji-sticker': ({ dataset }) => void sendSticker(view, { builtin: 'noto', emoji: dataset.emoji }),
       shop() {
         closePanel(view);
-        openShop('stickers');
+        void openShop('stickers');
       },
       remove: (button) =>
         void busy(button, async () => {
@@ -150,5 +148,5 @@ export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSig
 const nothing = (): Html => html`
   <div class="empty">
     ${animEmoji('✨', 64)}<h3>Здесь появятся отправленные стикеры</h3>
-    ${isReady(openShop) && html`<p>Больше анимированных наборов — в магазине</p><button class="btn small" data-act="shop">Магазин стикеров</button>`}
+    <p>Больше анимированных наборов — в магазине</p><button class="btn small" data-act="shop">Магазин стикеров</button>
   </div>`;

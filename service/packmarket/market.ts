@@ -1,0 +1,78 @@
+import type { MarketPack, OpenMarketPack } from '../../www/app/views/market/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { sql } from '../base/sql';
+import { anyWith } from '../base/words';
+import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { stickerFor } from '../stickers/packs';
+import { type PackRow, stickersOf } from '../stickers/tables';
+import { has, priceFor, take } from '../stickers/taking';
+import { TRADES } from '../wallet/books';
+import { pays } from '../wallet/payments';
+
+export const TYPES = ['stickers', 'emoji'] as const;
+
+/** On one page; whoever looks for more has a search. */
+const MOST = 200;
+const SAMPLE = 6;
+
+const ORDERS = {
+  top: sql`sales DESC, listed_at DESC`,
+  new: sql`listed_at DESC`,
+  cheap: sql`price, sales DESC`,
+};
+
+/** What authors offer, and how one gets it. */
+export function market(service: Service): void {
+  const { db, routes } = service;
+
+  const openFor = (pack: PackRow, me: UserRow): OpenMarketPack => {
+    const { id, type, title, description, owner_id, sales } = pack;
+    const author = db.get('users', owner_id);
+    const items = stickersOf(service, id).map(stickerFor);
+    return {
+      ...{ id, type, title, description, sales, items },
+      count: items.length,
+      animated: items.some(({ kind = '' }) => /^(?:tgs|webm|gif)$/.test(kind)),
+      sample: items.slice(0, SAMPLE),
+      author: author && faceOf(service, author, me.id),
+      price: owner_id === me.id ? pack.price : priceFor(service, pack, me),
+      owned: has(service, pack, me),
+      mine: owner_id === me.id,
+      fee: TRADES.market_buy.fee,
+    };
+  };
+  const found = (id: number, me: UserRow): PackRow => {
+    const pack = db.get('packs', id);
+    return pack && (pack.listed || has(service, pack, me)) ? pack : refuse(404, 'Этот набор больше не продаётся');
+  };
+
+  routes.on('GET /api/packmarket', ({ me, query }): MarketPack[] => {
+    const type = check.oneOf(query.get('type') ?? 'stickers', TYPES, 'Набор');
+    const order = ORDERS[check.oneOf(query.get('sort') ?? 'top', ['top', 'new', 'cheap'], 'Порядок')];
+    const text = (query.get('q') ?? '').trim();
+    const words = anyWith(text);
+    if (text && !words) return [];
+    const fits = words ? sql`AND id IN (SELECT rowid FROM packs_words WHERE packs_words MATCH ${words})` : sql``;
+    return db.all<PackRow>`
+      SELECT * FROM packs
+      WHERE listed AND type = ${type} AND EXISTS (SELECT 1 FROM stickers WHERE pack_id = packs.id) ${fits}
+      ORDER BY ${order} LIMIT ${MOST}`.map((pack) => {
+      const { items, description, fee, mine, sales, ...card } = openFor(pack, me);
+      return card;
+    });
+  });
+
+  routes.on('GET /api/packmarket/:id', ({ me, id }) => openFor(found(id, me), me));
+
+  pays(service, 'POST /api/packmarket/:id/buy', ({ me, id, body }) => {
+    const pack = found(id, me);
+    // Its author may have changed the price while somebody was looking at it.
+    if (typeof body.price === 'number' && priceFor(service, pack, me) > body.price)
+      refuse(409, 'Автор изменил цену. Откройте набор ещё раз');
+    take(service, pack, me);
+    return undefined;
+  });
+}

@@ -1,0 +1,89 @@
+import type { ShopCatalog } from '../../www/app/views/shop/types';
+import { refuse } from '../base/refusal';
+import type { Seed } from '../base/seed';
+import type { Area, Service } from '../base/service';
+import { tellOthers } from '../people/presence';
+import { charge } from '../wallet/books';
+import { pays } from '../wallet/payments';
+import { GOODS } from './goods';
+import { officialPacks } from './officialpacks';
+
+/** Somebody has bought a frame or a background. */
+interface BoughtRow {
+  user_id: number;
+  item: string;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    shop_bought: BoughtRow;
+  }
+}
+
+declare module '../people/tables' {
+  interface UserRow {
+    /** The frame that they wear around their avatar. */
+    frame?: string | null;
+  }
+}
+
+const steps = [
+  `CREATE TABLE shop_bought (
+     user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+     item TEXT NOT NULL,
+     PRIMARY KEY (user_id, item)
+   ) WITHOUT ROWID;
+   ALTER TABLE users ADD COLUMN frame TEXT;`,
+];
+
+/** What the service itself sells to people for their looks: frames, backgrounds, packs of stickers. */
+function start(service: Service): void {
+  const { db, events, realtime, routes } = service;
+
+  routes.on(
+    'GET /api/shop',
+    ({ me }): ShopCatalog => ({
+      items: GOODS,
+      owned: db.values`SELECT item FROM shop_bought WHERE user_id = ${me.id}`,
+      frame: me.frame,
+    }),
+  );
+
+  pays(service, 'POST /api/shop/buy', ({ me, body }) => {
+    const { key, title, price } = GOODS.find((item) => item.key === body.item) ?? refuse(404, 'Этого больше нет в магазине');
+    if (db.get('shop_bought', me.id, key)) return undefined;
+    charge(service, me.id, price, 'shop', title);
+    db.add('shop_bought', { user_id: me.id, item: key });
+    return undefined;
+  });
+
+  routes.on('POST /api/shop/equip', ({ me, body }) => {
+    const frame = GOODS.find(({ key, type }) => type === 'frame' && key === body.frame)?.key ?? null;
+    if (body.frame !== null && !db.get('shop_bought', me.id, frame)) refuse(403, 'Сначала купите эту рамку');
+    const user = db.change('users', me, { frame });
+    realtime.send([me.id], 'me:refresh', {});
+    tellOthers(service, user);
+  });
+
+  events.on('face record', ({ record, user }) => {
+    if (user.frame) record.frame = user.frame;
+  });
+  officialPacks(service);
+}
+
+/** What people of the first start have bought, and the frame that they wear. */
+const BOUGHT: Record<string, [items: string[], frame?: string]> = {
+  anya: [['frame_ice', 'polar']],
+  marina: [['frame_galaxy', 'lavender_field'], 'frame_galaxy'],
+  gleb: [['frame_fire'], 'frame_fire'],
+};
+
+function seedShop(seed: Seed): void {
+  const { db } = seed.service;
+  for (const [name, [items, frame]] of Object.entries(BOUGHT)) {
+    const user = db.change('users', seed.user(name), { frame });
+    for (const item of items) db.add('shop_bought', { user_id: user.id, item });
+  }
+}
+
+export default { needs: ['stickers', 'wallet', 'premium'], steps, start, seed: seedShop } satisfies Area;

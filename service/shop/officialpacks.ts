@@ -1,0 +1,44 @@
+import type { OpenStorePack, StorePack } from '../../www/app/views/shop/types';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import type { UserRow } from '../people/tables';
+import { stickerFor } from '../stickers/packs';
+import { type PackRow, stickersOf } from '../stickers/tables';
+import { has, priceFor, take } from '../stickers/taking';
+import { pays } from '../wallet/payments';
+
+const SAMPLE = 5;
+
+/** The service's own packs of stickers: free ones, those of the subscription, and those for sale. */
+export function officialPacks(service: Service): void {
+  const { db, routes } = service;
+
+  const packFor = (pack: PackRow, me: UserRow): OpenStorePack => {
+    const { id, title, premium, price } = pack;
+    const stickers = stickersOf(service, id).map(stickerFor);
+    return {
+      ...{ id, title, price, premium: !!premium, stickers },
+      count: stickers.length,
+      cover: stickers[0],
+      sample: stickers.slice(0, SAMPLE),
+      owned: has(service, pack, me),
+      my_price: priceFor(service, pack, me),
+    };
+  };
+  const found = (id: number): PackRow => {
+    const pack = db.get('packs', id);
+    return pack?.official ? pack : refuse(404, 'Этого набора больше нет в магазине');
+  };
+
+  routes.on('GET /api/stickers/store', ({ me }): StorePack[] =>
+    db.all<PackRow>`SELECT * FROM packs WHERE official AND type = 'stickers' ORDER BY id DESC`.map((pack) => {
+      const { stickers, ...card } = packFor(pack, me);
+      return card;
+    }),
+  );
+  routes.on('GET /api/stickers/store/:id', ({ me, id }) => packFor(found(id), me));
+  pays(service, 'POST /api/stickers/store/:id/add', ({ me, id }) => {
+    take(service, found(id), me);
+    return undefined;
+  });
+}

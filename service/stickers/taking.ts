@@ -1,0 +1,32 @@
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import type { UserRow } from '../people/tables';
+import { premiumUntil } from '../premium/term';
+import { charge, sell } from '../wallet/books';
+import type { PackRow } from './tables';
+
+export const has = ({ db }: Service, { id, owner_id }: PackRow, me: UserRow): boolean =>
+  owner_id === me.id || !!db.get('packs_added', me.id, id);
+
+/** Rubles that somebody would have to pay for a pack: nothing when it is theirs already, or comes with their subscription. */
+export function priceFor(service: Service, { id, owner_id, price, premium }: PackRow, me: UserRow): number {
+  if (!price || owner_id === me.id || service.db.get('packs_taken', me.id, id)) return 0;
+  return premium && premiumUntil(service, me.id) ? 0 : price;
+}
+
+/** Puts a pack among somebody's own, and has them pay what it costs. */
+export function take(service: Service, pack: PackRow, me: UserRow): void {
+  const { db } = service;
+  const { id, title, price, premium, listed, owner_id } = pack;
+  if (owner_id === me.id) return;
+  if (premium && !price && !premiumUntil(service, me.id)) refuse(403, 'Доступно с Vantiro Premium');
+  const due = priceFor(service, pack, me);
+  let earned = 0;
+  if (due && owner_id) earned = sell(service, { buyer: me.id, seller: owner_id, price: due, kind: 'market_buy', comment: title });
+  else if (due) charge(service, me.id, due, 'shop', title);
+  if ((due || listed) && !db.get('packs_taken', me.id, id)) {
+    db.add('packs_taken', { user_id: me.id, pack_id: id });
+    db.run`UPDATE packs SET sales = sales + 1, earned = earned + ${earned} WHERE id = ${id}`;
+  }
+  if (!has(service, pack, me)) db.add('packs_added', { user_id: me.id, pack_id: id, added_at: Date.now() });
+}

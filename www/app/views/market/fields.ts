@@ -1,0 +1,39 @@
+import { fmt } from '#core/format';
+import { modal } from '#kit/dialog';
+import { field } from '#kit/form';
+import { $ } from '#kit/html';
+import { toast } from '#kit/toast';
+import type { OpenCreatorPack } from './types';
+
+const FIELDS = {
+  title: { label: 'Название набора', max: 64 },
+  description: { label: 'Описание (до 300 символов)', max: 300 },
+  price: { label: 'Цена в рублях (0 — бесплатно)', max: 10, inputmode: 'decimal' },
+};
+export type PackField = keyof typeof FIELDS;
+
+/** "1 234,5" as a number; nothing typed means nothing to pay. What is no number gives NaN. */
+export const rublesOf = (text: string): number => Number(text.replace(/\s/g, '').replace(',', '.'));
+
+/** Lets the author change one field of their pack. Gives what to send, or nothing. */
+export async function askField(name: PackField, pack: OpenCreatorPack): Promise<Partial<OpenCreatorPack> | undefined> {
+  const { label, ...options } = FIELDS[name];
+  const value = name === 'price' ? fmt(pack.price) : pack[name];
+  const share = `С каждой продажи вы получите ${100 - (pack.fee ?? 5)}%, остальное — комиссия Vantiro.`;
+  const typed = await modal({
+    title: label,
+    text: name === 'price' ? share : undefined,
+    html: field(name, label, { ...options, value, lines: name === 'description' }),
+    buttons: [
+      { label: 'Отмена', value: null },
+      { label: 'Сохранить', cls: 'primary', collect: (dialog) => $<HTMLInputElement>('[name]', dialog)!.value.trim() },
+    ],
+  });
+  if (typed === null) return undefined;
+  if (name !== 'price') return { [name]: typed };
+  const price = rublesOf(typed);
+  // A slip of the finger must not give a pack away.
+  if (Number.isFinite(price)) return { price };
+  toast('Введите цену числом');
+  return undefined;
+}

@@ -1,0 +1,65 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import type { CustomEmoji, PackType } from '#core/types';
+import { upload } from '#core/upload';
+import { showError } from '#kit/actions';
+import { confirmDlg, modal } from '#kit/dialog';
+import { pickFiles } from '#kit/files';
+import { field } from '#kit/form';
+import { $ } from '#kit/html';
+import { actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { prepareFile } from './preparefile';
+import type { OpenCreatorPack } from './types';
+
+const ACCEPT = 'image/png,image/webp,image/gif,image/jpeg,video/webm,.tgs';
+
+/** Lets the author pick pictures and animations for a pack. One that fails is told of and the next one goes on. */
+export async function addItems({ id, type }: OpenCreatorPack): Promise<void> {
+  const files = await pickFiles(ACCEPT, true);
+  let added = 0;
+  for (const [at, file] of files.entries()) {
+    const hide = toast(`Загрузка ${at + 1} из ${files.length}…`, 60_000);
+    try {
+      const { data, name } = await prepareFile(file, type);
+      const { url } = await upload(data, name);
+      if (await api.post(`/api/creator/packs/${id}/items`, { url, emoji: '🙂' })) added++;
+    } catch (error) {
+      showError(error);
+    } finally {
+      hide();
+    }
+  }
+  if (!added) return;
+  toast(`Добавлено: ${added}`);
+  bus.emit('stickers:changed');
+}
+
+const askHint = (type: PackType, emoji?: string): Promise<string | null> =>
+  modal({
+    title: 'Смайлик-подсказка',
+    text: `По нему ${type === 'emoji' ? 'эмодзи' : 'стикер'} находится в поиске и показывается там, где свои эмодзи не поддерживаются.`,
+    html: field('emoji', 'Смайлик', { max: 8, value: emoji }),
+    buttons: [
+      { label: 'Отмена', value: null },
+      { label: 'OK', cls: 'primary', collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value.trim() },
+    ],
+  });
+
+/** Offers what can be done with one picture of a pack. */
+export async function changeItem({ id, emoji }: CustomEmoji, type: PackType): Promise<void> {
+  const path = `/api/creator/items/${id}`;
+  const chosen = await actionSheet([
+    { label: `Смайлик-подсказка: ${emoji || '🙂'}`, icon: 'smile', value: 'hint' },
+    { label: 'Удалить', icon: 'trash', value: 'delete', danger: true },
+  ]);
+  if (chosen === 'hint') {
+    const hint = await askHint(type, emoji);
+    if (!hint) return;
+    await api.patch(path, { emoji: hint });
+  } else if (chosen === 'delete') {
+    if (!(await confirmDlg('Удалить?', '', 'Удалить', true))) return;
+    await api.del(path);
+  } else return;
+  bus.emit('stickers:changed');
+}

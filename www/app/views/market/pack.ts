@@ -1,0 +1,71 @@
+import { celebrate } from '#components/celebrate';
+import { countText, packGrid } from '#components/packs';
+import { agreeToBuy, payer } from '#components/pay';
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { coins, plural } from '#core/format';
+import { busy, onActs, showError } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { vb } from '#kit/names';
+import { stillWanted } from '#kit/pages';
+import { row } from '#kit/rows';
+import { sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { openUser } from '#screens';
+import type { OpenMarketPack } from './types';
+import './market.css';
+
+function buttonLabel({ owned, mine, price }: OpenMarketPack): Html | string {
+  if (mine) return 'Это ваш набор';
+  if (owned) return html`${icon('check', 20)}Набор у вас`;
+  return price > 0 ? `Купить за ${coins(price)}` : 'Добавить бесплатно';
+}
+
+export async function openMarketPack(id: number): Promise<void> {
+  const wanted = stillWanted();
+  const pack = await api.get<OpenMarketPack>(`/api/packmarket/${id}`).catch(showError);
+  if (!pack || !wanted()) return;
+  const { type, title, count, author, description, items, price, owned, fee, sales } = pack;
+  const pay = payer();
+  const button = h(html`<button type="button" class="btn wide ${!owned && 'primary'}">${buttonLabel(pack)}</button>`);
+  const { body, close } = sheet({
+    title: `${title} · ${countText(count, type)}`,
+    full: true,
+    body: html`
+      ${
+        author &&
+        html`<div class="market-author">${row(
+          'author',
+          html`<span class="line"><span class="name">${author.name}</span>${vb(author)}</span>`,
+          {
+            picture: avatar(author, 32),
+            sub: `автор · ${plural(sales, 'покупка', 'покупки', 'покупок')}`,
+          },
+        )}</div>`
+      }
+      ${description && html`<p class="market-about">${description}</p>`}
+      ${packGrid(items, type)}
+      ${price > 0 && !owned && html`<p class="note market-share">${icon('heart', 16)} ${100 - fee}% от цены получит автор</p>`}`,
+    foot: button,
+  });
+
+  const take = async () => {
+    if (price > 0 && !(await agreeToBuy(title, price, countText(count, type)))) return;
+    await pay(`/api/packmarket/${id}/buy`, { price });
+    haptic(30);
+    if (price > 0) celebrate('✨', true);
+    toast(price > 0 ? `Куплено: «${title}» 🎉` : `Набор «${title}» добавлен`);
+    bus.emit('stickers:changed');
+    close();
+  };
+  button.onclick = () => (owned ? close() : void busy(button, take));
+  onActs(body, {
+    author() {
+      close();
+      void openUser(author!.id);
+    },
+  });
+}

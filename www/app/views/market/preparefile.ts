@@ -1,0 +1,26 @@
+import { ApiError } from '#core/api';
+import type { PackType } from '#core/types';
+
+/** What may move is sent as it is. */
+const AS_IS = /\.(?:tgs|webm|gif)$/i;
+const SIDE: Record<PackType, number> = { stickers: 512, emoji: 100 };
+
+/** Makes a picked file ready for a pack: pictures stand in the middle of a square that is clear around them, and never grow. */
+export async function prepareFile(file: File, type: PackType): Promise<{ data: Blob; name: string }> {
+  if (AS_IS.test(file.name) || /^(?:video\/webm|image\/gif)$/.test(file.type)) return { data: file, name: file.name };
+  const picture = await createImageBitmap(file).catch(() => {
+    throw new ApiError('Эту картинку не удалось открыть');
+  });
+  const side = SIDE[type];
+  const scale = Math.min(side / picture.width, side / picture.height, 1);
+  const [w, h] = [picture.width, picture.height].map((length) => Math.max(1, Math.round(length * scale)));
+  const canvas = new OffscreenCanvas(side, side);
+  const pen = canvas.getContext('2d')!;
+  pen.imageSmoothingQuality = 'high';
+  pen.drawImage(picture, (side - w) / 2, (side - h) / 2, w, h);
+  picture.close();
+  // A browser that can't write this type gives a PNG.
+  const data = await canvas.convertToBlob({ type: 'image/webp', quality: 0.92 });
+  const name = file.name.replace(/\.[^.]*$/, '') || 'sticker';
+  return { data, name: `${name}.${data.type === 'image/webp' ? 'webp' : 'png'}` };
+}

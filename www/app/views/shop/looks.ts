@@ -1,0 +1,83 @@
+import { celebrate } from '#components/celebrate';
+import { agreeToBuy, payer } from '#components/pay';
+import { api } from '#core/api';
+import { coins } from '#core/format';
+import { keepMe } from '#core/me';
+import { saveSettings, settings } from '#core/settings';
+import { state } from '#core/state';
+import { type Act, busy } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { each, type Html, html } from '#kit/html';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import type { ShopCatalog, ShopItem } from './types';
+
+/** One thing for sale: a tap buys it, or puts it on. */
+function good({ key, title, price }: ShopItem, picture: Html, { owned }: ShopCatalog, inUse: string | false): Html {
+  const own = owned.includes(key);
+  return html`
+    <button type="button" class="shop-good${inUse && ' active'}" data-act="${own ? 'use' : 'buy'}" data-id="${key}" ${own && html`aria-pressed="${!!inUse}"`}>
+      ${picture}<span class="name">${title}</span><small>${inUse || (own ? 'Куплено' : coins(price))}</small>
+    </button>`;
+}
+
+export const frameShelf = (catalogue: ShopCatalog): Html => html`
+  <div class="shop-goods">${each(
+    catalogue.items.filter(({ type }) => type === 'frame'),
+    (item) => good(item, avatar({ ...state.me, frame: item.key }, 66), catalogue, catalogue.frame === item.key && 'Надета'),
+  )}</div>
+  ${catalogue.frame && html`<button type="button" class="btn wide shop-bare" data-act="bare">Снять рамку</button>`}`;
+
+/** A value that would end its property and begin another one paints nothing. */
+const paint = ({ css = '' }: ShopItem): string => (CSS.supports('background', css) ? `background:${css}` : '');
+
+export const backgroundShelf = (catalogue: ShopCatalog): Html => html`
+  <div class="shop-goods wide">${each(
+    catalogue.items.filter(({ type }) => type === 'bg'),
+    (item) =>
+      good(
+        item,
+        html`<span class="shop-bg" style="${paint(item)}"><i></i><i></i></span>`,
+        catalogue,
+        settings.wallpaper === `shop:${item.key}` && 'Установлен',
+      ),
+  )}</div>`;
+
+async function wear(frame: string | null): Promise<void> {
+  await api.post('/api/shop/equip', { frame });
+  if (state.me) keepMe({ ...state.me, frame });
+}
+
+/** What one does with frames and backgrounds. */
+export function lookActs(find: (key?: string) => ShopItem, changed: () => Promise<void>): Record<string, Act> {
+  const pay = payer();
+  return {
+    buy: (button) =>
+      void busy(button, async () => {
+        const { key, title, price } = find(button.dataset.id);
+        if (!(await agreeToBuy(title, price))) return;
+        await pay('/api/shop/buy', { item: key });
+        haptic(30);
+        celebrate('✨', true);
+        toast('Покупка совершена');
+        await changed();
+      }),
+    use: (button) =>
+      void busy(button, async () => {
+        const { key, type } = find(button.dataset.id);
+        if (type === 'frame') {
+          await wear(button.ariaPressed === 'true' ? null : key);
+          haptic(10);
+        } else {
+          saveSettings({ wallpaper: `shop:${key}` });
+          toast('Фон чатов установлен');
+        }
+        await changed();
+      }),
+    bare: (button) =>
+      void busy(button, async () => {
+        await wear(null);
+        await changed();
+      }),
+  };
+}

@@ -1,0 +1,66 @@
+import { payHero } from '#components/paylook';
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import type { PackType } from '#core/types';
+import { onActs } from '#kit/actions';
+import { choices, segmented } from '#kit/choices';
+import { $, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { page } from '#kit/pages';
+import { remote } from '#kit/remote';
+import { openPackMarket } from '#screens';
+import { loadShop } from './catalogue';
+import { backgroundShelf, frameShelf, lookActs } from './looks';
+import { openStorePack, packActs, packShelf } from './storepack';
+import type { ShopItem, StorePack } from './types';
+import './shop.css';
+
+type Tab = ShopItem['type'];
+
+const TABS: { value: Tab; label: string }[] = [
+  { value: 'frame', label: 'Рамки' },
+  { value: 'bg', label: 'Фоны' },
+  { value: 'stickers', label: 'Стикеры' },
+];
+
+/** Where the service sells frames, backgrounds and its own stickers. */
+export function openShop(tab: Tab = 'frame'): void {
+  const { el, signal } = page({
+    transparentHead: true,
+    body: html`
+      <div class="page-body">
+        ${payHero(icon('bag', 38), 'Магазин', 'Рамки для аватарки, фоны чатов и наборы стикеров', 'low')}
+        ${segmented('Раздел магазина', TABS, tab)}
+        <div class="shop-shelf"></div>
+      </div>`,
+  });
+  el.ariaLabel = 'Магазин';
+  let goods: ShopItem[] = [];
+  let packs: StorePack[] = [];
+
+  const shelf = remote($('.shop-shelf', el)!, {
+    async load() {
+      const [catalogue, store] = await Promise.all([loadShop(), tab === 'stickers' ? api.get<StorePack[]>('/api/stickers/store') : []]);
+      return { catalogue, store };
+    },
+    draw({ catalogue, store }) {
+      goods = catalogue.items;
+      packs = store;
+      if (tab === 'stickers') return packShelf(packs);
+      return tab === 'frame' ? frameShelf(catalogue) : backgroundShelf(catalogue);
+    },
+    waits: html`<span class="spin"></span>`,
+    signal,
+  });
+  choices($('.segmented', el)!, (value) => {
+    tab = value as Tab;
+    void shelf.reload(true);
+  });
+  bus.on('stickers:changed', () => void shelf.reload(), { signal });
+  onActs(el, {
+    ...lookActs((key) => goods.find((item) => item.key === key)!, shelf.reload),
+    ...packActs((id) => packs.find((pack) => pack.id === id)!),
+    open: ({ dataset }) => void openStorePack(Number(dataset.id)),
+    market: ({ dataset }) => void openPackMarket(dataset.id as PackType),
+  });
+}
