@@ -119,6 +119,27 @@ test('whoever comes back within the time goes on, later the code is asked for, a
   await expect(chat.getByRole('textbox')).toHaveValue('Ещё не дописано');
 });
 
+test('nobody reads beneath the lock: the other side hears of it only after the code', async ({ signIn }) => {
+  const [page, ilya] = [await signIn('anya'), await signIn('ilya')];
+  await openTalk(page, 'Илья Кравцов');
+  await setLock(page, lockWith('2580', { timeout: 0 }));
+  await turnAway(page, true);
+  await page.waitForFunction(() => caches.has('applock'));
+  await turnAway(page, false);
+  await expect(page.getByRole('dialog', { name: 'Введите код-пароль' })).toBeVisible();
+
+  const his = await openTalk(ilya, 'Аня Ветрова');
+  const sent = (text: string) => his.locator('.msg', { hasText: text });
+  for (const text of ['Раз', 'Два']) {
+    await write(his, text);
+    await expect(page.locator('.msg', { hasText: text })).toBeAttached();
+  }
+  // By now the first would have been marked.
+  await expect(sent('Раз').getByLabel('Отправлено')).toBeVisible();
+  await page.keyboard.type('2580');
+  for (const text of ['Раз', 'Два']) await expect(sent(text).getByLabel('Прочитано')).toBeVisible();
+});
+
 test('what the service asks for waits beneath the lock', async ({ service, visit }) => {
   const page = await visit();
   await setLock(page, lockWith('2580'));

@@ -1,4 +1,5 @@
 import { lockCfg, markNotices } from '#core/applock';
+import { bus } from '#core/bus';
 import { inBackground } from '#core/platform';
 import { seal } from '#core/seal';
 import { askCode } from './lock';
@@ -18,6 +19,7 @@ export function showLock(): Promise<true> {
     seal.on = false;
     // The device's own window that looks for a finger may count as having been away.
     leftAt = 0;
+    bus.emit('applock:opened');
   });
   return up;
 }

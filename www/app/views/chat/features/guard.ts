@@ -4,6 +4,7 @@ import { state } from '#core/state';
 import { closeAllPages, isDesk } from '#kit/pages';
 import { isReady, reportSheet, toggleBlock, toggleChatLock } from '#screens';
 import type { Feature } from '../feature';
+import { markRead } from '../list/reading';
 import type { ChatView } from '../view';
 
 async function hide({ id, chat, entry }: ChatView): Promise<void> {
@@ -21,7 +22,11 @@ const isPersonal = ({ type }: ChatView['chat']): boolean => type === 'private' |
 
 /** Who may look into the chat, and who may write to the user. */
 export const feature: Feature = {
-  onOpen: (view) => bus.on('chatlock:shut', () => (view.chat.locked || view.chat.hidden) && closeAllPages(), { signal: view.signal }),
+  onOpen(view) {
+    const { signal } = view;
+    bus.on('chatlock:shut', () => (view.chat.locked || view.chat.hidden) && closeAllPages(), { signal });
+    bus.on('applock:opened', () => markRead(view), { signal });
+  },
   chatMenu: [
     {
       key: 'lock',
