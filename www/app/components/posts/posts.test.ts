@@ -1,0 +1,106 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { service, until } from '#core/standin';
+import { state } from '#core/state';
+import type { ChannelPost, Chat, Post, PostMedia } from '#core/types';
+import { $, $$, h, html } from '#kit/html';
+import { closePanels } from '#kit/overlays';
+import { emptyState } from '#kit/states';
+import { postList } from './list';
+
+const lena = { id: 2, name: 'Лена' };
+const picture = (n: number): PostMedia => ({ type: 'image', url: `/uploads/${n}.png`, w: 4, h: 3 });
+
+const post = (fields: Partial<Post> = {}): Post => ({
+  ...{ id: 5, author: lena, created_at: Date.now(), text: 'Первый снег', media: [], liked: false, likes: 0, comments: 0 },
+  ...fields,
+});
+
+let life: AbortController;
+
+async function show(...posts: (Post | ChannelPost)[]): Promise<HTMLElement> {
+  const box = h(html`<div></div>`);
+  document.body.append(box);
+  postList(box, { load: async () => posts, empty: emptyState('image', 'Пусто'), signal: life.signal });
+  await until(() => expect($('[data-key]', box)).not.toBeNull());
+  return box;
+}
+
+const button = (name: string, root: ParentNode = document): HTMLElement | undefined =>
+  $$('button', root).find((one) => (one.ariaLabel || one.textContent).includes(name));
+const toasts = () => $$('.toast').map(({ textContent }) => textContent);
+
+beforeEach(() => {
+  life = new AbortController();
+  document.body.innerHTML = '<div id="app"></div>';
+  state.me = { id: 1, name: 'Анна' };
+});
+afterEach(() => {
+  life.abort();
+  closePanels();
+  state.chats.clear();
+});
+
+test('a like shows at once, then what the service counts, and is taken back when it is refused', async () => {
+  const box = await show(post({ likes: 3 }));
+  const heart = button('Нравится', box)!;
+  const said = () => [heart.ariaPressed, heart.textContent.trim()];
+  heart.focus();
+  heart.click();
+  const liking = await service.next('POST /api/posts/5/like');
+  expect(said()).toEqual(['true', '4']);
+  liking.answer({ liked: true, likes: 7 });
+  await until(() => expect(said()).toEqual(['true', '7']));
+  heart.click();
+  (await service.next('POST /api/posts/5/like')).answer({ error: 'Не так быстро' }, 429);
+  await until(() => expect(toasts()).toContain('Не так быстро'));
+  expect(said()).toEqual(['true', '7']);
+  expect(document.activeElement, 'the keyboard keeps its place').toBe(heart);
+});
+
+test('of many pictures four stand there, the last one with the number of the others', async () => {
+  const box = await show(post({ media: [1, 2, 3, 4, 5, 6].map(picture) }));
+  expect($$('.media-box', box).map(({ textContent }) => textContent.trim())).toEqual(['', '', '', '+2']);
+});
+
+test('a long text is folded until somebody wants all of it, also after the post was drawn anew', async () => {
+  const box = await show(post({ id: 6, text: 'Строка за строкой. '.repeat(80) }), post({ id: 7 }));
+  await until(() => expect($$('.folded', box)).toHaveLength(1));
+  const height = () => $('.post-text', box)!.offsetHeight;
+  const folded = height();
+  button('Показать полностью', box)!.click();
+  await until(() => expect(height()).toBeGreaterThan(folded * 2));
+  expect(button('Показать полностью', box)).toBeUndefined();
+});
+
+const [one, two] = [picture(1), picture(2)];
+const { type: _, ...bare } = one;
+test.each<[what: string, Partial<Post>, sent: object]>([
+  ['words', {}, { type: 'text', text: '📝 Лена:\nПервый снег' }],
+  ['a picture', { media: [one] }, { type: 'image', text: 'Лена: Первый снег', media: bare }],
+  ['several', { media: [one, { type: 'file', url: '/uploads/a.pdf' }, two] }, { type: 'album', media: { items: [one, two] } }],
+  ['a file alone', { media: [{ type: 'file', url: '/uploads/a.pdf' }] }, { type: 'text' }],
+])('%s of a post go to a chat as a message', async (_, fields, sent) => {
+  const chat: Chat = { id: 7, type: 'private', title: 'Глеб', member: true };
+  state.chats.set(7, chat);
+  button('Поделиться', await show(post(fields)))!.click();
+  await until(() => expect(button('Глеб')).toBeDefined());
+  button('Глеб')!.click();
+  const { body, answer } = await service.next('POST /api/chats/7/messages');
+  expect(body).toMatchObject(sent);
+  // The next one waits for it.
+  answer({ id: 1, chat_id: 7, type: 'text', created_at: 0 });
+});
+
+test('one’s own post is deleted after a question, and leaves every list', async () => {
+  const own = post({ author: { id: 1, name: 'Анна' } });
+  const [box, other] = [await show(own, post({ id: 8 })), await show(own, post({ id: 9 }))];
+  button('Ещё', box)!.click();
+  await until(() => expect(button('Удалить запись')).toBeDefined());
+  expect(button('Пожаловаться')).toBeUndefined();
+  button('Удалить запись')!.click();
+  await until(() => expect($('.modal .danger')).not.toBeNull());
+  $('.modal .danger')!.click();
+  (await service.next('DELETE /api/posts/5')).answer({});
+  const keys = (list: HTMLElement) => $$('[data-key]', list).map(({ dataset }) => dataset.key);
+  await until(() => expect([keys(box), keys(other)]).toEqual([['post 8'], ['post 9']]));
+});

@@ -1,0 +1,50 @@
+import { beforeEach, expect, test } from 'vitest';
+import { service, until } from '#core/standin';
+import { state } from '#core/state';
+import type { FeedPage, Post } from '#core/types';
+import { $, $$, h, html } from '#kit/html';
+
+const post = (id: number): Post => {
+  const author = { id: 2, name: 'Лена' };
+  return { id, author, created_at: 0, text: `Запись ${id}`, media: [], liked: false, likes: 0, comments: 0 };
+};
+const page = (...ids: number[]): FeedPage => ({ items: ids.map(post), cursor: ids.at(-1), end: true });
+
+let tab: HTMLElement;
+/** What stands in the list, from the top. */
+const rows = () => $$('.posts > *', tab).map((row) => row.dataset.key ?? ($('.meet-row', row) ? 'meet' : $('h3', row)?.textContent));
+const choose = (name: string) => $(`[data-value="${name}"]`, tab)!.click();
+
+beforeEach(async () => {
+  state.me = { id: 1, name: 'Анна' };
+  service.open.length = 0;
+  service.always = ({ path }) =>
+    path === '/api/feed/suggestions' ? { channels: [{ id: 3, title: 'Город', members: 21 }], people: [], trending: [] } : undefined;
+  tab = h(html`<div class="tab active" id="tab-feed"></div>`);
+  document.body.innerHTML = '';
+  document.body.append(tab);
+  (await import('./tab')).drawTab(tab);
+});
+
+test('suggestions stand under the second post, or under an empty feed', async () => {
+  (await service.next('GET /api/feed?tab=foryou')).answer(page(9, 8, 7));
+  await until(() => expect(rows()).toEqual(['post 9', 'post 8', 'meet', 'post 7']));
+  choose('following');
+  (await service.next('GET /api/feed?tab=following')).answer(page(9));
+  await until(() => expect(rows()).toEqual(['post 9', 'meet']));
+  choose('channels');
+  (await service.next('GET /api/feed?tab=channels')).answer(page());
+  await until(() => expect(rows()).toEqual(['Нет публикаций каналов', 'meet']));
+});
+
+test('whoever goes on to another feed never sees what the first one still answers', async () => {
+  const late = await service.next('GET /api/feed?tab=foryou');
+  choose('channels');
+  const wanted = await service.next('GET /api/feed?tab=channels');
+  late.answer(page(9));
+  wanted.answer(page(4));
+  await until(() => expect(rows()).toEqual(['post 4']));
+  choose('foryou');
+  (await service.next('GET /api/feed?tab=foryou')).answer({ error: 'Сервер устал' }, 500);
+  await until(() => expect(tab.textContent).toContain('Сервер устал'));
+});
