@@ -130,14 +130,14 @@ test('nobody reads beneath the lock: the other side hears of it only after the c
 
   const his = await openTalk(ilya, 'Аня Ветрова');
   const sent = (text: string) => his.locator('.msg', { hasText: text });
-  for (const text of ['Раз', 'Два']) {
+  for (const text of ['Первый вопрос', 'Второй вопрос']) {
     await write(his, text);
     await expect(page.locator('.msg', { hasText: text })).toBeAttached();
   }
   // By now the first would have been marked.
-  await expect(sent('Раз').getByLabel('Отправлено')).toBeVisible();
+  await expect(sent('Первый вопрос').getByLabel('Отправлено')).toBeVisible();
   await page.keyboard.type('2580');
-  for (const text of ['Раз', 'Два']) await expect(sent(text).getByLabel('Прочитано')).toBeVisible();
+  for (const text of ['Первый вопрос', 'Второй вопрос']) await expect(sent(text).getByLabel('Прочитано')).toBeVisible();
 });
 
 test('what the service asks for waits beneath the lock', async ({ service, visit }) => {
