@@ -16,6 +16,9 @@ import './feed.css';
 /** Whoever has scrolled less than this still looks at the newest posts. */
 const NEAR_TOP = 300;
 
+/** After so long without a connection, others have posted something. */
+const AWAY = 60_000;
+
 const frame = html`
   <div class="feed">
     <header class="topbar"><h1>Главная</h1><button class="icon-btn" data-act="write" title="Новый пост" aria-label="Новый пост">${icon('edit')}</button></header>
@@ -43,8 +46,9 @@ export function drawTab(tab: HTMLElement): void {
   /** The part that knows whom one may want to meet comes after the posts. */
   let meet: typeof import('./meet') | undefined;
 
-  /** How many posts of others came since the list was loaded. */
+  /** How many posts of others came since the list was loaded, and when that was. */
   let fresh = 0;
+  let loadedAt = Date.now();
   const countFresh = (count: number) => {
     fresh = count;
     $('.feed-new', tab)!.hidden = !count || tab.scrollTop <= NEAR_TOP;
@@ -59,16 +63,19 @@ export function drawTab(tab: HTMLElement): void {
     box.addEventListener('animationend', ({ target }) => (target as Element).closest('.post[data-key]') && box.classList.remove('enter'));
     list = feedList(box, feed, {
       suggestions: (name) => meet?.suggestions(name) ?? html`<div></div>`,
-      onFresh: () => countFresh(0),
+      onFresh() {
+        loadedAt = Date.now();
+        countFresh(0);
+      },
       signal: shown.signal,
     });
   };
   show('foryou');
   choices($('.feed-bar > .segmented', tab)!, (feed) => {
-    // The new posts begin right under the bar, however far the others were scrolled.
-    const top = $('.feed-bar', tab)!.offsetTop;
     show(feed as FeedName);
-    tab.scrollTop = Math.min(tab.scrollTop, top);
+    // The new posts begin right under the bar, however far the others were scrolled.
+    const [bar, posts] = ['.feed-bar', '.feed-list'].map((part) => $(part, tab)!);
+    if (posts.getBoundingClientRect().top < bar.getBoundingClientRect().bottom) posts.scrollIntoView();
   });
 
   const newest = () => {
@@ -81,8 +88,15 @@ export function drawTab(tab: HTMLElement): void {
     newest: () => void newest(),
   });
   bus.on('ws:post', ({ author_id }) => isMe({ id: author_id }) || countFresh(fresh + 1));
-  bus.on('tab:show', (id) => {
-    if (id === 'feed' && fresh && tab.scrollTop < NEAR_TOP) void list.reload();
+  const renew = () => {
+    if (fresh && tab.scrollTop < NEAR_TOP && tab.classList.contains('active')) void list.reload();
+  };
+  bus.on('tab:show', renew);
+  bus.on('resync', () => {
+    if (Date.now() - loadedAt < AWAY) return;
+    // Nobody has told what came meanwhile.
+    fresh ||= 1;
+    renew();
   });
   bus.on('tab:reselect', (id) => {
     if (id === 'feed') void list.reload();
