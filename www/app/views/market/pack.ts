@@ -33,7 +33,6 @@ export async function openMarketPack(id: number): Promise<void> {
   const button = h(html`<button type="button" class="btn wide ${!owned && 'primary'}">${buttonLabel(pack)}</button>`);
   const { body, close } = sheet({
     title: `${title} · ${countText(count, type)}`,
-    full: true,
     body: html`
       ${
         author &&

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import type { PackType } from '#core/types';
+import { rublesOf } from './fields';
+import { prepareFile } from './preparefile';
+
+async function drawing(name: string, w: number, h: number): Promise<File> {
+  const canvas = new OffscreenCanvas(w, h);
+  const pen = canvas.getContext('2d')!;
+  pen.fillStyle = '#f00';
+  pen.fillRect(0, 0, w, h);
+  return new File([await canvas.convertToBlob()], name);
+}
+
+/** The box that is painted, as left, top, right and bottom, and the side of the whole. */
+async function painted(blob: Blob): Promise<number[]> {
+  const picture = await createImageBitmap(blob);
+  const { width, height } = picture;
+  const pen = new OffscreenCanvas(width, height).getContext('2d')!;
+  pen.drawImage(picture, 0, 0);
+  const { data } = pen.getImageData(0, 0, width, height);
+  const seen = Array.from({ length: width * height }, (_, i) => i).filter((i) => data[i * 4 + 3] > 127);
+  const [xs, ys] = [seen.map((i) => i % width), seen.map((i) => Math.floor(i / width))];
+  const least = (list: number[]) => list.reduce((a, b) => Math.min(a, b));
+  const most = (list: number[]) => list.reduce((a, b) => Math.max(a, b)) + 1;
+  return [least(xs), least(ys), most(xs), most(ys), width];
+}
+
+test.each<[string, number, number, PackType, string, number[]]>([
+  ['photo.JPG', 1024, 512, 'stickers', 'photo.webp', [0, 128, 512, 384, 512]],
+  ['.png', 50, 50, 'emoji', 'sticker.webp', [25, 25, 75, 75, 100]],
+])('%s of %i × %i stands in the middle of a clear square', async (given, w, h, type, name, box) => {
+  const ready = await prepareFile(await drawing(given, w, h), type);
+  expect(ready.name).toBe(name);
+  expect(await painted(ready.data)).toEqual(box);
+});
+
+test('what moves is sent as it is, and what is no picture is refused', async () => {
+  for (const name of ['anim.GIF', 'clip.WEBM', 'fox.tgs']) {
+    const file = new File(['x'], name);
+    expect(await prepareFile(file, 'stickers')).toEqual({ data: file, name });
+  }
+  await expect(prepareFile(new File(['x'], 'a.png'), 'emoji')).rejects.toThrow('Эту картинку не удалось открыть');
+});
+
+test.each([
+  ['49,9', 49.9],
+  ['1\u00a0234.5', 1234.5],
+  ['', 0],
+  ['12O', Number.NaN],
+])('the price %j is %d', (text, price) => expect(rublesOf(text)).toBe(price));
