@@ -39,6 +39,10 @@ function readable(own: string, others: string[], aims = ['#000000', '#ffffff'], 
   return best;
 }
 
+/** The same for what is read most: once it has to change, it becomes clear, not just legible. */
+const clearly = (own: string, other: string, aims?: string[]): string =>
+  readable(own, [other], aims, contrast(own, other) < READS ? 7.5 : READS);
+
 /** How light letters of any hue have to be on these grounds, from 0 to 100. */
 function lightnessOn(grounds: string[], light: boolean): number {
   const values = grounds.map(brightness);
@@ -55,6 +59,10 @@ function vivid(lightness: number, light: boolean): number {
   if (light) return Math.min(78, lightness * 1.8);
   return lightness > 68 ? (100 - lightness) * 2 : 130;
 }
+
+/** What lies over names in premium colours: more of it, the less the ground leaves them to be read by. */
+const veil = (lightness: number, light: boolean): string =>
+  light ? `rgba(0,0,0,${(0.95 - lightness * 0.0128).toFixed(2)})` : `rgba(255,255,255,${((lightness - 68) / 32).toFixed(2)})`;
 
 /** What completes a theme that leaves out ground or text, and the colours of states, as in the styles. */
 const USUAL = {
@@ -86,12 +94,12 @@ export function themeLook(theme: ThemeData): Look {
   const own = (key: keyof ThemeData): string | null => colour(theme[key]);
   const base = USUAL[theme.base === 'light' ? 'light' : 'dark'];
   const bg = own('bg') ?? base.bg;
-  const text = readable(own('text') ?? base.text, [bg]);
+  const text = clearly(own('text') ?? base.text, bg);
   // A theme may call itself dark and be white.
   const light = brightness(text) < brightness(bg);
   const usual = USUAL[light ? 'light' : 'dark'];
 
-  const under = (ground: string) => readable(ground, [text], [bg]);
+  const under = (ground: string) => clearly(ground, text, [bg]);
   const bg2 = under(own('bg2') ?? mix(bg, text, 0.04));
   const card = under(own('card') ?? mix(bg, text, 0.07));
   const elev = under(own('elev') ?? mix(bg, text, 0.1));
@@ -99,7 +107,7 @@ export function themeLook(theme: ThemeData): Look {
   const text2 = readable(own('text2') ?? mix(text, bg, 0.38), grounds, [text]);
 
   const bubble = own('bubble_in') ?? mix(bg, text, 0.1);
-  const words = readable(own('bubble_in_text') ?? text, [bubble]);
+  const words = clearly(own('bubble_in_text') ?? text, bubble);
   // The bubbles of others may be white in a dark application.
   const lightBubble = brightness(words) < brightness(bubble);
   const [onPage, onBubble] = [lightnessOn(grounds, light), lightnessOn([bubble], lightBubble)];
@@ -108,7 +116,7 @@ export function themeLook(theme: ThemeData): Look {
     theme: light ? 'light' : 'dark',
     vars: {
       ...accents(theme),
-      ...(Number.isFinite(theme.radius) && { '--bubble-r': `${theme.radius}px` }),
+      ...(Number.isFinite(theme.radius) && { '--bubble-r': `${Math.min(28, Math.max(0, theme.radius!))}px` }),
       '--bg': bg,
       '--bg2': bg2,
       '--card': card,
@@ -125,6 +133,7 @@ export function themeLook(theme: ThemeData): Look {
       '--bubble-out-text': ownLetters(own('bubble_out_text') ?? '#ffffff', theme.accent!),
       '--tone': tone(onPage, light),
       '--vivid': `${Math.min(vivid(onPage, light), vivid(onBubble, lightBubble))}`,
+      '--name-veil': veil(onPage, light),
       '--danger': state('danger'),
       '--ok': state('ok'),
       '--warn': state('warn'),

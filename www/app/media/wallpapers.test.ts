@@ -1,5 +1,6 @@
 import '/www/styles/index.css';
 import { afterEach, expect, test } from 'vitest';
+import { mediaUrl } from '#core/address';
 import { wallpaperCss } from './wallpapers';
 
 const layer = document.createElement('div');
@@ -27,6 +28,10 @@ test.each([
   ['constructor', USUAL],
   ['shop:constructor', USUAL],
   ['custom', USUAL],
+  // A picture of a stranger's address would tell him who looks at it.
+  ['custom:https://sly.example/eye.png', USUAL],
+  ['custom://sly.example/eye.png', USUAL],
+  ['custom:data:text/html,x', USUAL],
   ['nothing of ours', USUAL],
   ['', USUAL],
   [null, USUAL],
@@ -35,9 +40,13 @@ test.each([
   expect(wallpaperCss(name)).toBe(css);
 });
 
+test('a picture of the service comes from where the service is', () => {
+  expect(wallpaperCss('custom:/uploads/lake.jpg')).toContain(`url("${mediaUrl('/uploads/lake.jpg')}")`);
+});
+
 test('an address stays inside its style, and what moves brings its motion', () => {
   document.body.append(layer);
-  layer.style.cssText = wallpaperCss('custom:data:,");position:fixed;x:url("\n');
+  layer.style.cssText = wallpaperCss('custom:data:image/png,");position:fixed;x:url("\n');
   const { backgroundImage, position } = getComputedStyle(layer);
   expect(backgroundImage).toContain('position:fixed');
   expect(position).toBe('static');

@@ -1,3 +1,4 @@
+import { mediaUrl } from '#core/address';
 import { ls } from '#core/ls';
 import { colour } from '#kit/html';
 import { LOGO_PATH } from '#kit/logo';
@@ -111,8 +112,9 @@ export const isAnimWallpaper = (key: string): boolean => Object.hasOwn(ANIM_WALL
 const quoted = (address: string): string => `"${address.replace(/["\\\n\r\f]/g, (sign) => `\\${sign.charCodeAt(0).toString(16)} `)}"`;
 
 /** The kinds that carry what they look like: `custom:` and an address, `grad:` and its colours, `shop:` and what was bought. */
-const CARRIED: Record<string, (rest: string) => string | null | undefined> = {
-  custom: (address) => `var(--bg) url(${quoted(address)}) center / cover`,
+const CARRIED: Record<string, (rest: string) => string | false | null | undefined> = {
+  // The picture may be a stranger's choice: one that lies elsewhere would tell its owner who looks at it.
+  custom: (address) => /^(data:image\/|\/[^/\\])/i.test(address) && `var(--bg) url(${quoted(mediaUrl(address))}) center / cover`,
   grad(rest) {
     const [from, to, turn] = rest.split(',');
     const angle = Number(turn);
@@ -125,11 +127,18 @@ const CARRIED: Record<string, (rest: string) => string | null | undefined> = {
   },
 };
 
+function carried(name: string): string | false | null | undefined {
+  const [kind] = name.split(':', 1);
+  return Object.hasOwn(CARRIED, kind) && kind !== name && CARRIED[kind](name.slice(kind.length + 1));
+}
+
+/** Whether there is such a wallpaper. Of what the shop sells, only the owner's device knows the look. */
+export const isWallpaper = (name: unknown): name is string =>
+  typeof name === 'string' && (name.startsWith('shop:') || Object.hasOwn(WALLPAPER_NAMES, name) || !!carried(name));
+
 /** The whole style of a background layer. Names come from chats and themes of others: what none of them is gives the usual wallpaper. */
 export function wallpaperCss(name?: string | null): string {
   const key = name ?? '';
   if (isAnimWallpaper(key)) return ANIM_WALLPAPERS[key].css;
-  const [kind] = key.split(':', 1);
-  const carried = Object.hasOwn(CARRIED, kind) && kind !== key && CARRIED[kind](key.slice(kind.length + 1));
-  return `background: ${carried || WALLPAPERS[Object.hasOwn(WALLPAPERS, key) ? key : 'vantiro']}`;
+  return `background: ${carried(key) || WALLPAPERS[Object.hasOwn(WALLPAPERS, key) ? key : 'vantiro']}`;
 }

@@ -10,7 +10,7 @@ import { NAME, type StartLink } from './startlink';
 /** Opens what a start address has asked for. */
 export function openStartLink({ chat, theme, name, saved, share }: StartLink): void {
   if (chat) bus.emit('open:chat', chat);
-  if (theme) previewTheme(theme);
+  if (theme) void previewTheme(theme);
   if (name) after(400, () => void openNameLink(name));
   if (saved) {
     const own = [...state.chats.values()].find((entry) => entry.saved);

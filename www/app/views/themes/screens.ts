@@ -1,8 +1,8 @@
-import { notYet } from '#core/notyet';
+/** Themes for the whole application: the user's, those that come along and everybody's. */
+export const openThemes = async (): Promise<void> => (await import('./page')).openThemes();
 
-export const openThemes = notYet<[onChange?: () => void]>('openThemes');
+/** Shows a theme by its public name, and lets the user put it on. */
+export const previewTheme = async (slug: string): Promise<void> => (await import('./preview')).previewTheme(slug);
 
-export const previewTheme = notYet<[slug: string]>('previewTheme');
-
-/** A theme of one's own, colour by colour. */
-export const themeBuilder = notYet<[]>('themeBuilder');
+/** Accent, gradient behind conversations and the shape of bubbles, each at once. */
+export const themeBuilder = async (): Promise<void> => (await import('./builder')).themeBuilder();

@@ -1,0 +1,148 @@
+import { followSliders, sliderRow } from '#components/looks';
+import { type Settings, saveSettings, settings } from '#core/settings';
+import { onActs } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { choices } from '#kit/choices';
+import { $, fill, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { page } from '#kit/pages';
+import { type Look, look } from '#kit/theme';
+import { themeLook } from '#kit/themelook';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { wallpaperCss } from '#media/wallpapers';
+import { wearing } from './mock';
+import './themes.css';
+
+const ACCENTS = {
+  '#007aff': 'Синий',
+  '#5856d6': 'Индиго',
+  '#af52de': 'Фиолетовый',
+  '#ff2d55': 'Розовый',
+  '#ff3b30': 'Красный',
+  '#ff9500': 'Оранжевый',
+  '#ffcc00': 'Жёлтый',
+  '#34c759': 'Зелёный',
+  '#00c7be': 'Мятный',
+  '#30b0c7': 'Бирюзовый',
+  '#8e8e93': 'Серый',
+  '#1c1c1e': 'Чёрный',
+};
+
+/** What a new installation has. */
+const USUAL = {
+  accent: 'vantiro',
+  customAccent: undefined,
+  bubbleRadius: 18,
+  wallpaper: 'vantiro',
+  customTheme: null,
+} satisfies Partial<Settings>;
+
+const START = { accent: '#7c5cff', from: '#5e5ce6', to: '#ff2d92', angle: 160 };
+
+/** The application with these settings. A theme in force lends its colours, all but the accent. */
+function lookWith(changes: Partial<Settings>): Look {
+  const wanted = { ...settings, ...changes };
+  const usual = look(wanted, matchMedia('(prefers-color-scheme: light)').matches);
+  if (!settings.customTheme) return usual;
+  const { customAccent: accent, bubbleRadius: radius } = wanted;
+  return themeLook({ ...settings.customTheme, accent: accent ?? usual.vars['--accent'], accent2: undefined, radius });
+}
+
+const sample = (worn: Look, wallpaper: string): Html => html`
+  <div class="th-sample" ${wearing(worn)}>
+    <div class="wall" style="${wallpaperCss(wallpaper)}"></div>
+    <div class="msg first last">${avatar({ name: 'Соня Лисицына', color: 2 }, 36)}<div class="col"><div class="bubble tail"><div class="m-text">Привет! Как тебе новая тема? ✨</div></div></div></div>
+    <div class="msg out first last"><div class="col"><div class="bubble tail"><div class="m-text">Огонь 🔥 Сам собрал!</div></div></div></div>
+  </div>`;
+
+const swatch = ([value, name]: [string, string]): Html => {
+  const chosen = settings.accent === 'custom' && settings.customAccent === value;
+  return html`<button type="button" role="radio" data-value="${value}" aria-checked="${chosen}" aria-label="${name}" style="--c:${value};--c2:${value}"></button>`;
+};
+
+const colourField = (name: string, label: string, value: string): Html => html`
+  <label class="item"><span class="grow">${label}</span><span class="th-colour" style="--c:${value}"><input type="color" name="${name}" value="${value}"></span></label>`;
+
+/** The quick way to a look of one's own. What is chosen holds at once, but for the gradient, which has a button. */
+export function themeBuilder(): void {
+  let accent: string | undefined = settings.customAccent || START.accent;
+  let radius = settings.bubbleRadius ?? USUAL.bubbleRadius;
+  let { wallpaper } = settings;
+  const gradient = { from: START.from, to: START.to, angle: START.angle };
+  const theme = settings.customTheme;
+
+  const { el } = page({
+    title: 'Конструктор темы',
+    body: html`
+      <div class="page-body">
+        <div class="set-live th-builder" aria-hidden="true"></div>
+        <div class="section">Цвет акцента</div>
+        <div class="list set-swatches" role="radiogroup" aria-label="Цвет акцента">
+          ${Object.entries(ACCENTS).map(swatch)}
+          <label class="th-any" title="Другой цвет">${icon('plus', 20)}<input type="color" name="accent" value="${accent}" aria-label="Другой цвет"></label>
+        </div>
+        ${theme && html`<p class="note">Сейчас включена тема «${theme.name}»: её акцент и форма сообщений важнее выбранных здесь.</p>`}
+        <div class="section">Градиентные обои</div>
+        <div class="list">
+          ${colourField('from', 'Цвет 1', gradient.from)}${colourField('to', 'Цвет 2', gradient.to)}
+          ${sliderRow('angle', 'Угол', gradient.angle, { min: 0, max: 360, step: 5, unit: '°' })}
+        </div>
+        <button type="button" class="btn wide th-after" data-act="hang">${icon('wallpaper', 20)}Поставить как обои</button>
+        <div class="section">Форма сообщений</div>
+        <div class="list">${sliderRow('radius', 'Скругление', radius, { min: 6, max: 26 })}</div>
+        <button type="button" class="btn wide th-after" data-act="reset">${icon('refresh', 20)}Сбросить к стандартной теме</button>
+      </div>`,
+  });
+  const draw = () => {
+    const chosen = accent ? { accent: 'custom', customAccent: accent } : {};
+    fill($('.th-builder', el)!, sample(lookWith({ ...chosen, bubbleRadius: radius }), wallpaper));
+  };
+  const takeAccent = (value: string) => {
+    accent = value;
+    saveSettings({ accent: 'custom', customAccent: value });
+    haptic(6);
+    draw();
+  };
+
+  followSliders(el);
+  const swatches = choices($('.set-swatches', el)!, takeAccent);
+  const slider = $<HTMLInputElement>('[name="radius"]', el)!;
+  el.addEventListener('input', ({ target }) => {
+    const input = target as HTMLInputElement;
+    const { name, value } = input;
+    if (name === 'accent') {
+      swatches.choose(value);
+      return takeAccent(value);
+    }
+    if (name === 'radius') {
+      radius = input.valueAsNumber;
+      saveSettings({ bubbleRadius: radius });
+      return draw();
+    }
+    if (name === 'angle') gradient.angle = input.valueAsNumber;
+    else {
+      gradient[name as 'from' | 'to'] = value;
+      input.parentElement!.style.setProperty('--c', value);
+    }
+    wallpaper = `grad:${gradient.from},${gradient.to},${gradient.angle}`;
+    draw();
+  });
+  onActs(el, {
+    hang() {
+      saveSettings({ wallpaper: `grad:${gradient.from},${gradient.to},${gradient.angle}` });
+      toast('Обои установлены');
+    },
+    reset() {
+      saveSettings(USUAL);
+      accent = undefined;
+      ({ wallpaper, bubbleRadius: radius } = USUAL);
+      swatches.choose('');
+      $('.note', el)?.remove();
+      slider.valueAsNumber = radius;
+      slider.dispatchEvent(new Event('input', { bubbles: true }));
+      toast('Стандартная тема');
+    },
+  });
+  draw();
+}

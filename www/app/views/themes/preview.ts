@@ -1,0 +1,66 @@
+import { api } from '#core/api';
+import { plural } from '#core/format';
+import { showError } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { $, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { nameHtml, vb } from '#kit/names';
+import { stillWanted } from '#kit/pages';
+import { sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { applyTheme, isInForce } from './apply';
+import { editTheme } from './editor';
+import { mock } from './mock';
+import { shareTheme } from './share';
+import type { ThemeRecord } from './types';
+
+const installs = (n: number): string => plural(n, 'установка', 'установок', 'установок');
+
+const author = ({ author: who, installs: n }: ThemeRecord): Html | false =>
+  !!who &&
+  html`
+  <div class="item th-author">
+    ${avatar(who, 26)}<span class="grow"><span class="line">${nameHtml(who, 'name')}${vb(who)}</span></span><span class="value">${installs(n)}</span>
+  </div>`;
+
+function show(theme: ThemeRecord, onEdit?: () => void): void {
+  const { name, slug, data, mine } = theme;
+  const { el, body, close } = sheet({
+    title: name,
+    body: html`
+      ${mock(data, true)}
+      ${author(theme)}
+      <div class="qa-row th-acts">
+        <button type="button" class="qa th-share">${icon('share')}Поделиться</button>
+        ${mine && html`<button type="button" class="qa th-edit">${icon('edit')}Изменить</button>`}
+      </div>`,
+    foot: html`<button type="button" class="btn primary wide">${isInForce(data) ? html`${icon('check', 20)}Тема включена` : 'Применить тему'}</button>`,
+  });
+  $('.th-share', body)!.onclick = () => void shareTheme(theme);
+  if (mine)
+    $('.th-edit', body)!.onclick = () => {
+      close();
+      editTheme(theme, onEdit);
+    };
+  $('.sheet-foot > .btn', el)!.onclick = () => {
+    if (!applyTheme(data, name)) return;
+    haptic(20);
+    toast(`Тема «${name}» включена`);
+    // It only counts how many have it.
+    api.post(`/api/themes/${encodeURIComponent(slug)}/install`).catch(() => {});
+    close();
+  };
+}
+
+/** Shows a theme, by its public name or as a record. `onEdit` runs when its author has changed it. */
+export async function previewTheme(theme: string | ThemeRecord, onEdit?: () => void): Promise<void> {
+  if (typeof theme !== 'string') return show(theme, onEdit);
+  const wanted = stillWanted();
+  try {
+    const found = await api.get<ThemeRecord>(`/api/themes/${encodeURIComponent(theme)}`);
+    if (wanted()) show(found, onEdit);
+  } catch (error) {
+    showError(error);
+  }
+}
