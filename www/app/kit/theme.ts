@@ -70,7 +70,7 @@ export async function applySettings(): Promise<void> {
 
   const root = document.documentElement;
   const usual = look(settings, matchMedia('(prefers-color-scheme: light)').matches);
-  const own = themes && hasTheme() ? themes.themeLook(settings.customTheme!) : usual;
+  const own = themes && hasTheme() ? themes.themeLook(settings.customTheme!, settings.contrast) : usual;
   const { theme } = own;
   const vars = { ...usual.vars, ...own.vars };
   root.dataset.theme = theme;

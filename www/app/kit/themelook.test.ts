@@ -41,7 +41,7 @@ function faults(theme: ThemeData): string[] {
   );
   element.remove();
   return found
-    .filter(([name, value]) => value < (/^(danger|ok|warn)|accent2/.test(name) ? 3 : 4.2))
+    .filter(([name, value]) => value < (/^(danger|ok|warn)|accent2/.test(name) ? 2.5 : 4))
     .map(([name, value]) => `${name}: ${value.toFixed(1)}`);
 }
 

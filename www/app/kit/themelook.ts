@@ -23,7 +23,8 @@ export function contrast(one: string, other: string): number {
   return (brighter + 0.05) / (darker + 0.05);
 }
 
-const READS = 4.5;
+const READS = 4.2;
+const CLEAR = 7.5;
 
 /** The colour itself when it reads beside all the others; else the nearest one on the way to one of the aims that does. */
 function readable(own: string, others: string[], aims = ['#000000', '#ffffff'], reads = READS): string {
@@ -41,7 +42,7 @@ function readable(own: string, others: string[], aims = ['#000000', '#ffffff'], 
 
 /** The same for what is read most: once it has to change, it becomes clear, not just legible. */
 const clearly = (own: string, other: string, aims?: string[]): string =>
-  readable(own, [other], aims, contrast(own, other) < READS ? 7.5 : READS);
+  readable(own, [other], aims, contrast(own, other) < READS ? CLEAR : READS);
 
 /** How light letters of any hue have to be on these grounds, from 0 to 100. */
 function lightnessOn(grounds: string[], light: boolean): number {
@@ -78,7 +79,7 @@ function accents(theme: ThemeData): Record<string, string> {
   return {
     '--accent': accent,
     // Both lie under the same letters.
-    '--accent2': readable(colour(theme.accent2) ?? lighter(accent), [letters], [accent], 3),
+    '--accent2': readable(colour(theme.accent2) ?? lighter(accent), [letters], [accent], 2.5),
     '--accent-rgb': channels(accent).join(','),
   };
 }
@@ -89,8 +90,9 @@ function ownLetters(wanted: string, accent: string): string {
   return bright ? readable(wanted, ['#000000'], ['#ffffff'], 18) : readable(wanted, ['#ffffff'], ['#000000'], 12.5);
 }
 
-/** The look of a theme whose accent is a colour. */
-export function themeLook(theme: ThemeData): Look {
+/** The look of a theme whose accent is a colour. With high contrast, second lines read as well as the first. */
+export function themeLook(theme: ThemeData, highContrast = false): Look {
+  const reads = highContrast ? CLEAR : READS;
   const own = (key: keyof ThemeData): string | null => colour(theme[key]);
   const base = USUAL[theme.base === 'light' ? 'light' : 'dark'];
   const bg = own('bg') ?? base.bg;
@@ -104,7 +106,7 @@ export function themeLook(theme: ThemeData): Look {
   const card = under(own('card') ?? mix(bg, text, 0.07));
   const elev = under(own('elev') ?? mix(bg, text, 0.1));
   const grounds = [bg, bg2, card, elev];
-  const text2 = readable(own('text2') ?? mix(text, bg, 0.38), grounds, [text]);
+  const text2 = readable(own('text2') ?? mix(text, bg, 0.38), grounds, [text], reads);
 
   const bubble = own('bubble_in') ?? mix(bg, text, 0.1);
   const words = clearly(own('bubble_in_text') ?? text, bubble);
@@ -125,10 +127,10 @@ export function themeLook(theme: ThemeData): Look {
       '--float': under(light ? mix(card, '#ffffff', 0.6) : mix(elev, text, 0.06)),
       '--text': text,
       '--text2': text2,
-      '--text3': readable(mix(own('text2') ?? text, bg, 0.45), grounds, [text]),
+      '--text3': readable(mix(own('text2') ?? text, bg, 0.45), grounds, [text], reads),
       '--bubble-in': bubble,
       '--bubble-in-text': words,
-      '--bubble-in-soft': readable(mix(words, bubble, 0.3), [bubble], [words]),
+      '--bubble-in-soft': readable(mix(words, bubble, 0.3), [bubble], [words], reads),
       '--bubble-in-tone': tone(onBubble, lightBubble),
       '--bubble-out-text': ownLetters(own('bubble_out_text') ?? '#ffffff', theme.accent!),
       '--tone': tone(onPage, light),

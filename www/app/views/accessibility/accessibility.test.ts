@@ -5,6 +5,7 @@ import '/www/styles/index.css';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
 import '#kit/theme';
+import { contrast } from '#kit/themelook';
 import { a11yPage } from './page';
 
 const slider = (name: string) => $<HTMLInputElement>(`[name="${name}"]`)!;
@@ -43,14 +44,14 @@ test('the interface grows when the slider is let go, and its sample before; mess
   expect([settings.fontSize, document.documentElement.style.getPropertyValue('--fs')]).toEqual([24, '24px']);
 });
 
-test('contrast wins over the colours of a theme; the page tells whether data are saved', async () => {
-  saveSettings({ customTheme: { accent: '#ff0000', text2: '#333333' } });
+test('contrast makes the colours of a theme clearer too; the page tells whether data are saved', async () => {
+  saveSettings({ customTheme: { accent: '#ff0000', bg: '#000000', text2: '#333333' } });
   a11yPage();
-  const colour = () => getComputedStyle(document.documentElement).getPropertyValue('--text2');
-  const own = await until(() => document.documentElement.style.getPropertyValue('--text2') || expect.unreachable());
-  expect(colour()).toBe(own);
+  const onGround = () => contrast(document.documentElement.style.getPropertyValue('--text2') || '#000000', '#000000');
+  await until(() => expect(onGround()).toBeGreaterThan(4.5));
+  expect(onGround()).toBeLessThan(7);
   row('Высокая контрастность').click();
-  await until(() => expect(colour()).toBe('#d0d0d6'));
+  await until(() => expect(onGround()).toBeGreaterThan(7));
   expect($$('.note').at(-1)!.textContent).toContain('Сейчас экономия не действует.');
   row('Всегда').click();
   expect([settings.dataSaver, $$('.toast').at(-1)!.textContent]).toEqual(['always', 'Экономия трафика включена']);
