@@ -63,7 +63,7 @@ export function feedList(box: HTMLElement, feed: FeedName, { suggestions, onFres
     if (kept && feed === 'foryou') {
       old = await kept;
       kept = null;
-      if (old?.items.length) {
+      if (old?.items?.length) {
         later(0, () => void list.reload(), signal);
         return old;
       }
@@ -84,7 +84,8 @@ export function feedList(box: HTMLElement, feed: FeedName, { suggestions, onFres
   const list = postList(box, {
     async load({ after }) {
       const { items, cursor, end } = await (after ? ask(after) : first());
-      return { items: after ? items : arrange(feed, items), next: end ? null : cursor };
+      const posts = items.filter((post) => post?.id);
+      return { items: after ? posts : arrange(feed, posts), next: end ? null : cursor };
     },
     empty,
     between: (name) => (name === 'empty' ? empty : suggestions(name as 'meet' | 'channels')),

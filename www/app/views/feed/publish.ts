@@ -29,6 +29,8 @@ async function send({ kind, file }: LocalFile, tell: UploadProgress): Promise<Po
     return { type: 'video', url, w, h, duration };
   }
   const { blob, w, h } = await compressImage(file);
+  // What the browser can't open here would be an empty box for everybody.
+  if (!w) return send({ kind: 'file', file }, tell);
   const { url } = await upload(blob, 'photo.jpg', tell);
   return { type: 'image', url, w, h };
 }
