@@ -31,7 +31,7 @@ const colourRow = ([name, label]: [string, string], data: ThemeData): Html => {
   const value = colour(data[name as Field]) ?? '#888888';
   return html`
     <label class="item">
-      <span class="grow">${label}</span><output class="value th-code">${value}</output>
+      <span class="grow">${label}</span><span class="value th-code">${value}</span>
       <span class="th-colour" style="--c:${value}"><input type="color" name="${name}" value="${value}" aria-label="${label}"></span>
     </label>`;
 };
@@ -85,7 +85,7 @@ export function editTheme(theme: Draft, onDone?: () => void): void {
     else {
       data[input.name as Field] = input.value;
       input.parentElement!.style.setProperty('--c', input.value);
-      $('output', input.closest('label')!)!.textContent = input.value;
+      $('.th-code', input.closest('label')!)!.textContent = input.value;
     }
     drawLive();
   });
