@@ -1,6 +1,7 @@
 import { mediaUrl } from '#core/address';
 import { bus } from '#core/bus';
 import { dur, fsize } from '#core/format';
+import { saverActive } from '#core/settings';
 import type { PostAudio, PostFile, PostMedia, PostPicture } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -17,14 +18,15 @@ const TILES = 4;
 /** How wide a single picture stands for each pixel of its height: neither a needle nor a thread. */
 const shape = ({ w, h }: PostPicture): number => (w && h ? Math.min(1.9, Math.max(0.6, w / h)) : 1.33);
 
-function tile(picture: PostPicture, at: number, hidden: number): Html {
-  const { type, url, duration } = picture;
-  const drawn =
-    type === 'video'
-      ? html`<video src="${mediaUrl(url)}#t=0.1" preload="metadata" muted playsinline></video><span class="m-play">${icon('play', 28)}</span>${duration && html`<span class="m-chip">${dur(duration)}</span>`}`
-      : html`<img src="${mediaUrl(url)}" alt="" loading="lazy" decoding="async">`;
-  return html`<button class="media-box" data-act="picture" data-i="${at}" aria-label="${type === 'video' ? 'Открыть видео' : 'Открыть фото'}">${drawn}${hidden > 0 && html`<b>+${hidden}</b>`}</button>`;
+function preview({ type, url, duration }: PostPicture): Html {
+  // To save data, only whoever opens it has it loaded.
+  if (saverActive()) return icon(type, 30);
+  if (type === 'image') return html`<img src="${mediaUrl(url)}" alt="" loading="lazy" decoding="async">`;
+  return html`<video src="${mediaUrl(url)}#t=0.1" preload="metadata" muted playsinline></video><span class="m-play">${icon('play', 28)}</span>${duration && html`<span class="m-chip">${dur(duration)}</span>`}`;
 }
+
+const tile = (picture: PostPicture, at: number, hidden: number): Html =>
+  html`<button class="media-box${saverActive() && ' held'}" data-act="picture" data-i="${at}" aria-label="${picture.type === 'video' ? 'Открыть видео' : 'Открыть фото'}">${preview(picture)}${hidden > 0 && html`<b>+${hidden}</b>`}</button>`;
 
 /** The pictures and videos of a post, side by side. */
 export function pictures(media: readonly PostMedia[]): Html | false {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { saveSettings } from '#core/settings';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import type { ChannelPost, Chat, Post, PostMedia } from '#core/types';
@@ -60,6 +61,18 @@ test('a like shows at once, then what the service counts, and is taken back when
 test('of many pictures four stand there, the last one with the number of the others', async () => {
   const box = await show(post({ media: [1, 2, 3, 4, 5, 6].map(picture) }));
   expect($$('.media-box', box).map(({ textContent }) => textContent.trim())).toEqual(['', '', '', '+2']);
+});
+
+test('to save data, pictures and videos stay where they are until somebody opens them', async () => {
+  saveSettings({ dataSaver: 'always' });
+  const media: PostMedia[] = [picture(1), { type: 'video', url: '/uploads/2.mp4' }];
+  const box = await show(post({ media }));
+  expect([$$('.post-media :is(img, video)', box).length, !!button('Открыть фото', box), !!button('Открыть видео', box)]).toEqual([
+    0,
+    true,
+    true,
+  ]);
+  saveSettings({ dataSaver: 'off' });
 });
 
 test('a long text is folded until somebody wants all of it, also after the post was drawn anew', async () => {

@@ -1,6 +1,7 @@
 import { type RingPart, ring } from '#components/ring';
 import { subPage } from '#components/subpage';
 import { after, latest } from '#core/async';
+import { bus } from '#core/bus';
 import { clearChatCopy, clearCopies } from '#core/clearing';
 import { fsize } from '#core/format';
 import { native } from '#core/platform';
@@ -122,5 +123,7 @@ export function openStorage(): void {
     void refresh();
     if (usage?.native) after(NATIVE_TIME, () => void refresh(), signal);
   }
+  // Chats may still have to load, and another device may hide one.
+  bus.on('chats', draw, { signal });
   void refresh();
 }
