@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import type { FeedPage, Post } from '#core/types';
@@ -47,4 +48,27 @@ test('whoever goes on to another feed never sees what the first one still answer
   choose('foryou');
   (await service.next('GET /api/feed?tab=foryou')).answer({ error: 'Сервер устал' }, 500);
   await until(() => expect(tab.textContent).toContain('Сервер устал'));
+});
+
+test('new posts are offered to whoever reads further down, and are there for whoever comes back to the top', async () => {
+  tab.style.cssText = 'height:500px;overflow-y:auto';
+  (await service.next('GET /api/feed')).answer(page(...Array.from({ length: 30 }, (_, at) => 90 - at)));
+  await until(() => expect(rows()[0]).toBe('post 90'));
+  const offer = $('[data-act="newest"]', tab)!;
+  const offered = () => !offer.parentElement!.hidden;
+  tab.scrollTop = 400;
+  bus.emit('ws:post', { author_id: 1 });
+  expect(offered(), 'one’s own post is no news').toBe(false);
+  bus.emit('ws:post', { author_id: 2 });
+  expect(offered()).toBe(true);
+  offer.click();
+  (await service.next('GET /api/feed')).answer(page(92, 91));
+  await until(() => expect([rows()[0], offered()]).toEqual(['post 92', false]));
+
+  bus.emit('ws:post', { author_id: 1 });
+  expect(service.open).toEqual([]);
+  // The tabs of the tests above are still there, and ask too.
+  service.always = () => page(93);
+  bus.emit('tab:show', 'feed');
+  await until(() => expect(rows()[0]).toBe('post 93'));
 });

@@ -87,7 +87,11 @@ export function drawTab(tab: HTMLElement): void {
     write: () => openComposer(() => void newest()),
     newest: () => void newest(),
   });
-  bus.on('ws:post', ({ author_id }) => isMe({ id: author_id }) || countFresh(fresh + 1));
+  bus.on('ws:post', ({ author_id }) => {
+    // One's own post is no news, and belongs here all the same.
+    if (isMe({ id: author_id })) fresh++;
+    else countFresh(fresh + 1);
+  });
   const renew = () => {
     if (fresh && tab.scrollTop < NEAR_TOP && tab.classList.contains('active')) void list.reload();
   };
