@@ -11,6 +11,7 @@ import { field } from '#kit/form';
 import { $, each, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { page } from '#kit/pages';
+import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
 import { row } from '#kit/rows';
 import { stickerEl } from '#media/sticker';
@@ -68,11 +69,12 @@ const askName = (type: PackType): Promise<string | null> =>
 export function openCreator(): void {
   const { el, signal } = page({ title: 'Мои наборы', body: html`<div class="page-body"></div>` });
   let premium = false;
-  const list = remote<CreatorPacks>($('.page-body', el)!, {
+  const body = $('.page-body', el)!;
+  const list = remote<CreatorPacks>(body, {
     load: () => api.get('/api/creator/packs', { signal }),
     draw(answer) {
       premium = answer.premium;
-      return content(answer);
+      redraw(body, content(answer));
     },
     waits: html`<span class="spin"></span>`,
     signal,

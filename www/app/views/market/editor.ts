@@ -8,6 +8,7 @@ import { confirmDlg } from '#kit/dialog';
 import { $, each, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
+import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
 import { switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
@@ -48,7 +49,7 @@ function content({ type, title, description, price, listed, banned, sales, earne
         items,
         (item) => html`
           <button type="button" data-act="item" data-id="${item.id}" aria-label="${TYPE[type].nouns[0]} ${item.emoji}">
-            ${stickerEl(item, { size: '100%' })}<small>${item.emoji || '🙂'}</small>
+            <span data-keep="${item.id}">${stickerEl(item, { size: '100%' })}</span><small>${item.emoji || '🙂'}</small>
           </button>`,
       )}
       <button type="button" class="market-add" data-act="add" aria-label="Добавить">${icon('plus', 28)}</button>
@@ -63,12 +64,13 @@ export function editPack(id: number): void {
   const path = `/api/creator/packs/${id}`;
   const { el, signal, close } = page({ title: 'Набор', body: html`<div class="page-body"></div>` });
   let pack: OpenCreatorPack;
-  const view = remote<OpenCreatorPack>($('.page-body', el)!, {
+  const body = $('.page-body', el)!;
+  const view = remote<OpenCreatorPack>(body, {
     load: () => api.get(path, { signal }),
     draw(answer) {
       pack = answer;
       $('.page-head > .title', el)!.textContent = pack.title;
-      return content(pack);
+      redraw(body, content(pack));
     },
     waits: html`<span class="spin"></span>`,
     signal,

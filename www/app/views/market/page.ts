@@ -11,6 +11,7 @@ import { choices, segmented } from '#kit/choices';
 import { $, each, type Html, html, none } from '#kit/html';
 import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
+import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
 import { searchField } from '#kit/remotelist';
 import type { Tint } from '#kit/rows';
@@ -18,7 +19,6 @@ import { emptyState } from '#kit/states';
 import { stickerEl } from '#media/sticker';
 import { openCreator, openMarketPack } from '#screens';
 import type { MarketPack } from './types';
-import '#components/paylook';
 import './market.css';
 
 const SORTS = { top: 'Популярные', new: 'Новые', cheap: 'Дешевле' };
@@ -66,11 +66,12 @@ export function openPackMarket(type: PackType = 'stickers'): void {
   let sort = 'top';
   let words = '';
 
-  const shelf = remote<MarketPack[]>($('.market-shelf', el)!, {
+  const box = $('.market-shelf', el)!;
+  const shelf = remote<MarketPack[]>(box, {
     load: () => api.get(`/api/packmarket?type=${type}&sort=${sort}&q=${encodeURIComponent(words)}`, { signal }),
     draw(packs) {
-      if (packs.length) return html`<div class="shop-goods wide">${each(packs, card)}</div>`;
-      return emptyState('sticker', words ? 'Ничего не найдено' : 'Пока пусто', 'Создайте первый набор — и он появится здесь.');
+      const empty = emptyState('sticker', words ? 'Ничего не найдено' : 'Пока пусто', 'Создайте первый набор — и он появится здесь.');
+      redraw(box, packs.length ? html`<div class="shop-goods wide">${each(packs, card)}</div>` : empty);
     },
     waits: html`<span class="spin"></span>`,
     signal,

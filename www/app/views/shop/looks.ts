@@ -16,7 +16,7 @@ import type { ShopCatalog, ShopItem } from './types';
 function good({ key, title, price }: ShopItem, picture: Html, { owned }: ShopCatalog, inUse: string | false): Html {
   const own = owned.includes(key);
   return html`
-    <button type="button" class="shop-good${inUse && ' active'}" data-act="${own ? 'use' : 'buy'}" data-id="${key}" ${own && html`aria-pressed="${!!inUse}"`}>
+    <button type="button" class="shop-good${inUse && ' active'}" data-act="good" data-id="${key}" ${own && html`aria-pressed="${!!inUse}"`}>
       ${picture}<span class="name">${title}</span><small>${inUse || (own ? 'Куплено' : coins(price))}</small>
     </button>`;
 }
@@ -48,30 +48,34 @@ async function wear(frame: string | null): Promise<void> {
   if (state.me) keepMe({ ...state.me, frame });
 }
 
-/** What one does with frames and backgrounds. */
-export function lookActs(find: (key?: string) => ShopItem, changed: () => Promise<void>): Record<string, Act> {
+async function use({ key, type }: ShopItem, inUse: boolean): Promise<void> {
+  if (type === 'frame') {
+    await wear(inUse ? null : key);
+    haptic(10);
+  } else {
+    saveSettings({ wallpaper: `shop:${key}` });
+    toast('Фон чатов установлен');
+  }
+}
+
+/** What one does with frames and backgrounds. `changed` draws them anew. */
+export function lookActs(catalogue: () => ShopCatalog, changed: () => Promise<void>): Record<string, Act> {
   const pay = payer();
+  const buy = async ({ key, title, price }: ShopItem): Promise<boolean> => {
+    if (!(await agreeToBuy(title, price))) return false;
+    await pay('/api/shop/buy', { item: key });
+    haptic(30);
+    celebrate('✨', true);
+    toast('Покупка совершена');
+    return true;
+  };
   return {
-    buy: (button) =>
+    good: (button) =>
       void busy(button, async () => {
-        const { key, title, price } = find(button.dataset.id);
-        if (!(await agreeToBuy(title, price))) return;
-        await pay('/api/shop/buy', { item: key });
-        haptic(30);
-        celebrate('✨', true);
-        toast('Покупка совершена');
-        await changed();
-      }),
-    use: (button) =>
-      void busy(button, async () => {
-        const { key, type } = find(button.dataset.id);
-        if (type === 'frame') {
-          await wear(button.ariaPressed === 'true' ? null : key);
-          haptic(10);
-        } else {
-          saveSettings({ wallpaper: `shop:${key}` });
-          toast('Фон чатов установлен');
-        }
+        const { items, owned } = catalogue();
+        const item = items.find(({ key }) => key === button.dataset.id)!;
+        if (owned.includes(item.key)) await use(item, button.ariaPressed === 'true');
+        else if (!(await buy(item))) return;
         await changed();
       }),
     bare: (button) =>

@@ -7,12 +7,13 @@ import { choices, segmented } from '#kit/choices';
 import { $, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
+import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
 import { openPackMarket } from '#screens';
 import { loadShop } from './catalogue';
 import { backgroundShelf, frameShelf, lookActs } from './looks';
 import { openStorePack, packActs, packShelf } from './storepack';
-import type { ShopItem, StorePack } from './types';
+import type { ShopCatalog, ShopItem, StorePack } from './types';
 import './shop.css';
 
 type Tab = ShopItem['type'];
@@ -35,19 +36,19 @@ export function openShop(tab: Tab = 'frame'): void {
       </div>`,
   });
   el.ariaLabel = 'Магазин';
-  let goods: ShopItem[] = [];
+  let catalogue: ShopCatalog;
   let packs: StorePack[] = [];
 
-  const shelf = remote($('.shop-shelf', el)!, {
-    async load() {
-      const [catalogue, store] = await Promise.all([loadShop(), tab === 'stickers' ? api.get<StorePack[]>('/api/stickers/store') : []]);
-      return { catalogue, store };
+  const box = $('.shop-shelf', el)!;
+  const shelf = remote(box, {
+    load() {
+      const store = tab === 'stickers' ? api.get<StorePack[]>('/api/stickers/store') : [];
+      return Promise.all([loadShop(), store]);
     },
-    draw({ catalogue, store }) {
-      goods = catalogue.items;
-      packs = store;
-      if (tab === 'stickers') return packShelf(packs);
-      return tab === 'frame' ? frameShelf(catalogue) : backgroundShelf(catalogue);
+    draw(answer) {
+      [catalogue, packs] = answer;
+      if (tab === 'stickers') redraw(box, packShelf(packs));
+      else redraw(box, tab === 'frame' ? frameShelf(catalogue) : backgroundShelf(catalogue));
     },
     waits: html`<span class="spin"></span>`,
     signal,
@@ -58,7 +59,7 @@ export function openShop(tab: Tab = 'frame'): void {
   });
   bus.on('stickers:changed', () => void shelf.reload(), { signal });
   onActs(el, {
-    ...lookActs((key) => goods.find((item) => item.key === key)!, shelf.reload),
+    ...lookActs(() => catalogue, shelf.reload),
     ...packActs((id) => packs.find((pack) => pack.id === id)!),
     open: ({ dataset }) => void openStorePack(Number(dataset.id)),
     market: ({ dataset }) => void openPackMarket(dataset.id as PackType),

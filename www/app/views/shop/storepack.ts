@@ -32,11 +32,11 @@ function packPrice(pack: StorePack): Html | string {
 
 const card = (pack: StorePack): Html => html`
   <div class="item shop-pack">
-    ${pack.cover && stickerEl(pack.cover, { size: 74 })}
+    <span data-keep="${pack.id}">${pack.cover && stickerEl(pack.cover, { size: 74 })}</span>
     <span class="grow">
       <span class="shop-pack-head">
         <button type="button" data-act="open" data-id="${pack.id}">${pack.title}<small>${about(pack)}</small></button>
-        <button type="button" class="btn small" data-act="${pack.owned ? 'open' : 'add'}" data-id="${pack.id}">${packPrice(pack)}</button>
+        <button type="button" class="btn small" data-act="add" data-id="${pack.id}">${packPrice(pack)}</button>
       </span>
       <span class="shop-pack-more">${each(pack.sample.slice(1, 5), (sticker) => stickerEl(sticker, { size: 38, play: false }))}</span>
     </span>
@@ -70,7 +70,13 @@ async function addPack(pay: Pay, pack: StorePack): Promise<boolean> {
 
 export function packActs(find: (id: number) => StorePack): Record<string, Act> {
   const pay = payer();
-  return { add: (button) => void busy(button, () => addPack(pay, find(Number(button.dataset.id)))) };
+  return {
+    add: (button) =>
+      void busy(button, async () => {
+        const pack = find(Number(button.dataset.id));
+        await (pack.owned ? openStorePack(pack.id) : addPack(pay, pack));
+      }),
+  };
 }
 
 function footLabel(pack: StorePack): string {
