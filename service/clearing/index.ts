@@ -81,6 +81,12 @@ function start(service: Service): void {
     for (const id of seen) vanishLater(chat, id);
   });
 
+  events.on('moved', () => {
+    db.run`
+      UPDATE timers SET (key, data) = (SELECT new, new FROM moved WHERE old = data)
+      WHERE name = 'message vanishes' AND data IN (SELECT old FROM moved)`;
+  });
+
   timers.on('message vanishes', (id) => {
     const message = db.get('messages', id);
     if (message) erase(service, db.get('chats', message.chat_id) as ChatRow, [message]);

@@ -25,7 +25,7 @@ const THROWS: Record<string, number> = { '🎲': 6, '🎯': 6, '🏀': 6, '⚽':
 const RESULTS = { timur: 412, lena: 368, kostya: 207, sonya: 95 };
 
 function start(service: Service): void {
-  const { db, routes } = service;
+  const { db, events, routes } = service;
   botGames(service);
 
   const topicOf = (topic: unknown): number | undefined => (topic ? check.id(topic, 'Тема') : undefined);
@@ -60,6 +60,12 @@ function start(service: Service): void {
   };
   const show = (message: MessageRow, media: GameMedia) =>
     tellChat(service, message.chat_id, 'message_edit', messageForEach(service, db.change('messages', message, { media })));
+
+  events.on('moved', ({ chat_id }) => {
+    db.run`
+      UPDATE messages SET media = json_set(media, '$.rematch', (SELECT new FROM moved WHERE old = media ->> 'rematch'))
+      WHERE chat_id = ${chat_id} AND type = 'game' AND media ->> 'rematch' IN (SELECT old FROM moved)`;
+  });
 
   routes.on('POST /api/chats/:id/game', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);

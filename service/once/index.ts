@@ -126,6 +126,13 @@ function start(service: Service): void {
     if (row.mime.startsWith('image/') && call.response.writableFinished) forget(row);
   });
 
+  events.on('moved', () => {
+    db.run`UPDATE once SET message_id = (SELECT new FROM moved WHERE old = message_id) WHERE message_id IN (SELECT old FROM moved)`;
+    db.run`
+      UPDATE timers SET data = (SELECT new FROM moved WHERE old = data)
+      WHERE name = 'once ends' AND data IN (SELECT old FROM moved)`;
+  });
+
   timers.on('once ends', (id) => forget(db.get('once', id)));
   events.on('deleted', ({ message, reader }) => {
     if (reader !== message.sender_id) forget(db.get('once', message.id));

@@ -54,8 +54,13 @@ function remind(service: Service, { user_id, message_id, note }: Reminder): void
 }
 
 function start(service: Service): void {
-  const { routes, timers } = service;
+  const { db, events, routes, timers } = service;
   timers.on('reminder', (reminder) => remind(service, reminder));
+  events.on('moved', () => {
+    db.run`
+      UPDATE timers SET data = json_set(data, '$.message_id', (SELECT new FROM moved WHERE old = data ->> 'message_id'))
+      WHERE name = 'reminder' AND data ->> 'message_id' IN (SELECT old FROM moved)`;
+  });
 
   routes.on('POST /api/reminders', ({ me, body }) => {
     const now = Date.now();

@@ -1,15 +1,11 @@
 import { mkdirSync, readdirSync, rmSync } from 'node:fs';
-import { open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { UploadResult } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { type UploadRow, uploadFolder, uploadName } from './files';
-
-const MAX_SIZE = 2 * 1024 ** 3;
-/** The text by which every virus scanner can be tried out. Written whole, scanners would take this file for one. */
-const TEST_VIRUS = ['EICAR', 'STANDARD', 'ANTIVIRUS', 'TEST', 'FILE!'].join('-');
+import { MAX_SIZE, receive, syncFolder } from './receiving';
 
 const steps: Step[] = [
   `CREATE TABLE uploads (
@@ -24,36 +20,6 @@ const steps: Step[] = [
     for (const row of journal?.rows<UploadRow>('uploads') ?? []) db.add('uploads', row);
   },
 ];
-
-/** Makes new names in a folder outlast a power cut. */
-async function syncFolder(folder: string): Promise<void> {
-  // Some systems don't open folders; there a rename is safe without it.
-  const handle = await open(folder).catch(() => null);
-  await handle?.sync().catch(() => {});
-  await handle?.close();
-}
-
-/** Writes what arrives to the disk. The file has its name only once it is whole. */
-async function receive(stream: AsyncIterable<Buffer>, path: string): Promise<{ size: number; virus?: string }> {
-  const file = await open(`${path}.part`, 'w');
-  let size = 0;
-  let virus: string | undefined;
-  try {
-    for await (const part of stream) {
-      if (!size && part.subarray(0, 128).includes(TEST_VIRUS)) virus = 'EICAR-Test-File';
-      size += part.length;
-      if (size > MAX_SIZE) refuse(413, 'Файл больше 2 ГБ');
-      await file.appendFile(part);
-    }
-    await file.sync();
-    await file.close();
-    if (!virus) await rename(`${path}.part`, path);
-  } finally {
-    await file.close().catch(() => {});
-    await rm(`${path}.part`, { force: true });
-  }
-  return { size, virus };
-}
 
 function start(service: Service): void {
   const { db, routes } = service;

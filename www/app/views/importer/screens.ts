@@ -1,3 +1,2 @@
-import { notYet } from '#core/notyet';
-
-export const openImport = notYet<[]>('openImport');
+/** Brings a history along from another messenger. */
+export const openImport = async (): Promise<void> => (await import('./page')).openImport();

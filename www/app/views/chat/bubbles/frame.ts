@@ -65,7 +65,8 @@ function headLines(message: Message): Html | null {
 }
 
 export function frameOf(view: ChatView, message: Message, own: boolean): Frame {
-  const named = view.chat.type === 'group' && !own && message.sender;
+  // In an imported history, others than the two may have written.
+  const named = !own && message.sender && (view.chat.type === 'group' || message.sender.id < 0) && message.sender;
   return { view, message, own, sender: named ? senderLine(view, named) : null, head: headLines(message) };
 }
 

@@ -4,6 +4,7 @@ import { postToChat } from '#core/opentopics';
 import { newKey } from '#core/outbox';
 import { isMe } from '#core/state';
 import type { Message } from '#core/types';
+import { toast } from '#kit/toast';
 import { isReady, muteMember, openPrivate, openUser, sendGift, sendTransfer, startCall } from '#screens';
 import { call } from '../bubbles/call';
 import { contact } from '../bubbles/contact';
@@ -39,7 +40,8 @@ export const feature: Feature = {
     },
   ],
   messageActs: {
-    sender: (_, { sender }) => sender && openUser(sender.id),
+    // An imported history has people without an account.
+    sender: (_, { sender }) => sender && (sender.id > 0 ? openUser(sender.id) : toast('Этого человека ещё нет в Vantiro')),
     author: (_, { forward_from: from }) => from?.id && openUser(from.id),
     call: ({ peer }, { media }: Message<'call'>) => peer && startCall(peer, !!media?.video),
     person: (_, { media }: Message<'contact'>) => media?.user_id && openUser(media.user_id),

@@ -66,7 +66,7 @@ export const importRequest: Body<'import_req'> = ({ view, message, own, sender, 
     content: html`${sender}${head}
       <div class="money">
         <div class="m-card">${mark(media.source === 'telegram' ? 'send' : 'phone')}<span class="grow"><b class="name">${own ? 'Вы переносите историю' : 'Перенос истории'}</b>из ${from}</span></div>
-        <p>${own ? 'Ждём, пока собеседник подтвердит.' : `${senderOf(message)} хочет перенести вашу переписку из ${from} в этот чат.`}</p>
+        ${!(own && state) && html`<p>${own ? 'Ждём, пока собеседник подтвердит.' : `${senderOf(message)} хочет перенести вашу переписку из ${from} в этот чат.`}</p>`}
         <small>${figures}</small>
         ${state ? stateHtml(...state) : html`<div class="line">${buttons}</div>`}
       </div>${metaHtml(view, message, own)}`,

@@ -1,0 +1,112 @@
+import { createReadStream } from 'node:fs';
+import { join } from 'node:path';
+import { setImmediate as pause } from 'node:timers/promises';
+import type { MediaOf, MessageType } from '../../www/app/core/types';
+import { Refusal } from '../base/refusal';
+import type { Service } from '../base/service';
+import type { MessageRow } from '../messages/tables';
+import { uploadFolder } from '../uploads/files';
+import { Archive } from './archive';
+import { type Line, leaveOut } from './draft';
+import { mediaOf, type Taken, takeFile } from './files';
+import { linesOf } from './lines';
+import { draftPath } from './reading';
+import { makeRoom } from './room';
+import type { AuthorRow, ImportRow } from './tables';
+
+/** Of a longer history, the last ones come along. */
+export const MOST = 200_000;
+const AT_ONCE = 50;
+
+async function* linesIn(path: string): AsyncGenerator<Line> {
+  for await (const lines of linesOf(createReadStream(path))) for (const line of lines) if (line) yield JSON.parse(line) as Line;
+}
+
+/** Who has written and said what, as the user has told it. */
+function people({ db }: Service, { id, own, user_id, peer_id, peer_key }: ImportRow) {
+  const authors = new Map(db.all<AuthorRow>`SELECT * FROM import_authors WHERE import_id = ${id}`.map((author) => [author.key, author]));
+  const mine = new Set(own);
+  const userOf = (key = ''): number | undefined => (mine.has(key) ? user_id : key && key === peer_key ? peer_id : undefined);
+  return { authors, userOf };
+}
+
+/**
+ * Brings a history into its chat, some messages at a time, so that the others go on talking. After a restart it goes on
+ * where it was: each line becomes one message, in their order.
+ */
+export async function bring(service: Service, row: ImportRow): Promise<void> {
+  const { db, events } = service;
+  const chat_id = row.chat_id as number;
+  const path = draftPath(service, row.token);
+  const archive = row.found.media ? await Archive.open(join(uploadFolder(service), row.upload)) : undefined;
+  const ids = db.values<number>`SELECT id FROM messages WHERE import_id = ${row.id} ORDER BY id`;
+  const skipped = Math.max(0, row.found.count - MOST);
+  const came = ids.length;
+
+  let { base = 0 } = row;
+  if (!came) {
+    const times: number[] = [];
+    for await (const { at } of linesIn(path)) times.push(at);
+    base = await makeRoom(service, chat_id, times.slice(skipped));
+    db.change('imports', row, { base });
+  }
+  const taken = new Set(db.values<number>`SELECT id FROM messages WHERE chat_id = ${chat_id} AND id >= ${base}`);
+  let next = (ids.at(-1) ?? base - 1) + 1;
+  const nextId = () => {
+    while (taken.has(next)) next++;
+    return next++;
+  };
+
+  const { authors, userOf } = people(service, row);
+  /** The author's name of each line, for those that answer it. */
+  const names: string[] = [];
+  const add = (line: Line, file?: Taken): void => {
+    const { by = '', reply = -1, reactions = [] } = line;
+    const sender_id = userOf(by);
+    if (file) db.add('uploads', file.row);
+    const { type, media } = file ? mediaOf(service, line.type, file) : { type: line.type, media: line.media as MediaOf[MessageType] };
+    const given = reactions.map(({ emoji, by }) => ({ emoji, users: by.map(userOf).filter((id) => id !== undefined) }));
+    const answered = ids[reply - skipped];
+    const message = db.add('messages', {
+      ...{ id: nextId(), chat_id, type, media, text: line.text, created_at: line.at, import_id: row.id, sender_id },
+      author_id: sender_id ? undefined : authors.get(by)?.id,
+      edited_at: line.edited ? line.at : undefined,
+      forward_from: line.forward ? { name: line.forward } : undefined,
+      reactions: given.filter(({ users }) => users.length),
+      reply: answered ? { id: answered, sender_name: names[reply - skipped] } : undefined,
+    } satisfies MessageRow);
+    ids.push(message.id);
+    events.tell('worded', message);
+  };
+
+  let waiting: [Line, Taken?][] = [];
+  const flush = async () => {
+    const some = waiting;
+    waiting = [];
+    db.transaction(() => {
+      for (const [line, file] of some) add(line, file);
+    });
+    await pause();
+  };
+  let at = -skipped;
+  for await (const line of linesIn(path)) {
+    if (at++ < 0) continue;
+    names.push(authors.get(line.by ?? '')?.name ?? '');
+    if (at <= came) continue;
+    const file = line.file && archive ? await fileOf(service, archive, row, line) : undefined;
+    if (line.file && !file) leaveOut(line);
+    waiting.push([line, file]);
+    if (waiting.length === AT_ONCE) await flush();
+  }
+  await flush();
+}
+
+/** A single damaged file doesn't keep the history from coming. */
+async function fileOf(service: Service, archive: Archive, row: ImportRow, line: Line): Promise<Taken | undefined> {
+  try {
+    return await takeFile(service, archive, row.root + line.file, line, row.user_id);
+  } catch (error) {
+    if (error instanceof Refusal) return undefined;
+    throw error;
+  }
+}

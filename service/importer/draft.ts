@@ -1,0 +1,117 @@
+import type { FileHandle } from 'node:fs/promises';
+import { labelOf } from '../../www/app/core/kinds';
+import type { MediaOf, MessageType } from '../../www/app/core/types';
+import { refuse } from '../base/refusal';
+
+/** A message as a reader of some format finds it. */
+export interface Told {
+  at: number;
+  type: MessageType;
+  /** Nobody has written a service line. */
+  author?: { key: string; name: string };
+  text?: string;
+  media?: object;
+  /** Where its file lies in the export; empty when the export was made without it. */
+  file?: string;
+  edited?: boolean;
+  /** Whose words were passed on. */
+  forward?: string;
+  reactions?: { emoji: string; by: string[] }[];
+  /** Its own number in the export, and that of the message it answers. */
+  id?: number;
+  reply?: number;
+}
+
+/** A message as it waits for its import, one on each line of a file. */
+export interface Line extends Omit<Told, 'author' | 'id'> {
+  /** The key of its author. */
+  by?: string;
+  /** Which line it answers. */
+  reply?: number;
+}
+
+export interface Author {
+  key: string;
+  name: string;
+  count: number;
+}
+
+/** A line whose file isn't there says so in its place. */
+export function leaveOut(line: Line): void {
+  const label = labelOf({ type: line.type, media: line.media as MediaOf[MessageType] });
+  line.text = [`${label} — нет в экспорте`, line.text].filter(Boolean).join('\n');
+  line.type = 'text';
+  line.file = line.media = undefined;
+}
+
+const EARLIEST = Date.UTC(2000, 0);
+const LONGEST_TEXT = 65_536;
+const MOST_AUTHORS = 100_000;
+/** So much is written at once. */
+const PIECE = 256 * 1024;
+
+/** Writes down what a reader finds, and counts it. */
+export class Draft {
+  readonly authors = new Map<string, Author>();
+  count = 0;
+  media = 0;
+  missing = 0;
+  first = 0;
+  last = 0;
+  /** The numbers of the messages in the export, which only grow. */
+  private ids: number[] = [];
+  private waiting: string[] = [];
+  private length = 0;
+
+  constructor(
+    private handle: FileHandle,
+    private holds: (path: string) => boolean,
+  ) {}
+
+  async add({ author, id = 0, reply, ...told }: Told): Promise<void> {
+    const line: Line = { ...told, by: author?.key, reply: reply === undefined ? undefined : this.lineOf(reply) };
+    line.at = Math.min(Math.max(told.at || this.last, EARLIEST), Date.now());
+    line.text = told.text?.slice(0, LONGEST_TEXT).trim();
+    if (told.file !== undefined) {
+      if (this.holds(told.file)) this.media++;
+      else {
+        this.missing++;
+        leaveOut(line);
+      }
+    }
+    if (author) this.countAuthor(author);
+    this.ids.push(id);
+    this.count++;
+    this.first = Math.min(this.first || line.at, line.at);
+    this.last = Math.max(this.last, line.at);
+
+    const written = `${JSON.stringify(line)}\n`;
+    this.waiting.push(written);
+    this.length += written.length;
+    if (this.length > PIECE) await this.flush();
+  }
+
+  async flush(): Promise<void> {
+    await this.handle.appendFile(this.waiting.join(''));
+    this.waiting = [];
+    this.length = 0;
+  }
+
+  private countAuthor({ key, name }: { key: string; name: string }): void {
+    const known = this.authors.get(key);
+    if (known) known.count++;
+    else if (this.authors.size < MOST_AUTHORS) this.authors.set(key, { key, name: name.slice(0, 100), count: 1 });
+    else refuse(400, 'В этой истории слишком много авторов');
+  }
+
+  private lineOf(id: number): number | undefined {
+    let [low, high] = [0, this.ids.length - 1];
+    while (low <= high) {
+      const middle = (low + high) >> 1;
+      if (this.ids[middle] === id) return middle;
+      if (this.ids[middle] < id) low = middle + 1;
+      else high = middle - 1;
+    }
+    return undefined;
+  }
+}

@@ -1,0 +1,188 @@
+import type { ImportMedia } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import { seenMessage } from '../chats/access';
+import { join, tellChat } from '../chats/members';
+import { chatFor } from '../chats/records';
+import type { ChatRow } from '../chats/tables';
+import { moving } from '../messages/moving';
+import { changeMedia, note, post, verb } from '../messages/posting';
+import type { UserRow } from '../people/tables';
+import { uploaded } from '../uploads/files';
+import { chatForGiving } from '../wallet/transfers';
+import { bring, MOST } from './bringing';
+import { dropExport, keepExport, leftovers, takeBack } from './leftovers';
+import { readExport } from './reading';
+import { type ImportRow, steps } from './tables';
+
+/** Histories come along from other messengers: into the chat with the person they were shared with, or into a new group. */
+
+const LARGEST = 200 * 1024 * 1024;
+/** Of a group of thousands, those who wrote most are shown. */
+const SHOWN_AUTHORS = 500;
+
+const SOURCES = { telegram: 'Telegram', whatsapp: 'WhatsApp' };
+
+function start(service: Service): void {
+  const { db, events, realtime, routes } = service;
+  moving(service);
+  leftovers(service);
+
+  // One large file at a time: the others wait, and the talks go on.
+  let last: Promise<unknown> = Promise.resolve();
+  const inTurn = <T>(work: () => Promise<T>): Promise<T> => {
+    const done = last.then(work);
+    last = done.catch(() => {});
+    return done;
+  };
+
+  events.on('message record', ({ record, message: { import_id, author_id } }) => {
+    if (!import_id) return;
+    Object.assign(record, { imported: true, import_id: undefined, author_id: undefined });
+    const author = db.get('import_authors', author_id);
+    // Somebody without an account has a number that no account has.
+    if (author) record.sender = { id: -author.id, name: author.name, color: author.id % 8 };
+  });
+
+  routes.async('POST /api/import/parse', async ({ me, body }) => {
+    const { file } = uploaded(service, body.url);
+    if (file.user_id !== me.id) refuse(404, 'Файл не найден. Загрузите его ещё раз');
+    if (file.virus) refuse(400, 'В файле найден вирус');
+    if (file.size > LARGEST) refuse(413, 'Файл больше 200 МБ. Экспортируйте чат без видео или разбейте экспорт на части.');
+    const name = check.text(body.name, 'Название файла', 300);
+    const index = body.chat_index === undefined ? undefined : check.id(body.chat_index, 'Чат');
+    keepExport(service, file.id, 1);
+    const read = await inTurn(() => readExport(service, file, name, me, index));
+    if ('choose' in read) return read;
+    const { token, root, found, authors } = read;
+    db.transaction(() => {
+      const { id: import_id } = db.add('imports', { token, user_id: me.id, upload: file.id, root, found, state: 'read', own: [] });
+      for (const { key, name } of authors) db.add('import_authors', { import_id, key, name });
+    });
+    return { token, ...found, too_many: found.count > MOST, authors: authors.slice(0, SHOWN_AUTHORS) };
+  });
+
+  /** Brings a history in; when it can't come whole, nothing of it stays. */
+  const carry = async (row: ImportRow, undo: Partial<ImportRow>): Promise<void> => {
+    try {
+      await inTurn(() => bring(service, row));
+    } catch (error) {
+      await takeBack(service, row);
+      db.change('imports', row, undo);
+      throw error;
+    }
+    const chat_id = row.chat_id as number;
+    db.transaction(() => {
+      // The request may have moved with the other messages.
+      const now = db.change('imports', db.get('imports', row.id) as ImportRow, { state: 'done' });
+      const newest = db.number`SELECT max(id) FROM messages WHERE import_id = ${row.id}`;
+      db.run`UPDATE members SET read = max(read, ${newest}), away = NULL WHERE chat_id = ${chat_id}`;
+      if (now.peer_id) changeMedia(service, now.message_id, { status: 'done' });
+      else note(service, chat_id, `История перенесена из ${SOURCES[row.found.source]}`);
+      tellChat(service, chat_id, 'chat_reload', { chat_id });
+      tellChat(service, chat_id, 'chat', (reader) => chatFor(service, db.get('chats', chat_id) as ChatRow, reader));
+      dropExport(service, row.upload);
+    });
+  };
+
+  const tellDone = ({ user_id, peer_id, found }: ImportRow): void => {
+    const peer = db.get('users', peer_id);
+    const text = peer
+      ? `${peer.name} ${verb(peer, 'подтвердил')}: переписка из ${SOURCES[found.source]} теперь в вашем чате`
+      : `«${found.title}» из ${SOURCES[found.source]} теперь в Vantiro`;
+    realtime.send([user_id], 'notify', { kind: 'import_done', title: 'История перенесена', text });
+  };
+
+  const ask = (row: ImportRow, me: UserRow, peer: UserRow, peer_key: string | undefined): ChatRow => {
+    const { source, count, media, first_date: first, last_date: last } = row.found;
+    const chat = chatForGiving(service, me, peer);
+    const request = { source, count: Math.min(count, MOST), media, first, last, status: 'pending' };
+    const message = post(service, { chat_id: chat.id, sender_id: me.id, type: 'import_req', media: request });
+    db.change('imports', row, { state: 'asked', chat_id: chat.id, message_id: message.id, peer_id: peer.id, peer_key });
+    keepExport(service, row.upload, 30);
+    return chat;
+  };
+
+  routes.async('POST /api/import/run', async ({ me, body }) => {
+    const token = check.text(body.token, 'Файл', 100, 1);
+    const found = db.one<ImportRow>`SELECT * FROM imports WHERE token = ${token} AND user_id = ${me.id}`;
+    if (!found) refuse(404, 'Этого файла уже нет. Выберите его ещё раз');
+    if (found.state !== 'read') refuse(400, 'Эта история уже переносится');
+    const own = check.list(body.me ?? [], 'Авторы', SHOWN_AUTHORS).map(String);
+    const row = { ...found, own };
+    const answer = { imported: Math.min(found.found.count, MOST), media: found.found.media };
+
+    if (body.peer_id) {
+      const peer = db.get('users', check.id(body.peer_id, 'Собеседник')) ?? refuse(404, 'Пользователь не найден');
+      const chat = db.transaction(() => {
+        db.change('imports', found, { own });
+        return ask(row, me, peer, typeof body.peer_key === 'string' ? body.peer_key : undefined);
+      });
+      return { chat: chatFor(service, chat, me.id), pending: true, ...answer };
+    }
+
+    const title = check.text(body.title, 'Название', 80, 1);
+    const coming = db.transaction(() => {
+      const { id } = db.add('chats', { type: 'group', title });
+      db.change('chats', { id } as ChatRow, { color: id % 8 });
+      // Nobody sees a group that is only half there.
+      join(service, id, me.id, { role: 'owner', away: true });
+      return db.change('imports', row, { own, state: 'coming', chat_id: id });
+    });
+    try {
+      await carry(coming, { state: 'read' });
+    } catch (error) {
+      db.delete('chats', coming.chat_id);
+      throw error;
+    }
+    return { chat: chatFor(service, db.get('chats', coming.chat_id) as ChatRow, me.id), pending: false, ...answer };
+  });
+
+  /** The history that a card in a chat asks for, for one of its two people. */
+  const askedFor = (id: number, me: UserRow): ImportRow => {
+    seenMessage(service, id, me);
+    const row = db.one<ImportRow>`SELECT * FROM imports WHERE message_id = ${id}`;
+    if (!row || (me.id !== row.peer_id && me.id !== row.user_id)) refuse(404, 'Запрос не найден');
+    return row.state === 'asked' ? row : refuse(400, row.state === 'coming' ? 'История уже переносится' : 'Этот запрос уже закрыт');
+  };
+
+  routes.async('POST /api/import/requests/:id/accept', async ({ me, id }) => {
+    const row = askedFor(id, me);
+    if (row.peer_id !== me.id) refuse(403, 'Подтвердить может только собеседник');
+    await carry(db.change('imports', row, { state: 'coming' }), { state: 'asked' });
+    tellDone(row);
+  });
+
+  routes.on('POST /api/import/requests/:id/decline', ({ me, id }) => {
+    const row = askedFor(id, me);
+    db.change('imports', row, { state: 'read' });
+    changeMedia(service, id, { status: row.peer_id === me.id ? 'declined' : 'cancelled' });
+    dropExport(service, row.upload);
+  });
+
+  // Whoever takes the request away doesn't want the history any more.
+  events.on('deleted', ({ message, reader }) => {
+    if (message.type !== 'import_req' || reader) return;
+    // It has lost its number with the message.
+    for (const row of db.all<ImportRow>`SELECT * FROM imports WHERE state = 'asked' AND message_id IS NULL`) {
+      db.change('imports', row, { state: 'read' });
+      dropExport(service, row.upload);
+    }
+  });
+
+  // What a restart has interrupted.
+  for (const row of db.all<ImportRow>`SELECT * FROM imports WHERE state = 'coming'`)
+    setImmediate(() => {
+      carry(row, { state: row.peer_id ? 'asked' : 'read' })
+        .then(() => tellDone(row))
+        .catch((error) => service.log(`Import ${row.id}: ${error?.stack ?? error}`));
+    });
+}
+
+export default {
+  needs: ['messages', 'uploads', 'wallet'],
+  steps,
+  start,
+  kinds: { import_req: { show: (_, { id, media }) => ({ ...(media as ImportMedia), req_id: id }) } },
+} satisfies Area;

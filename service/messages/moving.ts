@@ -1,0 +1,46 @@
+import type { Service } from '../base/service';
+import { Sql } from '../base/sql';
+
+declare module '../base/service' {
+  interface Happenings {
+    /**
+     * Messages have got other numbers: the table `moved` has each `old` one with its `new` one. What refers to them by
+     * a foreign key has followed; areas that keep numbers elsewhere change them now.
+     */
+    moved: { chat_id: number };
+  }
+}
+
+/** The table exists as long as the service runs, and for it alone. */
+export const moving = ({ db }: Service): void =>
+  db.define('CREATE TEMP TABLE IF NOT EXISTS moved (old INTEGER PRIMARY KEY, new INTEGER NOT NULL)');
+
+/**
+ * Gives messages of a chat higher numbers that nobody has, so that others find room before them: a chat is in the order
+ * of its numbers. The newest go first, or some would for a moment stand in the wrong place.
+ */
+export function moveMessages({ db, events }: Service, chat_id: number, moves: [from: number, to: number][]): void {
+  if (!moves.length) return;
+  db.run`PRAGMA defer_foreign_keys = ON`;
+  db.run`DELETE FROM moved`;
+  db.run`INSERT INTO moved SELECT value ->> 0, value ->> 1 FROM json_each(${moves})`;
+  // Naming the text has the index of words follow.
+  db.run`UPDATE messages SET id = (SELECT new FROM moved WHERE old = id), text = text WHERE id IN (SELECT old FROM moved)`;
+  const references = db.all<{ name: string; field: string }>`
+    SELECT tables.name, keys."from" AS field FROM sqlite_master AS tables, pragma_foreign_key_list(tables.name) AS keys
+    WHERE tables.type = 'table' AND keys."table" = 'messages'`;
+  for (const { name, field } of references) {
+    const follow = `UPDATE ${name} SET ${field} = (SELECT new FROM moved WHERE old = ${field}) WHERE ${field} IN (SELECT old FROM moved)`;
+    db.run`${new Sql([follow], [])}`;
+  }
+  db.run`
+    UPDATE messages SET reply = json_set(reply, '$.id', (SELECT new FROM moved WHERE old = reply ->> 'id'))
+    WHERE chat_id = ${chat_id} AND reply IS NOT NULL AND reply ->> 'id' IN (SELECT old FROM moved)`;
+  db.run`UPDATE chats SET pinned_id = (SELECT new FROM moved WHERE old = pinned_id) WHERE id = ${chat_id} AND pinned_id IN (SELECT old FROM moved)`;
+  // Somebody may have read up to a message that is deleted by now.
+  const [first, last] = [moves[0][0], moves[0][1]];
+  db.run`
+    UPDATE members SET read = (SELECT new FROM moved WHERE old <= read ORDER BY old DESC LIMIT 1)
+    WHERE chat_id = ${chat_id} AND read >= ${first} AND read < ${last}`;
+  events.tell('moved', { chat_id });
+}

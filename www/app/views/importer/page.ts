@@ -1,0 +1,148 @@
+import { api } from '#core/api';
+import { upsertChat } from '#core/chats';
+import type { Chat, UploadResult } from '#core/types';
+import { upload } from '#core/upload';
+import { busy, onActs, showError } from '#kit/actions';
+import { pickFiles } from '#kit/files';
+import { $, fill, type Html, html } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { page } from '#kit/pages';
+import { actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { openChat } from '#screens';
+import { intro, introFoot } from './intro';
+import { bindPreview, isComplete, type Plan, planFor, preview, previewFoot } from './preview';
+import type { ExportAnalysis, ExportChoice, ImportAnswer } from './types';
+import { files, messages } from './words';
+import './importer.css';
+
+const LARGEST = 200 * 1024 * 1024;
+const SHOWN_CHATS = 60;
+const KINDS = '.zip,.json,.txt,application/zip,application/json,text/plain';
+
+const waiting = (text: string, part?: number): Html => html`
+  <div class="empty import-wait" role="status">
+    <span class="spin"></span><h3>${text}</h3>
+    ${part !== undefined && html`<div class="progress" style="--p:${part}"></div><span data-percent>${Math.round(part * 100)}%</span>`}
+  </div>`;
+
+const CHAT_ICONS: Record<string, IconName> = { personal_chat: 'user', saved_messages: 'bookmark' };
+
+const result = ({ pending, imported, media }: ImportAnswer, { peer }: Plan): Html =>
+  pending
+    ? html`<div class="empty">${icon('send', 48)}<h3>Запрос отправлен</h3>
+        <p>${peer?.name} получит запрос в вашем личном чате. Как только он подтвердит — ${messages(imported)} появятся у вас обоих.</p></div>`
+    : html`<div class="empty">${icon('check', 48)}<h3>Готово!</h3><p>Импортировано ${messages(imported)}${media > 0 && `, ${files(media)}`}.</p>
+        <p class="note">Пригласите собеседников в группу, чтобы они тоже видели историю.</p></div>`;
+
+const resultFoot = html`
+  <button type="button" class="btn primary wide" data-act="chat">Открыть чат</button>
+  <button type="button" class="btn ghost wide" data-act="again">Импортировать ещё</button>`;
+
+/** Brings a history along from another messenger: the service reads the exported file, the user tells who is who. */
+export function openImport(): void {
+  const { el, signal, close } = page({
+    title: 'Импорт чатов',
+    body: html`<div class="page-body"></div><div class="sheet-foot import-foot"></div>`,
+  });
+  const [body, foot] = [$('.page-body', el)!, $('.sheet-foot', el)!];
+  let found: ExportAnalysis;
+  let plan: Plan;
+  let answers: ReturnType<typeof bindPreview>;
+  let chat: Chat;
+
+  const show = (content: Html, buttons?: Html) => {
+    fill(body, content);
+    fill(foot, buttons ?? html``);
+    foot.hidden = !buttons;
+    body.scrollTop = 0;
+  };
+  const begin = () => show(intro(), introFoot);
+
+  const review = () => {
+    plan = planFor(found);
+    show(preview(found, plan), previewFoot(plan));
+    answers = bindPreview(body, foot, found, plan);
+  };
+
+  const send = (file: File): Promise<UploadResult> => {
+    show(waiting('Загрузка файла…', 0));
+    const onProgress = (part: number) => {
+      $('.progress', body)?.style.setProperty('--p', String(part));
+      const percent = $('[data-percent]', body);
+      if (percent) percent.textContent = `${Math.round(part * 100)}%`;
+    };
+    return upload(file, file.name, onProgress, signal);
+  };
+
+  /** Null when the user chooses none of several chats. */
+  const analyse = async (url: string, name: string, chat_index?: number): Promise<ExportAnalysis | null> => {
+    show(waiting('Читаем переписку…'));
+    const answer = await api.post<ExportAnalysis | ExportChoice>('/api/import/parse', { url, name, chat_index }, { signal, held: true });
+    if (!('choose' in answer)) return answer;
+    if (signal.aborted) return null;
+    const list = answer.choose.slice(0, SHOWN_CHATS).map(({ index, name, count, type }) => ({
+      label: name,
+      sub: messages(count),
+      icon: Object.hasOwn(CHAT_ICONS, type) ? CHAT_ICONS[type] : ('group' as const),
+      value: index,
+    }));
+    const index = await actionSheet<number>(list, 'Какой чат импортировать?');
+    return index === null ? null : analyse(url, name, index);
+  };
+
+  const pick = async () => {
+    const [file] = await pickFiles(KINDS);
+    if (!file || signal.aborted) return;
+    if (file.size > LARGEST) return void toast('Файл больше 200 МБ. Экспортируйте чат без видео или разбейте экспорт на части.');
+    try {
+      const { url } = await send(file);
+      const read = await analyse(url, file.name);
+      if (!read) return begin();
+      found = read;
+      review();
+    } catch (error) {
+      if (signal.aborted) return;
+      showError(error);
+      begin();
+    }
+  };
+
+  const run = async () => {
+    if (!(await isComplete(plan)) || signal.aborted) return;
+    const { to, me, title, peer, peerKey } = plan;
+    const wanted = {
+      token: found.token,
+      me: [...me],
+      title: title.trim(),
+      ...(to === 'contact' && { peer_id: peer!.id, peer_key: peerKey }),
+    };
+    show(waiting(to === 'contact' ? 'Готовим историю и отправляем запрос…' : `Импортируем ${messages(found.count)}…`));
+    try {
+      const answer = await api.post<ImportAnswer>('/api/import/run', wanted, { once: true, held: true });
+      chat = upsertChat(answer.chat);
+      haptic(25);
+      // Whoever went on doing something else meanwhile still learns of it.
+      if (signal.aborted) toast(answer.pending ? 'Запрос отправлен' : `Импортировано ${messages(answer.imported)}`);
+      else show(result(answer, plan), resultFoot);
+    } catch (error) {
+      showError(error);
+      if (!signal.aborted) review();
+    }
+  };
+
+  onActs(el, {
+    pick,
+    again: begin,
+    peer: () => answers.peer(),
+    mine: ({ dataset }) => answers.mine(dataset.id!),
+    other: ({ dataset }) => answers.other(dataset.id!),
+    run: (button) => busy(button, run),
+    chat() {
+      close();
+      void openChat(chat.id);
+    },
+  });
+  begin();
+}
