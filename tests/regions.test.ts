@@ -36,6 +36,8 @@ test('whoever chooses another region goes on talking over it, and is led back wh
   service,
   signIn,
 }) => {
+  // Every file goes through this process.
+  test.slow();
   const context = await browser.newContext({ serviceWorkers: 'block' });
   const silent = new Set<string>();
   const channels = await publish(context, service.port, silent);
