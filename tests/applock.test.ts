@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { IPHONE } from './devices';
-import { expect, openTalk, showChats, talk, test, turnAway, write } from './local';
+import { expect, openSettings, openTalk, showChats, talk, test, turnAway, write } from './local';
 
 /** A lock as every version has stored it. */
 function lockWith(code: string, more: object = {}): string {
@@ -154,4 +154,18 @@ test('what the service asks for waits beneath the lock', async ({ service, visit
   await expect(gate).toBeVisible();
   await page.keyboard.type('dacha@mail.example');
   await expect(gate.getByLabel('Электронная почта')).toHaveValue('dacha@mail.example');
+});
+
+test('whoever locks up leaves no other tab open', async ({ signIn }) => {
+  const page = await signIn('anya');
+  const lock = (tab: Page) => tab.getByRole('dialog', { name: 'Введите код-пароль' });
+  await setLock(page, lockWith('2580', { timeout: 3600 }));
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await expect(lock(other)).toBeVisible();
+  await other.keyboard.type('2580');
+  await showChats(other);
+  await openSettings(page, 'Безопасность', 'Двухэтапная проверка');
+  await page.getByRole('button', { name: 'Заблокировать сейчас' }).click();
+  for (const tab of [page, other]) await expect(lock(tab)).toBeVisible();
 });

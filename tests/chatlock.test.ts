@@ -84,9 +84,24 @@ test('whoever was away for more than a minute finds what the code had opened shu
   };
   await beAway(50_000);
   await expect(ilya).toBeVisible();
+  // Its menu would still lead to the pictures and files.
+  await ilya.getByRole('button', { name: 'Ещё', exact: true }).click();
+  const files = page.getByRole('button', { name: 'Медиа и файлы' });
+  await expect(files).toBeVisible();
   await beAway(61_000);
   await expect(ilya).toBeHidden();
+  await expect(files).toBeHidden();
   await expect(page.locator('.chat-item').filter({ hasText: 'Илья Кравцов' })).toContainText('Защищено паролем');
   await page.getByRole('button', { name: 'Илья Кравцов' }).first().click();
   await expect(pad('Введите код для чатов')).toBeVisible();
+
+  // Nor do messages stay that were found while it was open.
+  await page.keyboard.type('2468');
+  await page.keyboard.press('Enter');
+  await ilya.getByRole('button', { name: 'Назад', exact: true }).click();
+  await page.getByRole('searchbox').fill('метро');
+  const found = page.getByRole('button', { name: /в семь у/ });
+  await expect(found).toBeVisible();
+  await beAway(61_000);
+  await expect(found).toBeHidden();
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat } from '../../www/app/core/types';
+import type { Chat, Message, TagCount } from '../../www/app/core/types';
 import { newcomer, PASSWORD, useService } from '../testing';
 
 useService();
@@ -47,6 +47,20 @@ test('the feed tells nothing of a channel that its reader has hidden', async () 
   await oleg.post('/api/chatlock/pin', { pin: '1234' });
   await oleg.post('/api/chatlock/chat', { chat_id: id, hidden: true });
   expect(await reads()).toBe(false);
+});
+
+test('neither the hashtags that are offered nor a reminder tell what stands in a protected chat', async () => {
+  const [vera, oleg] = [await (await newcomer()).listen(), await newcomer()];
+  const { id } = await vera.chatWith(oleg);
+  const { id: message_id } = await oleg.say(id, 'Кольцо уже у меня #свадьба');
+  const offered = async () => (await vera.get<TagCount[]>('/api/hashtags/suggest?q=сва')).map(({ tag }) => tag);
+  expect(await offered()).toEqual(['свадьба']);
+  await vera.post('/api/chatlock/pin', { pin: '1234' });
+  await vera.post('/api/chatlock/chat', { chat_id: id, locked: true });
+  expect(await offered()).toEqual([]);
+  await vera.post('/api/reminders', { message_id, at: Date.now() + 200, note: 'Ответить', tz: 0 });
+  const { text } = await vera.hear<Message>('message', ({ sender }) => !!sender?.is_bot);
+  expect(text).toBe('⏰ Ответить\n> 🔒 Сообщение из защищённого чата');
 });
 
 test('many guesses at once are no way round the wait', async () => {

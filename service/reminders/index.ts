@@ -27,12 +27,14 @@ declare module '../base/timers' {
 
 /** The message that people wanted to be reminded of, as far as they may still see it. */
 function quoteOf(service: Service, id: number, user: UserRow): Pick<Draft, 'text' | 'reply_markup'> {
-  const { message, chat } = seenMessage(service, id, user);
+  const { message, chat, member } = seenMessage(service, id, user);
   const writer = service.db.get('users', message.sender_id)?.name ?? chat.title;
   const words = labelOf(message, plainText(message.text)).slice(0, 300);
   const url = `vantiro://chat/${chat.id}/${id}`;
+  // The reminder itself stands in a chat that opens without a code.
+  const quote = member?.locked || member?.hidden ? ['🔒 Сообщение из защищённого чата'] : [`**${writer}**`, ...words.split('\n', 6)];
   return {
-    text: [`**${writer}**`, ...words.split('\n', 6)].map((line) => `> ${line}`).join('\n'),
+    text: quote.map((line) => `> ${line}`).join('\n'),
     reply_markup: { inline_keyboard: [[{ text: 'Показать сообщение', url }]] },
   };
 }

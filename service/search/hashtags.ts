@@ -44,7 +44,7 @@ export function hashtags(service: Service): void {
       SELECT tag, count(*) AS count FROM members
       JOIN tags ON tags.chat_id = members.chat_id AND tag >= ${begin} AND tag < ${`${begin}\u{10ffff}`}
       JOIN messages ON messages.id = tags.message_id
-      WHERE members.user_id = ${me.id} AND ${stillSeen}
+      WHERE members.user_id = ${me.id} AND members.hidden IS NOT TRUE AND members.locked IS NOT TRUE AND ${stillSeen}
       GROUP BY tag ORDER BY count(*) DESC, tag LIMIT 20`;
   routes.on('GET /api/hashtags/top', ({ me }) => popular(me));
   routes.on('GET /api/hashtags/suggest', ({ me, query }) => popular(me, tagIn(query, 'q')));

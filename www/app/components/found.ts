@@ -1,3 +1,4 @@
+import { bus } from '#core/bus';
 import { firstWord, shortTime } from '#core/format';
 import { state } from '#core/state';
 import type { Face, FoundMessage } from '#core/types';
@@ -61,4 +62,21 @@ export const foundInChats = ({ chat, sender, created_at }: FoundMessage, words: 
 export function mayBeFound(chatId: number): boolean {
   const { hidden, locked } = state.chats.get(chatId) ?? {};
   return !hidden && (!locked || !!isUnlocked());
+}
+
+interface FoundList {
+  readonly items: readonly FoundMessage[];
+  show(items: readonly FoundMessage[]): void;
+}
+
+/** What was found while the protected chats were open goes from sight as soon as they aren't. */
+export function keepCovered(list: FoundList, signal: AbortSignal, onChange?: (left: number) => void): void {
+  const look = (id?: number) => {
+    if (id !== undefined) return;
+    const left = list.items.filter(({ chat_id }) => mayBeFound(chat_id));
+    if (left.length === list.items.length) return;
+    list.show(left);
+    onChange?.(left.length);
+  };
+  bus.on('chats', look, { signal });
 }

@@ -14,6 +14,8 @@ export interface AppLock {
 const RECORD = 'applock';
 const FAILS = 'applock_fails';
 const UNTIL = 'applock_until';
+/** How long that wait is, whatever the clock says. */
+const WAIT = 'applock_wait';
 
 export function lockCfg(): AppLock | null {
   const lock = ls.get<AppLock | null>(RECORD);
@@ -52,15 +54,27 @@ export function markNotices(locked: boolean): void {
   marked?.catch(() => {});
 }
 
+function waitFor(ms: number): void {
+  ls.set(WAIT, ms);
+  ls.set(UNTIL, Date.now() + ms);
+}
+
+/** A clock that was ahead when the wait began, and is right again, would shut the owner out for as long as it was ahead. */
+function waitLeft(): number {
+  const [left, whole] = [ls.get(UNTIL, 0) - Date.now(), ls.get(WAIT, Number.POSITIVE_INFINITY)];
+  if (left > whole) waitFor(whole);
+  return Math.min(left, whole);
+}
+
 /** What is wrong with a code, or null when it opens. Wrong ones count across restarts; each fifth one costs time. */
 export function tryPin(pin: string): string | null {
-  const wait = ls.get(UNTIL, 0) - Date.now();
+  const wait = waitLeft();
   if (wait > 0) return `Слишком много попыток. Подождите ${Math.ceil(wait / 1000)} с`;
   const lock = lockCfg();
   if (lock && hashOf(pin, lock.salt) !== lock.hash) {
     const fails = ls.get(FAILS, 0) + 1;
     ls.set(FAILS, fails);
-    if (fails % 5 === 0) ls.set(UNTIL, Date.now() + 30_000 * (fails / 5));
+    if (fails % 5 === 0) waitFor(30_000 * (fails / 5));
     return fails < 5 ? 'Неверный код-пароль' : `Неверный код. Попыток: ${fails}`;
   }
   forgetFails();

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { lockCfg, setPin } from '#core/applock';
+import { lockCfg, setPin, tryPin } from '#core/applock';
 import { ls } from '#core/ls';
 import { $, h, html } from '#kit/html';
 import { showLock } from './watch';
@@ -49,4 +49,15 @@ test('a finger opens it where its owner wants that, even while codes have to wai
   await lock;
   expect(ls.get('applock_until')).toBe(until);
   expect(lockCfg()).toMatchObject({ bio: true, timeout: 60 });
+});
+
+test('a clock that was ahead when the wait began keeps nobody out for as long as it was', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2035, 0) });
+  setPin('2580');
+  for (let i = 0; i < 5; i++) tryPin('1111');
+  vi.setSystemTime(Date.UTC(2027, 0));
+  expect(tryPin('2580')).toBe('Слишком много попыток. Подождите 30 с');
+  vi.setSystemTime(Date.now() + 30_000);
+  expect(tryPin('2580')).toBeNull();
+  vi.useRealTimers();
 });

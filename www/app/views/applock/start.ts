@@ -23,3 +23,6 @@ bus.on('start:user', initAppLock);
 
 // It may have been set since, also in another tab.
 onHide(() => isSet() && void load());
+addEventListener('storage', ({ key }) => {
+  if (key?.endsWith('applock_now') && isSet()) void load().then(({ showLock }) => showLock());
+});

@@ -2,10 +2,11 @@ import { lockCfg, markNotices } from '#core/applock';
 import { bus } from '#core/bus';
 import { inBackground } from '#core/platform';
 import { seal } from '#core/seal';
+import { stopwatch } from '#core/stopwatch';
 import { askCode } from './lock';
 
-/** When the application was last left, 0 once that has been looked at. */
-let leftAt = 0;
+/** How long ago the application was left, null once that has been looked at. */
+let away: (() => number) | null = null;
 
 /** The lock that is up. Whoever else wants the application locked waits for the same code. */
 let up: Promise<true> | undefined;
@@ -18,24 +19,24 @@ export function showLock(): Promise<true> {
     up = undefined;
     seal.on = false;
     // The device's own window that looks for a finger may count as having been away.
-    leftAt = 0;
+    away = null;
     bus.emit('applock:opened');
   });
   return up;
 }
 
 function leave(): void {
-  leftAt = Date.now();
+  away = stopwatch();
   seal.on = !!lockCfg();
 }
 
 function comeBack(): void {
   const lock = lockCfg();
-  if (up || !leftAt) return;
-  const away = Date.now() - leftAt;
-  leftAt = 0;
+  if (up || !away) return;
+  const passed = away();
+  away = null;
   seal.on = false;
-  if (lock && away >= 1000 * (lock.timeout ?? 0)) void showLock();
+  if (lock && passed >= 1000 * (lock.timeout ?? 0)) void showLock();
 }
 
 // This loads when somebody with a code goes away for the first time.

@@ -1,4 +1,4 @@
-import { excerpt, foundInChats, highlight, mayBeFound } from '#components/found';
+import { excerpt, foundInChats, highlight, keepCovered, mayBeFound } from '#components/found';
 import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
 import { bus } from '#core/bus';
@@ -114,13 +114,20 @@ export function bindSearch(tab: HTMLElement): void {
 
     const messages = (await texts).filter((message) => mayBeFound(message.chat_id));
     if (!current()) return;
-    add({
+    const listed = add({
       title: 'Сообщения',
       items: messages,
       row: (message) => foundInChats(message, highlight(excerpt(plainText(message.text), query), query)),
       open: (message) => openChat(message.chat_id, null, { jumpTo: message.id ?? undefined }),
       counted: true,
     });
+    if (listed) {
+      const section = listed.root.closest('section')!;
+      keepCovered(listed, signal, (left) => {
+        if (left) $('.section span', section)!.textContent = String(left);
+        else section.remove();
+      });
+    }
     waits.remove();
     if (!results.childElementCount) fill(results, emptyState('search', 'Ничего не найдено', 'Попробуйте другой запрос'));
   };

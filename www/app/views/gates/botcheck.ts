@@ -35,7 +35,7 @@ function ask(first: Puzzle): void {
 
   const draw = (puzzle: Puzzle) => {
     picks = [];
-    drawnAt = Date.now();
+    drawnAt = performance.now();
     task.textContent = puzzle.prompt;
     fill(
       items,
@@ -65,7 +65,7 @@ function ask(first: Puzzle): void {
   done.onclick = async () => {
     let next: Puzzle | undefined;
     await busy(done, async () => {
-      await sleep(drawnAt + SHORTEST - Date.now());
+      await sleep(drawnAt + SHORTEST - performance.now());
       try {
         await api.post('/api/botcheck', { picks });
         toast('Спасибо! Можно продолжать');

@@ -1,4 +1,4 @@
-import { foundInChats, highlight, mayBeFound } from '#components/found';
+import { foundInChats, highlight, keepCovered, mayBeFound } from '#components/found';
 import { postList } from '#components/posts/list';
 import { api } from '#core/api';
 import { plural } from '#core/format';
@@ -79,13 +79,14 @@ export function openHashtag(given: string, chatId?: number | null): void {
     };
     const empty = emptyState('hash', 'Ничего не найдено', SCOPES[scope].none);
     if (scope === 'feed') return void postList(pane, { load: ({ after }) => find(({ posts = [] }) => posts, after), empty, signal });
-    remoteList<FoundMessage, Cursor>(pane, {
+    const list = remoteList<FoundMessage, Cursor>(pane, {
       load: ({ after }) => find(({ items = [] }) => items.filter((message) => mayBeFound(message.chat_id)), after),
       row: (message) => foundInChats(message, highlight(plainText(message.text).slice(0, SHOWN), `#${tag}`, true)),
       empty,
       acts: { open: openFound },
       signal,
     });
+    keepCovered(list, signal);
   };
 
   const offered = (Object.keys(SCOPES) as Scope[]).filter((scope) => scope !== 'chat' || context);

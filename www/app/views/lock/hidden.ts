@@ -9,6 +9,7 @@ import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { each, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { closePanels } from '#kit/overlays';
 import { page } from '#kit/pages';
 import { actionSheet } from '#kit/sheet';
 import { openChat } from '#screens';
@@ -61,6 +62,10 @@ export async function openHiddenChats(): Promise<void> {
     },
   });
   bus.on('chats', draw, { signal });
-  bus.on('chatlock:shut', () => close(), { signal });
+  const shut = () => {
+    closePanels();
+    close();
+  };
+  bus.on('chatlock:shut', shut, { signal });
   draw();
 }

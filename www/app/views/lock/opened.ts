@@ -1,12 +1,13 @@
 import { after } from '#core/async';
 import { bus } from '#core/bus';
+import { stopwatch } from '#core/stopwatch';
 import { OPEN_FOR, setOpened } from './window';
 
 let stopWaiting = () => {};
 
 /** From now on protected chats open without a question, for a while. */
 export function openWindow(): void {
-  setOpened(Date.now());
+  setOpened(true);
   bus.emit('chats');
   stopWaiting();
   // Then their last messages disappear from the list.
@@ -16,22 +17,22 @@ export function openWindow(): void {
 /** Shuts the protected chats, those on the screen included. */
 function relock(): void {
   stopWaiting();
-  setOpened(0);
+  setOpened(false);
   bus.emit('chats');
   bus.emit('chatlock:shut');
 }
 
 /** So long the user may be away. */
 const AWAY = 60_000;
-let leftAt = 0;
+let away: (() => number) | null = null;
 
 const leave = (): void => {
-  leftAt = Date.now();
+  away = stopwatch();
 };
 const comeBack = (): void => {
-  const away = leftAt ? Date.now() - leftAt : 0;
-  leftAt = 0;
-  if (away > AWAY) relock();
+  const passed = away?.() ?? 0;
+  away = null;
+  if (passed > AWAY) relock();
 };
 document.addEventListener('visibilitychange', () => (document.hidden ? leave() : comeBack()));
 addEventListener('quorvex:pause', leave);

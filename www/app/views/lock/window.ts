@@ -1,11 +1,13 @@
+import { stopwatch } from '#core/stopwatch';
+
 /** So long the protected chats stay open after their code. */
 export const OPEN_FOR = 300_000;
 
-let openedAt = 0;
+let open: (() => number) | null = null;
 
-export const isUnlocked = (): boolean => Date.now() - openedAt < OPEN_FOR;
+export const isUnlocked = (): boolean => !!open && open() < OPEN_FOR;
 
-/** Only whoever has just given the code, or proved who they are, may call this. */
-export const setOpened = (at: number): void => {
-  openedAt = at;
+/** Only whoever has just given the code, or proved who they are, may open them. */
+export const setOpened = (opened: boolean): void => {
+  open = opened ? stopwatch() : null;
 };

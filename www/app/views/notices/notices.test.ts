@@ -60,3 +60,19 @@ test.each<[what: string, chat: Chat | null, open: number | null, text: string, c
   expect(said().join()).toBe(text);
   expect(state.chats.get(5)?.mentions).toBe(count);
 });
+
+test.each<[what: string, of: Partial<Chat>, notice: Partial<Notice>, text: string]>([
+  ['a reaction in an open chat', {}, { kind: 'reaction', emoji: '❤️' }, 'Лена | отреагировал(а) ❤️ на сообщение'],
+  ['a reaction in a locked chat', { locked: true }, { kind: 'reaction', emoji: '❤️' }, 'Vantiro | 🔒 Новая реакция'],
+  ['a comment in a hidden channel', { hidden: true }, { kind: 'comment', text: 'Тсс' }, 'Vantiro | 🔒 Новый комментарий'],
+  [
+    'a prize in a hidden group',
+    { hidden: true },
+    { kind: 'giveaway_won', amount: 5, title: 'Поход' },
+    'Вы выиграли в розыгрыше! | +5 ₽ · Скрытый чат',
+  ],
+])('%s', (_, protection, notice, text) => {
+  bus.emit('ws:chat', { ...group, ...protection });
+  showNotice({ kind: '', chat_id: 5, user: { id: 2, name: 'Лена' }, ...notice });
+  expect(said().join().replaceAll('\u00a0', ' ')).toBe(text);
+});

@@ -82,7 +82,8 @@ export function showNotice(notice: Notice): void {
     void modal({ title: '⚠️ Предупреждение', text: notice.text, buttons: [{ label: 'Понятно', cls: 'primary' }] });
     return;
   }
-  const told = own(KINDS, notice.kind)?.(notice);
+  const { hidden } = state.chats.get(notice.chat_id ?? 0) ?? {};
+  const told = own(KINDS, notice.kind)?.(hidden ? { ...notice, title: 'Скрытый чат' } : notice);
   if (told) banner(tall(sign(told.emoji), told.title, told.text), told.open);
   else showActivity(notice);
 }

@@ -1,6 +1,7 @@
 import { bus } from '#core/bus';
 import type { Events } from '#core/events';
 import { own } from '#core/own';
+import { maskOf } from '#core/preview';
 import { state } from '#core/state';
 import type { Notice } from '#core/types';
 import { banner } from '#kit/banner';
@@ -22,6 +23,9 @@ const ACTIVITY: Record<string, (notice: Notice) => string> = {
   reaction: ({ emoji }) => `отреагировал(а) ${emoji ?? ''} на сообщение`,
 };
 
+/** The same in a protected chat, where nobody is named. */
+const MASKED: Record<string, string> = { comment: '🔒 Новый комментарий', reaction: '🔒 Новая реакция' };
+
 /** What others did with the user's posts, messages and chats, and what the service tells everybody. */
 export function showActivity(notice: Notice): void {
   const { kind, title, text = '', user, chat_id, post_id } = notice;
@@ -36,5 +40,8 @@ export function showActivity(notice: Notice): void {
   const did = own(ACTIVITY, kind)?.(notice);
   // A reaction is seen where it happens.
   if (!did || !user || document.hidden || (kind === 'reaction' && chat_id === state.openChat)) return;
-  banner(card(face(user), user.name, did), () => (post_id ? bus.emit('open:post', post_id) : openChat()));
+  const chat = state.chats.get(chat_id ?? 0);
+  const mask = chat && maskOf(chat);
+  if (mask) banner(card(badge('🔒'), mask.title, own(MASKED, kind) ?? mask.text), () => chat.hidden || openChat());
+  else banner(card(face(user), user.name, did), () => (post_id ? bus.emit('open:post', post_id) : openChat()));
 }

@@ -8,7 +8,7 @@ import { type Act, showError } from '#kit/actions';
 import { type Html, html } from '#kit/html';
 import { row, switchRow } from '#kit/rows';
 import { haptic } from '#kit/touch';
-import { blacklistPage, changePassword, sessionsPage, showLock } from '#screens';
+import { blacklistPage, changePassword, lockNow, sessionsPage } from '#screens';
 import { changeCode, chooseTimeout, flipBio, timeoutLabel, turnCode } from './applock';
 import { type Protection, score } from './score';
 import { moveSecretChats } from './secretdevice';
@@ -92,7 +92,7 @@ export function openSecurity(): void {
         bio: flipBio,
         timeout: chooseTimeout,
         change: changeCode,
-        now: showLock,
+        now: lockNow,
         twofa: twoFactorPage,
         devices: sessionsPage,
         password: changePassword,

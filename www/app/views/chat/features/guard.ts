@@ -1,6 +1,7 @@
 import { bus } from '#core/bus';
 import { fetchChat, upsertChat } from '#core/chats';
 import { state } from '#core/state';
+import { closePanels } from '#kit/overlays';
 import { closeAllPages, isDesk } from '#kit/pages';
 import { isReady, reportSheet, toggleBlock, toggleChatLock } from '#screens';
 import type { Feature } from '../feature';
@@ -17,6 +18,13 @@ async function block({ id, chat, peer }: ChatView): Promise<void> {
   if (typeof blocked === 'boolean') await fetchChat(id).catch(() => upsertChat({ id, i_blocked: blocked }));
 }
 
+/** Nothing of a protected chat stays in sight: neither its pages, nor what stands over them and would still lead into it. */
+function shut({ chat }: ChatView): void {
+  if (!chat.locked && !chat.hidden) return;
+  closePanels();
+  closeAllPages();
+}
+
 /** A chat with one person, secret or not. */
 const isPersonal = ({ type }: ChatView['chat']): boolean => type === 'private' || type === 'secret';
 
@@ -24,7 +32,7 @@ const isPersonal = ({ type }: ChatView['chat']): boolean => type === 'private' |
 export const feature: Feature = {
   onOpen(view) {
     const { signal } = view;
-    bus.on('chatlock:shut', () => (view.chat.locked || view.chat.hidden) && closeAllPages(), { signal });
+    bus.on('chatlock:shut', () => shut(view), { signal });
     bus.on('applock:opened', () => markRead(view), { signal });
   },
   chatMenu: [
