@@ -35,9 +35,9 @@ test.each<[string, ThemeData, theme: string, vars: Record<string, string>]>([
   ['a theme that is an accent', { accent: '#102030' }, 'dark', { '--bg': '#08080a' }],
   [
     'a stranger’s theme that brings more than colours',
-    { accent: '#102030', accent2: 'url(//x)', bg: 'red;x:y', card: '#12', radius: '9px;' as never },
+    { accent: '#6080a0', accent2: 'url(//x)', bg: 'red;x:y', card: '#12', radius: '9px;' as never },
     'dark',
-    { '--accent2': '#3b4855', '--bg': '#08080a', '--card': '#19191a' },
+    { '--accent2': '#7d97b1', '--bg': '#08080a', '--card': '#19191a' },
   ],
 ])('%s', (_, data, theme, vars) => {
   const result = themeLook(data);

@@ -40,6 +40,10 @@ function faults(theme: ThemeData): string[] {
     letters.flatMap((letter) => grounds.map((ground) => [`${letter} on ${ground}`, contrast(colourOf(letter), colourOf(ground))] as const)),
   );
   element.remove();
+  for (const ground of ['card', 'elev']) {
+    const differs = contrast(vars['--accent'], vars[`--${ground}`]);
+    if (differs < 1.4) found.push([`accent on ${ground}`, differs]);
+  }
   return found
     .filter(([name, value]) => value < (/^(danger|ok|warn)|accent2/.test(name) ? 2.5 : 4))
     .map(([name, value]) => `${name}: ${value.toFixed(1)}`);

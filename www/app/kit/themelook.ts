@@ -73,13 +73,12 @@ const USUAL = {
 
 const clear = (hex: string, opacity: number): string => `rgba(${channels(hex).join(',')},${opacity})`;
 
-function accents(theme: ThemeData): Record<string, string> {
-  const accent = colour(theme.accent)!;
+function accents(accent: string, second: string | null): Record<string, string> {
   const letters = brightness(accent) > 0.18 ? '#0e0e0e' : '#ffffff';
   return {
     '--accent': accent,
     // Both lie under the same letters.
-    '--accent2': readable(colour(theme.accent2) ?? lighter(accent), [letters], [accent], 2.5),
+    '--accent2': readable(second ?? lighter(accent), [letters], [accent], 2.5),
     '--accent-rgb': channels(accent).join(','),
   };
 }
@@ -108,6 +107,8 @@ export function themeLook(theme: ThemeData, highContrast = false): Look {
   const grounds = [bg, bg2, card, elev];
   const text2 = readable(own('text2') ?? mix(text, bg, 0.38), grounds, [text], reads);
 
+  // A switch that is on has to differ from its ground.
+  const accent = readable(own('accent')!, grounds, [text], 1.5);
   const bubble = own('bubble_in') ?? mix(bg, text, 0.1);
   const words = clearly(own('bubble_in_text') ?? text, bubble);
   // The bubbles of others may be white in a dark application.
@@ -117,7 +118,7 @@ export function themeLook(theme: ThemeData, highContrast = false): Look {
   return {
     theme: light ? 'light' : 'dark',
     vars: {
-      ...accents(theme),
+      ...accents(accent, own('accent2')),
       ...(Number.isFinite(theme.radius) && { '--bubble-r': `${Math.min(28, Math.max(0, theme.radius!))}px` }),
       '--bg': bg,
       '--bg2': bg2,
@@ -132,7 +133,7 @@ export function themeLook(theme: ThemeData, highContrast = false): Look {
       '--bubble-in-text': words,
       '--bubble-in-soft': readable(mix(words, bubble, 0.3), [bubble], [words], reads),
       '--bubble-in-tone': tone(onBubble, lightBubble),
-      '--bubble-out-text': ownLetters(own('bubble_out_text') ?? '#ffffff', theme.accent!),
+      '--bubble-out-text': ownLetters(own('bubble_out_text') ?? '#ffffff', accent),
       '--tone': tone(onPage, light),
       '--vivid': `${Math.min(vivid(onPage, light), vivid(onBubble, lightBubble))}`,
       '--name-veil': veil(onPage, light),

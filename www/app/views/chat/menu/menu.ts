@@ -29,10 +29,11 @@ export function contextMenu(view: ChatView, message: Message): void {
   if (!bubble) return;
   const mine = (emoji: string) => message.reactions?.some((given) => given.emoji === emoji && given.users.includes(state.me?.id ?? 0));
   const own = !!bubble.closest('.out');
+  const root = document.documentElement;
   const panel = h(html`
     <div class="msg-menu${own && ' out'}" aria-label="Действия с сообщением">
       ${view.chat.member && html`<div class="quick-reacts">${REACTIONS.map((emoji, i) => html`<button class="${mine(emoji) && 'on'}" style="--i:${i}" data-emoji="${emoji}">${emoji}</button>`)}</div>`}
-      <div class="msg-copy" data-theme="${document.documentElement.dataset.theme}" style="${view.el.getAttribute('style') ?? ''}"></div>
+      <div class="msg-copy" data-theme="${root.dataset.theme}" style="${root.getAttribute('style')};${view.el.getAttribute('style') ?? ''}"></div>
       <div class="ctx-menu">${messageChoices(view, message).map(
         (choice) =>
           html`<button class="${choice.danger && 'danger'}" data-key="${choice.key}">${icon(choice.icon, 21)}${choice.label}</button>`,
