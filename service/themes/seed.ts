@@ -55,7 +55,7 @@ const THEMES: Made[] = [
   },
   {
     ...{ slug: 'coffee-cream', name: 'Кофе со сливками', by: 'timur', base: 'light', installs: 7, age: 5 },
-    colours: 'a8622f d9a066 f6efe6 fffaf4 fffaf4 eee2d3 2c1d12 75604d fffaf4 2c1d12 2c1506',
+    colours: 'a8622f d9a066 f6efe6 fffaf4 fffaf4 eee2d3 2c1d12 75604d fffaf4 2c1d12 ffffff',
     wallpaper: () => 'grad:#f3e4d0,#e9cfb4,150',
     radius: 22,
   },
