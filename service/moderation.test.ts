@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, ChatMember, FriendLists, Message, User } from '../www/app/core/types';
+import type { Chat, ChatMember, FriendLists, Message, ServerFrames, User } from '../www/app/core/types';
 import { newcomer, type Person, service, useService } from './testing';
 
 useService();
@@ -13,13 +13,17 @@ const group = (owner: Person, members: Person[]): Promise<Chat> =>
     members: members.map(({ me }) => me.id),
   });
 
-test('a block shows in the list of blocks and ends a friendship', async () => {
-  const [anna, boris] = [await newcomer(), await newcomer()];
+test('a block shows in the list of blocks, ends a friendship and hides who is there', async () => {
+  const [anna, boris] = [await (await newcomer()).listen(), await (await newcomer()).listen()];
+  const sees = (online: boolean) =>
+    boris.hear('presence', (told: ServerFrames['presence']) => told.user_id === anna.me.id && told.online === online);
   service.db.add('friends', { asked_by: boris.me.id, user_id: anna.me.id, accepted: true });
   await anna.post(`/api/blocks/${boris.me.id}`);
   expect(await anna.get<User[]>('/api/blocks')).toEqual([expect.objectContaining({ id: boris.me.id, username: boris.me.username })]);
   expect((await boris.get<FriendLists>('/api/friends')).friends).toEqual([]);
+  expect(await sees(false)).toMatchObject({ last_seen: null });
   await anna.ask('DELETE', `/api/blocks/${boris.me.id}`);
+  await sees(true);
   expect(await anna.get('/api/blocks')).toEqual([]);
 });
 

@@ -35,6 +35,16 @@ test('a newcomer finds somebody, who agrees to be friends and then hides when th
   await expect(anya.getByText('Раиса Лунина теперь ваш друг 🎉')).toBeVisible();
   await expect(anya.getByRole('tab', { name: 'Заявки 3' })).toBeVisible();
 
+  // The list beneath the page has the new name when she comes back to it.
+  await part(anya, 'Друзья');
+  await person(anya, 'Раиса Лунина').getByText('в сети').click();
+  await anya.getByRole('region', { name: 'Раиса Лунина' }).getByRole('button', { name: 'Ещё' }).first().click();
+  await anya.getByRole('button', { name: 'Добавить в контакты' }).click();
+  await anya.getByLabel('Как подписать').fill('Рая с курсов');
+  await anya.getByRole('button', { name: 'Сохранить' }).click();
+  await anya.getByRole('region', { name: 'Рая с курсов' }).getByRole('button', { name: 'Назад' }).click();
+  await expect(person(anya, 'Рая с курсов')).toContainText('в сети');
+
   await part(raya, 'Друзья');
   await expect(person(raya, 'Аня Ветрова')).toContainText('в сети');
   await open(anya, 'Настройки');

@@ -51,7 +51,7 @@ test('what one changes about oneself is seen by others, and a login that is take
   const [chooser] = await Promise.all([anya.waitForEvent('filechooser'), edit.getByRole('button', { name: 'Изменить фото' }).click()]);
   await chooser.setFiles(PICTURE);
   await anya.getByRole('dialog', { name: 'Фото профиля' }).getByRole('button', { name: 'Готово' }).click();
-  await expect(anya.getByText('Готово', { exact: true })).toBeVisible();
+  await expect(anya.locator('.toast', { hasText: 'Готово' })).toBeVisible();
   await edit.getByRole('button', { name: 'Сохранить' }).click();
   await expect(anya.getByRole('heading', { name: 'Анна Ветрова' })).toBeVisible();
 

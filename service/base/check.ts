@@ -3,11 +3,15 @@ import type { Body } from './routes';
 
 /** Rules for what arrives in a request. Each gives the value in its type or refuses with words for the person who sent it. */
 
-/** A text without surrounding blanks. A missing one counts as empty. */
+/** Letters without a shape: a name of nothing else would leave a gap that nobody can name or tap. */
+const SHAPELESS = /^[\p{Cc}\p{Cf}\p{Z}\p{M}\u115F\u1160\u2800\u3164\uFFA0]*$/u;
+
+/** A text without surrounding blanks. A missing one counts as empty, and so does one that can't be seen, where some is needed. */
 export function text(value: unknown, what: string, max: number, min = 0): string {
   if (value != null && typeof value !== 'string') refuse(400, `${what}: нужен текст`);
   const found = ((value as string) ?? '').trim();
-  if (found.length < min) refuse(400, min === 1 ? `${what}: заполните это поле` : `${what}: не короче ${min} символов`);
+  if (found.length < min || (min && SHAPELESS.test(found)))
+    refuse(400, min === 1 ? `${what}: заполните это поле` : `${what}: не короче ${min} символов`);
   if (found.length > max) refuse(400, `${what}: не длиннее ${max} символов`);
   return found;
 }

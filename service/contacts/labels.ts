@@ -19,10 +19,15 @@ function labelled({ db }: Service, owner: number, text: string): number[] {
   return db.all<ContactRow>`SELECT * FROM contacts WHERE owner_id = ${owner}`.filter(fits).map(({ user_id }) => user_id);
 }
 
-/** A condition over `users`: whose name, username or label in the reader's contacts has these words. Null when there are none. */
+/** A condition over `users`: whose name, username or label in the reader's contacts has these words. Null when there is no text. */
 export function calledSo(service: Service, reader: number, text: string) {
+  if (!text) return null;
   const words = anyWith(text);
-  if (!words) return null;
+  // Some are called by emoji alone, which the index of words doesn't have.
+  if (!words)
+    return sql`(
+      instr(users.name, ${text})
+      OR users.id IN (SELECT user_id FROM contacts WHERE owner_id = ${reader} AND instr(name, ${text})))`;
   return sql`(
     users.id IN (SELECT rowid FROM users_words WHERE users_words MATCH ${words})
     OR users.id IN (SELECT value FROM json_each(${labelled(service, reader, text)})))`;

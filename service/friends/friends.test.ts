@@ -85,6 +85,9 @@ test('people are found by what they let others know', async () => {
   expect(first).toMatchObject({ friend: null, city: 'Орёл-Северный', bday_today: true, birthday: `${year - 30}${today().slice(4)}` });
   expect(second.birthday).toBe(`-${today().slice(4)}`);
   expect(await seeker.get('/api/people/cities?q=ОРЕЛ')).toEqual(['Орёл-Северный']);
+
+  await open.ask('PATCH', '/api/me', { name: '🦄🔥' });
+  expect([await find('q=🦄'), await find('q=🌵')]).toEqual([[o], []]);
 });
 
 test('friends of friends are suggested, with the number of friends in common', async () => {

@@ -43,7 +43,6 @@ export function searching(service: Service): void {
   routes.on('GET /api/people/search', ({ me, query }) => {
     const q = bare((query.get('q') ?? '').trim());
     const isCalledSo = calledSo(service, me.id, q);
-    if (q && !isCalledSo) return [];
     const [city, gender, bday] = ['city', 'gender', 'bday'].map((name) => query.get(name) ?? '');
     const [youngest, oldest] = [range(query.get('age_min')), range(query.get('age_max'))];
     const conditions: Sql[] = [sql`is_bot IS NOT TRUE AND gone IS NOT TRUE AND id <> ${me.id}`];

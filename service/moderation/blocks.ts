@@ -2,6 +2,7 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { pairOf, secretPairOf } from '../chats/tables';
 import { endFriendship } from '../friends/asking';
+import { tellPresence } from '../people/presence';
 import { takesMessages } from '../people/privacy';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
@@ -30,6 +31,7 @@ export function blocks(service: Service): void {
       const write_restricted = !takesMessages(service, me, id, chat);
       realtime.send([id], 'chat', { id: chat, write_restricted, peer: userFor(service, me, id) });
     }
+    tellPresence(service, me, [id]);
   };
   routes.on('POST /api/blocks/:id', ({ me, id }) => block(me, id, true));
   routes.on('DELETE /api/blocks/:id', ({ me, id }) => block(me, id, false));

@@ -31,13 +31,17 @@ export function presence(service: Service): void {
   });
 }
 
-/** Others see at once what somebody has changed about themselves, or what they let others see and do. */
-export function tellOthers(service: Service, user: UserRow): void {
-  const { db, realtime } = service;
-  realtime.send(acquaintances(service, user.id), 'presence', (reader) => {
+/** Each of these people learns whether somebody is there, as far as they may know it by now. Open pages of that person are loaded again. */
+export const tellPresence = (service: Service, user: UserRow, readers: readonly number[]): void =>
+  service.realtime.send(readers, 'presence', (reader) => {
     const { online = false, last_seen } = userFor(service, user, reader);
     return { user_id: user.id, online, last_seen };
   });
+
+/** Others see at once what somebody has changed about themselves, or what they let others see and do. */
+export function tellOthers(service: Service, user: UserRow): void {
+  const { db, realtime } = service;
+  tellPresence(service, user, acquaintances(service, user.id));
   const shared = db.all<ChatRow>`
     SELECT chats.* FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${user.id} AND pair IS NOT NULL AND saved IS NOT TRUE`;
   for (const chat of shared) {

@@ -51,7 +51,9 @@ test('people change their name, login and picture; a verified one gives up the m
   });
   expect((await change({ username: boris.me.username })).status).toBe(409);
   expect((await change({ username: 'имя' })).status).toBe(400);
+  expect((await change({ name: '\u200B \u200D\u2800' })).status).toBe(400);
   expect((await change({ avatar: await upload(anna, 'text/html') })).status).toBe(400);
+  expect((await change({ name: '👩‍🚀' })).status).toBe(200);
   expect((await change({ name: 'Другая', avatar: null })).body).toMatchObject({ name: 'Другая', avatar: null, verified: false });
 });
 

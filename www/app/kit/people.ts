@@ -29,7 +29,7 @@ export function userItem(record: User, options: UserItemOptions = {}): Html {
     ${avatar(user, size, { online })}
     <span class="grow">
       <span class="line"><span class="name">${user.name}</span>${vb(user)}${tag}</span>
-      <small class="${online && 'online'}">${sub ?? lastSeen(user)}</small>
+      <small class="${online && sub === undefined && 'online'}">${sub ?? lastSeen(user)}</small>
     </span>
     ${end}${checked !== undefined && html`<span class="check"></span>`}`;
   const state = checked !== undefined && html`role="checkbox" aria-checked="${checked}"`;

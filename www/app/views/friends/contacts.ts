@@ -1,5 +1,4 @@
 import { api } from '#core/api';
-import { bus } from '#core/bus';
 import type { ContactEntry } from '#core/types';
 import { $, fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -51,6 +50,5 @@ export function contacts(pane: HTMLElement, signal: AbortSignal): Part {
     waits: html`<div class="list">${skeletonList(4)}</div>`,
     signal,
   });
-  bus.on('contacts:changed', () => void reload(), { signal });
   return { draw, reload: () => void reload() };
 }

@@ -111,11 +111,13 @@ export function drawTab(tab: HTMLElement): void {
     shown.relabel('requests', html`Заявки${count > 0 && html`<span class="badge">${count}</span>`}`);
     part.draw();
   });
-  bus.on('tab:show', (id) => {
-    if (id !== 'friends') return;
+  const reload = () => {
     void load();
     part.reload?.();
-  });
+  };
+  bus.on('tab:show', (id) => id === 'friends' && reload());
+  // Every part shows people under the names that the user has given them.
+  bus.on('contacts:changed', reload);
   bus.on(
     'presence',
     withFrame(() => {

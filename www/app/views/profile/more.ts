@@ -11,13 +11,21 @@ import type { Profile } from './profile';
 
 type Choice = ActionItem<() => unknown>;
 
-const forPerson = (profile: Profile): Choice[] => {
+/** What nobody can do with a person whom they have blocked. */
+const forOpen = (profile: Profile): Choice[] => {
   const { id, user } = profile;
   return [
     { label: 'Перевести рубли', icon: 'coins', value: () => sendTransfer(user) },
     { label: 'Отправить подарок', icon: 'gift', value: () => sendGift(user, () => void profile.reload()) },
     { label: 'Начать секретный чат', icon: 'lock', value: () => startSecretChat(user) },
     { label: 'Музыка', icon: 'music', value: () => openMusic(id) },
+  ];
+};
+
+const forPerson = (profile: Profile): Choice[] => {
+  const { user } = profile;
+  return [
+    ...(user.i_blocked ? [] : forOpen(profile)),
     {
       label: user.contact ? 'Изменить контакт' : 'Добавить в контакты',
       sub: user.contact && user.real_name ? `Настоящее имя: ${user.real_name}` : undefined,

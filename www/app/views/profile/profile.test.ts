@@ -104,6 +104,19 @@ test('a friendship ends only after a question, and every change shows as the ser
   expect(texts('.qa')).toContain('Добавить');
 });
 
+test('whom one has blocked is offered nothing that would be refused', async () => {
+  await show({ i_blocked: true });
+  $('[data-act="more"]')!.click();
+  await vi.waitFor(() => expect($$('.action').length).toBeGreaterThan(0));
+  expect(texts('.action')).toEqual([
+    'Добавить в контакты',
+    'Скопировать @marina',
+    'Поделиться контактом',
+    'Разблокировать',
+    'Пожаловаться',
+  ]);
+});
+
 test('a contact without a name of its own gets the real one', async () => {
   await show({ contact: true, name: 'Марина с работы', real_name: 'Марина Соколова' });
   expect($('.p-who')!.textContent).toContain('в контактах · Марина Соколова');
@@ -123,7 +136,7 @@ test('a contact without a name of its own gets the real one', async () => {
   await vi.waitFor(() => expect($$('.toast').at(-1)?.textContent).toBe('Контакт сохранён'));
 });
 
-test('a page that did not load can be asked for again, and follows who is there', async () => {
+test('a page that did not load can be asked for again, and follows who is there and what they change', async () => {
   const { always } = service;
   service.always = () => undefined;
   openUser(5);
@@ -134,5 +147,8 @@ test('a page that did not load can be asked for again, and follows who is there'
   await vi.waitFor(() => expect($('.p-who')!.textContent).toContain('был(а) недавно'));
   bus.emit('ws:presence', { user_id: 5, online: true });
   expect($('.p-who')!.textContent).toContain('в сети');
+  record = person({ blocked_me: true });
+  bus.emit('ws:presence', { user_id: 5, online: false, last_seen: null });
+  await vi.waitFor(() => expect($('.p-who')!.textContent).toContain('ограничил доступ'));
   expect(stack).toHaveLength(1);
 });
