@@ -100,6 +100,40 @@ test('a kill in the middle of paying halves nothing, and whoever tries again pay
   await second.close();
 });
 
+test('a history that was on its way from another messenger when the service was killed goes on at the next start', async () => {
+  const data = newFolder();
+  const first = await start(data);
+  const signIn = async (username: string) => {
+    const password = new RegExp(`as ${username} with the password (\\S+)`).exec(first.output)![1];
+    return (await ask<SignInResult>('POST', '/api/auth/login', { username, password }, '', first.url)).body as Required<SignInResult>;
+  };
+  const [anya, ilya] = [await signIn('anya'), await signIn('ilya')];
+  const lines = Array.from({ length: 20_000 }, (_, at) => `01.02.2020, 10:15 - ${at % 2 ? 'Anya' : 'Ilya'}: № ${at}`);
+  const headers = { Authorization: `Bearer ${anya.token}` };
+  const uploaded = await fetch(`${first.url}/api/upload?name=chat.txt`, { method: 'PUT', headers, body: lines.join('\n') });
+  const export_ = { url: ((await uploaded.json()) as { url: string }).url, name: 'chat.txt' };
+  const { body } = await ask<{ token: string }>('POST', '/api/import/parse', export_, anya.token, first.url);
+  const plan = { token: body.token, me: ['Anya'], peer_id: ilya.user.id, peer_key: 'Ilya', title: '' };
+  const { chat } = (await ask<{ chat: Chat }>('POST', '/api/import/run', plan, anya.token, first.url)).body;
+
+  const accepted = ask('POST', `/api/import/requests/${chat.last_message?.id}/accept`, {}, ilya.token, first.url).catch(() => 'killed');
+  const db = new Database(join(data, 'vantiro.db'));
+  const came = () => db.number`SELECT count(*) FROM messages WHERE import_id IS NOT NULL`;
+  await expect.poll(came).toBeGreaterThan(0);
+  first.child.kill('SIGKILL');
+  expect(await accepted).toBe('killed');
+  expect(came()).toBeLessThan(20_000);
+  db.close();
+
+  const second = await startService({ port: 0, data });
+  await expect.poll(() => second.db.number`SELECT count(*) FROM imports WHERE state = 'done'`, { timeout: 20_000 }).toBe(1);
+  const texts = second.db.values<string>`SELECT text FROM messages WHERE import_id IS NOT NULL ORDER BY id`;
+  expect(texts).toEqual(lines.map((_, at) => `№ ${at}`));
+  const all = second.db.values<number>`SELECT created_at FROM messages WHERE chat_id = ${chat.id} ORDER BY id`;
+  expect(all).toEqual(all.toSorted((a, b) => a - b));
+  await second.close();
+});
+
 test('a folder of the first version opens with everything in it, also after a start that broke off', async () => {
   const data = newFolder();
   const old = join(import.meta.dirname, 'fixtures/journal');

@@ -49,6 +49,9 @@ function start(service: Service): void {
     realtime.send([me.id], 'draft', { chat_id: id, text }, session);
   });
 
+  events.on('moved', ({ chat_id }) => {
+    db.run`UPDATE drafts SET reply_to = (SELECT new FROM moved WHERE old = reply_to) WHERE chat_id = ${chat_id} AND reply_to IN (SELECT old FROM moved)`;
+  });
   events.on('left', ({ member }) => void db.delete('drafts', member.user_id, member.chat_id));
 }
 

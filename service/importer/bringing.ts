@@ -2,13 +2,12 @@ import { createReadStream } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as pause } from 'node:timers/promises';
 import type { MediaOf, MessageType } from '../../www/app/core/types';
-import { Refusal } from '../base/refusal';
 import type { Service } from '../base/service';
 import type { MessageRow } from '../messages/tables';
 import { uploadFolder } from '../uploads/files';
 import { Archive } from './archive';
 import { type Line, leaveOut } from './draft';
-import { mediaOf, type Taken, takeFile } from './files';
+import { mediaOf, type Taken, takeFiles } from './files';
 import { linesOf } from './lines';
 import { draftPath } from './reading';
 import { makeRoom } from './room';
@@ -40,13 +39,13 @@ export async function bring(service: Service, row: ImportRow): Promise<void> {
   const path = draftPath(service, row.token);
   const archive = row.found.media ? await Archive.open(join(uploadFolder(service), row.upload)) : undefined;
   const ids = db.values<number>`SELECT id FROM messages WHERE import_id = ${row.id} ORDER BY id`;
-  const skipped = Math.max(0, row.found.count - MOST);
   const came = ids.length;
+  const times: number[] = [];
+  for await (const { at } of linesIn(path)) times.push(at);
+  const skipped = Math.max(0, times.length - MOST);
 
   let { base = 0 } = row;
   if (!came) {
-    const times: number[] = [];
-    for await (const { at } of linesIn(path)) times.push(at);
     base = await makeRoom(service, chat_id, times.slice(skipped));
     db.change('imports', row, { base });
   }
@@ -60,11 +59,11 @@ export async function bring(service: Service, row: ImportRow): Promise<void> {
   const { authors, userOf } = people(service, row);
   /** The author's name of each line, for those that answer it. */
   const names: string[] = [];
-  const add = (line: Line, file?: Taken): void => {
+  const add = (line: Line, files: Taken[]): void => {
     const { by = '', reply = -1, reactions = [] } = line;
     const sender_id = userOf(by);
-    if (file) db.add('uploads', file.row);
-    const { type, media } = file ? mediaOf(service, line.type, file) : { type: line.type, media: line.media as MediaOf[MessageType] };
+    for (const file of files) db.add('uploads', file.row);
+    const { type, media } = files.length ? mediaOf(service, files) : { type: line.type, media: line.media as MediaOf[MessageType] };
     const given = reactions.map(({ emoji, by }) => ({ emoji, users: by.map(userOf).filter((id) => id !== undefined) }));
     const answered = ids[reply - skipped];
     const message = db.add('messages', {
@@ -79,12 +78,12 @@ export async function bring(service: Service, row: ImportRow): Promise<void> {
     events.tell('worded', message);
   };
 
-  let waiting: [Line, Taken?][] = [];
+  let waiting: [Line, Taken[]][] = [];
   const flush = async () => {
     const some = waiting;
     waiting = [];
     db.transaction(() => {
-      for (const [line, file] of some) add(line, file);
+      for (const [line, files] of some) add(line, files);
     });
     await pause();
   };
@@ -93,20 +92,10 @@ export async function bring(service: Service, row: ImportRow): Promise<void> {
     if (at++ < 0) continue;
     names.push(authors.get(line.by ?? '')?.name ?? '');
     if (at <= came) continue;
-    const file = line.file && archive ? await fileOf(service, archive, row, line) : undefined;
-    if (line.file && !file) leaveOut(line);
-    waiting.push([line, file]);
+    const files = archive && (line.file || line.items) ? await takeFiles(service, archive, row, line) : [];
+    if ((line.file || line.items) && !files.length) leaveOut(line);
+    waiting.push([line, files]);
     if (waiting.length === AT_ONCE) await flush();
   }
   await flush();
-}
-
-/** A single damaged file doesn't keep the history from coming. */
-async function fileOf(service: Service, archive: Archive, row: ImportRow, line: Line): Promise<Taken | undefined> {
-  try {
-    return await takeFile(service, archive, row.root + line.file, line, row.user_id);
-  } catch (error) {
-    if (error instanceof Refusal) return undefined;
-    throw error;
-  }
 }

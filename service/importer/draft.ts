@@ -28,6 +28,8 @@ export interface Line extends Omit<Told, 'author' | 'id'> {
   by?: string;
   /** Which line it answers. */
   reply?: number;
+  /** The pictures and videos of an album, in place of a file. */
+  items?: Pick<Told, 'type' | 'file' | 'media'>[];
 }
 
 export interface Author {
@@ -42,6 +44,24 @@ export function leaveOut(line: Line): void {
   line.text = [`${label} — нет в экспорте`, line.text].filter(Boolean).join('\n');
   line.type = 'text';
   line.file = line.media = undefined;
+}
+
+const LARGEST_ALBUM = 10;
+
+/** Exports tear albums apart: their pictures follow each other in the same second, and one of them has the caption. */
+function joinAlbum(album: Line | undefined, { by, at, text, type, file, media, reactions, reply }: Line): boolean {
+  const isPicture = (one: MessageType) => one === 'image' || one === 'video';
+  if (!album || album.by !== by || album.at !== at || !isPicture(type) || (text && album.text) || (reply ?? album.reply) !== album.reply)
+    return false;
+  if (isPicture(album.type)) {
+    const { type, file, media } = album;
+    Object.assign(album, { type: 'album', items: [{ type, file, media }], file: undefined, media: undefined });
+  }
+  if (!album.items || album.items.length === LARGEST_ALBUM) return false;
+  album.items.push({ type, file, media });
+  album.text ||= text;
+  album.reactions ??= reactions;
+  return true;
 }
 
 const EARLIEST = Date.UTC(2000, 0);
@@ -60,6 +80,10 @@ export class Draft {
   last = 0;
   /** The numbers of the messages in the export, which only grow. */
   private ids: number[] = [];
+  /** The line of each of them. */
+  private lines: number[] = [];
+  /** The last line, which may still grow into an album. */
+  private open?: Line;
   private waiting: string[] = [];
   private length = 0;
 
@@ -80,18 +104,33 @@ export class Draft {
       }
     }
     if (author) this.countAuthor(author);
+    const joined = id > 0 && joinAlbum(this.open, line);
     this.ids.push(id);
+    this.lines.push((this.lines.at(-1) ?? -1) + (joined ? 0 : 1));
     this.count++;
     this.first = Math.min(this.first || line.at, line.at);
     this.last = Math.max(this.last, line.at);
-
-    const written = `${JSON.stringify(line)}\n`;
-    this.waiting.push(written);
-    this.length += written.length;
+    if (joined) return;
+    this.write();
+    this.open = line;
     if (this.length > PIECE) await this.flush();
   }
 
-  async flush(): Promise<void> {
+  /** Writes down what is left. */
+  async finish(): Promise<void> {
+    this.write();
+    await this.flush();
+  }
+
+  private write(): void {
+    if (!this.open) return;
+    const written = `${JSON.stringify(this.open)}\n`;
+    this.open = undefined;
+    this.waiting.push(written);
+    this.length += written.length;
+  }
+
+  private async flush(): Promise<void> {
     await this.handle.appendFile(this.waiting.join(''));
     this.waiting = [];
     this.length = 0;
@@ -108,7 +147,7 @@ export class Draft {
     let [low, high] = [0, this.ids.length - 1];
     while (low <= high) {
       const middle = (low + high) >> 1;
-      if (this.ids[middle] === id) return middle;
+      if (this.ids[middle] === id) return this.lines[middle];
       if (this.ids[middle] < id) low = middle + 1;
       else high = middle - 1;
     }

@@ -8,6 +8,7 @@ import { receive } from '../uploads/receiving';
 import type { Archive } from './archive';
 import type { Line } from './draft';
 import { measure } from './measure';
+import type { ImportRow } from './tables';
 
 const TYPES: Record<string, string> = {
   '.3gp': 'video/3gpp',
@@ -29,16 +30,20 @@ const TYPES: Record<string, string> = {
   '.webp': 'image/webp',
 };
 
+type Item = NonNullable<Line['items']>[number];
+
 export interface Taken {
+  type: MessageType;
   row: UploadRow;
   media: Record<string, unknown>;
 }
 
-/** Takes a message's file out of the archive, and puts it among the uploaded ones. */
-export async function takeFile(service: Service, archive: Archive, path: string, line: Line, user_id: number): Promise<Taken | undefined> {
+/** Takes a file out of the archive, and puts it among the uploaded ones. */
+async function takeFile(service: Service, archive: Archive, { root, user_id }: ImportRow, one: Item): Promise<Taken | undefined> {
+  const path = root + one.file;
   const entry = archive.entries.get(path);
   if (!entry) return undefined;
-  const sent = (line.media ?? {}) as Record<string, unknown>;
+  const sent = (one.media ?? {}) as Record<string, unknown>;
   const name = String(sent.name || path.split('/').at(-1)).slice(0, 200);
   const id = uploadName(path);
   const { size, virus } = await receive(archive.read(entry), join(uploadFolder(service), id));
@@ -47,19 +52,36 @@ export async function takeFile(service: Service, archive: Archive, path: string,
   const measured = virus ? {} : await measure(join(uploadFolder(service), id));
   const given = Object.fromEntries(Object.entries(sent).filter(([, value]) => value !== undefined && value !== null));
   return {
+    type: one.type,
     row: { id, name, size, mime: known ?? told ?? 'application/octet-stream', user_id, virus },
     media: { ...measured, ...given, url: `/uploads/${id}` },
   };
 }
 
+/** The files of a message. A single damaged one doesn't keep the others from coming. */
+export async function takeFiles(service: Service, archive: Archive, row: ImportRow, line: Line): Promise<Taken[]> {
+  const taken: Taken[] = [];
+  for (const item of line.items ?? [line]) {
+    try {
+      const one = await takeFile(service, archive, row, item);
+      if (one) taken.push(one);
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+    }
+  }
+  return taken;
+}
+
 /** What a message then carries, as if it had been sent here. What can't be what it was is a file. */
-export function mediaOf(service: Service, type: MessageType, { row, media }: Taken): { type: MessageType; media?: MediaOf[MessageType] } {
-  const keep = (as: MessageType) => ({ type: as, media: kindOf(service, as)?.check?.(service, media) });
-  if (row.virus) return keep('file');
+export function mediaOf(service: Service, files: Taken[]): { type: MessageType; media?: MediaOf[MessageType] } {
+  const keep = (type: MessageType, sent: Record<string, unknown>) => ({ type, media: kindOf(service, type)?.check?.(service, sent) });
+  const [{ type, row, media }] = files;
+  if (files.length > 1) return keep('album', { items: files.map((one) => ({ ...one.media, type: one.type })) });
+  if (row.virus) return keep('file', media);
   try {
-    return keep(type);
+    return keep(type, media);
   } catch (error) {
-    if (error instanceof Refusal) return keep('file');
+    if (error instanceof Refusal) return keep('file', media);
     throw error;
   }
 }

@@ -169,6 +169,27 @@ test('a second history goes between the messages of the first; what was cleared 
   expect((await anna.chat(chat)).unread).toBe(1);
 });
 
+test('the pictures of an album come together again, with what answers one of them', async () => {
+  const me = await newcomer();
+  const photo = (id: number, text: string, at: number) =>
+    line(id, 2, text, { photo: `photos/${id}.png`, width: 10, height: 10, date_unixtime: String(1_600_000_000 + at) });
+  const messages = [photo(1, 'Наш поход', 0), photo(2, '', 0), photo(3, '', 1), line(4, 1, 'Вот эта!', { reply_to_message_id: 2 })];
+  const files = [1, 2, 3].map((id): [string, typeof PIXEL] => [`photos/${id}.png`, PIXEL]);
+  const history = JSON.stringify({ ...HISTORY, messages });
+  const { body } = await parse(me, 'x.zip', await writeZip([['result.json', history], ...files], 'application/zip'));
+  expect(body).toMatchObject({ count: 4, media: 3 });
+  const { chat } = await me.post<{ chat: Chat }>('/api/import/run', { token: body.token, me: [], title: 'Фото' });
+  const page = await pageOf(me, chat.id);
+  expect(page.map(({ type, text }) => [type, text])).toEqual([
+    ['album', 'Наш поход'],
+    ['image', ''],
+    ['text', 'Вот эта!'],
+    ['system', 'История перенесена из Telegram'],
+  ]);
+  expect(page[0].media).toMatchObject({ items: [{ type: 'image', w: 10 }, { type: 'image' }] });
+  expect(page[2].reply_to).toMatchObject({ id: page[0].id, sender_name: 'Марина' });
+});
+
 test('a group of strangers becomes a new group, with their names; a whole account lets one choose', async () => {
   const owner = await newcomer();
   const account = {
@@ -193,7 +214,9 @@ test('a group of strangers becomes a new group, with their names; a whole accoun
     ['История перенесена из Telegram', undefined],
   ]);
   expect(page[0].sender?.id).toBeLessThan(0);
-  expect((await owner.ask('POST', '/api/import/run', run)).status).toBe(400);
+  // An answer that was lost is asked for again.
+  expect(await owner.post('/api/import/run', run)).toMatchObject({ chat: { id: chat.id }, pending: false, imported: 2 });
+  expect(await pageOf(owner, chat.id)).toHaveLength(3);
 });
 
 test('a request can be refused and withdrawn, and the export is gone then', async () => {

@@ -2,7 +2,7 @@ import type { ImportMedia } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
-import { seenMessage } from '../chats/access';
+import { ownChat, seenMessage } from '../chats/access';
 import { join, tellChat } from '../chats/members';
 import { chatFor } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
@@ -108,10 +108,15 @@ function start(service: Service): void {
     const token = check.text(body.token, 'Файл', 100, 1);
     const found = db.one<ImportRow>`SELECT * FROM imports WHERE token = ${token} AND user_id = ${me.id}`;
     if (!found) refuse(404, 'Этого файла уже нет. Выберите его ещё раз');
-    if (found.state !== 'read') refuse(400, 'Эта история уже переносится');
+    if (found.state === 'coming') refuse(400, 'Эта история уже переносится');
     const own = check.list(body.me ?? [], 'Авторы', SHOWN_AUTHORS).map(String);
     const row = { ...found, own };
     const answer = { imported: Math.min(found.found.count, MOST), media: found.found.media };
+    // Whoever didn't hear the answer asks again, and it is the same one.
+    if (found.state !== 'read') {
+      const { chat } = ownChat(service, found.chat_id as number, me);
+      return { chat: chatFor(service, chat, me.id), pending: found.state === 'asked', ...answer };
+    }
 
     if (body.peer_id) {
       const peer = db.get('users', check.id(body.peer_id, 'Собеседник')) ?? refuse(404, 'Пользователь не найден');

@@ -1,6 +1,7 @@
 import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as pause } from 'node:timers/promises';
+import { filesOf } from '../../www/app/core/kinds';
 import type { Service } from '../base/service';
 import { changeMedia } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
@@ -50,8 +51,8 @@ export async function takeBack(service: Service, { id }: ImportRow): Promise<voi
     if (!some.length) return;
     db.transaction(() => {
       for (const message of some) {
-        const url = (message.media as { url?: string } | undefined)?.url;
-        if (url) removeFile(service, url.slice('/uploads/'.length));
+        const { url, items = [] } = filesOf(message);
+        for (const file of [url, ...items.map((item) => item.url)]) if (file) removeFile(service, file.slice('/uploads/'.length));
         db.delete('messages', message.id);
       }
     });

@@ -115,7 +115,7 @@ export async function readExport(
     const about = (await isJson(source)) ? await telegram(source, draft, me, index) : await whatsApp(source, draft, me);
     if ('choose' in about) return about;
     if (!draft.count) refuse(400, 'В этом файле нет сообщений. Нужен экспорт чата из Telegram или WhatsApp');
-    await draft.flush();
+    await draft.finish();
     kept = true;
     const { count, media, missing, first: first_date, last: last_date } = draft;
     const media_in_archive = !!archive && archive.entries.size > 1;

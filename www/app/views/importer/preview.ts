@@ -44,7 +44,7 @@ const figure = (n: number, word: string): Html => html`<span><b>${fmt(n)}</b><sm
 
 function summary(found: ExportAnalysis): Html {
   const { source, title, count, media, missing, authors, too_many, media_in_archive } = found;
-  const lost = `⚠️ Нет в экспорте: ${files(missing)}${media_in_archive ? '' : ' — выберите ZIP-архив вместе с папками photos, video_files и т. д.'}. Вместо них будет пометка.`;
+  const lost = `⚠️ Нет в экспорте: ${files(missing)}${media_in_archive ? '.' : ' — выберите ZIP-архив вместе с папками photos, video_files и т. д.'} Вместо них будет пометка.`;
   return html`
     <div class="card import-found">
       <div class="line">
