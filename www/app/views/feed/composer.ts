@@ -58,6 +58,7 @@ export function openComposer(onDone?: () => void): void {
     // Another sheet may open while this post is on its way.
     begun = empty();
     post.key ||= requestKey();
+    body.inert = true;
     line.hidden = !post.media.length;
     try {
       await publish({ ...post, text: post.text.trim() }, (part) => line.style.setProperty('--p', String(part)));
@@ -65,6 +66,7 @@ export function openComposer(onDone?: () => void): void {
       if (!begun.text && !begun.media.length) begun = post;
       throw error;
     } finally {
+      body.inert = false;
       line.hidden = true;
     }
     for (const one of post.media) if ('preview' in one && one.preview) URL.revokeObjectURL(one.preview);
