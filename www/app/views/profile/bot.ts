@@ -36,9 +36,12 @@ export function editBot(bot: User, onDone?: () => void): void {
       const [file] = await pickFiles('image/*');
       if (!file) return;
       await busy(button, async () => {
-        toast('Загрузка…');
-        const { url } = await upload(await shrinkPicture(file, 640), 'bot.jpg', undefined, signal);
-        show(url);
+        const hide = toast('Загрузка…', 60_000);
+        try {
+          show((await upload(await shrinkPicture(file, 640), 'bot.jpg', undefined, signal)).url);
+        } finally {
+          hide();
+        }
         toast('Фото загружено — нажмите «Сохранить»');
       });
     },

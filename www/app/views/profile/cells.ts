@@ -31,12 +31,15 @@ function forBot({ user }: Profile): (Cell | false)[] {
   ];
 }
 
+/** Nothing else works with them until then. */
+const forBlocked = (): Cell[] => [
+  ['msg', 'chat', 'Чат', 'primary'],
+  ['block', 'unlock', 'Разблокировать', 'soft'],
+];
+
 function forPerson({ user }: Profile): (Cell | false)[] {
-  const chat: Cell = ['msg', 'chat', 'Чат', 'primary'];
-  // Nothing else works between them until then.
-  if (user.i_blocked) return [chat, ['block', 'unlock', 'Разблокировать', 'soft']];
   return [
-    chat,
+    ['msg', 'chat', 'Чат', 'primary'],
     FRIEND[user.friend as Friendship] ?? ['friend', 'addUser', 'Добавить', 'soft'],
     ['gift', 'gift', 'Подарок'],
     isReady(startCall) && ['call', 'phone', 'Звонок'],
@@ -44,9 +47,14 @@ function forPerson({ user }: Profile): (Cell | false)[] {
   ];
 }
 
+function cellsOf(profile: Profile): (Cell | false)[] {
+  if (profile.own) return forSelf();
+  if (profile.user.i_blocked) return forBlocked();
+  return profile.user.is_bot ? forBot(profile) : forPerson(profile);
+}
+
 export function cells(profile: Profile): Html {
-  const found = profile.own ? forSelf() : profile.user.is_bot ? forBot(profile) : forPerson(profile);
-  return html`<div class="qa-row">${found
+  return html`<div class="qa-row">${cellsOf(profile)
     .filter((cell) => !!cell)
     .map(
       ([act, sign, label, look]) => html`<button type="button" class="qa ${look}" data-act="${act}">${icon(sign)}${label}</button>`,

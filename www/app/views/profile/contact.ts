@@ -1,6 +1,7 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import type { UserProfile } from '#core/types';
+import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $, html } from '#kit/html';
@@ -12,7 +13,8 @@ interface Label {
 }
 
 /** Keeps a person under a name that the user alone sees, with a note. */
-export async function editContact({ id, name, contact, real_name, contact_note }: UserProfile): Promise<void> {
+export async function editContact(user: UserProfile): Promise<void> {
+  const { id, name, contact, real_name, contact_note } = user;
   const label = await modal<Label>({
     title: contact ? 'Изменить контакт' : 'Добавить в контакты',
     html: html`<div class="form">
@@ -32,7 +34,14 @@ export async function editContact({ id, name, contact, real_name, contact_note }
     ],
   });
   if (!label) return;
-  await api.post('/api/contacts', { user_id: id, name: label.name || real_name || name, note: label.note });
+  const given = label.name || real_name || name;
+  try {
+    await api.post('/api/contacts', { user_id: id, name: given, note: label.note });
+  } catch (error) {
+    showError(error);
+    // What was typed is still there.
+    return editContact({ ...user, name: given, contact_note: label.note });
+  }
   toast('Контакт сохранён');
   bus.emit('contacts:changed');
 }

@@ -72,3 +72,16 @@ test('staff keep their mark, and a refusal keeps what was typed', async () => {
   await vi.waitFor(() => expect($$('.toast').at(-1)?.textContent).toBe('Это имя уже занято'));
   expect($<HTMLInputElement>('[name="username"]')!.value).toBe('ilya');
 });
+
+test.each(['image/heic', 'image/gif'])('a file that only calls itself %s is refused in words', async (type) => {
+  open();
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+    const transfer = new DataTransfer();
+    transfer.items.add(new File(['x'], 'a', { type }));
+    this.files = transfer.files;
+    this.dispatchEvent(new Event('change'));
+  });
+  $('[data-act="avatar"]')!.click();
+  await vi.waitFor(() => expect($$('.toast').at(-1)?.textContent).toBe('Эту картинку не удалось открыть'));
+  expect(service.log).toEqual([]);
+});

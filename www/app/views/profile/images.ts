@@ -1,8 +1,8 @@
-import { api } from '#core/api';
+import { ApiError, api } from '#core/api';
 import { keepMe } from '#core/me';
 import type { Me } from '#core/types';
 import { upload } from '#core/upload';
-import { pickFiles } from '#kit/files';
+import { isPicture, pickFiles } from '#kit/files';
 import { toast } from '#kit/toast';
 import { type CropOptions, cropImage } from '#screens';
 
@@ -22,6 +22,8 @@ const mayMove = ({ type, size }: File): boolean => /^image\/(?:gif|webp)$/.test(
 async function choose(kind: ImageKind): Promise<{ file: Blob; name: string } | null> {
   const [file] = await pickFiles('image/*');
   if (!file) return null;
+  // Some cameras write pictures that not every browser shows.
+  if (!(await isPicture(file))) throw new ApiError('Эту картинку не удалось открыть');
   if (mayMove(file)) return { file, name: `${kind}.${file.type.split('/')[1]}` };
   const cropped = await cropImage(file, FRAMES[kind]);
   return cropped && { file: cropped.blob, name: `${kind}.jpg` };

@@ -47,6 +47,7 @@ test.each<[string, Partial<UserProfile>, string[], string[]]>([
   ['who was asked, and is closed', { friend: 'outgoing', closed: true }, ['Чат', 'Заявка'], []],
   ['who is blocked', { i_blocked: true }, ['Чат', 'Разблокировать'], []],
   ['who has blocked the user', { blocked_me: true }, [], []],
+  ['a blocked bot', { is_bot: true, my_bot: true, i_blocked: true }, ['Чат', 'Разблокировать'], []],
   ['a bot of the user', { is_bot: true, my_bot: true }, ['Чат', 'Изменить'], []],
 ])('what there is of somebody %s', async (_, more, cells, parts) => {
   await show(more);
@@ -129,6 +130,9 @@ test('a contact without a name of its own gets the real one', async () => {
   await vi.waitFor(() => {
     $<HTMLInputElement>('.modal [name="name"]')!.value = '  ';
   });
+  await press('Сохранить');
+  (await service.next('POST /api/contacts')).answer({ error: 'Нет соединения с сервером' }, 500);
+  await vi.waitFor(() => expect($$<HTMLInputElement>('.modal [name="name"]').at(-1)!.value).toBe('Марина Соколова'));
   await press('Сохранить');
   const request = await service.next('POST /api/contacts');
   expect(request.body).toEqual({ user_id: 5, name: 'Марина Соколова', note: '' });
