@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { keepMe } from '#core/me';
 import { service } from '#core/standin';
 import { state } from '#core/state';
 import { $, $$, h, html } from '#kit/html';
@@ -37,7 +38,7 @@ test('a letter that can’t be sent again is said where the user is, and a paste
   field.form!.requestSubmit();
   (await service.next('POST /api/me/email')).answer({ email: 'i@mail.example' });
   await shown('Мы отправили код на i@mail.example');
-  $('[data-act="again"]')!.click();
+  $('.gate:not([inert]) [data-act="again"]')!.click();
   (await service.next('POST /api/me/email')).answer({ error: 'Немного подождите' }, 429);
   await shown('Немного подождите');
   const code = $<HTMLInputElement>('.gate:not([inert]) .code input')!;
@@ -67,4 +68,11 @@ test('the human check is there once, sends no answer that came too fast for a pe
   await vi.waitUntil(() => $('.check-head b')?.textContent === 'Выберите еду');
   expect([done.disabled, $$('.check-picks [aria-pressed="true"]').length]).toEqual([true, 0]);
   expect(service.count('GET /api/botcheck')).toBe(1);
+});
+
+test('who gives the address on another device is let in here too', async () => {
+  const gate = emailGate();
+  await shown('Привяжите почту');
+  keepMe({ ...state.me!, mail_required: false });
+  expect(await gate).toBe(true);
 });

@@ -104,6 +104,8 @@ const ask = (closable: boolean): Promise<boolean> =>
         }
       });
 
+    // The address may be given on another device.
+    if (!closable) bus.on('me:changed', () => state.me?.mail_required === false && end(), { signal });
     addressStep.onsubmit = (event) => {
       event.preventDefault();
       void send(addressStep, $('.primary', addressStep)!);
