@@ -108,10 +108,14 @@ export function openCodePad(options: CodePadOptions): CodePad {
 
   const { signal, close } = openGate(el, {
     ...options,
-    onKey({ key, ctrlKey, metaKey, altKey }) {
+    onKey(event) {
+      const { key, ctrlKey, metaKey, altKey } = event;
       // A button that was reached with the keyboard is pressed by Enter.
       const pressed = key === 'Enter' && document.activeElement?.matches('button');
-      if (!pressed && !ctrlKey && !metaKey && !altKey && /^(?:\d|Backspace|Enter|Escape)$/.test(key)) press(key);
+      if (pressed || ctrlKey || metaKey || altKey || !/^(?:\d|Backspace|Enter|Escape)$/.test(key)) return;
+      // The pad may close at once: the key isn't for the button that then has the focus again.
+      event.preventDefault();
+      press(key);
     },
   });
   // The keyboard's Enter isn't for the key that was tapped last.
