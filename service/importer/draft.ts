@@ -66,7 +66,7 @@ function joinAlbum(album: Line | undefined, { by, at, text, type, file, media, r
 
 const EARLIEST = Date.UTC(2000, 0);
 const LONGEST_TEXT = 65_536;
-const MOST_AUTHORS = 100_000;
+const MOST_AUTHORS = 20_000;
 /** So much is written at once. */
 const PIECE = 256 * 1024;
 

@@ -1,4 +1,5 @@
 import type { ImportMedia } from '../../www/app/core/types';
+import type { ExportAnalysis, ExportChoice, ImportAnswer } from '../../www/app/views/importer/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
@@ -22,7 +23,7 @@ const LARGEST = 200 * 1024 * 1024;
 /** Of a group of thousands, those who wrote most are shown. */
 const SHOWN_AUTHORS = 500;
 
-const SOURCES = { telegram: 'Telegram', whatsapp: 'WhatsApp' };
+const nameOf = ({ source }: ImportRow['found']): string => (source === 'telegram' ? 'Telegram' : 'WhatsApp');
 
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
@@ -45,7 +46,7 @@ function start(service: Service): void {
     if (author) record.sender = { id: -author.id, name: author.name, color: author.id % 8 };
   });
 
-  routes.async('POST /api/import/parse', async ({ me, body }) => {
+  routes.async('POST /api/import/parse', async ({ me, body }): Promise<ExportAnalysis | ExportChoice> => {
     const { file } = uploaded(service, body.url);
     if (file.user_id !== me.id) refuse(404, 'Файл не найден. Загрузите его ещё раз');
     if (file.virus) refuse(400, 'В файле найден вирус');
@@ -79,7 +80,7 @@ function start(service: Service): void {
       const newest = db.number`SELECT max(id) FROM messages WHERE import_id = ${row.id}`;
       db.run`UPDATE members SET read = max(read, ${newest}), away = NULL WHERE chat_id = ${chat_id}`;
       if (now.peer_id) changeMedia(service, now.message_id, { status: 'done' });
-      else note(service, chat_id, `История перенесена из ${SOURCES[row.found.source]}`);
+      else note(service, chat_id, `История перенесена из ${nameOf(row.found)}`);
       tellChat(service, chat_id, 'chat_reload', { chat_id });
       tellChat(service, chat_id, 'chat', (reader) => chatFor(service, db.get('chats', chat_id) as ChatRow, reader));
       dropExport(service, row.upload);
@@ -89,8 +90,8 @@ function start(service: Service): void {
   const tellDone = ({ user_id, peer_id, found }: ImportRow): void => {
     const peer = db.get('users', peer_id);
     const text = peer
-      ? `${peer.name} ${verb(peer, 'подтвердил')}: переписка из ${SOURCES[found.source]} теперь в вашем чате`
-      : `«${found.title}» из ${SOURCES[found.source]} теперь в Vantiro`;
+      ? `${peer.name} ${verb(peer, 'подтвердил')}: переписка из ${nameOf(found)} теперь в вашем чате`
+      : `«${found.title}» из ${nameOf(found)} теперь в Vantiro`;
     realtime.send([user_id], 'notify', { kind: 'import_done', title: 'История перенесена', text });
   };
 
@@ -104,7 +105,7 @@ function start(service: Service): void {
     return chat;
   };
 
-  routes.async('POST /api/import/run', async ({ me, body }) => {
+  routes.async('POST /api/import/run', async ({ me, body }): Promise<ImportAnswer> => {
     const token = check.text(body.token, 'Файл', 100, 1);
     const found = db.one<ImportRow>`SELECT * FROM imports WHERE token = ${token} AND user_id = ${me.id}`;
     if (!found) refuse(404, 'Этого файла уже нет. Выберите его ещё раз');

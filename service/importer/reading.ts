@@ -1,6 +1,7 @@
 import { createReadStream, mkdirSync } from 'node:fs';
 import { open, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import type { ExportAuthor, ExportChoice } from '../../www/app/views/importer/types';
 import { secret } from '../auth/sessions';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
@@ -20,12 +21,7 @@ export interface Reading {
   token: string;
   root: string;
   found: Analysis;
-  authors: (Author & { me: boolean })[];
-}
-
-/** An export that holds several chats. */
-export interface Choice {
-  choose: Pick<TelegramChat, 'index' | 'name' | 'count' | 'type'>[];
+  authors: ExportAuthor[];
 }
 
 interface Export {
@@ -102,7 +98,7 @@ export async function readExport(
   name: string,
   me: UserRow,
   index?: number,
-): Promise<Reading | Choice> {
+): Promise<Reading | ExportChoice> {
   const source = await openExport(service, upload, name);
   const { archive, root } = source;
   const token = secret();
@@ -133,7 +129,7 @@ export async function readExport(
 
 type About = { found: Pick<Analysis, 'source' | 'title'>; authors: Reading['authors'] };
 
-async function telegram({ text }: Export, draft: Draft, me: UserRow, index?: number): Promise<About | Choice> {
+async function telegram({ text }: Export, draft: Draft, me: UserRow, index?: number): Promise<About | ExportChoice> {
   const chats = new Set<TelegramChat>();
   let [first, account]: [TelegramChat | undefined, string] = [undefined, ''];
   for await (const { chat, message, owner } of readTelegram(text())) {

@@ -1,16 +1,8 @@
+import type { ExportAnalysis } from '../../www/app/views/importer/types';
 import type { Step } from '../base/steps';
 
 /** What a reader has found in an export. */
-export interface Analysis {
-  source: 'telegram' | 'whatsapp';
-  title: string;
-  count: number;
-  first_date: number;
-  last_date: number;
-  media: number;
-  missing: number;
-  media_in_archive: boolean;
-}
+export type Analysis = Omit<ExportAnalysis, 'token' | 'too_many' | 'authors'>;
 
 /** A history on its way here: read, then asked for in a private chat, then brought in. */
 export interface ImportRow {
