@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { ago, coins, dayLabel, dur, fmt, fnum, fsize, lastSeen, plural, shortTime } from './format';
+import { ago, coins, dayLabel, dur, fmt, fnum, fsize, lastSeen, plural, rublesOf, shortTime } from './format';
 
 const at = (year: number, month: number, day: number, hour = 0, minute = 0): number =>
   new Date(year, month - 1, day, hour, minute).getTime();
@@ -67,3 +67,16 @@ test('amounts and money', () => {
   expect(fmt(12.345, 0)).toBe('12');
   expect(coins(2.5)).toBe('2,5\u00A0₽');
 });
+
+test.each([
+  ['300,50', 300.5],
+  ['300.5', 300.5],
+  ['1\u00a0234,5\u00a0₽', 1234.5],
+  ['', 0],
+  // Thousands in another country's writing, and slips of the finger.
+  ['1,000', Number.NaN],
+  ['1.000,50', Number.NaN],
+  ['-300', Number.NaN],
+  ['12e3', Number.NaN],
+  ['12O', Number.NaN],
+])('the typed sum %j is %d', (text, rubles) => expect(rublesOf(text)).toBe(rubles));

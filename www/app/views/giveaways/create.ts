@@ -1,7 +1,7 @@
 import { getCatalog, giftArt, giftColours } from '#components/gift';
 import { payer } from '#components/pay';
 import { api } from '#core/api';
-import { coins, pluralForm } from '#core/format';
+import { coins, pluralForm, rublesOf } from '#core/format';
 import { openTopics } from '#core/opentopics';
 import type { Chat, GiftCatalogItem, GiveawayMedia, PremiumPlan } from '#core/types';
 import { busy, onActs } from '#kit/actions';
@@ -85,7 +85,7 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
   const OPTIONS: Record<Kind, () => Html> = {
     coins: () => html`<div class="section">Приз каждому победителю</div>
       <div class="prize-chips" role="radiogroup" aria-label="Приз каждому победителю">${PRIZES.map((prize) => chip(prize, `${prize} ₽`, prize === chosen.prize))}</div>
-      ${field('prize', 'Своя сумма, ₽', { type: 'number', value: chosen.prize || '', inputmode: 'decimal' })}`,
+      ${field('prize', 'Своя сумма, ₽', { value: chosen.prize || '', inputmode: 'decimal' })}`,
     premium: () => html`<div class="section">Срок Premium</div>
       <div class="prize-plans" role="radiogroup" aria-label="Срок Premium">${plans.map(
         ({ key, months, price }) =>
@@ -108,7 +108,7 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
       paint();
     });
     own?.addEventListener('input', () => {
-      chosen.prize = Math.max(0, own.valueAsNumber || 0);
+      chosen.prize = rublesOf(own.value) || 0;
       group.choose(String(chosen.prize));
       paint();
     });

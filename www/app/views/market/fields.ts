@@ -1,4 +1,4 @@
-import { fmt } from '#core/format';
+import { fmt, rublesOf } from '#core/format';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $ } from '#kit/html';
@@ -11,9 +11,6 @@ const FIELDS = {
   price: { label: 'Цена в рублях (0 — бесплатно)', max: 10, inputmode: 'decimal' },
 };
 export type PackField = keyof typeof FIELDS;
-
-/** "1 234,5" as a number; nothing typed means nothing to pay. What is no number gives NaN. */
-export const rublesOf = (text: string): number => Number(text.replace(/\s/g, '').replace(',', '.'));
 
 /** Lets the author change one field of their pack. Gives what to send, or nothing. */
 export async function askField(name: PackField, pack: OpenCreatorPack): Promise<Partial<OpenCreatorPack> | undefined> {

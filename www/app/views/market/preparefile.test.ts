@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import type { PackType } from '#core/types';
-import { rublesOf } from './fields';
 import { prepareFile } from './preparefile';
 
 async function drawing(name: string, w: number, h: number): Promise<File> {
@@ -41,10 +40,3 @@ test('what moves is sent as it is, and what is no picture is refused', async () 
   }
   await expect(prepareFile(new File(['x'], 'a.png'), 'emoji')).rejects.toThrow('Эту картинку не удалось открыть');
 });
-
-test.each([
-  ['49,9', 49.9],
-  ['1\u00a0234.5', 1234.5],
-  ['', 0],
-  ['12O', Number.NaN],
-])('the price %j is %d', (text, price) => expect(rublesOf(text)).toBe(price));

@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats';
-import { coins } from '#core/format';
+import { coins, fmt, rublesOf } from '#core/format';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
@@ -14,21 +14,15 @@ export async function setChannelPrice({ id, sub_price }: Chat): Promise<void> {
   const price = await modal<number>({
     title: 'Платная подписка',
     text: TEXT,
-    html: html`<label class="field"><input type="number" min="0" step="any" inputmode="decimal" placeholder=" " value="${sub_price || 99}"><span class="field-name">Цена в месяц, ₽ (0 — бесплатно)</span></label>`,
+    html: html`<label class="field"><input inputmode="decimal" placeholder=" " autocomplete="off" value="${fmt(sub_price || 99)}"><span class="field-name">Цена в месяц, ₽ (0 — бесплатно)</span></label>`,
     buttons: [
       { label: 'Отмена', value: null },
-      {
-        label: 'Сохранить',
-        cls: 'primary',
-        collect: (dialog) => {
-          const field = $<HTMLInputElement>('input', dialog)!;
-          // What is no number reads as an empty field, which would make the channel free.
-          return field.validity.badInput ? null : Number(field.value);
-        },
-      },
+      { label: 'Сохранить', cls: 'primary', collect: (dialog) => rublesOf($<HTMLInputElement>('input', dialog)!.value) },
     ],
   });
-  if (price === null || !Number.isFinite(price)) return;
+  if (price === null) return;
+  // A slip of the finger must not make the channel free.
+  if (Number.isNaN(price)) return void toast('Введите цену числом');
   try {
     upsertChat(await api.post<Chat>(`/api/chats/${id}/subprice`, { price }));
     toast(price > 0 ? `Подписка: ${coins(price)} в месяц` : 'Канал снова бесплатный');

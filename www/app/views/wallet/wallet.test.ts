@@ -128,13 +128,16 @@ test('a transfer takes whole rubles, once, and keeps what was typed when it fail
   amount.value = '0.5';
   press('Перевести');
   await until(() => expect(toast()).toBe('Введите сумму'));
-  amount.value = '10.9';
+  // As it is written here. A browser's number field would make it 109.
+  amount.value = '';
+  amount.focus();
+  document.execCommand('insertText', false, '10,9');
   press('Перевести');
   press('Перевести');
   const first = await service.next('POST /api/wallet/transfer');
   first.fail();
   await until(() => expect(toast()).toBe('Нет соединения с сервером'));
-  expect(amount.value).toBe('10.9');
+  expect(amount.value).toBe('10,9');
   press('Перевести');
   const again = await service.next('POST /api/wallet/transfer');
   expect(first.body).toEqual({ to_user_id: 4, amount: 10, comment: '', key: expect.any(String) });

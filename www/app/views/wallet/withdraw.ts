@@ -1,5 +1,5 @@
 import { payer } from '#components/pay';
-import { coins } from '#core/format';
+import { coins, rublesOf } from '#core/format';
 import type { WalletInfo } from '#core/types';
 import { refreshBalance } from '#core/wallet';
 import { busy, onActs } from '#kit/actions';
@@ -75,7 +75,7 @@ export async function withdraw(known?: WalletInfo, onDone?: () => void): Promise
     full: true,
     body: html`
       <div class="pay-who"><div class="grow"><small>Доступно</small><b>${coins(wallet.balance)}</b></div><button type="button" class="btn small" data-act="all">Всё</button></div>
-      <label class="pay-sum"><input type="number" inputmode="decimal" step="any" min="${minimum}" placeholder="${minimum}" aria-label="Сумма"><span>₽</span></label>
+      <label class="pay-sum"><input inputmode="decimal" maxlength="12" placeholder="${minimum}" autocomplete="off" aria-label="Сумма"><span>₽</span></label>
       <p class="hint wallet-min">Минимум ${minimum} ₽</p>
       <div class="qa-row wallet-ways" role="radiogroup" aria-label="Куда вывести">${Object.entries(WAYS).map(
         ([key, { icon: sign, label }]) =>
@@ -118,7 +118,7 @@ export async function withdraw(known?: WalletInfo, onDone?: () => void): Promise
   });
 
   send.addEventListener('click', () => {
-    const rubles = amount.valueAsNumber;
+    const rubles = rublesOf(amount.value);
     if (!(rubles >= minimum)) return void toast(`Минимальная сумма — ${coins(minimum)}`);
     if (rubles > wallet.balance) return void toast('Недостаточно рублей');
     void busy(send, async () => {

@@ -1,3 +1,4 @@
+import { rublesOf } from '#core/format';
 import { modal } from '#kit/dialog';
 import { $, html } from '#kit/html';
 import { toast } from '#kit/toast';
@@ -7,13 +8,13 @@ export async function askPrice(): Promise<number | null> {
   const price = await modal<number>({
     title: 'Платная публикация',
     text: 'Подписчики увидят размытую обложку и смогут открыть медиа за рубли. Деньги поступят вам (комиссия платформы 10%).',
-    html: html`<label class="field"><input type="number" inputmode="decimal" min="1" step="any" placeholder=" " value="10"><span class="field-name">Цена, ₽</span></label>`,
+    html: html`<label class="field"><input inputmode="decimal" placeholder=" " autocomplete="off" value="10"><span class="field-name">Цена, ₽</span></label>`,
     buttons: [
       { label: 'Отмена', value: null },
-      { label: 'Далее', cls: 'primary', collect: (dialog) => $<HTMLInputElement>('input', dialog)!.valueAsNumber },
+      { label: 'Далее', cls: 'primary', collect: (dialog) => rublesOf($<HTMLInputElement>('input', dialog)!.value) },
     ],
   });
-  if (!price) return null;
+  if (price === null || price === 0) return null;
   if (price >= 1) return price;
   toast('Минимальная цена — 1 ₽');
   return null;

@@ -1,5 +1,6 @@
 import { payer } from '#components/pay';
 import { api } from '#core/api';
+import { rublesOf } from '#core/format';
 import { bindForm, field, type Values } from '#kit/form';
 import { $, type Html, html } from '#kit/html';
 import { sheet } from '#kit/sheet';
@@ -21,11 +22,11 @@ export function addExpense(changed: Changed): void {
   const pay = payer();
   const fields = html`
     ${field('title', 'На что (например, «Сервер на месяц»)', { max: 120 })}
-    ${field('amount', 'Сумма, ₽', { type: 'number', inputmode: 'decimal' })}
+    ${field('amount', 'Сумма, ₽', { inputmode: 'decimal' })}
     <div class="field-box"><label class="field"><input type="date" name="date" placeholder=" " value="${new Date().toISOString().slice(0, 10)}"><span class="field-name">Дата</span></label></div>
     ${field('description', 'Подробности (необязательно)', { max: 1000, lines: true })}`;
   ask('Новая трата', fields, 'Добавить в отчёт', async ({ amount, ...values }) => {
-    changed(await pay<SupportSummary>('/api/support/spend', { ...values, amount: Number(amount) }));
+    changed(await pay<SupportSummary>('/api/support/spend', { ...values, amount: rublesOf(amount) }));
     toast('Добавлено');
   });
 }
@@ -33,8 +34,8 @@ export function addExpense(changed: Changed): void {
 export function setGoal({ goal, goal_title }: SupportSummary, changed: Changed): void {
   const fields = html`
     ${field('title', 'Название цели', { max: 120, value: goal_title })}
-    ${field('goal', 'Сумма цели, ₽ (0 — без цели)', { type: 'number', inputmode: 'decimal', value: goal || '' })}`;
+    ${field('goal', 'Сумма цели, ₽ (0 — без цели)', { inputmode: 'decimal', value: goal || '' })}`;
   ask('Цель сбора', fields, 'Сохранить', async ({ title, goal }) =>
-    changed(await api.post<SupportSummary>('/api/support/goal', { title, goal: Number(goal) })),
+    changed(await api.post<SupportSummary>('/api/support/goal', { title, goal: rublesOf(goal) })),
   );
 }

@@ -1,6 +1,6 @@
 import { payer, TOO_LITTLE } from '#components/pay';
 import { api } from '#core/api';
-import { coins } from '#core/format';
+import { coins, rublesOf } from '#core/format';
 import { balance, refreshBalance } from '#core/wallet';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
@@ -36,7 +36,7 @@ export async function supportPage(onChange?: () => void): Promise<void> {
 
   const give = async () => {
     const value = (name: string) => $<HTMLInputElement>(`[name="${name}"]`, body)!;
-    const amount = Math.floor(value('amount').valueAsNumber);
+    const amount = Math.floor(rublesOf(value('amount').value));
     if (!(amount >= 1)) return void toast('Выберите сумму');
     if (balance !== null && amount > balance) return void toast(TOO_LITTLE);
     if (!(await confirmDlg(`Поддержать на ${coins(amount)}?`, 'Спасибо! Сумма спишется с кошелька.', 'Поддержать'))) return;
