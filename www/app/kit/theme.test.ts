@@ -32,6 +32,7 @@ test.each<[string, ThemeData, theme: string, vars: Record<string, string>]>([
       '--chat-bg': '#ffffff',
     },
   ],
+  ['a theme that is nothing', {}, 'dark', { '--accent': '#ff6a00', '--bg': '#08080a' }],
   ['a theme that is an accent', { accent: '#102030' }, 'dark', { '--bg': '#08080a' }],
   [
     'a stranger’s theme that brings more than colours',

@@ -13,17 +13,18 @@ function seen(value: string): string {
   return `#${[...pen.getImageData(0, 0, 1, 1).data.slice(0, 3)].map((part) => part.toString(16).padStart(2, '0')).join('')}`;
 }
 
-/** Letters and what they stand on, in every conversation and on every page. */
-const PAIRS: [letters: string[], grounds: string[]][] = [
-  [
-    ['text', 'text2', 'text3', 'accent-text', 'danger', 'ok', 'warn'],
-    ['bg', 'bg2', 'card', 'elev', 'chat-bg'],
-  ],
-  [['danger', 'ok', 'warn'], ['bubble-in']],
-  [['text'], ['elev2', 'float']],
-  [['bubble-in-text', 'bubble-in-soft', 'bubble-in-key'], ['bubble-in']],
-  [['bubble-out-text'], ['bubble-out']],
-  [['on-accent'], ['accent', 'accent2']],
+/** Letters, what they stand on in every conversation and on every page, and the least contrast between them. */
+const PAIRS: [letters: string[], grounds: string[], least: number][] = [
+  [['text', 'text2', 'text3', 'accent-text'], ['bg', 'bg2', 'card', 'elev', 'chat-bg'], 4],
+  [['danger', 'ok', 'warn'], ['bg', 'bg2', 'card', 'elev', 'bubble-in'], 3],
+  [['text', 'text2'], ['elev2'], 3.5],
+  [['text'], ['float'], 4],
+  [['bubble-in-text', 'bubble-in-soft', 'bubble-in-key'], ['bubble-in'], 4],
+  [['bubble-out-text'], ['bubble-out'], 4],
+  [['on-accent'], ['accent'], 4],
+  [['on-accent'], ['accent2'], 2.5],
+  // A switch that is on has to differ from its ground.
+  [['accent'], ['card', 'elev'], 1.4],
 ];
 
 /** The pairs that can't be read well, with their contrast. */
@@ -36,17 +37,13 @@ function faults(theme: ThemeData): string[] {
     style.color = `var(--${name})`;
     return seen(getComputedStyle(element).color);
   };
-  const found = PAIRS.flatMap(([letters, grounds]) =>
-    letters.flatMap((letter) => grounds.map((ground) => [`${letter} on ${ground}`, contrast(colourOf(letter), colourOf(ground))] as const)),
+  const found = PAIRS.flatMap(([letters, grounds, least]) =>
+    letters.flatMap((letter) =>
+      grounds.map((ground) => ({ what: `${letter} on ${ground}`, is: contrast(colourOf(letter), colourOf(ground)), least })),
+    ),
   );
   element.remove();
-  for (const ground of ['card', 'elev']) {
-    const differs = contrast(vars['--accent'], vars[`--${ground}`]);
-    if (differs < 1.4) found.push([`accent on ${ground}`, differs]);
-  }
-  return found
-    .filter(([name, value]) => value < (/^(danger|ok|warn)|accent2/.test(name) ? 2.5 : 4))
-    .map(([name, value]) => `${name}: ${value.toFixed(1)}`);
+  return found.filter(({ is, least }) => is < least).map(({ what, is }) => `${what}: ${is.toFixed(1)}`);
 }
 
 const accent = '#ff6a00';

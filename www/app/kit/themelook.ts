@@ -89,7 +89,7 @@ function ownLetters(wanted: string, accent: string): string {
   return bright ? readable(wanted, ['#000000'], ['#ffffff'], 18) : readable(wanted, ['#ffffff'], ['#000000'], 12.5);
 }
 
-/** The look of a theme whose accent is a colour. With high contrast, second lines read as well as the first. */
+/** The look of a theme. With high contrast, second lines read as well as the first. */
 export function themeLook(theme: ThemeData, highContrast = false): Look {
   const reads = highContrast ? CLEAR : READS;
   const own = (key: keyof ThemeData): string | null => colour(theme[key]);
@@ -108,7 +108,7 @@ export function themeLook(theme: ThemeData, highContrast = false): Look {
   const text2 = readable(own('text2') ?? mix(text, bg, 0.38), grounds, [text], reads);
 
   // A switch that is on has to differ from its ground.
-  const accent = readable(own('accent')!, grounds, [text], 1.5);
+  const accent = readable(own('accent') ?? '#ff6a00', grounds, [text], 1.5);
   const bubble = own('bubble_in') ?? mix(bg, text, 0.1);
   const words = clearly(own('bubble_in_text') ?? text, bubble);
   // The bubbles of others may be white in a dark application.
@@ -124,7 +124,8 @@ export function themeLook(theme: ThemeData, highContrast = false): Look {
       '--bg2': bg2,
       '--card': card,
       '--elev': elev,
-      '--elev2': under(mix(elev, text, 0.16)),
+      // Counters have second lines' letters on it.
+      '--elev2': readable(mix(elev, text, 0.16), [text, text2], [elev], 3.6),
       '--float': under(light ? mix(card, '#ffffff', 0.6) : mix(elev, text, 0.06)),
       '--text': text,
       '--text2': text2,
