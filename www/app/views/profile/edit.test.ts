@@ -14,6 +14,7 @@ beforeEach(() => {
   Object.assign(service, { open: [], log: [], always: () => undefined });
 });
 afterEach(() => {
+  vi.restoreAllMocks();
   while (overlayStack.length) overlayStack.at(-1)!();
 });
 
@@ -73,15 +74,33 @@ test('staff keep their mark, and a refusal keeps what was typed', async () => {
   expect($<HTMLInputElement>('[name="username"]')!.value).toBe('ilya');
 });
 
-test.each(['image/heic', 'image/gif'])('a file that only calls itself %s is refused in words', async (type) => {
-  open();
+/** Answers the next file choice. */
+const choose = (file: File) =>
   vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
     const transfer = new DataTransfer();
-    transfer.items.add(new File(['x'], 'a', { type }));
+    transfer.items.add(file);
     this.files = transfer.files;
     this.dispatchEvent(new Event('change'));
   });
+
+test.each(['image/heic', 'image/gif'])('a file that only calls itself %s is refused in words', async (type) => {
+  open();
+  choose(new File(['x'], 'a', { type }));
   $('[data-act="avatar"]')!.click();
   await vi.waitFor(() => expect($$('.toast').at(-1)?.textContent).toBe('Эту картинку не удалось открыть'));
   expect(service.log).toEqual([]);
+});
+
+test('a new cover takes the place of the video that lay over the old one', async () => {
+  open({ premium: true, premium_profile: { cover_video: '/uploads/a.mp4' } });
+  vi.spyOn(XMLHttpRequest.prototype, 'status', 'get').mockReturnValue(200);
+  vi.spyOn(XMLHttpRequest.prototype, 'responseText', 'get').mockReturnValue('{"url":"/uploads/b.gif"}');
+  vi.spyOn(XMLHttpRequest.prototype, 'send').mockImplementation(function (this: XMLHttpRequest) {
+    this.dispatchEvent(new ProgressEvent('load'));
+  });
+  const dot = atob('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7');
+  choose(new File([Uint8Array.from(dot, (sign) => sign.charCodeAt(0))], 'a.gif', { type: 'image/gif' }));
+  $('[data-act="cover"]')!.click();
+  expect(await patched()).toEqual({ cover: '/uploads/b.gif' });
+  expect(await patched()).toEqual({ cover_video: null });
 });

@@ -1,5 +1,6 @@
 import { ApiError, api } from '#core/api';
 import { keepMe } from '#core/me';
+import { state } from '#core/state';
 import type { Me } from '#core/types';
 import { upload } from '#core/upload';
 import { isPicture, pickFiles } from '#kit/files';
@@ -29,6 +30,9 @@ async function choose(kind: ImageKind): Promise<{ file: Blob; name: string } | n
   return cropped && { file: cropped.blob, name: `${kind}.jpg` };
 }
 
+/** What lies over the picture, once a subscriber has put it on. */
+const OVER = { avatar: 'avatar_video', cover: 'cover_video' } as const;
+
 const DONE: Record<ImageKind, string> = { avatar: 'Фото профиля обновлено', cover: 'Обложка обновлена' };
 
 /** Gives the user another picture or cover, which everybody sees at once. */
@@ -39,6 +43,9 @@ export async function changeImage(kind: ImageKind, done = DONE[kind]): Promise<v
   try {
     const { url } = await upload(chosen.file, chosen.name);
     keepMe(await api.patch<Me>('/api/me', { [kind]: url }));
+    const { premium, premium_profile } = state.me!;
+    // Whoever chooses a picture wants to see it.
+    if (premium && premium_profile?.[OVER[kind]]) keepMe(await api.patch<Me>('/api/me', { [OVER[kind]]: null }));
   } finally {
     hide();
   }
