@@ -10,7 +10,7 @@ import { service } from './standin';
 import { state } from './state';
 import type { Message } from './types';
 import { keepFirst, vault } from './vault';
-import { keepText } from './waitingtexts';
+import { forgetText, keepText } from './waitingtexts';
 
 const message = (id: number, chat_id: number): Message => ({
   id,
@@ -29,6 +29,8 @@ async function load(chatId: number): Promise<void> {
 }
 
 test('what was cleared stays away, whatever was about to be written; what can’t come again from the service is kept', async () => {
+  // The tests of other files have left theirs.
+  await clearCopies();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   state.me = { id: 1, name: 'Аня' };
   const loading = loadChats();
@@ -64,4 +66,6 @@ test('what was cleared stays away, whatever was about to be written; what can’
   expect([ls.get('draft_7'), ls.keys('outbox_').length, await vault.get('token')]).toEqual(['Начатое', 1, 'T']);
   expect(await keepFirst('secret', async () => 'another')).toBe('key');
   vi.useRealTimers();
+  // The next file would send it.
+  forgetText(text);
 });
