@@ -6,7 +6,7 @@ import { state } from '#core/state';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { animEmoji } from '#kit/emoji';
-import { $, each, fill, type Html, html } from '#kit/html';
+import { $, fill, type Html, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { openBoosts } from '#screens';
 import type { MyBoost } from './types';
@@ -29,10 +29,13 @@ const voteRow = (one: MyBoost, at: number): Html => html`
     <button type="button" class="btn small" data-act="take" data-id="${at}">Забрать</button>
   </div>`;
 
+/** The votes for a hidden channel count, but nobody learns of it here. */
+const isShown = ({ type, id }: MyBoost): boolean => type === 'bot' || !state.chats.get(id)?.hidden;
+
 function content({ list, slots }: Mine): Html {
   const used = list.reduce((sum, { votes }) => sum + votes, 0);
   const text = slots > 1 ? 'С Premium у вас 3 голоса. Отдавайте их любимым каналам, группам и ботам.' : 'У вас 1 голос. С Premium — 3.';
-  return html`${payHero(animEmoji('⚡', 64), `${used} из ${slots}`, text, 'low')}${list.length ? html`<div class="list">${each(list, voteRow)}</div>` : EMPTY}`;
+  return html`${payHero(animEmoji('⚡', 64), `${used} из ${slots}`, text, 'low')}${list.length ? html`<div class="list">${list.map((one, at) => isShown(one) && voteRow(one, at))}</div>` : EMPTY}`;
 }
 
 /** Where the user's free votes are, each with the way to take it back. */
