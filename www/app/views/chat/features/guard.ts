@@ -19,10 +19,12 @@ async function block({ id, chat, peer }: ChatView): Promise<void> {
 }
 
 /** Nothing of a protected chat stays in sight: neither its pages, nor what stands over them and would still lead into it. */
-function shut({ chat }: ChatView): void {
+function shut({ chat, entry }: ChatView): void {
   if (!chat.locked && !chat.hidden) return;
   closePanels();
   closeAllPages();
+  // A document with unsaved changes stays, but nobody gets from it into the chat.
+  entry.close(true);
 }
 
 /** A chat with one person, secret or not. */
