@@ -107,6 +107,13 @@ test('on a wide window a press in the list replaces what is open, any other open
   expect(titles()).toEqual(['Вместо']);
   switchTab('settings');
   expect(stack).toHaveLength(0);
+
+  // No list stands beside a page there.
+  switchTab('friends');
+  const over = page({ title: 'Илья' });
+  expect($('.tabs')!.inert).toBe(true);
+  over.close();
+  expect($('.tabs')!.inert).toBe(false);
 });
 
 test('a page knows when it is covered and on top again, and ends once', async () => {

@@ -79,13 +79,16 @@ for (const type of ['pointerdown', 'keydown', 'click']) document.addEventListene
 /** On wide windows these cover the list as well. */
 const OVER_LIST = '.office, .adm-pg, .ds-pg';
 
+/** These tabs have the whole width, and a page lies on them as on a phone. */
+const WIDE_TABS = /^(?:feed|friends|profile)$/;
+
 /** What lies beneath another layer takes no focus; beside a page, on wide windows, the list stays in use. */
 function arrange(): void {
   const covered = stack.length > 0;
   appRoot().classList.toggle('has-page', covered);
   const top = stack.at(-1);
   for (const entry of stack) entry.el.inert = entry !== top;
-  const beside = !top || (isDesk() && !top.el.matches(OVER_LIST));
+  const beside = !top || (isDesk() && !top.el.matches(OVER_LIST) && !WIDE_TABS.test(document.documentElement.dataset.tab ?? ''));
   $('.tabs')?.toggleAttribute('inert', !beside);
   $('.navbar')?.toggleAttribute('inert', covered && !isDesk());
   $('.navbar')?.classList.toggle('hide', covered);
