@@ -57,6 +57,27 @@ test('an author gets their share of a pack, whoever has paid once has it for goo
   expectSoundBooks(service.db);
 });
 
+test('nobody pays for pictures that are gone, and what has been sold is never emptied', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const id = await packOf(anna, { price: 100 });
+  const path = `/api/creator/packs/${id}`;
+  await anna.post(`${path}/items`, { url: await upload(anna), emoji: '🦔' });
+  const { items } = await anna.get<OpenCreatorPack>(path);
+  const drop = async (at: number) => (await anna.ask('DELETE', `/api/creator/items/${items[at].id}`)).status;
+  expect(await drop(0)).toBe(200);
+  // Two of them were shown.
+  expect((await buy(boris, id, { price: 100, count: 2 })).status).toBe(409);
+  expect(await drop(1)).toBe(200);
+  expect(await anna.get(path)).toMatchObject({ count: 0, listed: false });
+  expect((await buy(boris, id, { price: 100 })).status).toBe(404);
+  expect(await balance(boris)).toBe(1000);
+
+  const sold = await packOf(anna, { price: 100 });
+  expect((await buy(boris, sold, { price: 100, count: 1 })).status).toBe(200);
+  items.push(...(await anna.get<OpenCreatorPack>(`/api/creator/packs/${sold}`)).items);
+  expect(await drop(2)).toBe(409);
+});
+
 test('only one’s own pictures are sold, within their limits, and not what a moderator has taken out', async () => {
   const [anna, boris] = [await newcomer(), await newcomer()];
   const { id } = await anna.post<OpenCreatorPack>('/api/creator/packs', { title: ' Лисы ', type: 'stickers' });

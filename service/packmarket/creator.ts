@@ -113,5 +113,14 @@ export function creator(service: Service): void {
   routes.on('PATCH /api/creator/items/:id', ({ me, id, body }) =>
     itemFor(db.change('stickers', ownItem(id, me), { emoji: hint(body.emoji) })),
   );
-  routes.on('DELETE /api/creator/items/:id', ({ me, id }) => void db.delete('stickers', ownItem(id, me).id));
+  routes.on('DELETE /api/creator/items/:id', ({ me, id }) => {
+    const { pack_id } = ownItem(id, me);
+    if (stickersOf(service, pack_id).length === 1) {
+      const pack = ownPack(service, pack_id, me);
+      if (pack.sales) refuse(409, 'Набор уже есть у других: оставьте в нём хотя бы одну картинку');
+      // Nobody pays for an empty pack.
+      db.change('packs', pack, { listed: false });
+    }
+    db.delete('stickers', id);
+  });
 }

@@ -69,9 +69,10 @@ export function market(service: Service): void {
 
   pays(service, 'POST /api/packmarket/:id/buy', ({ me, id, body }) => {
     const pack = found(id, me);
-    // Its author may have changed the price while somebody was looking at it.
-    if (typeof body.price === 'number' && priceFor(service, pack, me) > body.price)
-      refuse(409, 'Автор изменил цену. Откройте набор ещё раз');
+    // Its author may have changed it while somebody was looking at it.
+    const { price, count } = body;
+    if (typeof price === 'number' && priceFor(service, pack, me) > price) refuse(409, 'Автор изменил цену. Откройте набор ещё раз');
+    if (typeof count === 'number' && stickersOf(service, id).length < count) refuse(409, 'Автор изменил набор. Откройте его ещё раз');
     take(service, pack, me);
     return undefined;
   });

@@ -53,7 +53,7 @@ export async function openMarketPack(id: number): Promise<void> {
 
   const take = async () => {
     if (price > 0 && !(await agreeToBuy(title, price, countText(count, type)))) return;
-    await pay(`/api/packmarket/${id}/buy`, { price });
+    await pay(`/api/packmarket/${id}/buy`, { price, count });
     haptic(30);
     if (price > 0) celebrate('✨', true);
     toast(price > 0 ? `Куплено: «${title}» 🎉` : `Набор «${title}» добавлен`);

@@ -34,9 +34,11 @@ test.each<[string, number, number, PackType, string, number[]]>([
 });
 
 test('what moves is sent as it is, and what is no picture is refused', async () => {
-  for (const name of ['anim.GIF', 'clip.WEBM', 'fox.tgs']) {
-    const file = new File(['x'], name);
+  const starts = { 'anim.GIF': [71, 73, 70, 56], 'clip.WEBM': [26, 69, 223, 163], 'fox.tgs': [31, 139] };
+  for (const [name, bytes] of Object.entries(starts)) {
+    const file = new File([new Uint8Array(bytes)], name);
     expect(await prepareFile(file, 'stickers')).toEqual({ data: file, name });
   }
-  await expect(prepareFile(new File(['x'], 'a.png'), 'emoji')).rejects.toThrow('Эту картинку не удалось открыть');
+  for (const name of ['a.png', 'a.gif', 'a.tgs'])
+    await expect(prepareFile(new File(['x'], name), 'emoji')).rejects.toThrow('Эту картинку не удалось открыть');
 });

@@ -3,13 +3,26 @@ import type { PackType } from '#core/types';
 
 /** What may move is sent as it is. */
 const AS_IS = /\.(?:tgs|webm|gif)$/i;
+/** What such files begin with. */
+const STARTS = ['\x1f\x8b', '\x1aE\xdf\xa3', 'GIF8'];
 const SIDE: Record<PackType, number> = { stickers: 512, emoji: 100 };
+
+async function moves(file: File): Promise<boolean> {
+  const start = String.fromCharCode(...new Uint8Array(await file.slice(0, 4).arrayBuffer()));
+  return STARTS.some((sign) => start.startsWith(sign));
+}
+
+const unreadable = () => new ApiError('Эту картинку не удалось открыть');
 
 /** Makes a picked file ready for a pack: pictures stand in the middle of a square that is clear around them, and never grow. */
 export async function prepareFile(file: File, type: PackType): Promise<{ data: Blob; name: string }> {
-  if (AS_IS.test(file.name) || /^(?:video\/webm|image\/gif)$/.test(file.type)) return { data: file, name: file.name };
+  if (AS_IS.test(file.name) || /^(?:video\/webm|image\/gif)$/.test(file.type)) {
+    // Buyers would look at an empty place.
+    if (!(await moves(file))) throw unreadable();
+    return { data: file, name: file.name };
+  }
   const picture = await createImageBitmap(file).catch(() => {
-    throw new ApiError('Эту картинку не удалось открыть');
+    throw unreadable();
   });
   const side = SIDE[type];
   const scale = Math.min(side / picture.width, side / picture.height, 1);
