@@ -4,9 +4,9 @@ import { newcomer, type Person, service, useService } from './testing';
 
 useService();
 
-async function upload(person: Person, name: string, type = 'audio/ogg'): Promise<string> {
+async function upload(person: Person, name: string, type = 'audio/ogg', body = `OggS ${name}`): Promise<string> {
   const headers = { Authorization: `Bearer ${person.token}`, 'Content-Type': type };
-  const answer = await fetch(`${service.url}/api/upload?name=${name}`, { method: 'PUT', headers, body: name });
+  const answer = await fetch(`${service.url}/api/upload?name=${name}`, { method: 'PUT', headers, body });
   return ((await answer.json()) as UploadResult).url;
 }
 
@@ -37,8 +37,13 @@ test('a track that somebody brings is found by all, and stays with those who cop
   // The answer was lost, and the client asks again.
   await anna.post('/api/music', { url, title: 'Ёлка под дождём', artist: 'Хор Лифтёров', duration: 12 });
   expect(await anna.get('/api/music')).toHaveLength(1);
-  const text = { url: await upload(anna, 'letter.txt', 'text/plain'), title: 'Письмо', artist: '', duration: 1 };
-  expect((await anna.ask('POST', '/api/music', text)).status).toBe(400);
+  const letter = await upload(anna, 'letter.txt', 'text/plain');
+  const page = await upload(anna, 'song.mp3', 'audio/mpeg', '<!doctype html>');
+  const nothing = await upload(anna, 'song.mp3', 'audio/mpeg', '');
+  const phone = await upload(anna, 'song.m4a', 'audio/mp4', '\0\0\0 ftypM4A \0');
+  for (const [url, status] of Object.entries({ [letter]: 400, [page]: 400, [nothing]: 400, [phone]: 200 }))
+    expect((await anna.ask('POST', '/api/music', { url, title: 'Письмо', artist: '', duration: 1 })).status).toBe(status);
+  await anna.ask('DELETE', `/api/music/${(await anna.get<MusicTrack[]>('/api/music'))[0].id}`);
 
   expect(await find(boris, 'елка лифт')).toMatchObject([{ id, mine: false, liked: false, duration: 12 }]);
   await boris.post(`/api/music/copy/${id}`);

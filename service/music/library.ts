@@ -7,10 +7,8 @@ import { seenMessage } from '../chats/access';
 import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';
 import { ownerOf, seenTrack, tracksFor } from './records';
+import { isSound } from './sound';
 import type { TrackRow } from './tables';
-
-/** Some systems don't know what a sound file is, and send it as any other. */
-const SOUND = /\.(?:aac|aiff?|amr|flac|m4a|mka|mp3|oga|ogg|opus|wav|weba|webm|wma)$/i;
 
 const DAY = 86_400_000;
 
@@ -47,7 +45,7 @@ export function library(service: Service): void {
 
   routes.on('POST /api/music', ({ me, body }) => {
     const { url, file } = uploaded(service, body.url);
-    if (file.virus || !(/^(?:audio|video)\//.test(file.mime) || SOUND.test(file.name))) refuse(400, `${file.name}: это не звуковой файл`);
+    if (!isSound(service, file)) refuse(400, `${file.name}: это не звуковой файл`);
     const duration = check.id(body.duration ?? 0, 'Длительность');
     addTrack(service, me.id, { url, title: nameOf(body.title), artist: artistOf(body.artist), duration, listed: true });
   });

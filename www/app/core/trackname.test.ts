@@ -9,6 +9,8 @@ test.each([
   [{ name: 'Соната No. 5' }, 'Соната No. 5', ''],
   [{ name: ' - Кукушка' }, ' - Кукушка', ''],
   [{}, 'Аудио', ''],
+  [{ name: '.mp3' }, 'Аудио', ''],
+  [{ name: 'Кино - .mp3' }, 'Аудио', 'Кино'],
   [{ name: 'Кино - Кукушка.mp3', title: 'Апрель' }, 'Апрель', ''],
 ])('%o', (file, title, performer) => {
   expect(parseName(file)).toEqual({ title, performer });

@@ -6,7 +6,8 @@ export function parseName({ name, title, performer }: Pick<AudioMedia, 'name' | 
   performer: string;
 } {
   if (title) return { title, performer: performer ?? '' };
-  const bare = (name || 'Аудио').replace(/\.[a-z\d]+$/i, '').replaceAll('_', ' ');
+  const bare = (name ?? '').replace(/\.[a-z\d]+$/i, '').replaceAll('_', ' ');
   const at = bare.search(/\s[-–—]\s/);
-  return at > 0 ? { title: bare.slice(at + 3).trim(), performer: bare.slice(0, at).trim() } : { title: bare, performer: '' };
+  const [before, after] = at > 0 ? [bare.slice(0, at).trim(), bare.slice(at + 3).trim()] : ['', bare];
+  return { title: after.trim() ? after : 'Аудио', performer: before };
 }
