@@ -62,6 +62,11 @@ test('a closed account takes along what is its own, and leaves others what is th
   expect(await texts(talk.id)).toEqual(['Слова Бориса']);
   expect(await texts(group.id)).not.toContain('Я на вёслах');
   expect(await boris.chat(talk.id)).toMatchObject({ peer: { name: 'Удалённый аккаунт', username: null }, write_restricted: true });
+  for (const [method, path] of [
+    ['GET', 'users'],
+    ['POST', 'friends'],
+  ])
+    expect((await boris.ask(method, `/api/${path}/${anna.me.id}`)).body.error).toBe('Этот аккаунт удалён');
   expect((await boris.ask('POST', `/api/chats/${talk.id}/messages`, { type: 'text', text: 'Ау' })).status).toBe(403);
   expect(await boris.chat(group.id)).toMatchObject({ role: 'owner', members_count: 2 });
   expect((await boris.ask('GET', `/api/chats/${channel.id}`)).status).toBe(404);

@@ -23,6 +23,7 @@ const attempts: Attempts = new Attempts();
 export function askForFriendship(service: Service, me: UserRow, id: number, session: SessionRow): void {
   const { db } = service;
   const other = db.get('users', id) ?? refuse(404, 'Пользователь не найден');
+  if (other.gone) refuse(404, 'Этот аккаунт удалён');
   if (other.id === me.id) refuse(400, 'Себя в друзья не добавить');
   if (other.is_bot) refuse(400, 'Бота нельзя добавить в друзья');
   if (isBlocked(service, me.id, id)) refuse(403, 'Вы заблокировали этого пользователя');

@@ -48,9 +48,11 @@ export default {
   steps,
   start(service) {
     editing(service);
-    service.routes.on('GET /api/users/:id', ({ me, id }) =>
-      profileFor(service, service.db.get('users', id) ?? refuse(404, 'Пользователь не найден'), me.id),
-    );
+    service.routes.on('GET /api/users/:id', ({ me, id }) => {
+      const user = service.db.get('users', id) ?? refuse(404, 'Пользователь не найден');
+      // Nothing is left to see there, and nobody to be asked for anything.
+      return user.gone ? refuse(404, 'Этот аккаунт удалён') : profileFor(service, user, me.id);
+    });
   },
   seed(seed) {
     for (const [name, cover] of Object.entries(COVERS))
