@@ -105,3 +105,26 @@ test('whoever was away for more than a minute finds what the code had opened shu
   await beAway(61_000);
   await expect(found).toBeHidden();
 });
+
+test('a chat that is protected in one tab is protected in the others, also where it was open', async ({ signIn }) => {
+  const page = await signIn('anya', { viewport: { width: 1280, height: 800 } });
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await showChats(other);
+  const ilya = await openTalk(other, 'Илья Кравцов');
+  await expect(ilya).toBeVisible();
+  await other.clock.install();
+  await turnAway(other, true);
+
+  await fromList(page, 'Илья Кравцов', 'Защитить паролем');
+  await page.getByRole('button', { name: 'Придумать' }).click();
+  for (const title of ['Придумайте код', 'Повторите код']) {
+    await expect(page.getByRole('dialog', { name: title })).toBeVisible();
+    await page.keyboard.type('2468');
+    await page.keyboard.press('Enter');
+  }
+  await expect(other.locator('.chat-item', { hasText: 'Илья Кравцов' })).toContainText('Защищено паролем');
+  await other.clock.fastForward(61_000);
+  await turnAway(other, false);
+  await expect(ilya).toBeHidden();
+});

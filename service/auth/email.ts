@@ -39,7 +39,7 @@ export function ownAddress(service: Service): void {
     return { email };
   });
 
-  routes.on('POST /api/me/email/confirm', ({ me, body, session }) => {
+  routes.on('POST /api/me/email/confirm', ({ me, body }) => {
     const ticket = db.get('tickets', ticketOf(me.id));
     if (!ticket || ticket.expires < Date.now()) refuse(400, 'Код устарел. Запросите новый');
     attempts.check(ticket.id);
@@ -50,7 +50,7 @@ export function ownAddress(service: Service): void {
     isFree(ticket.email, me.id);
     db.delete('tickets', ticket.id);
     const user = db.change('users', me, { email: ticket.email });
-    realtime.send([me.id], 'me:refresh', {}, session);
+    realtime.send([me.id], 'me:refresh', {});
     return { user: meOf(service, user) };
   });
 }

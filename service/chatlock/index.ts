@@ -70,7 +70,7 @@ function start(service: Service): void {
 
   routes.async('POST /api/chatlock/verify', ({ me, body }) => mustKnow(me, body.pin));
 
-  routes.async('POST /api/chatlock/pin', async ({ me, body, session }) => {
+  routes.async('POST /api/chatlock/pin', async ({ me, body }) => {
     const pin = check.text(body.pin, 'Код', 16, 4);
     if (!/^\d+$/.test(pin)) refuse(400, 'Код: только цифры');
     const before = db.get('chat_codes', me.id)?.code;
@@ -80,11 +80,11 @@ function start(service: Service): void {
       // Another device may have been faster with a code of its own.
       if (db.get('chat_codes', me.id)?.code !== before) refuse(409, 'Код только что изменили на другом устройстве');
       db.put('chat_codes', { user_id: me.id, code });
-      realtime.send([me.id], 'chatlock', { enabled: true }, session);
+      realtime.send([me.id], 'chatlock', { enabled: true });
     });
   });
 
-  routes.async('POST /api/chatlock/chat', async ({ me, body, session }): Promise<Chat> => {
+  routes.async('POST /api/chatlock/chat', async ({ me, body }): Promise<Chat> => {
     const id = check.id(body.chat_id, 'Чат');
     const kind = 'hidden' in body ? 'hidden' : 'locked';
     const on = check.flag(body[kind], 'Защита чата');
@@ -94,7 +94,8 @@ function start(service: Service): void {
       if (!db.get('chat_codes', me.id)) refuse(409, 'Сначала придумайте код для чатов');
       if (on && kind === 'hidden' && chat.saved) refuse(400, 'Избранное нельзя скрыть');
       db.change('members', member, { [kind]: on });
-      realtime.send([me.id], 'chat', { id, [kind]: on }, session);
+      // Also the device that asked: the chat may stand in another tab of its browser.
+      realtime.send([me.id], 'chat', { id, [kind]: on });
       return chatFor(service, chat, me.id);
     });
   });

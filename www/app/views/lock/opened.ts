@@ -1,5 +1,6 @@
 import { after } from '#core/async';
 import { bus } from '#core/bus';
+import { inBackground } from '#core/platform';
 import { stopwatch } from '#core/stopwatch';
 import { OPEN_FOR, setOpened } from './window';
 
@@ -34,6 +35,8 @@ const comeBack = (): void => {
   away = null;
   if (passed > AWAY) relock();
 };
+// This may load while nobody looks.
+if (inBackground()) leave();
 document.addEventListener('visibilitychange', () => (document.hidden ? leave() : comeBack()));
 addEventListener('quorvex:pause', leave);
 addEventListener('quorvex:resume', comeBack);
