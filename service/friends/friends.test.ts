@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { FriendLists, PersonResult } from '../../www/app/core/types';
-import { today } from '../people/birthdays';
+import { birthdaysOn, today } from '../people/birthdays';
 import { newcomer, type Person, useService } from '../testing';
 
 useService();
@@ -98,3 +98,9 @@ test('friends of friends are suggested, with the number of friends in common', a
   }
   expect(await anna.get('/api/friends/suggestions')).toMatchObject([{ id: vera.me.id, mutual: 1, friend: null }]);
 });
+
+test.each([
+  ['2027-03-01', ['03-01', '02-29']],
+  ['2028-02-29', ['02-29']],
+  ['2028-03-01', ['03-01']],
+])('on %s those of %j have their birthday', (date, days) => expect(birthdaysOn(date)).toEqual(days));

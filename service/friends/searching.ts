@@ -2,7 +2,7 @@ import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
 import { calledSo } from '../contacts/labels';
-import { birthdayFor, today } from '../people/birthdays';
+import { birthdayFor, birthdaysOn, today } from '../people/birthdays';
 import { bare } from '../people/names';
 import { allows } from '../people/privacy';
 import type { UserRow } from '../people/tables';
@@ -51,7 +51,7 @@ export function searching(service: Service): void {
     if (gender) conditions.push(sql`gender = ${gender}`);
     if (youngest) conditions.push(sql`birth_date <= ${yearsAgo(youngest)}`);
     if (oldest) conditions.push(sql`birth_date > ${yearsAgo(oldest + 1)}`);
-    if (bday === 'today') conditions.push(sql`substr(birth_date, 6) = ${today().slice(5)}`);
+    if (bday === 'today') conditions.push(sql`substr(birth_date, 6) IN (SELECT value FROM json_each(${birthdaysOn(today())}))`);
     if (bday === 'month') conditions.push(sql`substr(birth_date, 6, 2) = ${today().slice(5, 7)}`);
     if (query.get('online')) conditions.push(sql`id IN (SELECT value FROM json_each(${realtime.connected()}))`);
 
