@@ -32,7 +32,7 @@ test('a code protects chats for its owner alone, on all their devices; taking pr
   await vera.post('/api/chatlock/pin', { pin: '5678', old_pin: '1234' });
   expect((await vera.ask('POST', '/api/chatlock/reset', { password: 'Не тот 1' })).status).toBe(403);
   await vera.post('/api/chatlock/reset', { password: PASSWORD });
-  expect(await vera.hear('chatlock')).toEqual({ enabled: false });
+  await vera.hear('chatlock', ({ enabled }: { enabled: boolean }) => !enabled);
   expect(await vera.get('/api/chatlock')).toEqual({ enabled: false, locked: 0, hidden: 0 });
 });
 
