@@ -83,7 +83,12 @@ export function showProfile(
     const { signal: life } = (listening = new AbortController());
     const hears = isOpen(profile.user) && (own || !profile.user.hidden?.music);
     const card = hears && (await musicCard(id, AbortSignal.any([signal, life])));
-    if (!life.aborted) place('music')?.replaceChildren(...(card ? [card] : []));
+    const area = place('music');
+    if (life.aborted || !area) return;
+    // The page may be loaded again at any moment: whoever is in the card with the keyboard stays there.
+    const { act } = area.contains(document.activeElement) ? (document.activeElement as HTMLElement).dataset : {};
+    area.replaceChildren(...(card ? [card] : []));
+    if (act) $(`[data-act="${act}"]`, area)?.focus({ preventScroll: true });
   };
   const drawVotes = () => {
     const votes = place('votes');
