@@ -11,8 +11,8 @@ export function openWindow(): void {
   setOpened(true);
   bus.emit('chats');
   stopWaiting();
-  // Then their last messages disappear from the list.
-  stopWaiting = after(OPEN_FOR, () => bus.emit('chats'));
+  // Then their last messages disappear from the list. A timer may be a little early.
+  stopWaiting = after(OPEN_FOR + 100, () => bus.emit('chats'));
 }
 
 /** Shuts the protected chats, those on the screen included. */

@@ -78,6 +78,8 @@ export async function openVerify(): Promise<void> {
     try {
       const answer = await api.get<VerificationState>('/api/verify', { signal });
       code = answer.code;
+      // The next request has another code, so it needs another picture.
+      photo = '';
       fill(body, answer.status === 'approved' ? approved : answer.status === 'pending' ? pending : request(answer));
       $('.verify-fields', body)?.append(birth);
     } catch (error) {
