@@ -12,7 +12,7 @@ import { field } from '#kit/form';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { type PageEntry, page, stack } from '#kit/pages';
-import { emptyState } from '#kit/states';
+import { fault } from '#kit/states';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import type { VerificationState } from './types';
@@ -83,7 +83,7 @@ export async function openVerify(): Promise<void> {
       fill(body, answer.status === 'approved' ? approved : answer.status === 'pending' ? pending : request(answer));
       $('.verify-fields', body)?.append(birth);
     } catch (error) {
-      if (!signal.aborted) fill(body, emptyState('info', (error as Error).message));
+      if (!signal.aborted) fill(body, fault(error));
     }
   };
 
@@ -114,6 +114,7 @@ export async function openVerify(): Promise<void> {
     copy: async () => (await copyText(code, 'Код скопирован')) || toast(code),
     photo: (button) => take(button).catch(showError),
     send,
+    again: (button) => busy(button, draw),
   });
   bus.on('ws:notify', ({ kind }) => kind === 'verify' && void draw(), { signal });
   await draw();
