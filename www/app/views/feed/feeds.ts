@@ -1,5 +1,5 @@
 import { type Item, postList } from '#components/posts/list';
-import { api } from '#core/api';
+import { api, offlineError } from '#core/api';
 import { after as later } from '#core/async';
 import { bus } from '#core/bus';
 import { cget, cset } from '#core/cache';
@@ -28,10 +28,10 @@ export const FEEDS = {
 
 export type FeedName = keyof typeof FEEDS;
 
-/** Under this key lies the first page that a start shows until the service has answered. */
-const KEPT = 'feed';
-/** Read while the rest of the application still loads. */
-let kept: Promise<FeedPage | null> | null = cget<FeedPage>(KEPT);
+/** The first page of each feed lies on the device, for a time without a network. */
+const keep = (feed: FeedName): string => `feed_${feed}`;
+/** A start shows it at once, until the service has answered. It is read while the rest still loads. */
+let atStart: Promise<FeedPage | null> | null = cget<FeedPage>(keep('foryou'));
 
 const write = html`<button class="btn primary" data-act="write">${icon('edit', 20)}Написать пост</button>`;
 
@@ -52,17 +52,19 @@ interface Options {
 export function feedList(box: HTMLElement, feed: FeedName, { suggestions, onFresh, signal }: Options): RemoteList<Item> {
   const { none, icon: sign } = FEEDS[feed];
   const empty = emptyState(sign, none[0], none[1], feed === 'foryou' && write);
-  /** What an earlier start has left is on screen, and the service hasn't answered yet. */
+  /** What an earlier visit has left is on screen. */
   let old: FeedPage | null = null;
+  /** The service hasn't answered for the newest posts. */
+  let behind = false;
 
   const ask = (after?: number | string): Promise<FeedPage> => {
     const where = new URLSearchParams({ tab: feed, ...(after && { cursor: String(after) }) });
     return api.get<FeedPage>(`/api/feed?${where}`, { signal });
   };
   const first = async (): Promise<FeedPage> => {
-    if (kept && feed === 'foryou') {
-      old = await kept;
-      kept = null;
+    if (atStart && feed === 'foryou') {
+      old = await atStart;
+      atStart = null;
       if (old?.items?.length) {
         later(0, () => void list.reload(), signal);
         return old;
@@ -71,12 +73,14 @@ export function feedList(box: HTMLElement, feed: FeedName, { suggestions, onFres
     try {
       const page = await ask();
       old = null;
-      if (feed === 'foryou') void cset(KEPT, page);
+      behind = false;
+      void cset(keep(feed), page);
       onFresh();
       return page;
     } catch (error) {
-      // Without a network, the posts of the last visit are better than none.
-      if (!old || signal.aborted) throw error;
+      behind = true;
+      if (offlineError(error) && !list.items.length) old = await cget<FeedPage>(keep(feed));
+      if (!old?.items?.length || signal.aborted) throw error;
       return old;
     }
   };
@@ -91,6 +95,6 @@ export function feedList(box: HTMLElement, feed: FeedName, { suggestions, onFres
     between: (name) => (name === 'empty' ? empty : suggestions(name as 'meet' | 'channels')),
     signal,
   });
-  bus.on('resync', () => old && void list.reload(), { signal });
+  bus.on('resync', () => behind && void list.reload(), { signal });
   return list;
 }
