@@ -60,7 +60,10 @@ function requestRow({ amount, method_name, card, created_at, comment, status }: 
     </div>`;
 }
 
-const total = ({ balance }: WalletInfo, veiled: boolean): Html => html`${veiled ? '••••' : fmt(balance)}<i>\u00A0₽</i>`;
+const total = ({ balance }: WalletInfo, veiled: boolean): Html => {
+  const sum = veiled ? '••••' : fmt(balance);
+  return html`<span style="--n:${sum.length + 2}">${sum}<i>\u00A0₽</i></span>`;
+};
 
 const eye = (veiled: boolean): Html => icon(veiled ? 'eyeOff' : 'eye');
 const eyeLabel = (veiled: boolean): string => (veiled ? 'Показать баланс' : 'Скрыть баланс');
