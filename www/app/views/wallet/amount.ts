@@ -34,7 +34,7 @@ export function amountSheet({ title, to, button, presets = [10, 50, 100, 500], c
     title,
     body: html`
       <div class="pay-who">${avatar(to, 56)}<div class="grow"><b class="name">${to.name || to.title}</b><small class="wallet-have"></small></div></div>
-      <label class="pay-sum"><input inputmode="numeric" maxlength="12" placeholder="0" autocomplete="off" aria-label="Сумма"><span>₽</span></label>
+      <label class="pay-sum"><input inputmode="numeric" maxlength="24" placeholder="0" autocomplete="off" aria-label="Сумма"><span>₽</span></label>
       <div class="pay-set">${presets.map((preset) => html`<button type="button" class="chip" data-act="preset" data-value="${preset}">${fmt(preset)}</button>`)}</div>
       ${comment && field('comment', 'Комментарий (необязательно)', { max: 200 })}`,
     foot: html`<button type="button" class="btn primary wide">${button}</button>`,

@@ -11,7 +11,7 @@ import { onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { $, $$, each, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { page } from '#kit/pages';
+import { page, stack } from '#kit/pages';
 import { emptyState, skeletonList } from '#kit/states';
 import { haptic } from '#kit/touch';
 import { operationRow, roundTile } from './operations';
@@ -104,7 +104,9 @@ const WAITS = html`
   <div class="section"></div><div class="list">${skeletonList(5)}</div>`;
 
 export function openWallet(): void {
-  const { el, signal } = page({ title: 'Кошелёк', body: html`<div class="page-body">${WAITS}</div>` });
+  // News of money lead here, too, and the page follows them by itself.
+  if (stack.at(-1)?.el.classList.contains('wallet-page')) return;
+  const { el, signal } = page({ title: 'Кошелёк', cls: 'wallet-page', body: html`<div class="page-body">${WAITS}</div>` });
   const body = $('.page-body', el)!;
   const begin = latest();
   let wallet: WalletInfo | null = null;
@@ -158,6 +160,8 @@ export function openWallet(): void {
   // One operation brings several frames.
   const soon = debounce(SETTLES, () => void draw());
   bus.on('ws:wallet', soon, { signal });
+  // A request that is paid out changes, and the balance doesn't.
+  bus.on('ws:notify', ({ kind }) => kind === 'withdraw' && soon(), { signal });
   signal.addEventListener('abort', soon.cancel);
   void draw();
 }

@@ -120,6 +120,12 @@ test('the wallet hides its total, filters its history and asks once after severa
   await answer(wallet());
   await until(() => expect($('.wallet-card')?.textContent).toContain('••••'));
   expect(service.count('GET /api/wallet/withdrawals')).toBe(before + 1);
+
+  // The news that a request is paid out lead to the wallet, which is open, and shows it.
+  openWallet();
+  expect($$('.wallet-card')).toHaveLength(1);
+  bus.emit('ws:notify', { kind: 'withdraw', status: 'paid', amount: 300 });
+  await answer(wallet({ balance: 7 }));
 });
 
 test('a transfer takes whole rubles, once, and keeps what was typed when it fails', async () => {

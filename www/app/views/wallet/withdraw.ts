@@ -75,7 +75,7 @@ export async function withdraw(known?: WalletInfo, onDone?: () => void): Promise
     full: true,
     body: html`
       <div class="pay-who"><div class="grow"><small>Доступно</small><b>${coins(wallet.balance)}</b></div><button type="button" class="btn small" data-act="all">Всё</button></div>
-      <label class="pay-sum"><input inputmode="decimal" maxlength="12" placeholder="${minimum}" autocomplete="off" aria-label="Сумма"><span>₽</span></label>
+      <label class="pay-sum"><input inputmode="decimal" maxlength="24" placeholder="${minimum}" autocomplete="off" aria-label="Сумма"><span>₽</span></label>
       <p class="hint wallet-min">Минимум ${minimum} ₽</p>
       <div class="qa-row wallet-ways" role="radiogroup" aria-label="Куда вывести">${Object.entries(WAYS).map(
         ([key, { icon: sign, label }]) =>

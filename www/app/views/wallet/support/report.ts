@@ -34,7 +34,7 @@ const giveHtml = (balance: number | null): Html => html`
       ([amount, label]) =>
         html`<button type="button" class="shop-good" data-act="preset" data-value="${amount}">${coins(amount)}<small>${label}</small></button>`,
     )}</div>
-    ${field('amount', 'Своя сумма, ₽', { inputmode: 'numeric', max: 12 })}
+    ${field('amount', 'Своя сумма, ₽', { inputmode: 'numeric' })}
     ${field('comment', 'Пожелание проекту (необязательно)', { max: 200 })}
     <div class="list">${switchRow('anonymous', 'Анонимно', false, { sub: 'Ваше имя не появится в списках' })}</div>
     <button type="button" class="btn primary wide" data-act="give">${icon('heartFill', 20)}Поддержать</button>
