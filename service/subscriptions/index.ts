@@ -96,6 +96,8 @@ function start(service: Service): void {
     if (key && paid?.key === key) return { chat: chatFor(service, chat, me.id), until: paid.until };
     const plan = plansOf(chat.sub_price ?? 0).find(({ months }) => months === body.months);
     if (!chat.sub_price || !plan) refuse(400, 'Такой подписки нет');
+    // The owner may have raised it while somebody was making up their mind.
+    if (typeof body.price === 'number' && plan.total > body.price) refuse(409, 'Цена подписки изменилась. Посмотрите её ещё раз');
     if (isAdmin(member)) refuse(400, 'Администраторам подписка не нужна');
     const seller = db.number`SELECT user_id FROM members WHERE chat_id = ${id} AND role = 'owner'`;
     sell(service, { buyer: me.id, seller, price: plan.total, kind: 'channel_sub', comment: chat.title });

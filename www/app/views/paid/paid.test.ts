@@ -1,6 +1,7 @@
 import '/www/styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { service, until } from '#core/standin';
+import { state } from '#core/state';
 import { plansOf } from '#core/subscription';
 import { setChannelPrice } from './price';
 import { subscribeToChannel } from './subscribe';
@@ -28,7 +29,7 @@ test('a subscription is paid once, however often one taps, and may be tried agai
   press('Подписаться');
   press('Подписаться');
   const asked = await service.next('POST /api/chats/3/subscribe');
-  expect(asked.body).toEqual({ months: 12, key: expect.any(String) });
+  expect(asked.body).toEqual({ months: 12, price: 960, key: expect.any(String) });
   asked.answer({ error: 'Недостаточно средств' }, 402);
   await until(() => expect(toast()).toBe('Недостаточно рублей на балансе'));
   press('Подписаться');
@@ -37,6 +38,14 @@ test('a subscription is paid once, however often one taps, and may be tried agai
   again.answer({ chat: { id: 3, type: 'channel', title: 'Маяк', member: true }, until: new Date(2027, 0, 9).getTime() });
   await until(() => expect(toast()).toBe('Подписка оформлена до 09.01.2027'));
   expect(service.count('POST /api/chats/3/subscribe')).toBe(2);
+});
+
+test('a price that has changed is shown before anybody pays it', async () => {
+  subscribeToChannel({ id: 4, type: 'channel', title: 'Маяк', sub_price: 100 });
+  press('Подписаться');
+  (await service.next('POST /api/chats/4/subscribe')).answer({ error: 'Цена подписки изменилась' }, 409);
+  (await service.next('GET /api/chats/4')).answer({ id: 4, type: 'channel', title: 'Маяк', sub_price: 5000 });
+  await until(() => expect([toast(), state.chats.get(4)?.sub_price]).toEqual(['Цена подписки изменилась', 5000]));
 });
 
 test.each([

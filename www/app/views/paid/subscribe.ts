@@ -1,4 +1,5 @@
 import { type Pay, payer, showRefusal } from '#components/pay';
+import { ApiError, api } from '#core/api';
 import { after } from '#core/async';
 import { upsertChat } from '#core/chats';
 import { coins } from '#core/format';
@@ -37,16 +38,20 @@ export function subscribeToChannel(chat: Chat): void {
   button.onclick = () =>
     void busy(button, async () => {
       try {
-        await subscribe(pay, chat, Number(chosen.value));
+        await subscribe(pay, chat, plans.find(({ months }) => months === Number(chosen.value))!);
         close();
       } catch (error) {
         showRefusal(error);
+        if (!(error instanceof ApiError) || error.status !== 409) return;
+        // The price is another one now: nobody pays what they haven't seen.
+        close();
+        upsertChat(await api.get<Chat>(`/api/chats/${chat.id}`));
       }
     });
 }
 
-async function subscribe(pay: Pay, { id }: Chat, months: number): Promise<void> {
-  const { chat, until } = await pay<{ chat: Chat; until: number }>(`/api/chats/${id}/subscribe`, { months });
+async function subscribe(pay: Pay, { id }: Chat, { months, total: price }: Plan): Promise<void> {
+  const { chat, until } = await pay<{ chat: Chat; until: number }>(`/api/chats/${id}/subscribe`, { months, price });
   upsertChat(chat);
   haptic(30);
   toast(`Подписка оформлена до ${new Date(until).toLocaleDateString('ru-RU', { day: '2-digit', month: '2-digit', year: 'numeric' })}`);
