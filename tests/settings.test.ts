@@ -52,6 +52,7 @@ test('the settings work by keyboard alone: other devices out, a new password, ot
   await press(page, 'Тёмная', 'ArrowRight');
   await expect(page.locator('html')).toHaveAttribute('data-theme', 'light');
   await press(page, 'Размер текста', 'ArrowRight');
+  await expect(page.getByRole('slider', { name: 'Размер текста' })).toHaveValue('17');
   await expect(page.getByRole('status').filter({ hasText: '17' })).toBeVisible();
   await page.reload();
   await expect(page.locator('html')).toHaveAttribute('data-theme', 'light');

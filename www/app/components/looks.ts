@@ -13,11 +13,14 @@ interface Scale {
 
 const part = (value: number, { min, max }: Scale): string => `${Math.min(100, (100 * (value - min)) / (max - min))}%`;
 
-/** A row with a slider under its name and value. Whoever doesn't draw it anew when it moves calls `followSliders`. */
+/**
+ * A row with a slider under its name and value. Whoever doesn't draw it anew when it moves calls `followSliders`. The slider
+ * has its name by itself: a label names the first thing in it that can have one, which is the value.
+ */
 export const sliderRow = (name: string, label: string, value: number, scale: Scale): Html => html`
   <label class="set-range">
     <span>${label}</span><output data-unit="${scale.unit}">${value}${scale.unit}</output>
-    <input class="slider" type="range" name="${name}" min="${scale.min}" max="${scale.max}" step="${scale.step ?? 1}" value="${value}" ${scale.title && html`aria-label="${scale.title}"`} style="--v:${part(value, scale)}">
+    <input class="slider" type="range" name="${name}" min="${scale.min}" max="${scale.max}" step="${scale.step ?? 1}" value="${value}" aria-label="${scale.title ?? label}" style="--v:${part(value, scale)}">
   </label>`;
 
 /** Shows how far the sliders of an element are, while they move. */

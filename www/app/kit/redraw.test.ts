@@ -24,15 +24,19 @@ test.each([
   expect((document.activeElement as HTMLElement).dataset.act).toBe('b');
 });
 
-test('a field in use keeps what its user has set, another one takes the new value', () => {
+test.each([
+  // Another tab may have moved the same slider.
+  ['range', '40'],
+  ['text', '30'],
+])('a field of the type %s in use shows %s; another one takes the new value', (type, expected) => {
   const fields = (value: number) =>
-    html`<input type="range" data-id="a" value="${value}"><input type="range" data-id="b" value="${value}">`;
+    html`<input type="${type}" data-id="a" value="${value}"><input type="${type}" data-id="b" value="${value}">`;
   const box = shown(fields(20));
   const [held, other] = $$<HTMLInputElement>('input', box);
   for (const field of [held, other]) field.value = '30';
   held.focus();
   redraw(box, fields(40));
-  expect([held.value, other.value, $$('input', box)]).toEqual(['30', '40', [held, other]]);
+  expect([held.value, other.value, $$('input', box)]).toEqual([expected, '40', [held, other]]);
 });
 
 test('what somebody else has put into a place stays there', () => {

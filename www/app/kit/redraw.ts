@@ -10,8 +10,9 @@ function attributes(old: HTMLElement, wanted: HTMLElement): void {
     const value = wanted.getAttribute(name)!;
     if (old.getAttribute(name) === value) continue;
     old.setAttribute(name, value);
-    // A field that was moved once shows what it is told, not its attribute. The one in use is its user's.
-    if (name === 'value' && old instanceof HTMLInputElement && !old.matches(':focus, :active')) old.value = value;
+    // A field that was changed once shows what it is told, not its attribute. What is being written is its user's; a slider
+    // keeps the focus long after it was moved, and a finger on it gives it none.
+    if (name === 'value' && old instanceof HTMLInputElement && (old.type === 'range' || !old.matches(':focus, :active'))) old.value = value;
   }
 }
 

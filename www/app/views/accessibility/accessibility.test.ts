@@ -30,6 +30,9 @@ test('the interface grows when the slider is let go, and its sample before; mess
   a11yPage();
   move('uiScale', 150, 'input');
   expect([settings.uiScale, sampleSize(), $('output')!.textContent]).toEqual([100, '24px', '150%']);
+  // Something else changes while the finger is on it.
+  saveSettings({ contrast: true });
+  expect([settings.uiScale, sampleSize(), $('output')!.textContent, slider('uiScale').value]).toEqual([100, '24px', '150%', '150']);
   move('uiScale', 150, 'change');
   // The sample has grown with all else.
   expect([settings.uiScale, document.body.style.zoom, $('.access-sample')!.style.fontSize, chosen()]).toEqual([

@@ -1,4 +1,4 @@
-import { followSliders, sliderRow } from '#components/looks';
+import { sliderRow } from '#components/looks';
 import { subPage, toggle } from '#components/subpage';
 import { network, type Settings, saverActive, saveSettings, settings } from '#core/settings';
 import { type Choices, choices } from '#kit/choices';
@@ -31,15 +31,16 @@ function savingNow(): string {
   return `${now} Сеть: ${kind}.`;
 }
 
-const content = (): Html => html`
+/** `uiScale` is where its slider stands: the page itself grows when the finger lets go, or it would run away from it. */
+const content = (uiScale: number): Html => html`
   <div class="section">Размер текста</div>
   <div class="list">
-    ${sliderRow('uiScale', 'Весь интерфейс', settings.uiScale, { min: 80, max: 160, step: 5, unit: '%', title: 'Масштаб интерфейса, процентов' })}
+    ${sliderRow('uiScale', 'Весь интерфейс', uiScale, { min: 80, max: 160, step: 5, unit: '%', title: 'Масштаб интерфейса, процентов' })}
     <div class="chips access-scales" role="radiogroup" aria-label="Готовые размеры" data-keep>${SCALES.map(
       ([percent, label]) =>
         html`<button type="button" class="chip" role="radio" data-value="${percent}" aria-checked="${percent === settings.uiScale}">${label}</button>`,
     )}</div>
-    <p class="access-sample">Пример текста: Привет! Как дела? 👋</p>
+    <p class="access-sample" ${uiScale !== settings.uiScale && html`style="font-size:${Math.round((16 * uiScale) / 100 / scale())}px"`}>Пример текста: Привет! Как дела? 👋</p>
   </div>
   <div class="list access-next">
     ${sliderRow('fontSize', 'Сообщения в чатах', settings.fontSize, { min: 13, max: 24, title: 'Размер текста сообщений' })}
@@ -69,7 +70,9 @@ const follow = (group: Choices | undefined, value: string): void => {
 export function a11yPage(): void {
   let scales: Choices | undefined;
   let saving: Choices | undefined;
-  const { body, signal } = subPage('Доступность и трафик', content, {}, () => {
+  let held: number | undefined;
+  const render = () => content(held ?? settings.uiScale);
+  const { body, signal, draw } = subPage('Доступность и трафик', render, {}, () => {
     follow(scales, String(settings.uiScale));
     follow(saving, settings.dataSaver);
   });
@@ -79,14 +82,13 @@ export function a11yPage(): void {
     toast(mode === 'off' ? 'Экономия трафика выключена' : 'Экономия трафика включена');
   });
 
-  followSliders(body);
   body.addEventListener(
     'input',
     ({ target }) => {
       const { name, valueAsNumber: value } = target as HTMLInputElement;
       if (name === 'fontSize') return saveSettings({ fontSize: value });
-      // The page itself grows when the finger lets go: until then it would run away from it.
-      $('.access-sample', body)!.style.fontSize = `${Math.round((16 * value) / 100 / scale())}px`;
+      held = value;
+      draw();
     },
     { signal },
   );
@@ -94,7 +96,9 @@ export function a11yPage(): void {
     'change',
     ({ target }) => {
       const { name, valueAsNumber: uiScale } = target as HTMLInputElement;
-      if (name === 'uiScale') saveSettings({ uiScale });
+      if (name !== 'uiScale') return;
+      held = undefined;
+      saveSettings({ uiScale });
     },
     { signal },
   );
