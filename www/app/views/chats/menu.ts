@@ -8,7 +8,7 @@ import { showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import { isReady, toggleChatLock } from '#screens';
+import { toggleChatLock } from '#screens';
 import { folderName } from './filters';
 import { editFolder } from './foldereditor';
 import { myFolders, saveFolders } from './folders';
@@ -54,7 +54,6 @@ export async function chatMenu({ id }: Chat): Promise<void> {
   const chat = state.chats.get(id);
   if (!chat) return;
   const { pinned, archived, muted, locked } = chat;
-  const lock = isReady(toggleChatLock);
   const acts = {
     pin: async () => {
       const others = [...state.chats.values()].filter((one) => one.pinned).length;
@@ -84,8 +83,8 @@ export async function chatMenu({ id }: Chat): Promise<void> {
       { label: muted ? 'Включить уведомления' : 'Без звука', icon: muted ? 'bell' : 'bellOff', value: 'mute' },
       { label: 'Добавить в папку', icon: 'folder', value: 'folder' },
       !!chat.unread && { label: 'Отметить прочитанным', icon: 'checks', value: 'read' },
-      lock && { label: locked ? 'Снять пароль' : 'Защитить паролем', icon: locked ? 'unlock' : 'lock', value: 'lock' },
-      lock && !chat.saved && { label: 'Скрыть чат', icon: 'eyeOff', value: 'hide' },
+      { label: locked ? 'Снять пароль' : 'Защитить паролем', icon: locked ? 'unlock' : 'lock', value: 'lock' },
+      !chat.saved && { label: 'Скрыть чат', icon: 'eyeOff', value: 'hide' },
       { label: leaveLabel(chat), icon: 'trash', value: 'leave', danger: true },
     ],
     chat.title,

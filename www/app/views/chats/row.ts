@@ -10,9 +10,9 @@ import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { titleIcons, vb } from '#kit/names';
 import { typingDots } from '#kit/people';
-import { isReady, isUnlocked } from '#screens';
+import { isUnlocked } from '#screens';
 
-const closed = (chat: Chat): boolean => !!chat.locked && !(isReady(isUnlocked) && isUnlocked());
+const closed = (chat: Chat): boolean => !!chat.locked && !isUnlocked();
 
 function preview(chat: Chat): Html {
   if (closed(chat)) return html`<span class="preview dim">Защищено паролем</span>`;

@@ -8,7 +8,7 @@ import type { Me, PrivacyRule } from '#core/types';
 import { type Html, html } from '#kit/html';
 import type { IconName } from '#kit/icons';
 import { flip, row, switchRow, type Tint } from '#kit/rows';
-import { isReady, privacyKeyPage } from '#screens';
+import { privacyKeyPage } from '#screens';
 import { lead, leads, listOf } from './leads';
 import './settings.css';
 
@@ -31,8 +31,7 @@ const DO: Rule[] = [
   ['discover', 'Найти меня по номеру и почте', 'search', 'grey'],
 ];
 
-const rules = (title: string, list: readonly Rule[]): Html | false =>
-  isReady(privacyKeyPage) &&
+const rules = (title: string, list: readonly Rule[]): Html =>
   html`
     <div class="section">${title}</div>
     <div class="list set-rules">${list.map(([rule, label, icon, tint]) => row('rule', label, { icon, tint, id: rule, value: privacyLabel(rule) }))}</div>`;

@@ -1,6 +1,5 @@
 import { html } from '#kit/html';
 import { stickerHtml } from '#media/sticker';
-import { isReady, openStickerPack } from '#screens';
 import { type Body, headBubble } from './frame';
 import { picture } from './media';
 import { metaHtml } from './meta';
@@ -13,7 +12,7 @@ export const sticker: Body<'sticker'> = (frame) => {
   return {
     look: 'clean',
     content: html`${message.reply_to && headBubble(frame)}${
-      media.pack_id && isReady(openStickerPack)
+      media.pack_id
         ? html`<button class="m-sticker" data-act="pack" aria-label="${name}">${drawing}</button>`
         : html`<div class="m-sticker" role="img" aria-label="${name}">${drawing}</div>`
     }${metaHtml(view, message, own, 'below')}`,

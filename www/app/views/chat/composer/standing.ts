@@ -8,7 +8,7 @@ import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { isReady, subscribeToChannel, toggleBlock } from '#screens';
+import { subscribeToChannel, toggleBlock } from '#screens';
 import { sendText } from '../sending/send';
 import type { ChatView } from '../view';
 
@@ -45,7 +45,7 @@ function silence(until: number): string {
 export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Html> = {
   paid: ({ chat }) => {
     const price = `${coins(chat.sub_price)} / мес`;
-    return isReady(subscribeToChannel) ? button('subscribe', 'star', `Подписаться · ${price}`) : note('star', `Платный канал · ${price}`);
+    return button('subscribe', 'star', `Подписаться · ${price}`);
   },
   join: ({ isChannel }) => first('join', isChannel ? 'Подписаться' : 'Вступить в группу'),
   blocked: () => button('unblock', 'unlock', 'Разблокировать'),

@@ -30,7 +30,7 @@ export const feature: Feature = {
       icon: 'coins',
       label: ({ isChannel }) => (isChannel ? 'Поддержать канал' : 'Поддержать группу'),
       sub: () => 'Отправить рубли',
-      when: ({ chat }) => isReady(donate) && isCommunity(chat) && chat.role !== 'owner',
+      when: ({ chat }) => isCommunity(chat) && chat.role !== 'owner',
       run: ({ chat }) => donate({ chat }),
     },
     {

@@ -4,7 +4,7 @@ import { canSave, filesOf } from '#core/kinds';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { saveFile } from '#kit/outside';
-import { addToMusic, isReady } from '#screens';
+import { addToMusic } from '#screens';
 import { file } from '../bubbles/file';
 import { attachMenu } from '../composer/attach';
 import { pickInto, renderTray, trayActs } from '../composer/tray';
@@ -25,7 +25,7 @@ export const feature: Feature = {
       key: 'addToMusic',
       icon: 'music',
       label: 'В мою музыку',
-      when: (_, { id, type, __enc: secret }) => isReady(addToMusic) && type === 'audio' && id && !secret,
+      when: (_, { id, type, __enc: secret }) => type === 'audio' && id && !secret,
       run: (_, message) => addToMusic(message),
     },
     {

@@ -3,7 +3,7 @@ import { fetchChat, upsertChat } from '#core/chats';
 import { state } from '#core/state';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages, isDesk } from '#kit/pages';
-import { isReady, reportSheet, toggleBlock, toggleChatLock } from '#screens';
+import { reportSheet, toggleBlock, toggleChatLock } from '#screens';
 import type { Feature } from '../feature';
 import { markRead } from '../list/reading';
 import type { ChatView } from '../view';
@@ -43,7 +43,7 @@ export const feature: Feature = {
       icon: 'lock',
       label: ({ chat }) => (chat.locked ? 'Снять пароль с чата' : 'Защитить паролем'),
       sub: ({ chat }) => (chat.locked ? '' : 'Чат будет открываться по коду'),
-      when: ({ chat }) => isReady(toggleChatLock) && chat.member,
+      when: ({ chat }) => chat.member,
       run: ({ chat }) => toggleChatLock(chat, 'locked'),
     },
     {
@@ -51,7 +51,7 @@ export const feature: Feature = {
       icon: 'eyeOff',
       label: ({ chat }) => (chat.hidden ? 'Показать в списке чатов' : 'Скрыть чат'),
       sub: ({ chat }) => (chat.hidden ? '' : 'Убрать из списка — найти по коду'),
-      when: ({ chat }) => isReady(toggleChatLock) && chat.member && !chat.saved,
+      when: ({ chat }) => chat.member && !chat.saved,
       run: hide,
     },
     {

@@ -1,5 +1,5 @@
 import { themeFor } from '#kit/chatthemes';
-import { isReady, openWallpapers } from '#screens';
+import { openWallpapers } from '#screens';
 import type { Feature } from '../feature';
 import type { ChatView } from '../view';
 
@@ -27,7 +27,6 @@ export const feature: Feature = {
       icon: 'wallpaper',
       label: ({ chat }) => (inCommon(chat) ? 'Мои обои' : 'Обои'),
       sub: ({ chat }) => (inCommon(chat) ? 'Видны только вам' : ''),
-      when: () => isReady(openWallpapers),
       run: () => openWallpapers(),
     },
   ],

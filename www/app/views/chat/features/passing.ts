@@ -1,7 +1,7 @@
 import { shareToChats } from '#components/pickers';
 import { SITE } from '#core/servers';
 import { copyText } from '#kit/clipboard';
-import { isReady, openMessageComments, remindAbout, repost } from '#screens';
+import { openMessageComments, remindAbout, repost } from '#screens';
 import type { Feature } from '../feature';
 import { forward, isForwardable } from '../menu/forward';
 
@@ -27,7 +27,7 @@ export const feature: Feature = {
       key: 'repost',
       icon: 'share',
       label: 'Репост в ленту',
-      when: ({ isChannel }, { id }) => isReady(repost) && isChannel && id,
+      when: ({ isChannel }, { id }) => isChannel && id,
       run: (_, message) => repost(message),
     },
     {
@@ -41,7 +41,7 @@ export const feature: Feature = {
       key: 'comments',
       icon: 'comment',
       label: 'Комментарии',
-      when: ({ isChannel }, { id }) => isReady(openMessageComments) && isChannel && id,
+      when: ({ isChannel }, { id }) => isChannel && id,
       run: ({ chat }, message) => openMessageComments(message, chat),
     },
   ],

@@ -5,7 +5,7 @@ import { newKey } from '#core/outbox';
 import { isMe } from '#core/state';
 import type { Message } from '#core/types';
 import { toast } from '#kit/toast';
-import { isReady, muteMember, openPrivate, openUser, sendGift, sendTransfer, startCall } from '#screens';
+import { muteMember, openPrivate, openUser, sendGift, sendTransfer, startCall } from '#screens';
 import { call } from '../bubbles/call';
 import { contact } from '../bubbles/contact';
 import type { Feature } from '../feature';
@@ -28,14 +28,14 @@ export const feature: Feature = {
       key: 'transfer',
       icon: 'coins',
       label: 'Перевод',
-      when: ({ withPerson }) => isReady(sendTransfer) && withPerson,
+      when: ({ withPerson }) => withPerson,
       run: ({ peer }) => sendTransfer(peer!),
     },
     {
       key: 'gift',
       icon: 'gift',
       label: 'Подарок',
-      when: ({ withPerson }) => isReady(sendGift) && withPerson,
+      when: ({ withPerson }) => withPerson,
       run: ({ peer }) => sendGift(peer!),
     },
   ],

@@ -1,6 +1,6 @@
 import { isKind } from '#core/kinds';
 import type { Message } from '#core/types';
-import { addToStickers, isReady, openViewer, saveGif } from '#screens';
+import { addToStickers, openViewer, saveGif } from '#screens';
 import { album } from '../bubbles/album';
 import { dsLoaded } from '../bubbles/held';
 import { media } from '../bubbles/media';
@@ -26,14 +26,14 @@ export const feature: Feature = {
       key: 'saveGif',
       icon: 'bookmark',
       label: 'Сохранить GIF',
-      when: (_, { type, __enc: secret }) => isReady(saveGif) && type === 'gif' && !secret,
+      when: (_, { type, __enc: secret }) => type === 'gif' && !secret,
       run: (_, { media }: Message<'gif'>) => saveGif(media ?? {}),
     },
     {
       key: 'addToStickers',
       icon: 'sticker',
       label: 'Добавить в стикеры',
-      when: (_, message) => isReady(addToStickers) && isKind(message, 'image', 'sticker') && message.media?.url && !message.__enc,
+      when: (_, message) => isKind(message, 'image', 'sticker') && message.media?.url && !message.__enc,
       run: (_, { media }: Message<'image' | 'sticker'>) => addToStickers(media!.url!),
     },
   ],

@@ -2,7 +2,7 @@ import { canEdit } from '#core/kinds';
 import { previewText } from '#core/preview';
 import { isMe } from '#core/state';
 import { html } from '#kit/html';
-import { isReady, privateReply } from '#screens';
+import { privateReply } from '#screens';
 import { closeBar, renderBar, setEdit, setReply } from '../composer/replybar';
 import type { Feature } from '../feature';
 import { jumpOrLoad } from '../list/load';
@@ -29,7 +29,7 @@ export const feature: Feature = {
       key: 'privateReply',
       icon: 'user',
       label: 'Ответить лично',
-      when: ({ chat }, { sender }) => isReady(privateReply) && chat.type === 'group' && sender && !isMe(sender) && !sender.is_bot,
+      when: ({ chat }, { sender }) => chat.type === 'group' && sender && !isMe(sender) && !sender.is_bot,
       run: ({ chat }, message) => privateReply({ user: message.sender!, text: message.text || previewText(message), from: chat.title }),
     },
     {

@@ -24,15 +24,14 @@ function markOf(key: InlineButton): IconName | undefined {
 }
 
 /** Buttons whose screens don't exist yet stay away. */
-const isUseful = ({ type }: Message, { url, web_app, copy_text, pay }: InlineButton): boolean =>
-  !!url || (web_app ? isReady(openWebApp) : !!copy_text || !pay || type !== 'invoice' || isReady(payInvoice));
+const isUseful = ({ url, web_app }: InlineButton): boolean => !!url || !web_app || isReady(openWebApp);
 
 /** The buttons that a bot has put under its message. */
 export function keyboardHtml(message: Message): Html | null {
   const rows = message.reply_markup?.inline_keyboard;
   if (!rows?.length) return null;
   const row = (keys: InlineButton[], y: number) => {
-    const shown = keys.map((key, x) => isUseful(message, key) && keyHtml(key, html`data-act="botKey" data-at="${y},${x}"`, markOf(key)));
+    const shown = keys.map((key, x) => isUseful(key) && keyHtml(key, html`data-act="botKey" data-at="${y},${x}"`, markOf(key)));
     return shown.some(Boolean) && html`<div>${shown}</div>`;
   };
   return drawAlone(() => html`<div class="ikb">${rows.map(row)}</div>`);

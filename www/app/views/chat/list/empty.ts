@@ -2,7 +2,6 @@ import { isLoaded } from '#core/loaded';
 import { animEmoji } from '#kit/emoji';
 import { type Html, html, none } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
-import { isReady, subscribeToChannel } from '#screens';
 import type { ChatView } from '../view';
 
 const block = (sign: IconName, title: string, text: string, button?: Html): Html =>
@@ -27,7 +26,7 @@ export function emptyState(view: ChatView): Html {
 const paywall = ({ chat }: ChatView): Html => html`
   <div class="empty">
     ${animEmoji('💎', 90)}<h3>Платный канал</h3><p>${chat.description || 'Эксклюзивные публикации доступны подписчикам'}</p>
-    ${isReady(subscribeToChannel) && html`<button class="btn primary" data-act="paywall">Оформить подписку</button>`}
+    <button class="btn primary" data-act="paywall">Оформить подписку</button>
   </div>`;
 
 /** Messages may be there, but they didn't come and none are kept on the device. */

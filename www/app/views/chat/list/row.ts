@@ -5,7 +5,6 @@ import type { Message } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { $, $$, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { isReady, openMessageComments } from '#screens';
 import { bodyOf } from '../bubbles';
 import { type Drawn, type Frame, frameOf } from '../bubbles/frame';
 import { whenLabelShort } from '../bubbles/meta';
@@ -25,7 +24,7 @@ function systemLine(view: ChatView, { id, text, media }: Message<'system'>): Htm
 
 /** Posts of a channel have a bar that leads to their comments. */
 function commentsBar(view: ChatView, { id, comments = 0 }: Message): Html | null {
-  if (!view.isChannel || !id || !isReady(openMessageComments)) return null;
+  if (!view.isChannel || !id) return null;
   const count = comments ? plural(comments, 'комментарий', 'комментария', 'комментариев') : 'Комментировать';
   return html`<button class="m-comments" data-act="comments">${icon('comment', 17)}${count}${icon('chevron', 20)}</button>`;
 }

@@ -4,7 +4,6 @@ import { coins, fmt } from '#core/format';
 import type { InvoiceMedia, Message } from '#core/types';
 import { animEmoji } from '#kit/emoji';
 import { html } from '#kit/html';
-import { isReady, payInvoice } from '#screens';
 import type { Body } from '../bubbles/frame';
 import { metaHtml } from '../bubbles/meta';
 import { mark, plainEnding, stateHtml } from './parts';
@@ -41,7 +40,7 @@ const STATES: Record<string, [label: string, done?: boolean] | undefined> = { pa
 const hasPayKey = ({ reply_markup }: Message): boolean => !!reply_markup?.inline_keyboard?.flat().some(({ pay }) => pay);
 
 const canBePaid = (message: Message, own: boolean, { status = 'pending' }: InvoiceMedia): boolean =>
-  status === 'pending' && !own && !hasPayKey(message) && isReady(payInvoice);
+  status === 'pending' && !own && !hasPayKey(message);
 
 export const invoice: Body<'invoice'> = ({ view, message, own, sender, head }) => {
   const media = message.media ?? {};

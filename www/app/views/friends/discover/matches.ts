@@ -9,7 +9,7 @@ import { LongList } from '#kit/longlist';
 import { vb } from '#kit/names';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { inviteFriends, isReady, openPrivate, openUser } from '#screens';
+import { inviteFriends, openPrivate, openUser } from '#screens';
 import { faces } from './faces';
 import type { Match } from './lookup';
 
@@ -98,7 +98,7 @@ export function showMatches(stage: HTMLElement, { matches, total, signal, again 
       foot,
       html`
         ${mayAdd && html`<button type="button" class="btn primary wide" data-act="add" ${!picked.size && html`disabled`}>${label}</button>`}
-        ${!found && isReady(inviteFriends) && html`<button type="button" class="btn primary wide" data-act="invite">Пригласить</button>`}
+        ${!found && html`<button type="button" class="btn primary wide" data-act="invite">Пригласить</button>`}
         <button type="button" class="btn ghost wide" data-act="again">Проверить другие контакты</button>`,
     );
   };

@@ -6,7 +6,7 @@ import { busy, onActs, showError } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { row } from '#kit/rows';
-import { isReady, privacyKeyPage } from '#screens';
+import { privacyKeyPage } from '#screens';
 import { faces } from './faces';
 import { lookup } from './lookup';
 import { showMatches } from './matches';
@@ -50,7 +50,7 @@ export function discoverPage(): void {
           tint: 'green',
           sub: own.phone ?? (own.sms ? 'Привязать номер — подтверждение по SMS' : 'SMS на сервере не настроены — вас найдут по почте'),
         })}
-        ${isReady(privacyKeyPage) && row('rule', 'Кто может найти меня', { icon: 'eye', tint: 'violet', sub: 'Настройка конфиденциальности' })}
+        ${row('rule', 'Кто может найти меня', { icon: 'eye', tint: 'violet', sub: 'Настройка конфиденциальности' })}
       </div>
       <p class="note">Найти вас можно по подтверждённой почте${own.phone && ' и номеру телефона'}. Отключить — «Кто может найти меня» → «Никто».</p>
     </div>`;
