@@ -13,13 +13,21 @@ interface SoundOptions {
 /** The one that plays or played last: what speaks is heard alone. */
 let heard: { pause(): void } | null = null;
 
+/** The other windows of the application in this browser. */
+const windows = new BroadcastChannel('sound');
+windows.onmessage = () => heard?.pause();
+
 /** Silences what plays, for a call or a video that begins. */
-export const pauseSound = (): void => heard?.pause();
+export function pauseSound(): void {
+  heard?.pause();
+  windows.postMessage(null);
+}
 
 /** Silences what else plays. */
 export function hearAlone(speaker: { pause(): void }): void {
   if (heard !== speaker) heard?.pause();
   heard = speaker;
+  windows.postMessage(null);
 }
 
 /** A file that can be heard. It remembers where it was paused. */

@@ -35,6 +35,17 @@ test('the service learns what is heard once it lasts, and nothing of a secret ch
   const heard = ['/api/me/now-playing', { title: 'Орбита', artist: 'Кассиопея', track_id: 5 }];
   expect(sent.splice(0)).toEqual([['/api/music/play/5', {}], heard]);
 
+  // Another window has fallen silent.
+  const [other, third] = [new BroadcastChannel('listening'), new BroadcastChannel('listening')];
+  const arrived = new Promise((resolve) => third.addEventListener('message', resolve));
+  other.postMessage(null);
+  await arrived;
+  await vi.advanceTimersByTimeAsync(1600);
+  expect(sent.splice(0)).toEqual([heard]);
+  for (const channel of [other, third]) channel.close();
+  dispatchEvent(new Event('pagehide'));
+  expect(sent.splice(0)).toEqual([['/api/me/now-playing', {}]]);
+
   turn(true, { ...song, trackId: undefined, msgId: 7, secret: true });
   await vi.advanceTimersByTimeAsync(1600);
   expect(sent.splice(0)).toEqual([['/api/me/now-playing', {}]]);

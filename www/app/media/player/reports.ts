@@ -8,15 +8,26 @@ import { trackKey } from './track';
 /** Tells the service what is heard: a track of the library counts as played, and a profile shows what plays now. */
 export function reportListening(player: Player): void {
   const heard = () => (player.playing && !player.current?.secret ? player.current : undefined);
-  const tell = (path: string, body?: object) => {
+  const tell = (path: string, body?: object, leaving = false) => {
     // Nobody waits for the answer.
-    if (token) api.post(path, body).catch(() => {});
+    if (token) api.post(path, body, { keepalive: leaving }).catch(() => {});
   };
 
+  /** The other windows of this browser: the user may listen in one of them. */
+  const windows = new BroadcastChannel('listening');
+  const tellSilence = (leaving?: boolean) => {
+    tell('/api/me/now-playing', {}, leaving);
+    windows.postMessage(null);
+  };
   const tellNow = debounce(1500, () => {
     const track = heard();
-    tell('/api/me/now-playing', track ? { title: track.title, artist: track.performer, track_id: track.trackId ?? null } : {});
+    if (!track) return tellSilence();
+    tell('/api/me/now-playing', { title: track.title, artist: track.performer, track_id: track.trackId ?? null });
   });
+  // That was true of the window that told it, not of this one.
+  windows.onmessage = () => void (heard() && tellNow());
+  // The user may stay connected elsewhere, and would seem to listen for ever.
+  addEventListener('pagehide', () => void (heard() && tellSilence(true)));
   let last = '';
   bus.on('player:change', () => {
     const track = heard();
