@@ -24,6 +24,7 @@ test('two people read, like and talk about what one of them publishes', async ({
   await (await choosing).setFiles(join(import.meta.dirname, '../service/messages/seed/lake.jpg'));
   // What was begun is still there after a slip.
   await composer.getByRole('button', { name: 'Закрыть' }).click();
+  await expect(composer).toHaveCount(0);
   await anya.getByRole('button', { name: 'Новый пост' }).click();
   await expect(composer.getByLabel('Текст записи')).toHaveValue(post);
   await composer.getByRole('button', { name: 'Опубликовать' }).click();
