@@ -24,6 +24,8 @@ interface CodePadOptions {
   forgot?(): void;
   /** A step back, by key or gesture. Without it the pad just stays. */
   onBack?(): void;
+  /** Nothing stands above the pad: from the beginning, or again. */
+  onTop?(): void;
   /** Tries a code. Until it is done, no other one is tried. */
   submit(code: string, pad: CodePad): unknown;
 }

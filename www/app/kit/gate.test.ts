@@ -31,6 +31,18 @@ test('of several gates the highest is there, whichever came first, and each give
   expect(app.inert).toBe(false);
 });
 
+test('a gate learns when nothing stands above it any more', () => {
+  let times = 0;
+  const lock = raise('app lock');
+  const pad = raise('chat code', { onTop: () => times++ });
+  expect(times).toBe(0);
+  lock.close();
+  expect(times).toBe(1);
+  pad.close();
+  raise('mail', { onTop: () => times++ }).close();
+  expect(times).toBe(2);
+});
+
 test('keys and steps back are for the gate, until it has gone', async () => {
   const seen: string[] = [];
   const note = ({ key }: KeyboardEvent) => void seen.push(key);

@@ -16,6 +16,8 @@ interface GateOptions {
   onKey?(event: KeyboardEvent): void;
   /** A step back. Without it the gate just stays. */
   onBack?(): void;
+  /** Nothing stands above the gate: from the beginning, or again. */
+  onTop?(): void;
 }
 
 export interface Gate {
@@ -31,6 +33,8 @@ interface Standing extends GateOptions {
 /** The gates that stand, in the order of their levels. */
 const standing: Standing[] = [];
 
+let shown: Standing | undefined;
+
 /** Only the highest gate can be seen and used. */
 function arrange(): void {
   const top = standing.at(-1);
@@ -42,6 +46,10 @@ function arrange(): void {
   for (const gate of standing) gate.el.hidden = gate !== top;
   gateSteps.length = 0;
   if (top) gateSteps.push(() => top.onBack?.());
+  const now = awaited ? undefined : top;
+  if (now === shown) return;
+  shown = now;
+  now?.onTop?.();
 }
 
 /** No key reaches the application beneath. What the browser does with one, in a field of the gate or on a button, it still does. */

@@ -1,6 +1,5 @@
 import { openCodePad } from '#components/codepad';
 import { type ApiError, api } from '#core/api';
-import { after } from '#core/async';
 import { askBiometric, bioAvailable } from '#core/biometrics';
 import { ls } from '#core/ls';
 import type { Chat } from '#core/types';
@@ -49,6 +48,8 @@ function pinPad({ title = 'Введите код для чатов', text = 'Ч�
         void import('./code').then(({ forgotFlow }) => forgotFlow());
       },
       onBack: cancel,
+      // Beneath the lock of the application the question would take the place of its own.
+      onTop: () => finger && setTimeout(() => pad.signal.aborted || look(), 350),
       async submit(code, pad) {
         if (!test) return end(code);
         try {
@@ -61,7 +62,6 @@ function pinPad({ title = 'Введите код для чатов', text = 'Ч�
         }
       },
     });
-    if (finger) after(350, look, pad.signal);
   });
 }
 
