@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { bus } from '#core/bus';
 import { service } from '#core/standin';
 import { balance } from '#core/wallet';
-import { payer } from './pay';
+import { canPay, payer } from './pay';
 
 test('an order that is tried again keeps its key, another one has its own', async () => {
   const pay = payer();
@@ -23,4 +23,14 @@ test('an order that is tried again keeps its key, another one has its own', asyn
   bus.emit('ws:open');
   (await service.next('GET /api/wallet')).answer({ balance: 970, history: [] });
   await expect.poll(() => balance).toBe(970);
+
+  // What has left may be for the very thing that is tried again.
+  await send(960, 504);
+  const again = canPay(960);
+  (await service.next('GET /api/wallet')).answer({ balance: 10, history: [] });
+  expect(await again).toBe(true);
+  await send(960, 200);
+  const more = canPay(960);
+  (await service.next('GET /api/wallet')).answer({ balance: 10, history: [] });
+  expect(await more).toBe(false);
 });

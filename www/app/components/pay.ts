@@ -8,10 +8,16 @@ import { toast } from '#kit/toast';
 
 export const TOO_LITTLE = 'Недостаточно рублей на балансе';
 
-/** Whether the balance is enough for it; if not, the user is told. A balance that can't be read stops nobody: the service decides. */
+/** The last order had no answer. Its money may have left already, and whoever tries it again needs no more. */
+let unsure = false;
+
+/** Whether there is certainly too little for it. A balance that can't be read stops nobody: the service decides. */
+export const isShort = (price: number, has = balance): boolean => !unsure && has !== null && has < price;
+
+/** Whether the balance, asked anew, is enough for it; if not, the user is told. */
 export async function canPay(price: number): Promise<boolean> {
   await refreshBalance();
-  if (balance === null || balance >= price) return true;
+  if (!isShort(price)) return true;
   toast(TOO_LITTLE);
   return false;
 }
@@ -28,9 +34,13 @@ export function showRefusal(error: unknown): void {
 }
 
 /** Nobody knows whether the money went: as soon as there is a connection, the balance tells. */
+let asks = false;
 function askAgainOnline(): void {
+  if (asks) return;
+  asks = true;
   const stop = bus.on('ws:open', () => {
     stop();
+    asks = false;
     void refreshBalance();
   });
 }
@@ -49,9 +59,11 @@ export function payer(): Pay {
     try {
       const answer = await api.post<T>(path, { ...order, key: open.key }, { once: true });
       open = undefined;
+      unsure = false;
       return answer;
     } catch (error) {
-      if (isUnanswered(error)) askAgainOnline();
+      unsure = isUnanswered(error);
+      if (unsure) askAgainOnline();
       throw error;
     }
   };

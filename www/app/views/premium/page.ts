@@ -1,4 +1,4 @@
-import { payer } from '#components/pay';
+import { isShort, payer } from '#components/pay';
 import { payFoot, payHero, paySection } from '#components/paylook';
 import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
@@ -55,7 +55,7 @@ function content({ plans, active, until = 0, balance }: PremiumInfo, chosen: str
       ${active && row('style', 'Оформление профиля', { icon: 'palette', tint: 'violet', sub: 'Видео-аватар, обложка, цвет и эмодзи-статус' })}
       ${row('give', 'Подарить Premium другу', { icon: 'gift', tint: 'pink', sub: 'Друг получит подписку и сообщение с подарком' })}
     </div>
-    <p class="note">Баланс: <b>${coins(balance)}</b>. Оплата списывается с кошелька один раз, без автопродления. При покупке во время активной подписки срок добавляется к текущему.</p>`;
+    <p class="note">Баланс: <b class="prem-have">${coins(balance)}</b>. Оплата списывается с кошелька один раз, без автопродления. При покупке во время активной подписки срок добавляется к текущему.</p>`;
 }
 
 export function openPremium(): void {
@@ -101,7 +101,8 @@ export function openPremium(): void {
     const wanted = plan();
     if (!info || !wanted) return;
     const { balance } = info;
-    if (balance < wanted.price) return void toast(`Недостаточно рублей: нужно ${coins(wanted.price)}, на балансе ${coins(balance)}`);
+    if (isShort(wanted.price, balance))
+      return void toast(`Недостаточно рублей: нужно ${coins(wanted.price)}, на балансе ${coins(balance)}`);
     const message = await agree(wanted, friend);
     if (message === null) return;
     await busy($('.btn', foot), () => buy(pay, wanted, message, friend).then(draw));
@@ -118,5 +119,15 @@ export function openPremium(): void {
     { signal },
   );
   bus.on('ws:premium', () => void draw(), { signal });
+  // Whoever had too little may have got the rest meanwhile.
+  bus.on(
+    'wallet:balance',
+    (balance) => {
+      if (!info) return;
+      info = { ...info, balance };
+      $('.prem-have', body)!.textContent = coins(balance);
+    },
+    { signal },
+  );
   void draw();
 }

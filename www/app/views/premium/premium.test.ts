@@ -48,11 +48,13 @@ test('a term is compared with single months, and the first of the best ones is m
 
 test('one pays once, and again under the same key when no answer came; only the gift of another is news', async () => {
   openPremium();
-  (await service.next('GET /api/premium')).answer({ plans: PLANS, active: false, balance: 500 });
+  (await service.next('GET /api/premium')).answer({ plans: PLANS, active: false, balance: 400 });
   await until(() => expect(document.querySelector('.pay-foot')?.textContent).toContain('Подключить за 500'));
   press(/^1 год/);
   press('Подключить');
-  await until(() => expect(toasts()).toContain('Недостаточно рублей: нужно 2 000 ₽, на балансе 500 ₽'));
+  await until(() => expect(toasts()).toContain('Недостаточно рублей: нужно 2 000 ₽, на балансе 400 ₽'));
+  // A friend helps out.
+  bus.emit('ws:wallet', { balance: 500 });
 
   const order = async () => {
     press('Подключить за');

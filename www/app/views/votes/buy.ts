@@ -1,5 +1,5 @@
 import { celebrate } from '#components/celebrate';
-import { payer } from '#components/pay';
+import { isShort, payer } from '#components/pay';
 import { coins, plural, pluralForm } from '#core/format';
 import { balance, refreshBalance } from '#core/wallet';
 import { busy, onActs } from '#kit/actions';
@@ -87,7 +87,7 @@ export async function buyVotes(aim: { type: Target; id: number; title: string },
   const order = async () => {
     const count = chosen;
     const cost = costOf(count, price);
-    if (balance !== null && balance < cost) {
+    if (isShort(cost)) {
       close();
       return void toast(`Не хватает рублей: нужно ${coins(cost)}`);
     }

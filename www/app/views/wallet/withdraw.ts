@@ -1,4 +1,5 @@
-import { payer } from '#components/pay';
+import { isShort, payer } from '#components/pay';
+import { bus } from '#core/bus';
 import { coins, rublesOf } from '#core/format';
 import type { WalletInfo } from '#core/types';
 import { refreshBalance } from '#core/wallet';
@@ -70,11 +71,11 @@ export async function withdraw(known?: WalletInfo, onDone?: () => void): Promise
   if (!wallet) return;
   const minimum = wallet.withdraw_min || MINIMUM;
   const pay = payer();
-  const { el, body, close } = sheet({
+  const { el, body, close, signal } = sheet({
     title: 'Вывод средств',
     full: true,
     body: html`
-      <div class="pay-who"><div class="grow"><small>Доступно</small><b>${coins(wallet.balance)}</b></div><button type="button" class="btn small" data-act="all">Всё</button></div>
+      <div class="pay-who"><div class="grow"><small>Доступно</small><b class="wallet-have"></b></div><button type="button" class="btn small" data-act="all">Всё</button></div>
       <label class="pay-sum"><input inputmode="decimal" maxlength="24" placeholder="${minimum}" autocomplete="off" aria-label="Сумма"><span>₽</span></label>
       <p class="hint wallet-min">Минимум ${minimum} ₽</p>
       <div class="qa-row wallet-ways" role="radiogroup" aria-label="Куда вывести">${Object.entries(WAYS).map(
@@ -95,6 +96,15 @@ export async function withdraw(known?: WalletInfo, onDone?: () => void): Promise
   const send = $<HTMLButtonElement>('.sheet-foot > .btn', el)!;
   let method: WithdrawMethod = 'card';
 
+  let available = 0;
+  const tell = (rubles: number) => {
+    available = rubles;
+    $('.wallet-have', body)!.textContent = coins(rubles);
+  };
+  tell(wallet.balance);
+  // Where an answer was lost, this shows whether the money went.
+  bus.on('wallet:balance', tell, { signal });
+
   const choose = (key: string) => {
     method = key as WithdrawMethod;
     const way = WAYS[method];
@@ -113,14 +123,14 @@ export async function withdraw(known?: WalletInfo, onDone?: () => void): Promise
   });
   onActs(body, {
     all() {
-      amount.value = String(wholeKopecks(wallet.balance));
+      amount.value = String(wholeKopecks(available));
     },
   });
 
   send.addEventListener('click', () => {
     const rubles = rublesOf(amount.value);
     if (!(rubles >= minimum)) return void toast(`Минимальная сумма — ${coins(minimum)}`);
-    if (rubles > wallet.balance) return void toast('Недостаточно рублей');
+    if (isShort(rubles, available)) return void toast('Недостаточно рублей');
     void busy(send, async () => {
       await pay('/api/wallet/withdraw', { amount: rubles, method, card: target.value, holder: holder.value.trim() });
       close();

@@ -1,4 +1,4 @@
-import { payer, TOO_LITTLE } from '#components/pay';
+import { isShort, payer, TOO_LITTLE } from '#components/pay';
 import { api } from '#core/api';
 import { coins, rublesOf } from '#core/format';
 import { balance, refreshBalance } from '#core/wallet';
@@ -38,7 +38,7 @@ export async function supportPage(onChange?: () => void): Promise<void> {
     const value = (name: string) => $<HTMLInputElement>(`[name="${name}"]`, body)!;
     const amount = Math.floor(rublesOf(value('amount').value));
     if (!(amount >= 1)) return void toast('Выберите сумму');
-    if (balance !== null && amount > balance) return void toast(TOO_LITTLE);
+    if (isShort(amount)) return void toast(TOO_LITTLE);
     if (!(await confirmDlg(`Поддержать на ${coins(amount)}?`, 'Спасибо! Сумма спишется с кошелька.', 'Поддержать'))) return;
     const anonymous = $('[data-act="anonymous"]', body)!.ariaChecked === 'true';
     const summary = await pay<SupportSummary>('/api/support', { amount, comment: value('comment').value.trim(), anonymous });
