@@ -80,16 +80,18 @@ export function openCodePad(options: CodePadOptions): CodePad {
     if (trying || signal.aborted || code.length < (length ?? SHORTEST)) return;
     trying = true;
     el.ariaBusy = 'true';
+    done?.classList.add('busy');
     try {
       await submit(code, pad);
     } finally {
       trying = false;
       el.ariaBusy = null;
+      done?.classList.remove('busy');
     }
   };
 
   const type = (digit: string) => {
-    if (code.length >= (length ?? LONGEST)) return;
+    if (trying || code.length >= (length ?? LONGEST)) return;
     haptic(6);
     code += digit;
     paint();
@@ -100,6 +102,7 @@ export function openCodePad(options: CodePadOptions): CodePad {
   const press = (sign: string) => {
     if (/^\d$/.test(sign)) type(sign);
     else if (sign === 'Backspace') {
+      if (trying) return;
       code = code.slice(0, -1);
       paint();
     } else if (sign === 'Enter') void send();
