@@ -64,6 +64,14 @@ test('bought votes are paid once, raise the level for a time, and bring looks th
   expect((await look(anna, { frame: 'frame_gold' })).status).toBe(200);
   expect(await boris.hear('chat', ({ frame }: Chat) => !!frame)).toMatchObject({ id, frame: 'frame_gold' });
 
+  const staff = (is_admin: boolean) => service.db.run`UPDATE users SET is_admin = ${is_admin} WHERE id = ${anna.me.id}`;
+  staff(true);
+  expect((await look(anna, { wallpaper: 'ocean' })).status).toBe(200);
+  staff(false);
+  await look(anna, { frame: 'frame_ice' });
+  expect(await boris.chat(id), 'a gift of the staff outlives another choice').toMatchObject({ frame: 'frame_ice', wallpaper: 'ocean' });
+  service.db.run`UPDATE chats SET look_given = NULL, frame = 'frame_gold' WHERE id = ${id}`;
+
   boris.frames.length = 0;
   service.db.run`UPDATE timers SET at = 0 WHERE name = 'votes end'`;
   service.timers.begin();

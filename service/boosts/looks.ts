@@ -36,7 +36,9 @@ export function looks(service: Service): void {
     if (chat.pair || !isAdmin(member)) refuse(403, 'Оформление меняют администраторы');
     const look: Look = 'wallpaper' in body ? 'wallpaper' : 'frame';
     const level = levelOf(service, { type: 'chat', id });
-    const look_given = given(level, LOOK_LEVELS[look].chat, me);
+    // What staff have given stays when the chat itself chooses the other look.
+    const other = look === 'wallpaper' ? chat.frame : chat.wallpaper;
+    const look_given = given(level, LOOK_LEVELS[look].chat, me) || (!!chat.look_given && !!other);
     const changed = db.change('chats', chat, { [look]: chosen(look, body[look]), look_given });
     tellChat(service, id, 'chat', { id, ...looksOf(changed, level) });
   });
