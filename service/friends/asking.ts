@@ -1,4 +1,4 @@
-import type { ServerFrames } from '../../www/app/core/types';
+import type { Friendship, ServerFrames } from '../../www/app/core/types';
 import type { SessionRow } from '../auth/tables';
 import { Attempts } from '../base/attempts';
 import { refuse } from '../base/refusal';
@@ -19,8 +19,8 @@ function tell(service: Service, me: UserRow, other: UserRow, type: ServerFrames[
 /** Whoever is declined may ask again, but not without end. */
 const attempts: Attempts = new Attempts();
 
-/** Asks for somebody's friendship, or agrees to it where they have asked already. */
-export function askForFriendship(service: Service, me: UserRow, id: number, session: SessionRow): void {
+/** Asks for somebody's friendship, or agrees to it where they have asked already. Tells which of the two it was. */
+export function askForFriendship(service: Service, me: UserRow, id: number, session: SessionRow): { friend: Friendship } {
   const { db } = service;
   const other = db.get('users', id) ?? refuse(404, 'Пользователь не найден');
   if (other.gone) refuse(404, 'Этот аккаунт удалён');
@@ -38,7 +38,9 @@ export function askForFriendship(service: Service, me: UserRow, id: number, sess
   } else if (bond.user_id === me.id && !bond.accepted) {
     db.change('friends', bond, { accepted: true });
     tell(service, me, other, 'accepted', session);
+    return { friend: 'friends' };
   }
+  return { friend: bond?.accepted ? 'friends' : 'outgoing' };
 }
 
 /** Ends a friendship, takes a request back or declines one. The other person sees it, and isn't told in words. */

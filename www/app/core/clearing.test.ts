@@ -10,7 +10,7 @@ import { service } from './standin';
 import { state } from './state';
 import type { Message } from './types';
 import { keepFirst, vault } from './vault';
-import { forgetText, keepText } from './waitingtexts';
+import { forgetText, keepText, keysIn } from './waitingtexts';
 
 const message = (id: number, chat_id: number): Message => ({
   id,
@@ -63,7 +63,7 @@ test('what was cleared stays away, whatever was about to be written; what can’
   await vi.advanceTimersByTimeAsync(5000);
   dispatchEvent(new Event('pagehide'));
   expect(await keys()).toEqual([]);
-  expect([ls.get('draft_7'), ls.keys('outbox_').length, await vault.get('token')]).toEqual(['Начатое', 1, 'T']);
+  expect([ls.get('draft_7'), keysIn(7).includes('a'), await vault.get('token')]).toEqual(['Начатое', true, 'T']);
   expect(await keepFirst('secret', async () => 'another')).toBe('key');
   vi.useRealTimers();
   // The next file would send it.

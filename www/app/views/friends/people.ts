@@ -36,8 +36,11 @@ export function keepFriendships({ friends, incoming, outgoing }: FriendLists): v
 export const friendshipWith = (user: User & { friend?: Friendship | null }): Friendship | null =>
   known ? (friendships.get(user.id) ?? null) : (user.friend ?? null);
 
-const change = async (user: User, to: Friendship | null): Promise<void> => {
-  await (to ? api.post(`/api/friends/${user.id}`) : api.del(`/api/friends/${user.id}`));
+/** Tells how the two stand now: a request may have been taken back a moment before it was accepted, and is a new one then. */
+const befriend = async (id: number): Promise<Friendship> => (await api.post<{ friend: Friendship }>(`/api/friends/${id}`)).friend;
+
+const change = async (user: User, wanted: boolean): Promise<void> => {
+  const to = wanted ? await befriend(user.id) : await api.del(`/api/friends/${user.id}`).then(() => null);
   haptic(10);
   if (to) friendships.set(user.id, to);
   else friendships.delete(user.id);
@@ -50,10 +53,10 @@ const change = async (user: User, to: Friendship | null): Promise<void> => {
 export const deeds = {
   write: (user: User) => openPrivate(user.id),
   call: (user: User) => startCall(user, false),
-  accept: (user: User) => change(user, 'friends'),
-  add: (user: User) => change(user, 'outgoing'),
+  accept: (user: User) => change(user, true),
+  add: (user: User) => change(user, true),
   /** Declines a request, or takes one's own back. */
-  drop: (user: User) => change(user, null),
+  drop: (user: User) => change(user, false),
 };
 
 const write = html`<button type="button" class="icon-btn" data-act="write" title="Написать" aria-label="Написать">${icon('chat')}</button>`;

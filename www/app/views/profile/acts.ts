@@ -41,8 +41,8 @@ async function changeFriendship({ id, user }: Profile): Promise<void> {
     if (!(await confirmDlg(question, name, 'Да', true))) return;
     await api.del(`/api/friends/${id}`);
   } else {
-    await api.post(`/api/friends/${id}`);
-    toast(friend === 'incoming' ? 'Теперь вы друзья 🎉' : 'Заявка отправлена');
+    const answer = await api.post<{ friend: Friendship }>(`/api/friends/${id}`);
+    toast(answer.friend === 'friends' ? 'Теперь вы друзья 🎉' : 'Заявка отправлена');
   }
   bus.emit('friends:changed');
 }
