@@ -41,6 +41,11 @@ test('a letter that can’t be sent again is said where the user is, and a paste
   $('.gate:not([inert]) [data-act="again"]')!.click();
   (await service.next('POST /api/me/email')).answer({ error: 'Немного подождите' }, 429);
   await shown('Немного подождите');
+  $('.gate:not([inert]) [data-act="other"]')!.click();
+  await shown('На почту приходят коды');
+  field.form!.requestSubmit();
+  (await service.next('POST /api/me/email')).answer({ email: 'i@mail.example' });
+  await shown('Мы отправили код');
   const code = $<HTMLInputElement>('.gate:not([inert]) .code input')!;
   code.focus();
   document.execCommand('insertText', false, '123 456');

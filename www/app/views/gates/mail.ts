@@ -116,7 +116,10 @@ const ask = (closable: boolean): Promise<boolean> =>
     };
     onActs(el, {
       again: (button) => send(codeStep, button),
-      other: () => show(addressStep, address),
+      other() {
+        $('.mail-text', el)!.textContent = words.text;
+        show(addressStep, address);
+      },
       skip: () => end(),
       leave() {
         end(closable);
