@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type RequestListener, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { findSession, noteUse } from '../auth/sessions';
+import { numberNow } from '../messages/moving';
 import { CORS, readBody, sendJson } from './answers';
 import { Refusal, refuse } from './refusal';
 import type { Call } from './routes';
@@ -18,6 +19,7 @@ async function answer(service: Service, web: string, request: IncomingMessage, r
   if (!found && !/^\/(?:api|rt)\//.test(pathname)) return sendPage(service, web, { request, response }, pathname);
 
   const { route, parts } = found ?? refuse(404, 'Такой возможности здесь пока нет');
+  if (pathname.startsWith('/api/messages/') && parts.id) parts.id = numberNow(service, parts.id as number);
   const who = (): Pick<Call, 'session' | 'me'> => {
     const found = findSession(db, request.headers.authorization?.replace(/^Bearer /, ''));
     return found ?? (route.open ? {} : refuse(401, 'Войдите в аккаунт'));

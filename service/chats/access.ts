@@ -1,5 +1,6 @@
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { numberNow } from '../messages/moving';
 import type { MessageRow } from '../messages/tables';
 import { isVisible } from '../messages/visible';
 import { isBlocked, takesMessages } from '../people/privacy';
@@ -30,7 +31,7 @@ export function ownChat(service: Service, id: number, me: UserRow): { chat: Chat
 }
 
 export function seenMessage(service: Service, id: number, me: UserRow): { message: MessageRow; chat: ChatRow; member?: MemberRow } {
-  const message = service.db.get('messages', id) ?? refuse(404, 'Сообщение не найдено');
+  const message = service.db.get('messages', numberNow(service, id)) ?? refuse(404, 'Сообщение не найдено');
   const { chat, member } = seenChat(service, message.chat_id, me);
   if (!isVisible(service, message, member)) refuse(404, 'Сообщение не найдено');
   return { message, chat, member };

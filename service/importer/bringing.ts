@@ -10,7 +10,7 @@ import { type Line, leaveOut } from './draft';
 import { mediaOf, type Taken, takeFiles } from './files';
 import { linesOf } from './lines';
 import { draftPath } from './reading';
-import { makeRoom } from './room';
+import { makeRoom, tellAnew } from './room';
 import type { AuthorRow, ImportRow } from './tables';
 
 /** Of a longer history, the last ones come along. */
@@ -48,6 +48,8 @@ export async function bring(service: Service, row: ImportRow): Promise<void> {
   if (!came) {
     base = await makeRoom(service, chat_id, times.slice(skipped));
     db.change('imports', row, { base });
+    // The rest may take minutes, in which people go on writing, reading and answering.
+    tellAnew(service, chat_id);
   }
   const taken = new Set(db.values<number>`SELECT id FROM messages WHERE chat_id = ${chat_id} AND id >= ${base}`);
   let next = (ids.at(-1) ?? base - 1) + 1;

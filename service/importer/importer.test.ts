@@ -169,6 +169,50 @@ test('a second history goes between the messages of the first; what was cleared 
   expect((await anna.chat(chat)).unread).toBe(1);
 });
 
+test('what was sent, bought and begun before stays what it was, also for a device that knows the earlier numbers', async () => {
+  const [anna, boris] = [await newcomer(), await (await newcomer()).listen()];
+  const { id: chat } = await anna.chatWith(boris);
+  const send = async (type: string, media: object, more: object = {}) =>
+    (await anna.post<Message>(`/api/chats/${chat}/messages`, { type, media, ...more })).id as number;
+  const picture = async () => ({ url: await upload(anna, 'x.png', new Blob([PIXEL], { type: 'image/png' })), w: 1, h: 1 });
+  const bought = await send('image', await picture(), { price: 10 });
+  const dear = await send('image', await picture(), { price: 2000 });
+  const once = await send('image', { ...(await picture()), once: true });
+  const poll = await send('poll', { question: 'Куда?', options: ['Лес', 'Море'] });
+  const walk = await send('location', { lat: 1, lng: 2, live_period: 3600 });
+  const wrong = await send('text', {}, { text: 'Апечатка' });
+  service.db.add('purchases', { message_id: bought, user_id: boris.me.id });
+  await boris.post('/api/reminders', { message_id: poll, at: Date.now() + 50, note: '', tz: 0 });
+  const reminder = await boris.hear<Message>('message', ({ sender }) => !!sender?.is_bot);
+
+  const { body } = await parse(anna, 'result.json', JSON.stringify(HISTORY));
+  await anna.post('/api/import/run', { token: body.token, me: ['user1'], peer_id: boris.me.id, peer_key: 'user2', title: 'x' });
+  const request = (await pageOf(boris, chat)).at(-1)?.id;
+  await boris.post(`/api/import/requests/${request}/accept`);
+
+  const answer = await boris.say(chat, 'Исправь', { reply_to: wrong });
+  expect(answer.reply_to).toMatchObject({ text: 'Апечатка' });
+  expect(await anna.ask('PATCH', `/api/messages/${wrong}`, { text: 'Опечатка' })).toMatchObject({
+    status: 200,
+    body: { text: 'Опечатка' },
+  });
+  expect(await boris.post(`/api/messages/${poll}/vote`, { option: 1 })).toMatchObject({ media: { question: 'Куда?' } });
+  const { id: now } = await anna.post<{ id: number }>(`/api/messages/${walk}/location`, { lat: 3, lng: 4 });
+  expect((await boris.post<{ url: string }>(`/api/messages/${once}/open-once`)).url).toMatch(/^\/once\//);
+  expect((await boris.ask('POST', `/api/messages/${dear}/unlock`)).status, 'it costs more than there is').toBe(402);
+
+  const page = (await pageOf(boris, chat)).slice(HISTORY.messages.length - 1);
+  expect(page.map(({ type }) => type)).toEqual(['image', 'image', 'image', 'poll', 'location', 'text', 'import_req', 'text']);
+  expect(page.slice(0, 5).map(({ media }) => media)).toMatchObject([
+    ...[{ url: expect.any(String) }, { locked: true }, { viewed: true }, { question: 'Куда?' }, { lat: 3 }],
+  ]);
+  expect(now).toBe(page[4].id);
+  const [{ reply_markup }] = await pageOf(boris, reminder.chat_id);
+  expect(reply_markup?.inline_keyboard?.[0][0].url).toBe(`vantiro://chat/${chat}/${page[3].id}`);
+  await anna.post('/api/messages/delete', { ids: [wrong], for_all: true });
+  expect((await pageOf(boris, chat)).at(-1)?.reply_to).toMatchObject({ deleted: true });
+});
+
 test('the pictures of an album come together again, with what answers one of them', async () => {
   const me = await newcomer();
   const photo = (id: number, text: string, at: number) =>

@@ -4,7 +4,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { ownChat, seenMessage } from '../chats/access';
-import { join, tellChat } from '../chats/members';
+import { join } from '../chats/members';
 import { chatFor } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
 import { moving } from '../messages/moving';
@@ -15,6 +15,7 @@ import { chatForGiving } from '../wallet/transfers';
 import { bring, MOST } from './bringing';
 import { dropExport, keepExport, leftovers, takeBack } from './leftovers';
 import { readExport } from './reading';
+import { tellAnew } from './room';
 import { type ImportRow, steps } from './tables';
 
 /** Histories come along from other messengers: into the chat with the person they were shared with, or into a new group. */
@@ -81,8 +82,7 @@ function start(service: Service): void {
       db.run`UPDATE members SET read = max(read, ${newest}), away = NULL WHERE chat_id = ${chat_id}`;
       if (now.peer_id) changeMedia(service, now.message_id, { status: 'done' });
       else note(service, chat_id, `История перенесена из ${nameOf(row.found)}`);
-      tellChat(service, chat_id, 'chat_reload', { chat_id });
-      tellChat(service, chat_id, 'chat', (reader) => chatFor(service, db.get('chats', chat_id) as ChatRow, reader));
+      tellAnew(service, chat_id);
       dropExport(service, row.upload);
     });
   };
@@ -147,8 +147,8 @@ function start(service: Service): void {
 
   /** The history that a card in a chat asks for, for one of its two people. */
   const askedFor = (id: number, me: UserRow): ImportRow => {
-    seenMessage(service, id, me);
-    const row = db.one<ImportRow>`SELECT * FROM imports WHERE message_id = ${id}`;
+    const { message } = seenMessage(service, id, me);
+    const row = db.one<ImportRow>`SELECT * FROM imports WHERE message_id = ${message.id}`;
     if (!row || (me.id !== row.peer_id && me.id !== row.user_id)) refuse(404, 'Запрос не найден');
     return row.state === 'asked' ? row : refuse(400, row.state === 'coming' ? 'История уже переносится' : 'Этот запрос уже закрыт');
   };
@@ -163,7 +163,7 @@ function start(service: Service): void {
   routes.on('POST /api/import/requests/:id/decline', ({ me, id }) => {
     const row = askedFor(id, me);
     db.change('imports', row, { state: 'read' });
-    changeMedia(service, id, { status: row.peer_id === me.id ? 'declined' : 'cancelled' });
+    changeMedia(service, row.message_id, { status: row.peer_id === me.id ? 'declined' : 'cancelled' });
     dropExport(service, row.upload);
   });
 

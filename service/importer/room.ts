@@ -1,6 +1,8 @@
 import { setImmediate as pause } from 'node:timers/promises';
 import type { Service } from '../base/service';
-import type { MemberRow } from '../chats/tables';
+import { tellChat } from '../chats/members';
+import { chatFor } from '../chats/records';
+import type { ChatRow, MemberRow } from '../chats/tables';
 import { moveMessages } from '../messages/moving';
 import type { MessageRow } from '../messages/tables';
 
@@ -48,4 +50,10 @@ export async function makeRoom(service: Service, chat_id: number, times: number[
     await pause();
   }
   return base;
+}
+
+/** Has every device forget what it knows of a chat's messages, and of their numbers, and ask again. */
+export function tellAnew(service: Service, chat_id: number): void {
+  tellChat(service, chat_id, 'chat_reload', { chat_id });
+  tellChat(service, chat_id, 'chat', (reader) => chatFor(service, service.db.get('chats', chat_id) as ChatRow, reader));
 }

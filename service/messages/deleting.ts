@@ -8,6 +8,7 @@ import { tellPinned } from '../chats/pinned';
 import { newsOf } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
+import { numberNow } from './moving';
 import type { MessageRow } from './tables';
 
 declare module '../base/service' {
@@ -43,7 +44,7 @@ export function deleting(service: Service): void {
   const chosen = (me: UserRow, body: Body) =>
     check
       .ids(body.ids, 'Сообщения', 1000)
-      .filter((id) => db.get('messages', id))
+      .filter((id) => db.get('messages', numberNow(service, id)))
       .map((id) => {
         const { message, chat, member } = seenMessage(service, id, me);
         return { message, chat, member: member ?? refuse(403, 'Удалять сообщения могут участники чата') };

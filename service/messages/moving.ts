@@ -16,6 +16,12 @@ export const moving = ({ db }: Service): void =>
   db.define('CREATE TEMP TABLE IF NOT EXISTS moved (old INTEGER PRIMARY KEY, new INTEGER NOT NULL)');
 
 /**
+ * The number that a message has now. A device may know only an earlier one: it was offline, answers or changes what stood
+ * there before, or goes on telling where it is.
+ */
+export const numberNow = ({ db }: Pick<Service, 'db'>, id: number): number => db.get('renumbered', id)?.message_id ?? id;
+
+/**
  * Gives messages of a chat higher numbers that nobody has, so that others find room before them: a chat is in the order
  * of its numbers. The newest go first, or some would for a moment stand in the wrong place.
  */
@@ -33,6 +39,7 @@ export function moveMessages({ db, events }: Service, chat_id: number, moves: [f
     const follow = `UPDATE ${name} SET ${field} = (SELECT new FROM moved WHERE old = ${field}) WHERE ${field} IN (SELECT old FROM moved)`;
     db.run`${new Sql([follow], [])}`;
   }
+  db.run`INSERT INTO renumbered SELECT old, new FROM moved`;
   db.run`
     UPDATE messages SET reply = json_set(reply, '$.id', (SELECT new FROM moved WHERE old = reply ->> 'id'))
     WHERE chat_id = ${chat_id} AND reply IS NOT NULL AND reply ->> 'id' IN (SELECT old FROM moved)`;

@@ -11,6 +11,7 @@ import { allows } from '../people/privacy';
 import type { UserRow } from '../people/tables';
 import { schedule } from '../scheduled/schedule';
 import { kindOf } from './kinds';
+import { numberNow } from './moving';
 import { type Draft, post } from './posting';
 import { messageFor, messageForEach } from './records';
 import type { MessageRow } from './tables';
@@ -39,7 +40,7 @@ export function sending(service: Service): void {
   const { db, events, routes } = service;
 
   const replyTo = (chat: ChatRow, member: MemberRow, body: Body): MessageRow['reply'] => {
-    const answered = body.reply_to ? db.get('messages', check.id(body.reply_to, 'Ответ')) : undefined;
+    const answered = body.reply_to ? db.get('messages', numberNow(service, check.id(body.reply_to, 'Ответ'))) : undefined;
     if (answered?.chat_id !== chat.id || !isVisible(service, answered, member)) return undefined;
     const sender_name = db.get('users', answered.sender_id)?.name ?? chat.title;
     return { id: answered.id, sender_name, quote: check.text(body.quote, 'Цитата', 1000) || undefined };

@@ -36,6 +36,7 @@ declare module '../base/database' {
     messages: MessageRow;
     hidden: HiddenRow;
     mentions: MentionRow;
+    renumbered: { old: number; message_id: number };
   }
 }
 
@@ -84,4 +85,10 @@ export const steps: Step[] = [
       for (const message_id of mentions) if (db.get('messages', message_id)) db.add('mentions', { user_id, chat_id, message_id });
     journal.keepCounting(db, 'messages');
   },
+  // The numbers that messages had before a history came in between.
+  `CREATE TABLE renumbered (
+     old INTEGER PRIMARY KEY,
+     message_id INTEGER NOT NULL REFERENCES messages ON DELETE CASCADE
+   );
+   CREATE INDEX renumbered_by_message ON renumbered (message_id);`,
 ];

@@ -87,6 +87,8 @@ function start(service: Service): void {
 
   routes.on('POST /api/messages/:id/location', ({ me, id, body }) => {
     change(running(id, me), { ...pointOf(body), updated: Date.now() }, me);
+    // The device may know it by an earlier number.
+    return { id };
   });
 
   routes.on('POST /api/messages/:id/location/stop', ({ me, id }) => {

@@ -5,6 +5,7 @@ import { Refusal, refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { seenMessage } from '../chats/access';
 import { privateChat } from '../chats/members';
+import { pairOf } from '../chats/tables';
 import { type Draft, post } from '../messages/posting';
 import { userByName } from '../people/names';
 import type { UserRow } from '../people/tables';
@@ -58,7 +59,16 @@ function remind(service: Service, { user_id, message_id, note }: Reminder): void
 function start(service: Service): void {
   const { db, events, routes, timers } = service;
   timers.on('reminder', (reminder) => remind(service, reminder));
-  events.on('moved', () => {
+  events.on('moved', ({ chat_id }) => {
+    // The buttons of reminders that have come lead there too.
+    const bot = userByName(db, BOT)?.id as number;
+    const link = `vantiro://chat/${chat_id}/`;
+    const pairs = db.values<number>`SELECT user_id FROM members WHERE chat_id = ${chat_id}`.map((id) => pairOf(bot, id));
+    db.run`
+      UPDATE messages SET reply_markup = json_set(reply_markup, '$.inline_keyboard[0][0].url', ${link} || (
+        SELECT new FROM moved WHERE ${link} || old = reply_markup ->> '$.inline_keyboard[0][0].url'))
+      WHERE chat_id IN (SELECT id FROM chats WHERE pair IN (SELECT value FROM json_each(${pairs})))
+        AND reply_markup ->> '$.inline_keyboard[0][0].url' IN (SELECT ${link} || old FROM moved)`;
     db.run`
       UPDATE timers SET data = json_set(data, '$.message_id', (SELECT new FROM moved WHERE old = data ->> 'message_id'))
       WHERE name = 'reminder' AND data ->> 'message_id' IN (SELECT old FROM moved)`;

@@ -55,6 +55,15 @@ test('positions go out every five seconds at most, to each place until it ends',
   expect([told(), placesFromHere(), clearWatch.mock.calls.length]).toEqual([[], [], 1]);
 });
 
+test('a place whose message has got another number goes on under that one, also after a restart', async () => {
+  track(7, now + 600_000);
+  be(1);
+  told()[0].answer({ id: 90 });
+  await until(() => expect(placesFromHere()).toEqual([90]));
+  be(2, 6000);
+  expect(told().map(({ to }) => to)).toEqual([90]);
+});
+
 test('the native side takes over what it can, and the page then sends nothing', () => {
   const startLiveLocation = vi.fn();
   window.QuorvexNative = { startLiveLocation };

@@ -53,6 +53,20 @@ function isOver(id: number): boolean {
   return over;
 }
 
+async function tell(id: number, point: object): Promise<void> {
+  try {
+    const { id: now = id } = await api.post<{ id?: number }>(`/api/messages/${id}/location`, point);
+    const until = tracked.get(id);
+    if (now === id || !until) return;
+    // A history that came in before the message has given it another number.
+    track(now, until);
+    untrack(id);
+  } catch (error) {
+    // It was ended elsewhere, or its message or chat is gone. Anything else passes.
+    if (error instanceof ApiError && [403, 404, 410].includes(error.status)) untrack(id);
+  }
+}
+
 function send(coords: GeolocationCoordinates, forced = false): void {
   last = coords;
   if (!forced && Date.now() - sentAt < SPACING) return;
@@ -61,10 +75,7 @@ function send(coords: GeolocationCoordinates, forced = false): void {
   const point = { lat, lng, accuracy, ...(Number.isFinite(heading) && { heading }) };
   for (const id of [...tracked.keys()]) {
     if (isOver(id)) continue;
-    api.post(`/api/messages/${id}/location`, point).catch((error) => {
-      // It was ended elsewhere, or its message or chat is gone. Anything else passes.
-      if (error instanceof ApiError && [403, 404, 410].includes(error.status)) untrack(id);
-    });
+    void tell(id, point);
   }
 }
 
