@@ -69,6 +69,7 @@ export function chatFor(service: Service, chat: ChatRow, reader: number): Chat {
     ...newsOf(service, chat.id, reader, member),
     pinned_message: pinned && isVisible(service, pinned, member) ? messageFor(service, pinned, reader) : null,
     ttl: 0,
+    renumbered: chat.renumbered ?? undefined,
   };
   if (member) {
     record.last_read_id = member.read;

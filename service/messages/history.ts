@@ -2,13 +2,15 @@ import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
 import type { MemberRow } from '../chats/tables';
+import { numberNow } from './moving';
 import type { MessageRow } from './tables';
 import { visibleTo } from './visible';
 
 const PAGE = 50;
 
 /** One page of what a person sees of a chat, in ascending order: the newest, those `before` one, or those `around` one. */
-export function pageOf({ db }: Service, chatId: number, member: MemberRow | undefined, query: URLSearchParams): MessageRow[] {
+export function pageOf(service: Service, chatId: number, member: MemberRow | undefined, query: URLSearchParams): MessageRow[] {
+  const { db } = service;
   const limit = check.number(query.get('limit'), PAGE, 100);
   const topic = check.number(query.get('topic'), 0) || null;
   const inTopic = query.has('topic') ? sql`AND topic_id IS ${topic}` : sql``;
@@ -19,7 +21,7 @@ export function pageOf({ db }: Service, chatId: number, member: MemberRow | unde
 
   if (query.has('before')) return older(sql`AND id < ${check.number(query.get('before'), 0)}`, limit);
   if (!query.has('around')) return older(sql``, limit);
-  const middle = check.number(query.get('around'), 0);
+  const middle = numberNow(service, check.number(query.get('around'), 0));
   const newer = db.all<MessageRow>`
     SELECT * FROM messages WHERE chat_id = ${chatId} ${inTopic} AND ${visibleTo(member, middle - 1)}
     ORDER BY id LIMIT ${limit >> 1}`;

@@ -40,6 +40,7 @@ export function moveMessages({ db, events }: Service, chat_id: number, moves: [f
     db.run`${new Sql([follow], [])}`;
   }
   db.run`INSERT INTO renumbered SELECT old, new FROM moved`;
+  db.run`UPDATE chats SET renumbered = ${moves[0][1]} WHERE id = ${chat_id}`;
   db.run`
     UPDATE messages SET reply = json_set(reply, '$.id', (SELECT new FROM moved WHERE old = reply ->> 'id'))
     WHERE chat_id = ${chat_id} AND reply IS NOT NULL AND reply ->> 'id' IN (SELECT old FROM moved)`;

@@ -31,6 +31,13 @@ export interface MentionRow {
   message_id: number;
 }
 
+declare module '../chats/tables' {
+  interface ChatRow {
+    /** Another number each time that messages of the chat have got others. */
+    renumbered?: number;
+  }
+}
+
 declare module '../base/database' {
   interface Tables {
     messages: MessageRow;
@@ -90,5 +97,6 @@ export const steps: Step[] = [
      old INTEGER PRIMARY KEY,
      message_id INTEGER NOT NULL REFERENCES messages ON DELETE CASCADE
    );
-   CREATE INDEX renumbered_by_message ON renumbered (message_id);`,
+   CREATE INDEX renumbered_by_message ON renumbered (message_id);
+   ALTER TABLE chats ADD COLUMN renumbered INTEGER;`,
 ];

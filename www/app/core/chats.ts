@@ -54,6 +54,9 @@ export async function loadChats(): Promise<void> {
     updateUnread();
     bus.emit('chats');
     saveChats();
+    // The frame that tells of it came while nobody was listening.
+    for (const { id, renumbered } of list)
+      if (old.has(id) && old.get(id)?.renumbered !== renumbered) bus.emit('ws:chat_reload', { chat_id: id });
   });
 }
 

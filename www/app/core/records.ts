@@ -85,7 +85,7 @@ const CHAT: Fields<Chat> = {
   ...(FACE as Fields<Chat>),
   ...{ type: word, username: text, description: text, peer: user },
   ...{ members: list(member), members_count: number, online_count: number, last_message: checkMessage, pinned_message: checkMessage },
-  ...{ unread: number, mentions: number, last_read_id: number, peer_read_id: number, muted_topics: list(number) },
+  ...{ unread: number, mentions: number, last_read_id: number, peer_read_id: number, renumbered: number, muted_topics: list(number) },
   pinned: (value) => flag(value) ?? number(value),
 };
 export const checkChat = record<Chat>(CHAT, ['id', 'type'], { title: '' });

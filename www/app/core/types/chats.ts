@@ -57,6 +57,8 @@ export interface Chat extends Face {
   last_read_id?: number;
   /** The highest message id that another member has read. */
   peer_read_id?: number;
+  /** Another number each time that messages have got other ids, because a history came in before them. */
+  renumbered?: number;
 
   /** A larger number stands higher; `true` counts as 1. */
   pinned?: boolean | number;

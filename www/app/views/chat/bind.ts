@@ -18,7 +18,7 @@ import { fetchTopic } from './head/topic';
 import { onListActs } from './list/acts';
 import { appendMsg, confirmRow, nameDays, removeRow, renderAll, showProgress, updateRow } from './list/draw';
 import { attachGestures } from './list/gestures';
-import { loadList, moved, refreshList, renderToEnd, toEnd } from './list/load';
+import { loadAnew, moved, refreshList, renderToEnd, toEnd } from './list/load';
 import { leaveRead, markRead } from './list/reading';
 import { watchScroll } from './list/scroll';
 import { announcer } from './list/spoken';
@@ -55,7 +55,7 @@ export function bind(view: ChatView): void {
     if (row) removeRow(view, row);
     followBot(view);
   });
-  on('msgs:reload', (chatId) => chatId === id && reload(view));
+  on('msgs:reload', (chatId) => chatId === id && void loadAnew(view));
   on('msg:edit', (message) => {
     if (message.chat_id !== id) return;
     updateRow(view, message);
@@ -144,14 +144,6 @@ async function askAgain(view: ChatView): Promise<void> {
   }
 }
 
-function reload(view: ChatView): void {
-  view.drawn.clear();
-  view.list.replaceChildren();
-  view.scroller.classList.add('bare');
-  view.place.gap = 0;
-  void loadList(view);
-}
-
 /** Marks what the others have read by now. Everything before the newest read message is marked already. */
 function showRead(view: ChatView): void {
   const read = view.chat.peer_read_id ?? 0;
@@ -180,7 +172,7 @@ function followChat(view: ChatView, chat: Chat): void {
   if (members && members.length >= count && count !== view.chat.members_count) void loadMembers(view.id);
   if (standing(old) !== standing(view.chat)) {
     renderComposer(view);
-    if (chat.sub_price && !chat.member !== !old.member) chat.member ? reload(view) : renderAll(view);
+    if (chat.sub_price && !chat.member !== !old.member) chat.member ? void loadAnew(view) : renderAll(view);
   }
   // Only a member gets the topics of a forum; to others it is a plain conversation.
   if (!chat.member || !!chat.forum === (view.topicId !== undefined)) return;

@@ -76,6 +76,8 @@ export function followEnd(view: ChatView): void {
 
 /** Shows these messages and no others, each in the row that it has already. */
 export function renderMessages(view: ChatView, messages: Message[]): void {
+  // The loaded ones were dropped, and others are on their way to take the place of these rows.
+  if (view.drawn.size && !state.msgs.has(view.id)) return;
   hold(view, () => {
     view.scroller.classList.toggle('bare', !messages.length);
     view.$('.older')!.hidden = !state.hasMore.get(view.id);

@@ -118,6 +118,26 @@ test('older pages come in above while what one reads stays in place', async () =
   expect(ascending(view)).toBe(true);
 });
 
+test('a history that comes in before all this changes the ids, and whoever reads further up stays at the same message', async () => {
+  const view = await open(60);
+  await scrollTo(view, view.scroller.scrollHeight / 2);
+  const text = /№ \d+ /.exec(view.place.row?.textContent ?? '')?.[0];
+  const { top } = view.place.row!.getBoundingClientRect();
+  const old = Array.from({ length: 90 }, (_, i) => ({ ...record(500 + i), text: 'Давно', created_at: START - (90 - i) * 60_000 }));
+  const known = history;
+  history = [...old, ...known.map((message) => ({ ...message, id: message.id! + 1000 }))];
+  vi.stubGlobal('fetch', async (path: string) =>
+    Response.json(answer(path.replace(/around=(\d{1,2})$/, (_, id) => `around=${Number(id) + 1000}`))),
+  );
+  // Both frames of an import may come at once.
+  bus.emit('ws:chat_reload', { chat_id: CHAT });
+  bus.emit('ws:chat_reload', { chat_id: CHAT });
+  await until(() => ids(view).every((id) => id >= 500));
+  await frames();
+  const same = [...view.list.querySelectorAll<HTMLElement>('.msg')].find(({ textContent }) => textContent?.includes(text!));
+  expect(same?.getBoundingClientRect().top).toBeCloseTo(top, 0);
+});
+
 test('nothing moves when rows grow, the window shrinks or messages come', async () => {
   const view = await open(60);
   await scrollTo(view, view.scroller.scrollHeight / 2);

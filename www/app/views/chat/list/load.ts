@@ -86,12 +86,43 @@ export async function refreshList(view: ChatView): Promise<void> {
   markRead(view);
 }
 
+/** The row of the message that the user reads. */
+function readRow({ place }: ChatView): HTMLElement | null {
+  let { row } = place;
+  while (row && !row.dataset.id) row = row.previousElementSibling as HTMLElement | null;
+  return row;
+}
+
+/**
+ * The messages that were loaded are no longer the chat's: they were cleared, or have other ids since a history came in
+ * before them. Who reads further up stays at the same one.
+ */
+export async function loadAnew(view: ChatView): Promise<void> {
+  const { id, signal, list, drawn, scroller, place } = view;
+  const row = place.gap < NEAR ? null : readRow(view);
+  const old = drawn.get(Number(row?.dataset.id));
+  if (row && old?.id) {
+    const page = await loadAround(id, old.id).catch(() => []);
+    const same = page.find((message) => message.created_at === old.created_at && message.sender?.id === old.sender?.id);
+    // A second change came meanwhile, and is on its way too.
+    if (signal.aborted || (same?.id && !findMessage(id, same.id))) return;
+    if (same) {
+      row.dataset.id = String(same.id);
+      renderAll(view);
+      return moved(view);
+    }
+  }
+  view.drawn.clear();
+  list.replaceChildren();
+  scroller.classList.add('bare');
+  view.place.gap = 0;
+  void loadList(view);
+}
+
 /** The page above this one may have moved the chat's loaded messages elsewhere. */
 export async function resumeList(view: ChatView): Promise<void> {
   if (!view.drawn.size) return refreshList(view);
-  let row = view.place.row;
-  while (row && !row.dataset.id) row = row.previousElementSibling as HTMLElement | null;
-  const eye = Number(row?.dataset.id);
+  const eye = Number(readRow(view)?.dataset.id);
   if (!eye || findMessage(view.id, eye)) renderAll(view);
   else if (view.place.gap < NEAR) await loadList(view);
   else
