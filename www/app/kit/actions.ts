@@ -1,4 +1,5 @@
 import { ApiError } from '#core/api';
+import { successor } from './successor';
 import { toast } from './toast';
 
 export type Act = (element: HTMLElement, event: Event) => void;
@@ -31,6 +32,7 @@ export function showError(error: unknown): void {
 export async function busy<T>(button: HTMLElement | null, work: () => Promise<T>): Promise<T | undefined> {
   if (button?.classList.contains('busy')) return undefined;
   const focused = document.activeElement === button;
+  const next = button && successor(button, button.closest('.page, .sheet, .modal, .tab') ?? document);
   button?.classList.add('busy');
   button?.setAttribute('aria-busy', 'true');
   if (button instanceof HTMLButtonElement) button.disabled = true;
@@ -43,7 +45,7 @@ export async function busy<T>(button: HTMLElement | null, work: () => Promise<T>
     button?.classList.remove('busy');
     button?.removeAttribute('aria-busy');
     if (button instanceof HTMLButtonElement) button.disabled = false;
-    // A button that is off loses the focus, and with it a keyboard its place.
-    if (focused && document.activeElement === document.body) button?.focus({ preventScroll: true });
+    // A button that is off loses the focus, and with it a keyboard its place. It may have gone with what it took away.
+    if (focused && document.activeElement === document.body) (button?.isConnected ? button : next?.())?.focus({ preventScroll: true });
   }
 }

@@ -24,6 +24,16 @@ test.each([
   expect((document.activeElement as HTMLElement).dataset.act).toBe('b');
 });
 
+test('when a row is taken away, the next one has the focus, and after the last the one before', () => {
+  const rows = (...ids: string[]) => html`${row('other')}${ids.map((id) => html`<button data-act="end" data-id="${id}">${id}</button>`)}`;
+  const box = shown(rows('a', 'b', 'c'));
+  $('[data-id="b"]', box)!.focus();
+  redraw(box, rows('a', 'c'));
+  expect(document.activeElement!.textContent).toBe('c');
+  redraw(box, rows('a'));
+  expect(document.activeElement!.textContent).toBe('a');
+});
+
 test.each([
   // Another tab may have moved the same slider.
   ['range', '40'],

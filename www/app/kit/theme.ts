@@ -82,6 +82,7 @@ export async function applySettings(): Promise<void> {
     'a11y-contrast': settings.contrast,
     'no-anim': !settings.animations || settings.reduceMotion,
     'data-saver': saverActive(),
+    enlarged: scale() > 1.2,
   };
   for (const [name, on] of Object.entries(classes)) root.classList.toggle(name, on);
 

@@ -145,17 +145,24 @@ test('a sound of one’s own may have a megabyte, and serves messages and notice
   expect([soundName('msg'), soundName('notify')]).toEqual(['Капля', 'Свой звук']);
 });
 
-test('a device that can’t be sent away says so and stays in the list', async () => {
+test('a device that can’t be sent away says so and stays in the list; one that goes leaves the focus to the next', async () => {
   sessionsPage();
   const device = (id: string, current: boolean) => ({ id, device: `Веб · ${id}`, ip: '', last_active: 0, current });
-  (await service.next('GET /api/sessions')).answer([device('here', true), device('a/b', false)]);
-  await until(() => rowOf('a/b').click());
-  await until(() => $$('.modal .btn').at(-1)!.click());
+  (await service.next('GET /api/sessions')).answer([device('here', true), device('a/b', false), device('c', false)]);
+  const end = async () => {
+    await until(() => rowOf('a/b').focus());
+    rowOf('a/b').click();
+    await until(() => $$('.modal .btn').at(-1)!.click());
+  };
+  await end();
   const asked = await service.next('DELETE /api/sessions/');
   expect(asked.path).toBe('/api/sessions/a%2Fb');
   asked.answer({ error: 'Сеанс не завершился' }, 500);
   await until(() => expect(said()).toContain('Сеанс не завершился'));
-  expect(rowOf('a/b')).toBeDefined();
+  await end();
+  (await service.next('DELETE /api/sessions/')).answer({});
+  (await service.next('GET /api/sessions')).answer([device('here', true), device('c', false)]);
+  await until(() => expect(document.activeElement!.textContent).toContain('Веб · c'));
 });
 
 test('a report takes six pictures and a few words, and keeps both when it isn’t sent', async () => {

@@ -35,6 +35,8 @@ export function demandUpdate(release: AppRelease): void {
     bar.style.setProperty('--p', String(percent / 100));
     button.disabled = loading;
     fill(button, loading ? html`Загрузка… ${percent}%` : html`${icon('download', 20)}${failed ? 'Повторить' : 'Установить'}`);
+    // It lost the focus while it was off.
+    if (!loading && document.activeElement === document.body) button.focus();
   };
   button.addEventListener('click', () => install(release, show));
   up = { code: release.version_code, gate: openGate(el, { level: 'update', hides: true, field: button }) };
