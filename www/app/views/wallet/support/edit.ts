@@ -15,7 +15,11 @@ function ask(title: string, fields: Html, button: string, submit: (values: Value
     title,
     body: html`<form class="support-form">${fields}<button class="btn primary wide">${button}</button></form>`,
   });
-  bindForm($<HTMLFormElement>('form', body)!, { submit: (values) => submit(values).then(close) });
+  const wrong = (sum = '') => Number.isNaN(rublesOf(sum)) && 'Введите сумму числом';
+  bindForm($<HTMLFormElement>('form', body)!, {
+    check: ({ amount, goal }) => ({ amount: wrong(amount), goal: wrong(goal) }),
+    submit: (values) => submit(values).then(close),
+  });
 }
 
 export function addExpense(changed: Changed): void {
