@@ -54,12 +54,16 @@ export function postList(box: HTMLElement, { load, empty, between, signal }: Opt
     look: 'posts',
   });
 
-  // A fold is decided once the text has its height: what is hidden has none.
+  // Whether a text is folded follows from the width that it has by now. One without any is hidden.
   const texts = new ResizeObserver((entries) => {
     for (const { target, contentRect } of entries) {
       const post = target.closest<HTMLElement>('.post')?.dataset.key;
-      if (!post || contentRect.height <= HIGH || folds.has(post)) continue;
-      folds.set(post, true);
+      const folded = post && folds.get(post);
+      if (!post || !contentRect.width || folded === false) continue;
+      const long = folded ? target.scrollHeight > target.clientHeight : contentRect.height > HIGH;
+      if (long === !!folded) continue;
+      if (long) folds.set(post, true);
+      else folds.delete(post);
       list.refresh(post);
     }
   });

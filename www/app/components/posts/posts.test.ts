@@ -85,6 +85,15 @@ test('a long text is folded until somebody wants all of it, also after the post 
   expect(button('Показать полностью', box)).toBeUndefined();
 });
 
+test('a text that was folded in a narrow window is whole in a wide one, if it is short there', async () => {
+  const box = await show(post({ text: 'Кто знает, где в городе чинят термос? '.repeat(6) }));
+  const folded = () => !!button('Показать полностью', box);
+  box.style.width = '100px';
+  await until(() => expect(folded()).toBe(true));
+  box.style.width = '390px';
+  await until(() => expect(folded()).toBe(false));
+});
+
 const [one, two] = [picture(1), picture(2)];
 const { type: _, ...bare } = one;
 test.each<[what: string, Partial<Post>, sent: object]>([

@@ -1,10 +1,10 @@
 import { afterEach, expect, test } from 'vitest';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
-import type { Chat, Message } from '#core/types';
+import type { Chat, Message, Post } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
-import { openMessageComments } from './sheet';
+import { openMessageComments, openPostComments } from './sheet';
 import type { Comment } from './types';
 
 const me = { id: 1, name: 'Анна' };
@@ -64,4 +64,26 @@ test('a comment goes to the end of the list; one that is refused comes back into
 test('a post without words shows what it is', async () => {
   await open(channel, { ...post, text: '', type: 'image', media: {} }, []);
   expect($('.comment-post')!.textContent).toBe('🖼 Фото');
+});
+
+test('what is written while the others’ comments load, or one after another, is lost nowhere', async () => {
+  document.body.innerHTML = '<div id="app"></div>';
+  state.me = me;
+  const counts: number[] = [];
+  openPostComments({ id: 9, author: lena } as Post, (count) => counts.push(count));
+  const write = (text: string) => {
+    field().value = text;
+    $('.sheet .send')!.click();
+  };
+  const loading = await service.next('GET /api/posts/9/comments');
+  write('Я первая');
+  write('И вторая');
+  (await service.next('POST')).answer(comment(3, me));
+  const second = await service.next('POST');
+  loading.answer([comment(1), comment(2)]);
+  await until(() => expect(shown()).toEqual(['Мысль 1', 'Мысль 2', 'Мысль 3']));
+  expect(counts.at(-1)).toBe(3);
+  field().value = 'И третья';
+  second.answer({ error: 'Не так быстро' }, 429);
+  await until(() => expect(field().value).toBe('И вторая\nИ третья'));
 });

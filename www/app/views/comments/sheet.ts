@@ -31,7 +31,7 @@ interface Thread {
   when(time: number): string;
   /** Reminds of what is talked about. */
   above?: string;
-  /** Hears how many there are after every change. */
+  /** Hears how many there are, at first and after every change. */
   onCount?(count: number): void;
 }
 
@@ -79,14 +79,23 @@ function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): 
 
   const count = () => onCount?.($$('.comment', list).length);
 
-  const load = async () => {
+  /** Whether the comments have come. */
+  const load = async (): Promise<boolean> => {
     fill(list, html`<div class="empty"><span class="spin"></span></div>`);
     try {
       const comments = await api.get<Comment[]>(path, { signal });
       fill(list, comments.length ? html`${each(comments, row)}` : EMPTY);
+      count();
+      return true;
     } catch (error) {
       if (!signal.aborted) fill(list, fault(error));
+      return false;
     }
+  };
+  let loading = load();
+  const again = () => {
+    loading = load();
+    return loading;
   };
 
   const send = async () => {
@@ -95,21 +104,25 @@ function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): 
     write('');
     try {
       const comment = await api.post<Comment>(path, { text: words });
-      if (!$('.comment', list)) list.replaceChildren();
-      list.append(h(row(comment)));
+      haptic(8);
+      // Whoever writes before the others' comments are there gets them first.
+      if (!(await loading) && !(await again())) return;
+      if (!$(`[data-id="${comment.id}"]`, list)) {
+        if (!$('.comment', list)) list.replaceChildren();
+        list.append(h(row(comment)));
+      }
       count();
       body.scrollTop = body.scrollHeight;
-      haptic(8);
     } catch (error) {
       showError(error);
-      // The words come back, unless the user has gone on writing.
-      if (!field.value.trim()) write(words);
+      // The words come back, before what was written since.
+      write([words, field.value].filter(Boolean).join('\n'));
     }
   };
 
   onActs(el, {
-    again: () => void load(),
-    send: (button) => void busy(button, send),
+    again: () => void again(),
+    send: () => void send(),
     face: ({ dataset }) => openUser(Number(dataset.user)),
     delete: (button) =>
       void busy(button, async () => {
@@ -121,5 +134,4 @@ function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): 
       }),
   });
   list.addEventListener('click', ({ target }) => tapText(target as Element));
-  void load();
 }
