@@ -57,6 +57,20 @@ test('keys and steps back are for the gate, until it has gone', async () => {
   document.removeEventListener('keydown', note);
 });
 
+test('a key that is still held when it has closed the gate does nothing beneath', async () => {
+  const field = $<HTMLInputElement>('input', app)!;
+  field.focus();
+  const onKey = (event: KeyboardEvent) => {
+    event.preventDefault();
+    gate.close();
+  };
+  const gate = raise('app lock', { onKey });
+  await userEvent.keyboard('{0>3}');
+  expect([document.activeElement, field.value]).toEqual([field, '']);
+  await userEvent.keyboard('{/0}1');
+  expect(field.value).toBe('1');
+});
+
 test('while the lock of the application still loads, no other gate opens the way', () => {
   app.dataset.awaitsLock = '';
   raise('chat code').close();

@@ -52,12 +52,23 @@ function arrange(): void {
   now?.onTop?.();
 }
 
+/** The key that a gate was given last, as long as it is held down. */
+let held: { key: string; by: Standing } | undefined;
+
 /** No key reaches the application beneath. What the browser does with one, in a field of the gate or on a button, it still does. */
 function takeKey(event: KeyboardEvent): void {
   const top = standing.at(-1);
+  const { type, key, repeat } = event;
+  // Whoever is slow to let go of the key that closed a gate doesn't go on with it beneath.
+  if (repeat && key === held?.key && top !== held.by) {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    return;
+  }
+  held = top && type === 'keydown' ? { key, by: top } : undefined;
   if (!top) return;
   event.stopImmediatePropagation();
-  if (event.type === 'keydown') top.onKey?.(event);
+  if (held) top.onKey?.(event);
 }
 for (const type of ['keydown', 'keyup'] as const) addEventListener(type, takeKey, { capture: true });
 
