@@ -27,10 +27,10 @@ export interface Entry {
   at: number;
 }
 
-/** Names are in UTF-8, or in what the system's own packer wrote in Russia. */
+/** Names are in UTF-8, or in what the system's own packer wrote in Russia. Some write "й" as two signs, and the history as one. */
 function nameIn(bytes: Buffer): string {
   try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes).normalize();
   } catch {
     return new TextDecoder('ibm866').decode(bytes);
   }

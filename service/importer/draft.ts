@@ -93,6 +93,7 @@ export class Draft {
   ) {}
 
   async add({ author, id = 0, reply, ...told }: Told): Promise<void> {
+    told.file = told.file?.normalize();
     const line: Line = { ...told, by: author?.key, reply: reply === undefined ? undefined : this.lineOf(reply) };
     line.at = Math.min(Math.max(told.at || this.last, EARLIEST), Date.now());
     line.text = told.text?.slice(0, LONGEST_TEXT).trim();

@@ -46,6 +46,11 @@ test.each<[string, Partial<Told> | undefined]>([
   else expect(found).toBeUndefined();
 });
 
+test('what the service tells of a group has no author, whatever its title', async () => {
+  const text = '05.02.2024, 10:15 - Аня создал(-а) группу «Дача: лето»\n05.02.2024, 10:16 - Аня: Ура';
+  expect(await all(readWhatsApp(() => pieces(text, 1000)))).toMatchObject([{ text: 'Ура', author: { name: 'Аня' } }]);
+});
+
 test.each([1, 3, 1000])('a document in pieces of %d bytes', async (size) => {
   const messages = [{ text: 'Скобка } и кавычка \\" и \\\\' }, { list: [[1, -2.5e3], {}], none: null }, 'ё', true];
   const text = JSON.stringify({ name: 'Чат', chats: { list: [{ id: 7, messages }, []] }, last: false }, null, 1);

@@ -59,7 +59,7 @@ const HISTORY = {
       reply_to_message_id: 1,
       reactions: [{ type: 'emoji', emoji: '🔥', count: 1, recent: [{ from_id: 'user1' }] }],
     }),
-    line(4, 2, 'Вот тут', { photo: 'photos/lake.png', width: 800, height: 600 }),
+    line(4, 2, 'Вот тут', { photo: 'photos/Линейка.png', width: 800, height: 600 }),
     line(5, 1, '', {
       file: '(File not included. Change data exporting settings to download.)',
       media_type: 'voice_message',
@@ -73,7 +73,8 @@ const archive = (history: unknown = HISTORY) =>
   writeZip(
     [
       ['Export/result.json', JSON.stringify(history)],
-      ['Export/photos/lake.png', PIXEL],
+      // Some systems write "й" as two signs.
+      ['Export/photos/Линейка.png'.normalize('NFD'), PIXEL],
     ],
     'application/zip',
   );

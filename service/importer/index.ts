@@ -115,6 +115,7 @@ function start(service: Service): void {
     const answer = { imported: Math.min(found.found.count, MOST), media: found.found.media };
     // Whoever didn't hear the answer asks again, and it is the same one.
     if (found.state !== 'read') {
+      if ((found.peer_id ?? null) !== (body.peer_id ?? null)) refuse(400, 'Эта история уже отправлена в другой чат. Выберите файл ещё раз');
       const { chat } = ownChat(service, found.chat_id as number, me);
       return { chat: chatFor(service, chat, me.id), pending: found.state === 'asked', ...answer };
     }

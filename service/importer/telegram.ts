@@ -67,7 +67,7 @@ function mediaOf(message: Json): Pick<Told, 'type' | 'media' | 'file' | 'text'> 
   }
   if (place) {
     const [lat, lng] = [number(object(place).latitude), number(object(place).longitude)];
-    if (lat !== undefined && lng !== undefined)
+    if (lat !== undefined && lng !== undefined && Math.abs(lat) <= 90 && Math.abs(lng) <= 180)
       return { type: 'location', media: { lat, lng, title: text(message.place_name) || undefined } };
   }
   if (poll) {

@@ -89,8 +89,8 @@ export async function* readWhatsApp(source: () => AsyncIterable<Buffer>): AsyncG
       }
       const done = finish();
       if (done) yield done;
-      const [, name, words] = /^([^:]{1,100}): ?(.*)$/s.exec(begin[8]) ?? [];
-      // Without a name, it tells of the group or the service.
+      const [, name, words] = /^([^:«“]{1,100}): ?(.*)$/s.exec(begin[8]) ?? [];
+      // Without a name, it tells of the group or the service. The title of a group may have a colon, too.
       open = name ? { at: timeOf(begin, isDayFirst), name: name.replace(/[\u200E\u200F~\u202A-\u202F]/g, '').trim(), words } : undefined;
     }
   }
