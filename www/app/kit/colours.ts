@@ -9,5 +9,14 @@ export function mix(from: string, to: string, part: number): string {
   return `#${mixed.map((value) => value.toString(16).padStart(2, '0')).join('')}`;
 }
 
+/** How bright a colour is to the eye, from 0 to 1. */
+export function brightness(hex: string): number {
+  const [r, g, b] = channels(hex).map((value) => {
+    const part = value / 255;
+    return part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4;
+  });
+  return 0.2126 * r + 0.7152 * g + 0.0722 * b;
+}
+
 /** The second colour of an accent that has none. */
 export const lighter = (accent: string): string => mix(accent, '#ffffff', 0.18);

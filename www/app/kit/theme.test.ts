@@ -9,7 +9,10 @@ test.each<[string, Partial<Settings>, theme: string, vars: Record<string, string
   ['a fresh device', {}, 'dark', { '--accent': '#FF6A00', '--accent-rgb': '255,106,0', '--bubble-r': '18px', '--fs': '16px' }],
   ['the system’s light theme', { theme: 'auto' }, 'light', {}],
   ['an unknown accent', { accent: 'toString' }, 'dark', { '--accent': '#FF6A00', '--accent2': '#FF8A1F' }],
-  ['an accent of one’s own', { accent: 'custom', customAccent: '#000000' }, 'dark', { '--accent': '#000000', '--accent2': '#2e2e2e' }],
+  ['an accent of one’s own', { accent: 'custom', customAccent: '#2060a0' }, 'dark', { '--accent': '#2060a0', '--accent2': '#487db1' }],
+  ['black in the dark', { accent: 'custom', customAccent: '#000000' }, 'dark', { '--accent': '#404040' }],
+  ['black in the light', { theme: 'light', accent: 'custom', customAccent: '#000000' }, 'light', { '--accent': '#000000' }],
+  ['white in the light', { theme: 'light', accent: 'custom', customAccent: '#ffffff' }, 'light', { '--accent': '#cccccc' }],
   ['a broken accent of one’s own', { accent: 'custom', customAccent: 'red' }, 'dark', { '--accent': '#FF6A00' }],
 ])('%s', (_, changes, theme, vars) => {
   expect(look({ ...base, ...changes }, true)).toMatchObject({ theme, vars });

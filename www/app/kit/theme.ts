@@ -1,7 +1,7 @@
 import { bus } from '#core/bus';
 import { native } from '#core/platform';
 import { type Settings, saverActive, settings } from '#core/settings';
-import { channels, lighter } from './colours';
+import { brightness, channels, lighter, mix } from './colours';
 import { $, colour } from './html';
 import { scale } from './scale';
 
@@ -26,9 +26,20 @@ export const ACCENTS: Record<string, Pair> = {
 /** Offered to premium users only. */
 export const PREMIUM_ACCENTS = ['gold', 'aurora', 'sunset', 'night'];
 
-function accents({ accent, customAccent }: Settings): Pair {
+/** Black on black, or white on white, no switch or counter could be seen: such a colour moves as far as it takes. */
+function visible(own: string, light: boolean): string {
+  let seen = own;
+  for (let part = 0.05; light ? brightness(seen) > 0.65 : brightness(seen) < 0.045; part += 0.05)
+    seen = mix(own, light ? '#000000' : '#ffffff', part);
+  return seen;
+}
+
+function accents({ accent, customAccent }: Settings, light: boolean): Pair {
   const own = accent === 'custom' && colour(customAccent);
-  if (own) return [own, lighter(own)];
+  if (own) {
+    const seen = visible(own, light);
+    return [seen, lighter(seen)];
+  }
   return Object.hasOwn(ACCENTS, accent) ? ACCENTS[accent] : ACCENTS.vantiro;
 }
 
@@ -40,10 +51,11 @@ export interface Look {
 
 /** What the settings come to on the root element, themes of one's own aside. */
 export function look(wanted: Settings, systemLight: boolean): Look {
-  const [accent, second] = accents(wanted);
+  const light = wanted.theme === 'light' || (wanted.theme === 'auto' && systemLight);
+  const [accent, second] = accents(wanted, light);
   const { bubbleRadius: radius } = wanted;
   return {
-    theme: wanted.theme === 'light' || (wanted.theme === 'auto' && systemLight) ? 'light' : 'dark',
+    theme: light ? 'light' : 'dark',
     vars: {
       '--accent': accent,
       '--accent2': second,

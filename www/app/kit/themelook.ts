@@ -1,5 +1,5 @@
 import type { ThemeData } from '#core/settings';
-import { channels, lighter, mix } from './colours';
+import { brightness, channels, lighter, mix } from './colours';
 import { colour } from './html';
 import type { Look } from './theme';
 
@@ -7,15 +7,6 @@ import type { Look } from './theme';
  * What a theme of one's own makes of the page. It may come from a stranger, with white letters on white: only real colours
  * count, and each is changed as far as it takes to read what stands on it or is written in it, and no further.
  */
-
-/** How bright a colour is to the eye, from 0 to 1. */
-function brightness(hex: string): number {
-  const [r, g, b] = channels(hex).map((value) => {
-    const part = value / 255;
-    return part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4;
-  });
-  return 0.2126 * r + 0.7152 * g + 0.0722 * b;
-}
 
 /** From 1, the same, to 21, black on white. */
 export function contrast(one: string, other: string): number {
