@@ -57,7 +57,8 @@ test('a back step closes the topmost thing only, down to the chats tab', () => {
   expect(document.documentElement.dataset.tab).toBe('chats');
 });
 
-test('a page takes the focus of what it covers, and gives it back', () => {
+test.each([390, 1280])('in a window of %i, a page takes the focus of the row that opened it, and gives it back', async (width) => {
+  await browser.viewport(width, 800);
   const row = $('.chat-item')!;
   row.focus();
   const open = page({ title: 'Лена' });

@@ -194,8 +194,9 @@ export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace }: Pus
   stack.push(entry);
   appRoot().append(el);
   arrange();
-  // What has the focus may lie beneath now, out of use: one goes on in the page.
-  if (document.activeElement?.closest('[inert]')) {
+  // What has the focus may lie beneath now, out of use: one goes on in the page. So does a keyboard that opened it from the
+  // list beside it, which would have to pass all other rows.
+  if (document.activeElement?.matches('[inert] *, .tabs button:focus-visible')) {
     el.tabIndex = -1;
     el.focus({ preventScroll: true });
   }
