@@ -70,6 +70,7 @@ export class Person {
     await new Promise((open) => socket.once('open', open));
     return this;
   }
+  leave = () => this.socket?.terminate();
   send = (t: string, d: unknown) => this.socket?.send(JSON.stringify({ t, d }));
 
   /** The next frame of a type that fits, taken out of those that came. */

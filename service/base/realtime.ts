@@ -8,12 +8,14 @@ import type { Database } from './database';
 import type { Later } from './later';
 import { Refusal } from './refusal';
 import type { Body } from './routes';
-import type { Events } from './service';
+import type { Events, Happenings } from './service';
 
 declare module './service' {
   interface Happenings {
     /** Somebody's first connection came, or their last one ended. */
     presence: { user_id: number; online: boolean; at: number };
+    /** The last connection of one device ended. */
+    'device left': SessionRow;
   }
 }
 
@@ -131,25 +133,29 @@ export class Realtime {
     const links = this.links.get(user_id);
     if (links) return void links.add(link);
     this.links.set(user_id, new Set([link]));
-    this.tellPresence(user_id, true, Date.now());
+    this.tell('presence', { user_id, online: true, at: Date.now() });
   }
 
   leave(link: Link): void {
-    const user_id = link.session.user_id;
+    const { session } = link;
+    const { user_id } = session;
     const links = this.links.get(user_id);
-    if (!links?.delete(link) || links.size) return;
-    this.links.delete(user_id);
-    const left = Date.now();
+    if (!links?.delete(link)) return;
+    const last = !links.size;
+    if (last) this.links.delete(user_id);
+    const at = Date.now();
     this.later.after(AWAY_AFTER, () => {
-      if (!this.online(user_id)) this.tellPresence(user_id, false, left);
+      const there = [...(this.links.get(user_id) ?? [])];
+      if (!there.some((other) => other.session.id === session.id)) this.tell('device left', session);
+      if (last && !there.length) this.tell('presence', { user_id, online: false, at });
     });
   }
 
-  private tellPresence(user_id: number, online: boolean, at: number): void {
+  private tell<T extends keyof Happenings>(name: T, what: Happenings[T]): void {
     try {
-      this.db.transaction(() => this.events.tell('presence', { user_id, online, at }));
+      this.db.transaction(() => this.events.tell(name, what));
     } catch (error) {
-      this.log(`Presence: ${error instanceof Error ? error.stack : error}`);
+      this.log(`${name}: ${error instanceof Error ? error.stack : error}`);
     }
   }
 
@@ -216,7 +222,7 @@ export class Realtime {
 
   close(): void {
     clearInterval(this.beat);
-    for (const user_id of this.connected()) this.tellPresence(user_id, false, Date.now());
+    for (const user_id of this.connected()) this.tell('presence', { user_id, online: false, at: Date.now() });
     this.links.clear();
     for (const ws of this.sockets.clients) ws.terminate();
     this.sockets.close();

@@ -1,3 +1,4 @@
+import type { SessionRow } from '../auth/tables';
 import * as check from '../base/check';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
@@ -9,6 +10,8 @@ interface NowPlayingRow {
   title: string;
   artist: string;
   track_id?: number | null;
+  /** The device that plays. */
+  session_id?: string;
 }
 
 declare module '../base/database' {
@@ -24,21 +27,25 @@ const steps: Step[] = [
      artist TEXT NOT NULL,
      track_id INTEGER
    );`,
+  'ALTER TABLE now_playing ADD COLUMN session_id TEXT',
 ];
 
 function start({ db, events, routes }: Service): void {
-  routes.on('POST /api/me/now-playing', ({ me, body }) => {
+  /** A phone that falls silent says nothing of what the computer plays. */
+  const fallSilent = ({ id, user_id }: SessionRow) =>
+    void db.run`DELETE FROM now_playing WHERE user_id = ${user_id} AND session_id = ${id}`;
+
+  routes.on('POST /api/me/now-playing', ({ me, session, body }) => {
     const title = check.text(body.title ?? '', 'Название', 1000);
-    if (!title) return void db.delete('now_playing', me.id);
+    if (!title) return fallSilent(session);
     const artist = check.text(body.artist ?? '', 'Исполнитель', 1000);
     const track_id = body.track_id ? check.id(body.track_id, 'Трек') : null;
-    db.put('now_playing', { user_id: me.id, title, artist, track_id });
+    db.put('now_playing', { user_id: me.id, title, artist, track_id, session_id: session.id });
   });
 
-  // Whoever has gone can't tell that the music ended.
-  events.on('presence', ({ user_id, online }) => {
-    if (!online) db.delete('now_playing', user_id);
-  });
+  // Whoever has gone can't tell that the music ended. Whoever is back tells again what plays.
+  db.run`DELETE FROM now_playing`;
+  events.on('device left', fallSilent);
 }
 
 export default { needs: ['people'], steps, start } satisfies Area;

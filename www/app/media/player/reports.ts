@@ -36,6 +36,8 @@ export function reportListening(player: Player): void {
     last = key;
     tellNow();
   });
+  // Whoever was away for a while counts as silent.
+  bus.on('ws:open', () => void (heard() && tellNow()));
   bus.on('player:track', ({ trackId }) => {
     if (trackId) tell(`/api/music/play/${trackId}`);
   });
