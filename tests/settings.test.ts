@@ -33,6 +33,8 @@ test('the settings work by keyboard alone: other devices out, a new password, ot
   await press(page, 'Безопасность');
   await press(page, 'Устройства');
   await press(page, 'Завершить все другие сеансы');
+  // Its button begins with the same word.
+  await expect(page.getByRole('dialog', { name: 'Завершить все другие сеансы?' })).toBeVisible();
   await press(page, 'Завершить');
   await expect(page.getByText('Завершено сеансов: 1')).toBeVisible();
   await expect(page.getByText('Других активных сеансов нет.')).toBeVisible();

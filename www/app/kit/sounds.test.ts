@@ -67,3 +67,18 @@ test('neither the end of a preview nor a message silences a ring', () => {
   stop();
   expect(log.at(-1)).toBe('pause');
 });
+
+test('a file that the browser can’t play leaves neither a message nor a call silent', async () => {
+  Object.assign(settings, { ringSound: 'custom', ringCustom: file, msgSound: 'custom', msgCustom: file });
+  vi.mocked(HTMLMediaElement.prototype.play).mockRejectedValue(new DOMException('', 'NotSupportedError'));
+  vi.advanceTimersByTime(1000);
+  beep();
+  await vi.waitFor(() => expect(pitches).toContain(740));
+  pitches = [];
+  const stop = ringtone();
+  await vi.waitFor(() => expect(pitches).not.toEqual([]));
+  const once = pitches.length;
+  vi.advanceTimersByTime(2600);
+  expect(pitches.length).toBe(2 * once);
+  stop();
+});

@@ -179,18 +179,25 @@ function schedule(context: AudioContext, { n, w = 'sine', v = 0.12 }: TonePreset
 const player = new Audio();
 let played = 0;
 
-/** Plays a sound file of the user's own, in place of the one that plays; the returned function stops it. */
-function playFile(address: string, loop = false): () => void {
+/**
+ * Plays a sound file of the user's own, in place of the one that plays; the returned function stops it. `instead` runs for a
+ * file that this browser can't play: silence would hide a call.
+ */
+function playFile(address: string, instead: () => void, loop = false): () => void {
   // A message that comes during a call must not silence the ring.
   if (!loop && player.loop && !player.paused) return () => {};
   const mine = ++played;
   player.src = address;
   player.loop = loop;
   player.volume = 0.9;
-  player.play().catch(() => {});
+  player.play().catch(({ name }: DOMException) => {
+    if (name === 'NotSupportedError' && mine === played) instead();
+  });
   return () => {
     // The same file may have begun anew, as a ring.
-    if (mine === played) player.pause();
+    if (mine !== played) return;
+    played++;
+    player.pause();
   };
 }
 
@@ -204,15 +211,19 @@ export function beep(kind: 'out' | 'in' | 'notify' = 'in'): void {
   if (performance.now() - heard < 150) return;
   heard = performance.now();
   const key = (kind === 'notify' && settings.notifySound) || settings.msgSound || (kind === 'notify' ? 'chime' : 'classic');
-  if (key === 'custom' && settings.msgCustom) playFile(settings.msgCustom);
+  if (key === 'custom' && settings.msgCustom) playFile(settings.msgCustom, () => playNotes(MSG_SOUNDS.classic));
   else playNotes(MSG_SOUNDS[key] ?? MSG_SOUNDS.classic);
 }
 
 /** Rings until the returned function is called. */
 export function ringtone(outgoing = false): () => void {
-  const own = !outgoing && settings.ringSound === 'custom' && settings.sounds && settings.ringCustom;
+  let own = !outgoing && settings.ringSound === 'custom' && settings.sounds && settings.ringCustom;
   const preset = outgoing ? RINGBACK : (RINGTONES[settings.ringSound ?? 'classic'] ?? RINGTONES.classic);
-  const stop = own ? playFile(own, true) : () => {};
+  const useNotes = () => {
+    own = undefined;
+    playNotes(preset);
+  };
+  const stop = own ? playFile(own, useNotes, true) : () => {};
   const ring = () => {
     if (!own && settings.sounds) playNotes(preset);
     if (!outgoing) haptic(RING_PULSE);
@@ -229,5 +240,6 @@ export function ringtone(outgoing = false): () => void {
 export function previewSound(kind: 'call' | 'msg', key: string): void {
   if (key !== 'custom') return playNotes((kind === 'call' ? RINGTONES : MSG_SOUNDS)[key]);
   const own = kind === 'call' ? settings.ringCustom : settings.msgCustom;
-  if (own) setTimeout(playFile(own), 4000);
+  const instead = () => previewSound(kind, 'classic');
+  if (own) setTimeout(playFile(own, instead), 4000);
 }

@@ -67,7 +67,7 @@ export function soundPicker(kind: SoundKind): void {
     fill(
       own,
       html`
-      <button type="button" class="item" data-act="own">
+      <button type="button" class="item" data-act="own" aria-pressed="${chosen() === 'custom'}">
         <span class="tile blue">${icon('upload', 20)}</span><span class="grow">Свой звук<small>${sub}</small></span>
         ${chosen() === 'custom' && icon('check', 22)}
       </button>`,
