@@ -84,7 +84,6 @@ test('whoever comes back within the time goes on, later the code is asked for, a
   // Set in another tab.
   await setLock(page, lockWith('2580'));
   await turnAway(page, true);
-  await page.waitForFunction(() => caches.has('applock'));
   await page.clock.fastForward(50_000);
   await turnAway(page, false);
   await expect(chat).toBeVisible();
@@ -124,7 +123,6 @@ test('nobody reads beneath the lock: the other side hears of it only after the c
   await openTalk(page, 'Илья Кравцов');
   await setLock(page, lockWith('2580', { timeout: 0 }));
   await turnAway(page, true);
-  await page.waitForFunction(() => caches.has('applock'));
   await turnAway(page, false);
   await expect(page.getByRole('dialog', { name: 'Введите код-пароль' })).toBeVisible();
 

@@ -1,7 +1,7 @@
 import { ls } from '#core/ls';
+import { showLock } from './watch';
 
-/** Hides the application until its code is given. */
-export const showLock = async (): Promise<true> => (await import('./watch')).showLock();
+export { showLock };
 
 /** The same in every open tab: whoever locks up and goes leaves none of them open. */
 export const lockNow = (): Promise<true> => {
@@ -9,8 +9,5 @@ export const lockNow = (): Promise<true> => {
   return showLock();
 };
 
-/** Has the user think of a code for the application. From then on it is watched whether they are there. */
-export const chooseCode = async (): Promise<string | null> => {
-  const [{ chooseCode }] = await Promise.all([import('./lock'), import('./watch')]);
-  return chooseCode();
-};
+/** Has the user think of a code for the application. */
+export const chooseCode = async (): Promise<string | null> => (await import('./lock')).chooseCode();

@@ -1,9 +1,8 @@
 import { lockCfg, markNotices } from '#core/applock';
 import { bus } from '#core/bus';
-import { inBackground } from '#core/platform';
 import { seal } from '#core/seal';
 import { stopwatch } from '#core/stopwatch';
-import { askCode } from './lock';
+import { appRoot } from '#kit/overlays';
 
 /** How long ago the application was left, null once that has been looked at. */
 let away: (() => number) | null = null;
@@ -11,11 +10,30 @@ let away: (() => number) | null = null;
 /** The lock that is up. Whoever else wants the application locked waits for the same code. */
 let up: Promise<true> | undefined;
 
+const load = () => import('./lock');
+
+/** Asks for the code. Until that has loaded, the application is out of sight and reach already. */
+async function ask(): Promise<true> {
+  const app = appRoot();
+  const before = document.activeElement as HTMLElement | null;
+  app.inert = true;
+  app.dataset.awaitsLock = '';
+  app.style.contentVisibility = 'hidden';
+  const lock = await load().catch(() => null);
+  if (!lock) {
+    setTimeout(() => location.reload(), 3000);
+    return new Promise(() => {});
+  }
+  await lock.askCode();
+  before?.focus({ preventScroll: true });
+  return true;
+}
+
 /** Hides the application until its code is given. There is no other way out, and meanwhile its notices name nobody. */
 export function showLock(): Promise<true> {
   markNotices(true);
   seal.on = true;
-  up ??= askCode().finally(() => {
+  up ??= ask().finally(() => {
     up = undefined;
     seal.on = false;
     // The device's own window that looks for a finger may count as having been away.
@@ -28,6 +46,8 @@ export function showLock(): Promise<true> {
 function leave(): void {
   away = stopwatch();
   seal.on = !!lockCfg();
+  // Whoever comes back needn't wait for it, nor for a network.
+  if (seal.on) load().catch(() => {});
 }
 
 function comeBack(): void {
@@ -39,7 +59,5 @@ function comeBack(): void {
   if (lock && passed >= 1000 * (lock.timeout ?? 0)) void showLock();
 }
 
-// This loads when somebody with a code goes away for the first time.
-if (inBackground()) leave();
 document.addEventListener('visibilitychange', () => (document.hidden ? leave() : comeBack()));
 addEventListener('quorvex:resume', comeBack);
