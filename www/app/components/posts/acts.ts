@@ -12,6 +12,8 @@ import { busy, showError } from '#kit/actions';
 import { onAdded } from '#kit/added';
 import { copyText } from '#kit/clipboard';
 import { confirmDlg } from '#kit/dialog';
+import { $ } from '#kit/html';
+import { animate } from '#kit/motion';
 import { saveFile } from '#kit/outside';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -35,11 +37,13 @@ const ofPerson =
 const openAtPost = (post: AnyPost) => isChannelPost(post) && openChat(post.chat.id, null, { jumpTo: post.id });
 
 /** Shows the answer at once; the service's word counts in the end. */
-const like = async (post: Post, redraw: () => void): Promise<void> => {
+const like = async (post: Post, element: HTMLElement, redraw: () => void): Promise<void> => {
   haptic(12);
   post.liked = !post.liked;
   post.likes = Math.max(0, post.likes + (post.liked ? 1 : -1));
   redraw();
+  const heart = $('[data-act="like"] > .ic', element.closest('.post')!);
+  if (heart && post.liked) animate(heart, { transform: ['scale(.6)', 'none'] }, { duration: 300, easing: 'cubic-bezier(.3, 1.4, .5, 1)' });
   try {
     Object.assign(post, await api.post<Pick<Post, 'liked' | 'likes'>>(`/api/posts/${post.id}/like`));
   } catch (error) {
@@ -73,7 +77,7 @@ function tapPicture(post: AnyPost, tile: HTMLElement, redraw: () => void): void 
   first.stop();
   first = null;
   burst(tile.parentElement!);
-  if (!post.liked) void like(post, redraw);
+  if (!post.liked) void like(post, tile, redraw);
 }
 
 /** What a post becomes in a conversation. */
@@ -130,7 +134,7 @@ export const acts: Record<PostAct, Act> = {
     const { url, name } = media.filter(isFile)[Number(dataset.i)];
     return saveFile(mediaUrl(url), name);
   }),
-  like: ofPerson((post, _, redraw) => like(post, redraw)),
+  like: ofPerson(like),
   comments: ofPerson((post, _, redraw) =>
     openPostComments(post, (count) => {
       post.comments = count;

@@ -5,7 +5,6 @@ import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, fill, type Html, html, none } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
-import { readyToType } from '#kit/overlays';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
@@ -47,7 +46,8 @@ export function openComposer(onDone?: () => void): void {
     fill($('.write-media', body)!, post.media.length ? drawAttachments(post.media) : none);
   };
   draw();
-  readyToType(field);
+  // On phones too: whoever opens this wants to write.
+  field.focus({ preventScroll: true });
   field.addEventListener('input', () => {
     post.text = field.value;
     post.key = '';

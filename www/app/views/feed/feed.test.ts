@@ -62,8 +62,8 @@ test('new posts are offered to whoever reads further down, and are there for who
   bus.emit('ws:post', { author_id: 2 });
   expect(offered()).toBe(true);
   offer.click();
-  (await service.next('GET /api/feed')).answer(page(92, 91));
-  await until(() => expect([rows()[0], offered()]).toEqual(['post 92', false]));
+  (await service.next('GET /api/feed')).answer(page(...Array.from({ length: 32 }, (_, at) => 92 - at)));
+  await until(() => expect([rows()[0], offered(), tab.scrollTop]).toEqual(['post 92', false, 0]));
 
   bus.emit('ws:post', { author_id: 1 });
   expect(service.open).toEqual([]);

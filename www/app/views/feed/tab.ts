@@ -78,10 +78,12 @@ export function drawTab(tab: HTMLElement): void {
     if (posts.getBoundingClientRect().top < bar.getBoundingClientRect().bottom) posts.scrollIntoView();
   });
 
-  const newest = () => {
+  const newest = async () => {
     $('.feed-new', tab)!.hidden = true;
     tab.scrollTo({ top: 0, behavior: glide() });
-    return list.reload();
+    await list.reload();
+    // Posts that come in on the way there hold the list where it is.
+    tab.scrollTo({ top: 0, behavior: 'instant' });
   };
   onActs(tab, {
     write: () => openComposer(() => void newest()),
@@ -103,7 +105,7 @@ export function drawTab(tab: HTMLElement): void {
     renew();
   });
   bus.on('tab:reselect', (id) => {
-    if (id === 'feed') void list.reload();
+    if (id === 'feed') void newest();
   });
 
   void afterFrame().then(async () => {
