@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { bus } from '#core/bus';
 import { $, h, html } from './html';
 import './mediafallback';
 
@@ -13,4 +14,14 @@ test.each([
   await vi.waitFor(() => expect(picture.style.visibility).toBe('hidden'));
   picture.src = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"/>';
   await vi.waitFor(() => expect(picture.style.visibility).toBe(''));
+});
+
+test('a picture that failed is asked for again as soon as there is a connection', async () => {
+  const picture = h(html`<img src="/no-such-picture.png" alt="">`) as HTMLImageElement;
+  const onError = vi.fn();
+  picture.addEventListener('error', onError);
+  document.body.append(picture);
+  await vi.waitFor(() => expect(onError).toHaveBeenCalledTimes(1));
+  bus.emit('resync');
+  await vi.waitFor(() => expect(onError).toHaveBeenCalledTimes(2));
 });

@@ -1,4 +1,5 @@
 import { mediaBlobUrl } from '#core/address';
+import { bus } from '#core/bus';
 
 /** Players set the mark on an element that was asked to play before its source could. */
 type Media = (HTMLImageElement | HTMLMediaElement) & { __wantPlay?: boolean };
@@ -28,13 +29,32 @@ function hide(picture: HTMLImageElement): void {
   picture.addEventListener('load', () => picture.style.removeProperty('visibility'), { once: true });
 }
 
+/** What has failed since there was a connection. Most of it has left the page when there is one again. */
+let failed: WeakRef<Media>[] = [];
+
+const isBroken = (element: Media): boolean =>
+  element instanceof HTMLImageElement ? element.complete && !element.naturalWidth : !!element.error;
+
+function tryAgain(): void {
+  const broken = failed.map((one) => one.deref()).filter((element) => element && isBroken(element));
+  failed = [];
+  for (const element of broken as Media[]) {
+    tried.delete(element);
+    element.setAttribute('src', element.getAttribute('src') ?? '');
+  }
+}
+bus.on('resync', tryAgain);
+addEventListener('online', tryAgain);
+
 document.addEventListener(
   'error',
   ({ target }) => {
     if (target instanceof HTMLImageElement && !target.alt) hide(target);
     // An emoji without a picture keeps its glyph: there is nothing to fetch. And of what is seen only once, no copy may stay.
     if (target instanceof HTMLElement && (target.dataset.ae || 'once' in target.dataset)) return;
-    if (target instanceof HTMLImageElement || target instanceof HTMLMediaElement) attachMediaFallback(target);
+    if (!(target instanceof HTMLImageElement || target instanceof HTMLMediaElement)) return;
+    failed.push(new WeakRef(target));
+    attachMediaFallback(target);
   },
   true,
 );
