@@ -1,12 +1,13 @@
 import { defineConfig } from 'vite';
 import { appShell } from './scripts/app-shell.ts';
+import { leanStart } from './scripts/lean-start.ts';
 import { pdfFiles } from './scripts/pdf-files.ts';
 
 export default defineConfig({
   root: 'www',
   base: '/web/',
   publicDir: false,
-  plugins: [appShell(), pdfFiles()],
+  plugins: [appShell(), leanStart(), pdfFiles()],
   server: { fs: { allow: ['..'] } },
   build: {
     outDir: '../dist/web',
@@ -25,11 +26,13 @@ export default defineConfig({
         handle(level, log);
       },
       output: {
-        // Each with all that it imports: what every start needs, also that of the sign-in screen, and what the first tab adds to that.
+        // Each with all that it imports: what every start needs, also that of the sign-in screen, what the first tab adds to that, and
+        // the table of screens, which names every file that any of them needs.
         codeSplitting: {
           groups: [
             { name: 'main', test: /app\/main\.ts$|core\/auth\.ts$|kit\/(icons|logo|motion)\.ts$/, priority: 2 },
             { name: 'app', test: /start\/app\.ts$|views\/feed\/tab\.ts$/, priority: 1 },
+            { name: 'screens', test: /app\/screens\.ts$/ },
           ],
         },
       },

@@ -5,10 +5,10 @@ import { ls } from '#core/ls';
 import { checkMe } from '#core/records';
 import { token, tokenReady } from '#core/session';
 import { applySettings } from '#kit/theme';
-import { showAuth } from '#screens';
 import { dropSplash, showStartFault, showStorageFault } from './start/fault';
 import './start/renew';
 import { keepStartLink } from './start/startlink';
+import { showAuth } from './views/auth/screens';
 
 /** What a signed-in user needs. The sign-in page does without it, and has it loaded while somebody types. */
 const loadApp = () => import('./start/app');

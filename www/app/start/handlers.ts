@@ -11,7 +11,6 @@ import { closePanels } from '#kit/overlays';
 import { closeAllPages, handleBack, stack } from '#kit/pages';
 import { switchTab } from '#kit/shell';
 import { toast } from '#kit/toast';
-import { openHashtag, showBotcheck } from '#screens';
 
 const reconnect = (): void => {
   if (token) socket.reconnectNow();
@@ -61,7 +60,8 @@ function onLink(event: MouseEvent): void {
   if (link.closest('.spoiler:not(.on)')) return;
   event.stopPropagation();
   const { mention, tag } = link.dataset;
-  if (tag) void openHashtag(tag, link.closest('.chat-page') ? state.openChat : null);
+  const chat = link.closest('.chat-page') ? state.openChat : null;
+  if (tag) void import('#screens').then(({ openHashtag }) => openHashtag(tag, chat));
   else void withLinks().then(({ openLink, openMention }) => (mention ? openMention(mention) : openLink(link.getAttribute('href') ?? '')));
 }
 
@@ -101,6 +101,5 @@ export function installHandlers(): void {
   document.addEventListener('keydown', onKey);
   watchClock();
   document.addEventListener('click', onLink, { capture: true });
-  bus.on('botcheck', () => showBotcheck());
   bus.on('outbox:refused', giveBack);
 }

@@ -12,12 +12,13 @@ import { icon } from '#kit/icons';
 import { logoSvg } from '#kit/logo';
 import { animate } from '#kit/motion';
 import { openOverlay, readyToType } from '#kit/overlays';
-import { openAuthQr, signInWithPasskey } from '#screens';
 import { countdown } from './countdown';
 import { shake } from './shake';
 
 /** What follows a password: codes, the profile. Most people sign in without it. */
 const loadSteps = () => import('./steps');
+
+const showQr = (screen: AuthScreen) => void import('#screens').then(({ openAuthQr }) => openAuthQr(screen));
 
 type Mode = 'login' | 'register';
 
@@ -90,7 +91,7 @@ export class AuthScreen {
     };
     this.button('swap').onclick = () => this.setMode(this.mode === 'login' ? 'register' : 'login');
     this.button('forgot').onclick = () => void loadSteps().then(({ resetPassword }) => resetPassword(this));
-    this.button('qr').onclick = () => openAuthQr(this);
+    this.button('qr').onclick = () => showQr(this);
     this.form.password.oninput = () => this.paintStrength();
     const key = $('[data-id="passkey"]', this.form);
     if (key) key.onclick = () => void this.useKey(key);
@@ -207,6 +208,7 @@ export class AuthScreen {
   private async useKey(button: HTMLElement): Promise<void> {
     this.setError('');
     await busy(button, async () => {
+      const { signInWithPasskey } = await import('#screens');
       const answer = await signInWithPasskey().catch((error) => this.fail(error.message));
       if (answer) this.done(answer);
     });
@@ -297,6 +299,6 @@ export function showAuth(complete: Complete, { closable = false, title = '' } = 
     readyToType(screen.form.username);
   });
   // On a computer, the phone is mostly the shorter way.
-  if (!closable && window.QuorvexNative?.isDesktop) after(50, () => openAuthQr(screen));
+  if (!closable && window.QuorvexNative?.isDesktop) after(50, () => showQr(screen));
   after(2000, () => void loadSteps().catch(() => {}));
 }

@@ -1,4 +1,7 @@
 import { bus } from '#core/bus';
+import { openChat } from './screens';
+
+bus.on('open:chat', (id) => void openChat(id));
 
 const load = () => import('./composer/draftsync');
 

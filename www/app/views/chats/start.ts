@@ -1,10 +1,8 @@
 import { bus } from '#core/bus';
 import { registerTab } from '#kit/shell';
-import { openChat } from '#screens';
 
 const load = () => import('./tab');
 
 registerTab('chats', async (tab) => (await load()).drawTab(tab));
 // It is wanted in a moment, or at the first search: once the first tab stands there.
 bus.on('start:online', () => void load());
-bus.on('open:chat', (id) => void openChat(id));

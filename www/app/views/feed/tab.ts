@@ -9,8 +9,8 @@ import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { glide } from '#kit/motion';
 import type { RemoteList } from '#kit/remotelist';
-import { openComposer } from '#screens';
 import { FEEDS, type FeedName, feedList } from './feeds';
+import { openComposer } from './screens';
 import './feed.css';
 
 /** Whoever has scrolled less than this still looks at the newest posts. */

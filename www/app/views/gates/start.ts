@@ -1,5 +1,6 @@
 import { bus } from '#core/bus';
 import { state } from '#core/state';
+import { showBotcheck } from './screens';
 
 let online = false;
 
@@ -16,3 +17,4 @@ bus.on('start:online', () => {
   look();
 });
 bus.on('me:changed', look);
+bus.on('botcheck', () => void showBotcheck());
