@@ -48,6 +48,7 @@ export const chooseCode = (): Promise<string | null> =>
     const cancel = () => end(null);
     const pad = openCodePad({
       level: 'app lock',
+      sign: logoSvg(64),
       title,
       text: '4 цифры для входа в приложение',
       length: LENGTH,

@@ -12,6 +12,7 @@ async function rows(): Promise<Html> {
   if (isIOS && !isStandalone())
     return row('guide', 'Добавьте Vantiro на экран «Домой»', {
       icon: 'download',
+      tint: 'orange',
       sub: 'На iPhone уведомления приходят только в установленное приложение',
     });
   const on = await pushEnabled();
@@ -19,9 +20,10 @@ async function rows(): Promise<Html> {
   return html`
     ${switchRow('flip', 'Уведомления, когда вкладка закрыта', on, {
       icon: 'bell',
+      tint: 'blue',
       sub: denied ? 'Запрещены в настройках браузера' : 'Сообщения и звонки — даже если сайт не открыт',
     })}
-    ${on && row('test', 'Проверить уведомление', { icon: 'send' })}`;
+    ${on && row('test', 'Проверить уведомление', { icon: 'send', tint: 'green' })}`;
 }
 
 async function content(): Promise<Html> {

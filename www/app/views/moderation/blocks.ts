@@ -12,6 +12,8 @@ import { toast } from '#kit/toast';
 
 const WARNING = 'Пользователь не сможет писать вам, звонить, добавлять в друзья и видеть ваш профиль. Он не узнает о блокировке.';
 
+const ABOUT = 'Заблокированные пользователи не могут писать вам, звонить, добавлять в друзья и видеть ваш профиль.';
+
 export async function toggleBlock({ id, name = '' }: Face, blocked: boolean): Promise<boolean | null> {
   if (!blocked && !(await confirmDlg(`Заблокировать ${name}?`, WARNING, 'Заблокировать', true))) return null;
   try {
@@ -32,18 +34,23 @@ export function blacklistPage(): void {
     body: h(html`
       <div class="page-body">
         <div></div>
-        <p class="note">Заблокированные пользователи не могут писать вам, звонить, добавлять в друзья и видеть ваш профиль.</p>
+        <p class="note">${ABOUT}</p>
       </div>`),
   });
   const list = remoteList<User>($('.page-body > div', el)!, {
-    load: () => api.get<User[]>('/api/blocks', { signal }),
+    async load() {
+      const users = await api.get<User[]>('/api/blocks', { signal });
+      // An empty list says it itself.
+      $('.note', el)!.hidden = !users.length;
+      return users;
+    },
     row: (user) =>
       userItem(user, {
         size: 44,
         sub: `@${user.username}`,
         buttons: html`<button type="button" class="btn small" data-act="free">Разблокировать</button>`,
       }),
-    empty: emptyState('block', 'Список пуст'),
+    empty: emptyState('block', 'Список пуст', ABOUT),
     acts: {
       free: (user, button) =>
         busy(button, async () => {
