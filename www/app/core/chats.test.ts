@@ -234,3 +234,18 @@ test('who types', () => {
   bus.emit('ws:typing', { chat_id: 9, user_id: 2, kind: 'voice' });
   expect(typingText(9)).toBe('записывает аудио');
 });
+
+test('messages that got other ids while there was no connection are forgotten, and those of other chats are kept', async () => {
+  const load = async (...chats: Chat[]) => {
+    const loading = loadChats();
+    (await service.next('GET /api/chats')).answer(chats);
+    await loading;
+  };
+  const other = { ...record(5, 0), id: 8, renumbered: 3 };
+  await load(record(10, 0), other);
+  const known = [message(10)];
+  state.msgs.set(7, known).set(8, known);
+  await load(record(110, 0, { renumbered: 100 }), other);
+  expect([state.msgs.has(7), state.msgs.get(8)]).toEqual([false, known]);
+  state.msgs.clear();
+});
