@@ -18,6 +18,11 @@ class LocalService extends EventEmitter {
     return `http://localhost:${this.port}/web/`;
   }
 
+  /** For what this process itself asks: looking up `localhost` may involve a name server, and take seconds. */
+  get host(): string {
+    return `127.0.0.1:${this.port}`;
+  }
+
   /** The first thing that the service printed, now or later, in the pattern's group: an address, a password, a mailed code. */
   async printed(pattern: RegExp): Promise<string> {
     for (;;) {

@@ -62,12 +62,12 @@ test('a start on a line that never answers shows the chats of the last visit', a
   await expect(page.getByRole('button', { name: /Поход/ })).toBeVisible();
 });
 
-test('a page from before an update loads itself anew when a part of it is gone', async ({ signIn }) => {
+test('a page from before an update loads itself anew when a part of it is gone', async ({ service, signIn }) => {
   const page = await signIn('anya', { serviceWorkers: 'block' });
   const part = /assets\/open-.*\.js/;
   await page.route(part, (route) => route.fulfill({ status: 404 }));
   await page.route(/\/web\/$/, async (route) => {
-    const start = await route.fetch();
+    const start = await route.fetch({ url: `http://${service.host}/web/` });
     await page.unroute(part);
     await route.fulfill({ response: start, body: (await start.text()).replaceAll('/web/assets/', '/web/./assets/') });
   });

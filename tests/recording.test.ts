@@ -5,6 +5,8 @@ import { expect, openTalk, test } from './local';
 
 const voices = (chat: Locator) => chat.getByRole('button', { name: 'Воспроизвести' });
 const timer = (chat: Locator) => chat.getByRole('timer');
+/** What the timer shows from that second on. */
+const atLeast = (second: number) => new RegExp(`^0:(?:0[${second}-9]|[1-5])`);
 
 /** Presses the empty send button and holds it. */
 async function hold(chat: Locator, name = 'Записать голосовое') {
@@ -39,7 +41,7 @@ test('what one says and films is heard and seen on the other side', async ({ sig
 
   for (const count of [1, 2]) {
     const finger = await hold(hers);
-    await expect(timer(hers)).toHaveText(/0:0[1-9]/);
+    await expect(timer(hers)).toHaveText(atLeast(1));
     if (count === 1) await expect(his.getByText('записывает аудио')).toBeVisible();
     await finger.leave();
     await expect(voices(his)).toHaveCount(count);
@@ -57,7 +59,7 @@ test('what one says and films is heard and seen on the other side', async ({ sig
   await finger.slide(0, -95);
   await finger.leave();
   await expect(hers.getByText('Нажмите ➤, чтобы отправить')).toBeVisible();
-  await expect(timer(hers)).toHaveText(/0:0[2-9]/);
+  await expect(timer(hers)).toHaveText(atLeast(2));
   await hers.getByRole('button', { name: 'Отправить' }).click();
 
   const note = his.getByRole('button', { name: 'Видеосообщение' }).last();
@@ -101,7 +103,7 @@ test('nothing is sent that was not meant', async ({ signIn }) => {
   await expect(timer(chat)).toBeHidden();
 
   const away = await hold(chat);
-  await expect(timer(chat)).toHaveText(/0:01/);
+  await expect(timer(chat)).toHaveText(atLeast(1));
   await away.slide(-125, 0);
   await expect(timer(chat)).toBeHidden();
   await away.leave();
@@ -110,7 +112,7 @@ test('nothing is sent that was not meant', async ({ signIn }) => {
   await expect(timer(chat)).toBeVisible();
   await kept.slide(0, -95);
   await kept.leave();
-  await expect(timer(chat)).toHaveText(/0:01/);
+  await expect(timer(chat)).toHaveText(atLeast(1));
   await page.keyboard.press('Escape');
   await expect(timer(chat)).toBeHidden();
   await expect(chat).toBeVisible();

@@ -10,23 +10,23 @@ const REGIONS: Record<string, object> = {
 };
 
 /** The service under its public addresses, of which some may fall silent. Gives the hosts to which the realtime channel has connected. */
-async function publish(context: BrowserContext, port: number, silent: Set<string>): Promise<string[]> {
+async function publish(context: BrowserContext, service: string, silent: Set<string>): Promise<string[]> {
   const channels: string[] = [];
   await context.route(/^https:\/\/(?:\w+\.)?vantiro\.test\//, async (route) => {
     const { origin, pathname, search } = new URL(route.request().url());
     if (pathname === '/api/health') return silent.has(origin) ? route.abort() : route.fulfill({ json: { ok: true, ...REGIONS[origin] } });
     if (pathname.endsWith('/config.js'))
       return route.fulfill({ contentType: 'text/javascript', body: `QUORVEX_SERVERS = ['${SITE}', '${SITE}', '${EUROPE}']` });
-    await route.fulfill({ response: await route.fetch({ url: `http://localhost:${port}${pathname}${search}` }) }).catch(() => {});
+    await route.fulfill({ response: await route.fetch({ url: `http://${service}${pathname}${search}` }) }).catch(() => {});
   });
   await context.routeWebSocket(/vantiro\.test/, (page) => {
     const { host, pathname, search } = new URL(page.url());
     channels.push(host);
-    const service = new WebSocket(`ws://localhost:${port}${pathname}${search}`);
-    const ready = new Promise((open) => service.once('open', open));
-    page.onMessage((text) => void ready.then(() => service.send(text)));
-    page.onClose(() => service.close());
-    service.on('message', (data) => page.send(String(data)));
+    const channel = new WebSocket(`ws://${service}${pathname}${search}`);
+    const ready = new Promise((open) => channel.once('open', open));
+    page.onMessage((text) => void ready.then(() => channel.send(text)));
+    page.onClose(() => channel.close());
+    channel.on('message', (data) => page.send(String(data)));
   });
   return channels;
 }
@@ -40,7 +40,7 @@ test('whoever chooses another region goes on talking over it, and is led back wh
   test.slow();
   const context = await browser.newContext({ serviceWorkers: 'block' });
   const silent = new Set<string>();
-  const channels = await publish(context, service.port, silent);
+  const channels = await publish(context, service.host, silent);
   const page = await context.newPage();
   await page.goto(`${SITE}/web/`);
   await page.getByLabel('Логин').fill('anya');
