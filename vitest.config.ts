@@ -12,8 +12,9 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['www/**/*.test.ts'],
-          // Other tests may keep the machine busy.
+          // Other tests may keep the machine busy. The setup gives the other ways to wait the same time.
           expect: { poll: { timeout: 10_000 } },
+          setupFiles: ['./scripts/patience.ts'],
           testTimeout: 60_000,
           // What needed a second try is marked in the report.
           retry: 1,

@@ -1,12 +1,12 @@
-import { vi } from 'vitest';
+import { beforeEach, vi } from 'vitest';
 
 // Without a list of its own, the client would go looking for other addresses.
 window.QUORVEX_SERVERS ??= [];
 // Tests break connections more often than any network; only the one of the channel itself wants it to give up WebSockets.
 localStorage.setItem('qx_rt_pref', '"ws"');
 
-/** Waits for what a test expects. Other tests may keep the machine busy. */
-export const until = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(check, { interval: 2, timeout: 10_000 });
+/** Waits for what a test expects. */
+export const until = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(check, { interval: 2 });
 
 /** One request of the client. The test decides what comes back, and when. */
 export interface Asked {
@@ -42,6 +42,11 @@ export const service = {
 
   count: (start: string): number => service.log.filter((line) => line.startsWith(start)).length,
 };
+
+// A second try counts only its own requests.
+beforeEach(({ task }) => {
+  if (task.result?.retryCount) [service.log, service.open] = [[], []];
+});
 
 vi.stubGlobal('fetch', (address: string, init: RequestInit = {}): Promise<Response> => {
   const { pathname, search } = new URL(address);

@@ -8,7 +8,7 @@ import { openChat } from './open';
 import { openPages } from './view';
 
 /** Other tests may keep the machine busy. */
-const until = <T>(done: () => T): Promise<T> => vi.waitUntil(done, { timeout: 10_000 }) as Promise<T>;
+const until = <T>(done: () => T): Promise<T> => vi.waitUntil(done) as Promise<T>;
 
 let posted: string[] = [];
 let arrive: Record<string, () => void> = {};

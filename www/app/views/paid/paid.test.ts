@@ -13,7 +13,7 @@ beforeEach(() => {
 
 const press = (text: string) =>
   [...document.querySelectorAll<HTMLElement>('button')].find((button) => button.textContent?.includes(text))!.click();
-const toast = () => document.querySelector('.toast')?.textContent?.replaceAll('\u00a0', ' ');
+const toast = () => [...document.querySelectorAll('.toast')].at(-1)?.textContent?.replaceAll('\u00a0', ' ');
 
 test.each([
   [100, [100, 270, 960]],

@@ -13,9 +13,6 @@ import { pastedFiles, renderComposer, sendsOn } from './composer';
 import { setEdit, setReply } from './replybar';
 import { standing } from './standing';
 
-/** Other tests may keep the machine busy. */
-const PATIENT = { timeout: 10_000 };
-
 let view: ChatView;
 let answer: (path: string, body: unknown) => Response | Promise<Response>;
 
@@ -274,10 +271,7 @@ test('the reply keyboard of a bot comes, sends, closes and goes', async () => {
   answer = sent;
   view.el.querySelectorAll<HTMLElement>('.kb')[1].click();
   expect(keys()).toEqual([]);
-  await vi.waitFor(
-    () => expect(sent).toHaveBeenCalledWith(expect.stringMatching(/messages$/), expect.objectContaining({ text: 'Море' })),
-    PATIENT,
-  );
+  await vi.waitFor(() => expect(sent).toHaveBeenCalledWith(expect.stringMatching(/messages$/), expect.objectContaining({ text: 'Море' })));
   view.$('[data-act="keys"]')!.click();
   expect(keys()).toEqual(['Лес', 'Море']);
 
@@ -296,12 +290,12 @@ test('nothing goes into a secret chat in clear, and what could not be encrypted 
   open({ type: 'secret', peer: { id: 2, name: 'Лена' } });
   type('Тайна');
   submit(view);
-  await vi.waitFor(() => expect(document.querySelector('.toast')?.textContent).toBe('Собеседник ещё не создал ключ шифрования'), PATIENT);
+  await vi.waitFor(() => expect(document.querySelector('.toast')?.textContent).toBe('Собеседник ещё не создал ключ шифрования'));
   expect(view.ta!.value).toBe('Тайна');
   type('');
   await sendSticker(view, { emoji: '👋' });
   await expect(sendFiles(view, [new File(['x'], 'a.txt')])).rejects.toThrow('ключ');
-  await vi.waitFor(() => expect(view.att).toHaveLength(1), PATIENT);
+  await vi.waitFor(() => expect(view.att).toHaveLength(1));
   expect(new Set(sent)).toEqual(new Set([expect.stringMatching(/users\/2\/key$/), undefined]));
   expect(state.msgs.get(7)).toEqual([]);
 });

@@ -12,7 +12,7 @@ import { type ChatView, openPages } from '../view';
 import { jumpOrLoad, moved, toEnd } from './load';
 
 /** Other tests may keep the machine busy. */
-const until = <T>(done: () => T): Promise<T> => vi.waitUntil(done, { timeout: 10_000 }) as Promise<T>;
+const until = <T>(done: () => T): Promise<T> => vi.waitUntil(done) as Promise<T>;
 
 const CHAT = 7;
 const START = new Date(2026, 4, 5, 12).getTime();
