@@ -74,6 +74,8 @@ const FILTERS = [
   ['out', 'Списания'],
 ];
 
+const about = (wallet: WalletInfo): string => `Переводите рубли друзьям и выводите на карту от ${wallet.withdraw_min || MINIMUM} ₽.`;
+
 const history = (wallet: WalletInfo): Html =>
   wallet.history.length
     ? html`
@@ -82,7 +84,7 @@ const history = (wallet: WalletInfo): Html =>
           html`<button type="button" class="chip" role="radio" aria-checked="${value === 'all'}" data-value="${value}">${label}</button>`,
       )}</div>
       <div class="list wallet-history">${each(wallet.history, operationRow)}</div>`
-    : emptyState('wallet', 'Операций пока нет');
+    : emptyState('wallet', 'Операций пока нет', about(wallet));
 
 const content = (wallet: WalletInfo, requests: WithdrawalRequest[], veiled: boolean): Html => html`
   <div class="wallet-card">
@@ -97,7 +99,7 @@ const content = (wallet: WalletInfo, requests: WithdrawalRequest[], veiled: bool
   ${requests.length > 0 && html`${paySection('Заявки на вывод')}<div class="list">${each(requests.slice(0, 5), requestRow)}</div>`}
   ${paySection('История')}
   ${history(wallet)}
-  <p class="note">Переводите рубли друзьям и выводите на карту от ${wallet.withdraw_min || MINIMUM} ₽.</p>`;
+  ${wallet.history.length > 0 && html`<p class="note">${about(wallet)}</p>`}`;
 
 const WAITS = html`
   <div class="wallet-card"><span class="sk" style="width:45%;height:20px;margin-block:12px"></span><span class="sk" style="width:60%;height:44px"></span></div>

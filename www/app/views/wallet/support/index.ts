@@ -7,7 +7,7 @@ import { confirmDlg } from '#kit/dialog';
 import { $, $$, fill, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { flip } from '#kit/rows';
-import { emptyState, skeletonList } from '#kit/states';
+import { fault, skeletonList } from '#kit/states';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { openUser } from '#screens';
@@ -28,9 +28,7 @@ export async function supportPage(onChange?: () => void): Promise<void> {
       const [, summary] = await Promise.all([refreshBalance(), api.get<SupportSummary>('/api/support', { signal })]);
       draw(summary);
     } catch (error) {
-      if (signal.aborted) return;
-      const again = html`<button type="button" class="btn" data-act="again">Повторить</button>`;
-      fill(body, emptyState('heart', error instanceof Error ? error.message : 'Не удалось загрузить', '', again));
+      if (!signal.aborted) fill(body, fault(error));
     }
   };
 
