@@ -59,6 +59,8 @@ export default async function scrolling({ browser, visit, ilya }) {
   const toNewest = () => page.evaluate(() => document.querySelector('.feed').parentElement.scrollTo(0, 0));
   await tasks('scrolling the feed', () => swipe(20, 700, 200), toNewest);
   await frames('scrolling the feed', () => swipe(20, 700, 200), toNewest);
+  // As long as the posts still glide, a tap only stops them.
+  await page.getByRole('button', { name: 'Главная' }).tap();
   await showChats();
 
   // A list that is still on its way goes on from wherever it is put.
