@@ -126,7 +126,19 @@ function placePill(): void {
   pill.style.width = `${button.offsetWidth}px`;
   pill.style.transform = `translateX(${button.offsetLeft - 6}px)`;
 }
-window.addEventListener('resize', placePill);
+
+/** Tells the style sheets how wide the bar beside a list is: nothing where it lies over the list. */
+function measureBar(): void {
+  const list = h(html`<div style="position:absolute;width:50px;overflow-y:scroll"></div>`);
+  document.body.append(list);
+  document.documentElement.style.setProperty('--bar', `${list.offsetWidth - list.clientWidth}px`);
+  list.remove();
+}
+
+window.addEventListener('resize', () => {
+  placePill();
+  measureBar();
+});
 
 /** Builds the frame in which every screen lives. What already stands in the root, a sign-in on its way out, stays on top. */
 export function buildShell(root: HTMLElement): void {
@@ -153,6 +165,7 @@ export function buildShell(root: HTMLElement): void {
   };
   container(current)?.classList.add('active');
   drawBar();
+  measureBar();
 }
 
 bus.on('nav:badge', ({ tab, count }) => setNavBadge(tab, count));
