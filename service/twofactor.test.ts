@@ -52,6 +52,22 @@ test('an authenticator app and codes on paper open the second step once each, un
   expect((await begin(vera)).token).toBeTruthy();
 });
 
+test('a new password by mail opens the second step, not the account, and ends what was begun with the old one', async () => {
+  const vera = await newcomer();
+  const { secret } = await vera.post<TwoFactorSetup>('/api/me/2fa/setup');
+  await vera.post('/api/me/2fa/enable', { code: shown(secret), password: PASSWORD });
+  const begun = await begin(vera);
+  const { ticket } = (await ask<TwoFactor>('POST', '/api/auth/reset', { login: vera.me.username })).body;
+  const reset = { ticket, code: mailed(vera.me.email!), password: 'Новая песня 8' };
+  const { body } = await ask<TwoFactor & SignInResult>('POST', '/api/auth/reset/confirm', reset);
+  expect(body).toMatchObject({ need_2fa: true, totp: true, online: false, email: 'p***@example.org' });
+  expect(body.token).toBeUndefined();
+  expect((await vera.ask('GET', '/api/me')).status).toBe(401);
+  expect((await finish(begun.ticket, shown(secret, 1))).status).toBe(400);
+  expect((await finish(body.ticket, reset.code)).status).toBe(403);
+  expect((await finish(body.ticket, shown(secret, 1))).body.user).toMatchObject({ id: vera.me.id });
+});
+
 test('an address belongs to an account once its code came back, and to one account only', async () => {
   const [vera, oleg] = [await newcomer(), await newcomer()];
   service.db.change('users', service.db.get('users', vera.me.id)!, { email: null });

@@ -98,19 +98,22 @@ function start(service: Service): void {
 
   const resend = (body: Body, kind: TicketRow['kind']) => mail(ticketOf(body, kind), body);
 
-  routes.openAsync('POST /api/auth/login', async (call): Promise<SignInResult | TwoFactor> => {
+  /** Lets somebody in who has their password, or the second step of those who have one. */
+  const letIn = (user: UserRow, call: Call): SignInResult | TwoFactor => {
+    const { id, email, twofa } = user;
+    if (!twofa) return signIn(user, call.body);
+    const ticket = sendCode({ kind: '2fa', email: email ?? '', user_id: id }, call);
+    const online = db.number`SELECT count(*) FROM sessions WHERE user_id = ${id}` > 0;
+    return { need_2fa: true, ticket, email: email && masked(email), online, totp: second.hasApp(id) };
+  };
+
+  routes.openAsync('POST /api/auth/login', async (call) => {
     const login = check.text(call.body.username, 'Логин', 254);
     const password = check.password(call.body.password);
     const user = findUser(login);
     const who = `${login.toLowerCase()} ${call.request.socket.remoteAddress}`;
     await attempts.trial(who, 'Неверный логин или пароль', () => isPassword(password, user?.password));
-    return db.transaction(() => {
-      const { id, email, twofa } = user as UserRow;
-      if (!twofa) return signIn(user as UserRow, call.body);
-      const ticket = sendCode({ kind: '2fa', email: email ?? '', user_id: id }, call);
-      const online = db.number`SELECT count(*) FROM sessions WHERE user_id = ${id}` > 0;
-      return { need_2fa: true, ticket, email: email && masked(email), online, totp: second.hasApp(id) };
-    });
+    return db.transaction(() => letIn(user as UserRow, call));
   });
 
   routes.open('POST /api/auth/2fa', (call) => signIn(db.get('users', redeem(call, '2fa').user_id) as UserRow, call.body));
@@ -163,7 +166,7 @@ function start(service: Service): void {
       const user = db.get('users', redeem(call, 'reset').user_id) as UserRow;
       // Whoever knew the old password is out.
       endSessions(service, user.id);
-      return signIn(db.change('users', user, { password }), call.body);
+      return letIn(db.change('users', user, { password }), call);
     });
   });
 

@@ -36,8 +36,9 @@ export function endSession({ db, realtime }: Service, session: SessionRow): void
   realtime.end(session);
 }
 
-/** Signs somebody out everywhere, or everywhere else, and gives the number of devices. */
+/** Signs somebody out everywhere, or everywhere else, and gives the number of devices. Who waits at the second step is out too. */
 export function endSessions(service: Service, userId: number, but?: SessionRow): number {
+  service.db.run`DELETE FROM tickets WHERE user_id = ${userId} AND kind = '2fa'`;
   const sessions = service.db.all<SessionRow>`SELECT * FROM sessions WHERE user_id = ${userId} AND id IS NOT ${but?.id}`;
   for (const session of sessions) endSession(service, session);
   return sessions.length;

@@ -129,3 +129,25 @@ test('the same code pasted again after a broken connection is sent again, one di
   await userEvent.keyboard('7');
   expect([field.value, asked.length]).toEqual(['123456', 3]);
 });
+
+test('after a new password the second step is asked for before anybody is in', async () => {
+  showAuth(complete);
+  type({ username: 'vera' });
+  press('forgot');
+  await vi.waitFor(() => expect(asked.length).toBe(1));
+  asked[0].answer({ ticket: 'reset', email: 'v***@mail.example' });
+  const step = await vi.waitUntil(() => $<HTMLFormElement>('.auth-step'));
+  $<HTMLInputElement>('.code input', step)!.value = '123456';
+  $<HTMLInputElement>('[name="password"]', step)!.value = person.password;
+  step.requestSubmit();
+  await vi.waitFor(() => expect(asked.length).toBe(2));
+  asked[1].answer({ need_2fa: true, ticket: 'second', totp: true, email: 'v***@mail.example' });
+  await vi.waitFor(() => expect($('.auth-step h2')!.textContent).toBe('Подтвердите вход'));
+  expect([complete.mock.calls.length, token]).toEqual([0, 'mine']);
+  $<HTMLInputElement>('.auth-step input')!.value = 'ABCD-EFGH';
+  $<HTMLFormElement>('.auth-step')!.requestSubmit();
+  await vi.waitFor(() => expect(asked.length).toBe(3));
+  expect(asked[2]).toMatchObject({ path: '/api/auth/2fa', body: { ticket: 'second', code: 'ABCD-EFGH' } });
+  asked[2].answer({ token: 'other', user: { id: 2 } });
+  await vi.waitFor(() => expect(complete).toHaveBeenCalledExactlyOnceWith({ id: 2 }, 'other'));
+});

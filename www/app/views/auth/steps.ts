@@ -142,9 +142,9 @@ export async function resetPassword(screen: AuthScreen): Promise<void> {
       const password = $<HTMLInputElement>('[name="password"]', step)!.value;
       const problem = pwProblem(password);
       if (problem) throw new Error(problem);
-      return postAuth<SignInResult>('reset/confirm', { ticket: sent.ticket, code, password });
+      return postAuth<SignInResult | TwoFactor>('reset/confirm', { ticket: sent.ticket, code, password });
     },
-    onOk: (result) => screen.done(result),
+    onOk: (answer) => ('need_2fa' in answer ? twoFactor(screen, answer) : screen.done(answer)),
   });
 }
 
