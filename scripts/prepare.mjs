@@ -35,7 +35,14 @@ const files = (path) =>
         .map((name) => join(path, name))
         .filter((name) => statSync(name).isFile() && !name.endsWith('.test.ts'));
 
-const SHARED = ['package-lock.json', 'vite.config.ts', 'scripts/app-shell.ts', 'scripts/pdf-files.ts', 'www/app/core'];
+const SHARED = [
+  'package-lock.json',
+  'vite.config.ts',
+  'scripts/app-shell.ts',
+  'scripts/lean-start.ts',
+  'scripts/pdf-files.ts',
+  'www/app/core',
+];
 const PARTS = {
   web: { title: 'the client', sources: ['www', ...SHARED], options: [] },
   service: {

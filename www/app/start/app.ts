@@ -17,7 +17,10 @@ import.meta.glob('../views/*/start.ts', { eager: true });
 
 installHandlers();
 // Once the first tab stands there.
-after(1000, () => void import('#kit/ripple'));
+after(1000, () => {
+  void import('#kit/ripple');
+  void import('#kit/nameflow');
+});
 bus.on('open:name', (name) => void import('./deeplinks').then(({ openNameLink }) => openNameLink(name)));
 // The pill comes with the first upload, and hears of the others by itself.
 const stopWaiting = bus.on('uploads:changed', () => {

@@ -1,0 +1,13 @@
+import { expect, test, vi } from 'vitest';
+import { h, html } from './html';
+import { nameHtml } from './names';
+import './nameflow';
+
+test('the colours of a name go on, and have no frame drawn in between', async () => {
+  const name = h(html`<p>${nameHtml({ name: 'Аня', name_style: 'gold' })}</p>`).firstElementChild as HTMLElement;
+  document.body.append(name);
+  const place = () => getComputedStyle(name).backgroundPosition;
+  const first = place();
+  await vi.waitUntil(() => place() !== first);
+  expect(name.getAnimations()).toEqual([]);
+});
