@@ -1,5 +1,4 @@
 import type { Friendship, ServerFrames } from '../../www/app/core/types';
-import type { SessionRow } from '../auth/tables';
 import { Attempts } from '../base/attempts';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
@@ -10,17 +9,18 @@ import { bondOf } from './friendship';
 
 /** People become friends, and cease to be. */
 
-/** Tells somebody what another person did, and that person's other devices that something has changed. */
-function tell(service: Service, me: UserRow, other: UserRow, type: ServerFrames['friend']['type'], session?: SessionRow): void {
+/** Tells somebody what another person did, and that person's own devices that something has changed. */
+function tell(service: Service, me: UserRow, other: UserRow, type: ServerFrames['friend']['type']): void {
   service.realtime.send([other.id], 'friend', { type, user: userFor(service, me, other.id) });
-  service.realtime.send([me.id], 'friend', { type: 'changed', user: userFor(service, other, me.id) }, session);
+  // Also the device that asked: other tabs of its browser show the same lists.
+  service.realtime.send([me.id], 'friend', { type: 'changed', user: userFor(service, other, me.id) });
 }
 
 /** Whoever is declined may ask again, but not without end. */
 const attempts: Attempts = new Attempts();
 
 /** Asks for somebody's friendship, or agrees to it where they have asked already. Tells which of the two it was. */
-export function askForFriendship(service: Service, me: UserRow, id: number, session: SessionRow): { friend: Friendship } {
+export function askForFriendship(service: Service, me: UserRow, id: number): { friend: Friendship } {
   const { db } = service;
   const other = db.get('users', id) ?? refuse(404, 'Пользователь не найден');
   if (other.gone) refuse(404, 'Этот аккаунт удалён');
@@ -34,19 +34,19 @@ export function askForFriendship(service: Service, me: UserRow, id: number, sess
     attempts.check(key);
     attempts.count(key);
     db.add('friends', { asked_by: me.id, user_id: id });
-    tell(service, me, other, 'request', session);
+    tell(service, me, other, 'request');
   } else if (bond.user_id === me.id && !bond.accepted) {
     db.change('friends', bond, { accepted: true });
-    tell(service, me, other, 'accepted', session);
+    tell(service, me, other, 'accepted');
     return { friend: 'friends' };
   }
   return { friend: bond?.accepted ? 'friends' : 'outgoing' };
 }
 
 /** Ends a friendship, takes a request back or declines one. The other person sees it, and isn't told in words. */
-export function endFriendship(service: Service, me: UserRow, other: UserRow, session?: SessionRow): void {
+export function endFriendship(service: Service, me: UserRow, other: UserRow): void {
   const bond = bondOf(service, me.id, other.id);
   if (!bond) return;
   service.db.delete('friends', bond.asked_by, bond.user_id);
-  tell(service, me, other, 'changed', session);
+  tell(service, me, other, 'changed');
 }

@@ -15,6 +15,8 @@ test('people ask, agree, decline and part, and both sides hear of it', async () 
   const [a, b, v] = [anna, boris, vera].map(({ me }) => me.id);
   await anna.post(`/api/friends/${b}`);
   await anna.post(`/api/friends/${b}`);
+  // Another tab of the browser that asked shows the same lists.
+  expect(await anna.hear('friend')).toMatchObject({ type: 'changed', user: { id: b } });
   expect(await boris.hear('friend')).toMatchObject({ type: 'request', user: { id: a } });
   expect([await lists(anna), await lists(boris)]).toEqual([
     [[], [], [b]],

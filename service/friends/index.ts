@@ -40,11 +40,11 @@ function start(service: Service): void {
 
   routes.on('GET /api/friends/suggestions', ({ me }) => mayKnow(service, me));
 
-  routes.on('POST /api/friends/:id', ({ me, id, session }) => askForFriendship(service, me, id, session));
+  routes.on('POST /api/friends/:id', ({ me, id }) => askForFriendship(service, me, id));
 
-  routes.on('DELETE /api/friends/:id', ({ me, id, session }) => {
+  routes.on('DELETE /api/friends/:id', ({ me, id }) => {
     const other = db.get('users', id);
-    if (other) endFriendship(service, me, other, session);
+    if (other) endFriendship(service, me, other);
   });
 }
 
