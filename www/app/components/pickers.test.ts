@@ -52,6 +52,15 @@ test('people come back in the order in which they were picked, whatever the list
   expect(await picked).toEqual([boris, vera, anna]);
 });
 
+test('what no bot can take is offered to people alone', async () => {
+  const bot = { ...person(5, 'Верный бот'), is_bot: true };
+  serve({ '/api/friends': () => ({ friends: [anna, bot] }), '/api/users/search': () => [bot, vera] });
+  void pickUsers({ multiple: false, onlyPeople: true });
+  await vi.waitFor(() => expect(names()).toEqual(['Анна']));
+  search('вер');
+  await vi.waitFor(() => expect(names()).toEqual(['Вера']));
+});
+
 test('a search that failed says so, and its words are looked for again', async () => {
   let works = false;
   serve({ '/api/friends': () => ({ friends: [anna] }), '/api/users/search': () => (works ? [boris] : new Response('', { status: 500 })) });

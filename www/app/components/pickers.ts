@@ -19,6 +19,8 @@ interface PickOptions {
   multiple?: boolean;
   button?: string;
   exclude?: number[];
+  /** For what no bot can take. */
+  onlyPeople?: boolean;
 }
 
 /** Lets the user choose people, friends first; null when the sheet is closed without a choice. */
@@ -27,6 +29,7 @@ export function pickUsers({
   multiple = true,
   button = 'Готово',
   exclude = [],
+  onlyPeople = false,
 }: PickOptions = {}): Promise<User[] | null> {
   return new Promise((resolve) => {
     const picked = new Map<number, User>();
@@ -41,13 +44,13 @@ export function pickUsers({
     let friends: Promise<User[]> | undefined;
     const askFriends = () => api.get<FriendLists>('/api/friends', { signal }).then((lists) => lists.friends);
     const list = remoteList<User>(body, {
-      search: 'Поиск людей и ботов',
+      search: onlyPeople ? 'Поиск людей' : 'Поиск людей и ботов',
       look: 'actions',
       load: async ({ query }) => {
         const found = query
           ? api.get<User[]>(`/api/users/search?q=${encodeURIComponent(query)}`, { signal })
           : (friends ??= askFriends().catch(() => []));
-        return (await found).filter(({ id }) => !exclude.includes(id));
+        return (await found).filter(({ id, is_bot }) => !exclude.includes(id) && !(onlyPeople && is_bot));
       },
       row: (user) => userItem(user, { checked: multiple ? picked.has(user.id) : undefined }),
       empty: (query) => emptyState('users', query ? 'Никого не найдено' : 'Введите имя, чтобы найти человека'),

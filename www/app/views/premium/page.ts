@@ -109,7 +109,7 @@ export function openPremium(): void {
   };
 
   const give = async () => {
-    const picked = await pickUsers({ title: 'Кому подарить Premium?', multiple: false, exclude: [state.me?.id ?? 0] });
+    const picked = await pickUsers({ title: 'Кому подарить Premium?', multiple: false, onlyPeople: true, exclude: [state.me?.id ?? 0] });
     if (picked?.length) await order(picked[0]);
   };
 

@@ -69,7 +69,7 @@ export function encryptionPage(): void {
     </div>`);
   onActs(body, {
     async start() {
-      const [user] = (await pickUsers({ title: 'Секретный чат с…', multiple: false })) ?? [];
+      const [user] = (await pickUsers({ title: 'Секретный чат с…', multiple: false, onlyPeople: true })) ?? [];
       if (user) await startSecretChat(user);
     },
   });
