@@ -45,6 +45,7 @@ test('a post reaches others, who like it once and talk about it; its author hear
   expect((await guest.ask('POST', `${path}/like`)).status).toBe(404);
   expect((await oleg.ask('DELETE', path)).status).toBe(403);
   expect((await vera.ask('DELETE', path)).status).toBe(200);
+  expect(await oleg.hear('post:deleted')).toEqual({ id: post.id });
   expect(idsOf(await feed(oleg, 'foryou'))).not.toContain(post.id);
 });
 

@@ -51,10 +51,11 @@ export function posts(service: Service): void {
   const tellAuthor = ({ id, user_id }: PostRow, me: UserRow, kind: 'like' | 'comment', text?: string) => {
     if (user_id !== me.id) realtime.send([user_id], 'notify', { kind, user: faceOf(service, me, user_id), text, post_id: id });
   };
+  /** Those who are there now and may see what somebody posts. */
+  const readersOf = (author: number) => realtime.connected().filter((id) => mayRead(service, author, id));
   const announce = (post: PostRow): Post => {
     db.add('feed', { post_id: post.id });
-    const readers = realtime.connected().filter((id) => mayRead(service, post.user_id, id));
-    realtime.send(readers, 'post', { author_id: post.user_id });
+    realtime.send(readersOf(post.user_id), 'post', { author_id: post.user_id });
     return postFor(service, post, post.user_id);
   };
 
@@ -90,6 +91,7 @@ export function posts(service: Service): void {
   routes.on('DELETE /api/posts/:id', ({ me, id }) => {
     if (postOf(id, me).user_id !== me.id) refuse(403, 'Удалить можно только свою запись');
     db.delete('posts', id);
+    realtime.send(readersOf(me.id), 'post:deleted', { id });
   });
 
   routes.on('POST /api/posts/:id/like', ({ me, id }): Pick<Post, 'liked' | 'likes'> => {

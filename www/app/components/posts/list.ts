@@ -73,15 +73,38 @@ export function postList(box: HTMLElement, { load, empty, between, signal }: Opt
   const redraw = () => {
     if (list.items.length) list.show(list.items);
   };
+  const has = (gone: string) => list.items.some((item) => key(item) === gone);
+  const drop = (gone: string) => {
+    if (has(gone)) list.show(list.items.filter((item) => key(item) !== gone));
+  };
   const leave = (id: number) => {
     const gone = `post ${id}`;
-    if (!list.items.some((item) => key(item) === gone)) return;
+    if (!has(gone)) return;
     $(`[data-key="${gone}"]`, box)?.classList.add('leave');
-    after(isStill() ? 0 : 350, () => list.show(list.items.filter((item) => key(item) !== gone)), signal);
+    after(isStill() ? 0 : 350, () => drop(gone), signal);
+  };
+  // What its author has deleted goes as soon as nobody looks at it: what one reads stays where it is.
+  const deleted = new Set<string>();
+  const letGo = (gone: string) => {
+    deleted.delete(gone);
+    drop(gone);
+  };
+  const looked = new IntersectionObserver((entries) => {
+    for (const { target, isIntersecting } of entries) if (!isIntersecting) letGo((target as HTMLElement).dataset.key!);
+  });
+  signal.addEventListener('abort', () => looked.disconnect());
+  const onDeleted = ({ id }: { id: number }) => {
+    const gone = `post ${id}`;
+    const row = $(`[data-key="${gone}"]`, box);
+    if (!row?.checkVisibility({ visibilityProperty: true })) return drop(gone);
+    deleted.add(gone);
+    looked.observe(row);
   };
   bus.on('posts:sound', redraw, { signal });
   bus.on('minute', redraw, { signal });
   bus.on('post:gone', leave, { signal });
+  bus.on('ws:post:deleted', onDeleted, { signal });
+  bus.on('tab:show', () => deleted.forEach(letGo), { signal });
   void afterFrame()
     .then(withActs)
     .then(({ tendPosts }) => tendPosts(box, signal));

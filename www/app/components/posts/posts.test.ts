@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { bus } from '#core/bus';
 import { saveSettings } from '#core/settings';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
@@ -125,4 +126,22 @@ test('one’s own post is deleted after a question, and leaves every list', asyn
   (await service.next('DELETE /api/posts/5')).answer({});
   const keys = (list: HTMLElement) => $$('[data-key]', list).map(({ dataset }) => dataset.key);
   await until(() => expect([keys(box), keys(other)]).toEqual([['post 8'], ['post 9']]));
+});
+
+test('what its author has deleted goes once it is out of sight, and nothing moves under the reader', async () => {
+  const box = await show(...[9, 8, 7, 6].map((id) => post({ id, text: 'Снег\n'.repeat(4) })));
+  box.style.cssText = 'height:120px;overflow-y:auto';
+  const keys = () => $$('[data-key]', box).map(({ dataset }) => dataset.key);
+  const topOf = (id: number) => $(`[data-key="post ${id}"]`, box)!.getBoundingClientRect().top;
+  const scrollTo = async (id: number) => {
+    $(`[data-key="post ${id}"]`, box)!.scrollIntoView();
+    await new Promise((done) => box.addEventListener('scroll', done, { once: true }));
+  };
+  await scrollTo(8);
+  const top = topOf(8);
+  for (const id of [9, 8, 6]) bus.emit('ws:post:deleted', { id });
+  await until(() => expect(keys()).toEqual(['post 8', 'post 7']));
+  expect(topOf(8)).toBeCloseTo(top, 0);
+  await scrollTo(7);
+  await until(() => expect(keys()).toEqual(['post 7']));
 });
