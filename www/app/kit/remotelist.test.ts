@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { ApiError } from '#core/api';
+import { bus } from '#core/bus';
 import { $, h, html } from './html';
 import { remoteList } from './remotelist';
 
@@ -12,7 +13,7 @@ interface Person {
 
 /** A service that answers when the test says so. */
 function setUp() {
-  const asked: { query: string; after?: number; answer(items: Person[], next?: number): void; refuse(): void }[] = [];
+  const asked: { query: string; after?: number; answer(items: Person[], next?: number): void; refuse(status?: number): void }[] = [];
   const box = h(html`<div style="height:500px;overflow-y:auto"></div>`);
   document.body.append(box);
   const list = remoteList<Person, number>(box, {
@@ -23,7 +24,7 @@ function setUp() {
           query,
           after,
           answer: (items, next) => done({ items, next }),
-          refuse: () => fail(new ApiError('Нет соединения с сервером')),
+          refuse: (status) => fail(new ApiError(status ? 'Список закрыт' : 'Нет соединения с сервером', status)),
         });
       }),
     row: ({ name }) => html`<div class="item" style="height:50px">${name}</div>`,
@@ -101,4 +102,28 @@ test('further pages come as the user nears the end, once each', async () => {
   box.scrollTop = box.scrollHeight;
   await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
   expect(asked).toHaveLength(3);
+});
+
+test('the next connection brings what only a connection was missing for, once', async () => {
+  const [lost, refused, gone] = [setUp(), setUp(), setUp()];
+  lost.asked[0].refuse();
+  refused.asked[0].refuse(403);
+  gone.asked[0].refuse();
+  await Promise.all([lost.shows('Повторить'), refused.shows('Список закрыт'), gone.shows('Повторить')]);
+  gone.box.remove();
+  for (let times = 0; times < 3; times++) bus.emit('ws:open');
+  await vi.waitFor(() => expect(lost.asked).toHaveLength(2));
+  const page = Array.from({ length: 50 }, (_, at) => person(at + 1));
+  lost.asked[1].answer(page, 50);
+
+  // So it is with a further page.
+  await vi.waitFor(() => {
+    lost.box.scrollTop = lost.box.scrollHeight;
+    expect(lost.asked).toHaveLength(3);
+  });
+  lost.asked[2].refuse();
+  await vi.waitFor(() => expect($('.remote-end .btn', lost.box)).not.toBeNull());
+  bus.emit('ws:open');
+  await vi.waitFor(() => expect(lost.asked[3]?.after).toBe(50));
+  expect([refused.asked.length, gone.asked.length]).toEqual([1, 1]);
 });

@@ -1,4 +1,5 @@
 import { debounce } from '#core/async';
+import { againButton } from './again';
 import { $, fill, Html, html, none } from './html';
 import { icon } from './icons';
 import { LongList, type LongListOptions } from './longlist';
@@ -106,8 +107,8 @@ export function remoteList<T, C = never>(box: HTMLElement, options: Options<T, C
       items = [...items, ...page.items.filter((item) => !known.has(key(item)))];
       next = page.next || undefined;
       draw();
-    } catch {
-      fill(end, html`<button type="button" class="btn" data-act="more">Повторить</button>`);
+    } catch (error) {
+      if (!signal?.aborted) fill(end, againButton(error, 'more'));
     }
   };
 

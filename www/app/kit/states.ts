@@ -1,4 +1,5 @@
 import { ApiError } from '#core/api';
+import { againButton } from './again';
 import { type Html, html } from './html';
 import { type IconName, icon } from './icons';
 
@@ -21,8 +22,7 @@ export const emptyState = (name: IconName, title: string, text = '', button: Htm
 export function fault(error: unknown): Html {
   if (!(error instanceof ApiError)) console.error(error);
   const title = error instanceof ApiError ? error.message : 'Не удалось загрузить';
-  const again = html`<button type="button" class="btn" data-act="again">${icon('refresh', 20)}Повторить</button>`;
   // What the service has refused is no matter of the network.
   const refused = error instanceof ApiError && error.status > 0;
-  return emptyState('info', title, refused ? '' : 'Проверьте сеть и попробуйте ещё раз', again);
+  return emptyState('info', title, refused ? '' : 'Проверьте сеть и попробуйте ещё раз', againButton(error));
 }

@@ -8,6 +8,7 @@ import { own } from '#core/own';
 import type { WalletInfo } from '#core/types';
 import { refreshBalance } from '#core/wallet';
 import { onActs } from '#kit/actions';
+import { againButton } from '#kit/again';
 import { choices } from '#kit/choices';
 import { $, $$, each, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -123,8 +124,8 @@ export function openWallet(): void {
     if (!found) {
       // What is there is still the best that one knows.
       if (wallet) return;
-      const again = html`<button type="button" class="btn" data-act="again">${icon('refresh', 20)}Повторить</button>`;
-      return fill(body, emptyState('wallet', 'Не удалось загрузить кошелёк', 'Проверьте соединение и попробуйте ещё раз', again));
+      const why = 'Проверьте соединение и попробуйте ещё раз';
+      return fill(body, emptyState('wallet', 'Не удалось загрузить кошелёк', why, againButton(null)));
     }
     wallet = found;
     const focused = $(':focus', body)?.dataset.act;
@@ -151,7 +152,7 @@ export function openWallet(): void {
     },
     async send() {
       haptic(10);
-      const [user] = (await pickUsers({ title: 'Кому перевести?', multiple: false })) ?? [];
+      const [user] = (await pickUsers({ title: 'Кому перевести?', multiple: false, onlyPeople: true })) ?? [];
       if (user) sendTransfer(user, draw);
     },
     withdraw() {
