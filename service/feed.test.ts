@@ -31,10 +31,12 @@ test('a post reaches others, who like it once and talk about it; its author hear
   expect(await oleg.post(`${path}/like`)).toEqual({ liked: false, likes: 1 });
 
   const [his, hers] = [
-    await oleg.post<Comment>(`${path}/comments`, { text: 'Где?' }),
+    await oleg.post<Comment>(`${path}/comments`, { text: 'Где?', key: 'a' }),
     await vera.post<Comment>(`${path}/comments`, { text: 'У нас' }),
   ];
   expect(await vera.hear('notify', ({ kind }: Notice) => kind === 'comment')).toMatchObject({ text: 'Где?', post_id: post.id });
+  // Sent again because the answer got lost.
+  expect(await oleg.post(`${path}/comments`, { text: 'Где?', key: 'a' })).toEqual(his);
   expect((await guest.ask('DELETE', `/api/comments/${his.id}`)).status).toBe(403);
   expect((await oleg.ask('DELETE', `/api/comments/${hers.id}`)).status).toBe(403);
   expect((await vera.ask('DELETE', `/api/comments/${his.id}`)).status).toBe(200);

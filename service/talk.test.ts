@@ -155,6 +155,21 @@ test('a text that was put off goes out at its time', async () => {
   expect(await boris.hear('message')).toMatchObject({ text: 'Доброе утро' });
 });
 
+test('a text that is put off again because the answer got lost waits once, until the later word', async () => {
+  const anna = await newcomer();
+  const { id } = await anna.chatWith(anna);
+  const later = Date.now() + 3_600_000;
+  const putOff = (schedule_at: number, key: string) => anna.say(id, 'Полить цветы', { schedule_at, key });
+  await putOff(later, 'a');
+  await putOff(later + 60_000, 'a');
+  await putOff(later, 'b');
+  const waiting = await anna.get<Scheduled[]>(`/api/chats/${id}/scheduled`);
+  expect(waiting.map(({ send_at }) => send_at)).toEqual([later, later + 60_000]);
+  const timers = service.db
+    .values`SELECT at FROM timers WHERE name = 'scheduled message' AND data IN (${waiting[0].id}, ${waiting[1].id}) ORDER BY at`;
+  expect(timers).toEqual([later, later + 60_000]);
+});
+
 test("texts that wait are their writer's own: seen, sent at once and deleted by nobody else, and kept while they can't be sent", async () => {
   const [anna, boris] = [await newcomer(), await newcomer()];
   const { id } = await anna.chatWith(boris);

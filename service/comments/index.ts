@@ -17,6 +17,8 @@ interface CommentRow {
   user_id: number;
   text: string;
   created_at: number;
+  /** Which request it came with. */
+  key?: string;
 }
 
 declare module '../base/database' {
@@ -42,6 +44,8 @@ const steps: Step[] = [
      created_at INTEGER NOT NULL
    );
    CREATE INDEX comments_by_message ON comments (message_id);`,
+  `ALTER TABLE comments ADD COLUMN key TEXT;
+   CREATE UNIQUE INDEX comments_by_key ON comments (message_id, user_id, key) WHERE key IS NOT NULL;`,
 ];
 
 function start(service: Service): void {
@@ -74,7 +78,10 @@ function start(service: Service): void {
     const post = postOf(id, me);
     ownChat(service, post.chat_id, me);
     const text = check.text(body.text, 'Комментарий', 2000, 1);
-    const comment = db.add('comments', { message_id: id, user_id: me.id, text, created_at: Date.now() });
+    const key = check.text(body.key, 'Ключ', 60) || undefined;
+    const taken = key && db.one<CommentRow>`SELECT * FROM comments WHERE message_id = ${post.id} AND user_id = ${me.id} AND key = ${key}`;
+    if (taken) return commentFor(taken, me);
+    const comment = db.add('comments', { message_id: post.id, user_id: me.id, text, created_at: Date.now(), key });
     count(post);
     const { chat_id, sender_id } = post;
     if (sender_id && sender_id !== me.id)

@@ -117,7 +117,10 @@ export function posts(service: Service): void {
   routes.on('POST /api/posts/:id/comments', ({ me, id, body }) => {
     const post = postOf(id, me);
     const text = check.text(body.text, 'Комментарий', MAX_COMMENT, 1);
-    const comment = db.add('post_comments', { post_id: id, user_id: me.id, text, created_at: Date.now() });
+    const key = check.text(body.key, 'Ключ', 60) || undefined;
+    const taken = key && db.one<PostCommentRow>`SELECT * FROM post_comments WHERE post_id = ${id} AND user_id = ${me.id} AND key = ${key}`;
+    if (taken) return commentFor(taken, me);
+    const comment = db.add('post_comments', { post_id: id, user_id: me.id, text, created_at: Date.now(), key });
     tellAuthor(post, me, 'comment', text);
     return commentFor(comment, me);
   });

@@ -23,6 +23,8 @@ export interface PostCommentRow extends PostMark {
   id: number;
   text: string;
   created_at: number;
+  /** Which request it came with. */
+  key?: string;
 }
 
 /** Posts of people and of channels in the order in which they came: one of the two each. */
@@ -93,4 +95,6 @@ export const steps: Step[] = [
    INSERT INTO feed (message_id)
      SELECT messages.id FROM messages JOIN chats ON chats.id = messages.chat_id AND chats.type = 'channel'
      WHERE messages.type <> 'system' ORDER BY messages.id;`,
+  `ALTER TABLE post_comments ADD COLUMN key TEXT;
+   CREATE UNIQUE INDEX post_comments_by_key ON post_comments (post_id, user_id, key) WHERE key IS NOT NULL;`,
 ];

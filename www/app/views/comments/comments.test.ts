@@ -61,6 +61,25 @@ test('a comment goes to the end of the list; one that is refused comes back into
   await until(() => expect(shown()).toEqual([]));
 });
 
+test('a comment is sent again under the same key when its answer got lost; the same words on purpose are another one', async () => {
+  await open(channel, post, []);
+  const send = async () => {
+    field().value = 'Ура';
+    $('.sheet .send')!.click();
+    return service.next('POST');
+  };
+  const [lost, meant] = [await send(), await send()];
+  expect(meant.body!.key).not.toBe(lost.body!.key);
+  meant.answer(comment(4, me));
+  await until(() => expect(shown()).toHaveLength(1));
+  lost.fail();
+  await until(() => expect(field().value).toBe('Ура'));
+  const again = await send();
+  expect(again.body).toEqual(lost.body);
+  again.answer(comment(3, me));
+  await until(() => expect(shown()).toHaveLength(2));
+});
+
 test('a post without words shows what it is', async () => {
   await open(channel, { ...post, text: '', type: 'image', media: {} }, []);
   expect($('.comment-post')!.textContent).toBe('🖼 Фото');

@@ -2,6 +2,7 @@ import { tapText } from '#components/textacts';
 import { api } from '#core/api';
 import { ago, dayLabel, hm } from '#core/format';
 import { previewText } from '#core/preview';
+import { resender } from '#core/resend';
 import { isMe } from '#core/state';
 import type { Chat, Message, Post } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
@@ -98,12 +99,13 @@ function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): 
     return loading;
   };
 
+  const post = resender();
   const send = async () => {
     const words = field.value.trim();
     if (!words) return;
     write('');
     try {
-      const comment = await api.post<Comment>(path, { text: words });
+      const comment = await post(words, (key) => api.post<Comment>(path, { text: words, key }));
       haptic(8);
       // Whoever writes before the others' comments are there gets them first.
       if (!(await loading) && !(await again())) return;

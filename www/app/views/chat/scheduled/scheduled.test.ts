@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { service, until } from '#core/standin';
+import { type Asked, service, until } from '#core/standin';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { $$ } from '#kit/html';
@@ -48,6 +48,24 @@ test('a secret text is never put off', async () => {
   expect(sheetRows()).toEqual([]);
   view.$('[data-act="chat-menu"]')?.click();
   expect(sheetRows()).not.toContain('Отложенные сообщения');
+});
+
+test('a text whose answer got lost is put off under the same key, and a new one under its own', async () => {
+  await open();
+  const putOff = async (end: (asked: Asked) => void) => {
+    view.ta!.value = 'Доброе утро';
+    hold();
+    $$('.sheet .action').at(-2)!.click();
+    const asked = await service.next('POST /api/chats/7/messages');
+    end(asked);
+    return asked.body!.key;
+  };
+  const first = await putOff((asked) => asked.fail());
+  await until(() => expect(view.ta!.value).toBe('Доброе утро'));
+  expect(first).toBeTruthy();
+  expect(await putOff((asked) => asked.answer({}))).toBe(first);
+  await until(() => expect($$('.toast').at(-1)?.textContent).toContain('запланировано'));
+  expect(await putOff((asked) => asked.answer({}))).not.toBe(first);
 });
 
 test('a text that the service refuses to put off is in the field again', async () => {

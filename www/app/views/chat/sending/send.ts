@@ -2,6 +2,7 @@ import { api } from '#core/api';
 import { after } from '#core/async';
 import { postToChat } from '#core/opentopics';
 import { postText } from '#core/outbox';
+import { resender } from '#core/resend';
 import type { Message, PictureMedia, SendBody, StickerMedia } from '#core/types';
 import { showError } from '#kit/actions';
 import { beep } from '#kit/sounds';
@@ -75,9 +76,12 @@ export async function sendText(view: ChatView, text: string, at = 0, effect: str
   return sent;
 }
 
-async function schedule(view: ChatView, text: string, at: number): Promise<boolean> {
+const putOff = resender();
+
+async function schedule({ id }: ChatView, text: string, at: number): Promise<boolean> {
   try {
-    await postToChat(view.id, { type: 'text', text, schedule_at: at });
+    // "In an hour" is another time at the second try, and still the same text.
+    await putOff(`${id} ${text}`, (key) => postToChat(id, { type: 'text', text, schedule_at: at, key }));
   } catch (error) {
     showError(error);
     return false;
