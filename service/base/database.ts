@@ -1,3 +1,4 @@
+import { setImmediate as pause } from 'node:timers/promises';
 import Libsql from 'libsql';
 import { Sql, type Value } from './sql';
 
@@ -60,7 +61,9 @@ export class Database {
   private depth = 0;
   private waiting: (() => void)[] = [];
 
-  constructor(file: string) {
+  closed = false;
+
+  constructor(private file: string) {
     this.driver = new Libsql(file);
     this.driver.exec(
       'PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON; PRAGMA cache_size = -32000',
@@ -226,7 +229,41 @@ export class Database {
     }
   }
 
+  /**
+   * The texts in all tables but one that hold a word, or are a word of at most so many signs. They are read as they were
+   * at the beginning, some at a time: in between, others may read and write.
+   */
+  async *texts(but: keyof Tables, word: string, longest: number): AsyncGenerator<string> {
+    const reader = new Libsql(this.file, { readonly: true });
+    try {
+      reader.exec('BEGIN');
+      const columns = reader
+        .prepare(
+          `SELECT tables.name, json_group_array(columns.name) FROM pragma_table_list AS tables, pragma_table_info(tables.name) AS columns
+           WHERE tables.type = 'table' AND tables.name NOT LIKE 'sqlite_%' AND tables.name <> ? AND columns.type NOT IN ('INTEGER', 'REAL', 'BOOL')
+           GROUP BY tables.name`,
+        )
+        .raw(true);
+      let read = 0;
+      for (const [table, names] of columns.all(but) as [string, string][]) {
+        const cells = (JSON.parse(names) as string[]).map(
+          (name) => `CASE WHEN instr("${name}", ?1) OR length("${name}") <= ?2 AND NOT instr("${name}", ' ') THEN "${name}" END`,
+        );
+        const rows = reader.prepare(`SELECT ${cells} FROM "${table}"`).raw(true);
+        for (const row of rows.iterate(word, longest) as Iterable<(string | null)[]>) {
+          for (const text of row) if (text) yield String(text);
+          if (++read % 1000) continue;
+          await pause();
+          if (this.closed) throw new Error('The service has ended');
+        }
+      }
+    } finally {
+      reader.close();
+    }
+  }
+
   close(): void {
+    this.closed = true;
     this.prepared.clear();
     this.driver.close();
   }

@@ -4,7 +4,7 @@ import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import type { Bot } from '../bots';
-import { uploaded } from '../uploads/files';
+import { keepsFiles, uploaded } from '../uploads/files';
 
 /** Short loops to answer with: a few that everybody has, and those that people keep. */
 
@@ -35,6 +35,7 @@ const steps: Step[] = [
      h INTEGER
    );
    CREATE INDEX gifs_by_user ON gifs (user_id);`,
+  keepsFiles('gifs'),
 ];
 
 const MOST = 100;

@@ -2,6 +2,7 @@ import type { PackType, Sticker, StickerPack } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { wordIndex } from '../base/words';
+import { keepsFiles } from '../uploads/files';
 
 export interface PackRow extends Pick<StickerPack, 'id' | 'title' | 'official' | 'owner_id'> {
   type: PackType;
@@ -93,6 +94,7 @@ export const steps: Step[] = [
    ) WITHOUT ROWID;
    CREATE INDEX packs_taken_by_pack ON packs_taken (pack_id);
    ${wordIndex('packs', ['title', 'description'])}`,
+  keepsFiles('stickers'),
 ];
 
 export const stickersOf = ({ db }: Service, pack: number): StickerRow[] =>

@@ -11,6 +11,10 @@ export interface UploadRow {
   mime: string;
   user_id: number;
   virus?: string;
+  /** When the last row went that named it; 0 while there is one. Absent where nothing here has ever named it. */
+  left_at?: number;
+  /** Secret messages may name it, which nobody here can read: it stays for good. */
+  kept?: boolean;
 }
 
 declare module '../base/database' {
@@ -27,8 +31,18 @@ export const uploadName = (name: string): string => secret(18) + (/^\.[a-z0-9]{1
 /** A file that was uploaded here. Addresses elsewhere would tell a stranger who opened the message, and when. */
 export function uploaded({ db }: Service, url: unknown): { url: string; file: UploadRow } {
   const file = typeof url === 'string' && url.startsWith('/uploads/') ? db.get('uploads', url.slice(9)) : undefined;
-  return { url: url as string, file: file ?? refuse(400, 'Файл не найден. Загрузите его ещё раз') };
+  if (!file) refuse(400, 'Файл не найден. Загрузите его ещё раз');
+  // Whoever asks is about to name it.
+  if (file.left_at !== 0) db.change('uploads', file, { left_at: 0 });
+  return { url: url as string, file };
 }
+
+/** Files that rows of a table name stay for good: secret chats send them by their address, and nobody here can read that. */
+export const keepsFiles = (table: string): string => `
+  CREATE TRIGGER ${table}_keep_files AFTER INSERT ON ${table} BEGIN
+    UPDATE uploads SET kept = 1 WHERE id = substr(NEW.url, 10);
+  END;
+  UPDATE uploads SET kept = 1 WHERE id IN (SELECT substr(url, 10) FROM ${table});`;
 
 /** The largest file that stands for somebody or something, or above their page. */
 const LARGEST_FACE = 15 * 1024 * 1024;

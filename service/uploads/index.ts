@@ -5,6 +5,7 @@ import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { type UploadRow, uploadFolder, uploadName } from './files';
+import { leftovers } from './leftovers';
 import { MAX_SIZE, receive, syncFolder } from './receiving';
 
 const steps: Step[] = [
@@ -19,10 +20,13 @@ const steps: Step[] = [
   (db, journal) => {
     for (const row of journal?.rows<UploadRow>('uploads') ?? []) db.add('uploads', row);
   },
+  `ALTER TABLE uploads ADD COLUMN left_at INTEGER;
+   ALTER TABLE uploads ADD COLUMN kept BOOL;`,
 ];
 
 function start(service: Service): void {
   const { db, routes } = service;
+  leftovers(service);
   const folder = uploadFolder(service);
   mkdirSync(folder, { recursive: true });
   // What was on its way when the service was killed. People upload files with this ending too.
