@@ -13,7 +13,10 @@ export default defineConfig({
   use: {
     locale: 'ru-RU',
     viewport: { width: 390, height: 844 },
-    trace: 'retain-on-failure',
+    // Pictures of every moment would cost a third of the time. The trace keeps the page itself.
+    trace: { mode: 'retain-on-failure', screenshots: false },
+    // On its first visit the worker fetches the whole application. Journeys that go on without a network allow it.
+    serviceWorkers: 'block',
     // Everything is where it belongs at once, so a click needn't wait for it.
     contextOptions: { reducedMotion: 'reduce' },
     launchOptions: {

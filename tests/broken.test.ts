@@ -6,7 +6,7 @@ const numbers = async (chat: Locator): Promise<number[]> =>
   (await chat.getByText(/№ \d/).allTextContents()).map((text) => Number(/№ (\d)/.exec(text)?.[1]));
 
 test('nothing is lost or doubled when the connection breaks in the middle', async ({ signIn, line }) => {
-  const [anya, ilya] = await Promise.all([signIn('anya', { url: line.url }), signIn('ilya')]);
+  const [anya, ilya] = await Promise.all([signIn('anya', { url: line.url, serviceWorkers: 'allow' }), signIn('ilya')]);
   const hers = await openTalk(anya, 'Илья Кравцов');
   const his = await openTalk(ilya, 'Аня Ветрова');
   await anya.evaluate(() => navigator.serviceWorker.ready);

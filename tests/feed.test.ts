@@ -53,7 +53,7 @@ test('two people read, like and talk about what one of them publishes', async ({
 });
 
 test('the posts of the last visit are there without a network, and new ones as soon as there is one', async ({ signIn, line }) => {
-  const page = await signIn('anya', { url: line.url });
+  const page = await signIn('anya', { url: line.url, serviceWorkers: 'allow' });
   const ilya = await signIn('ilya');
   const first = page.getByRole('article').first();
   await page.getByRole('button', { name: 'Главная' }).click();

@@ -23,7 +23,7 @@ const holdStore = () => {
 };
 
 test('starts without a network after one visit', async ({ service, signIn }) => {
-  const page = await signIn('anya');
+  const page = await signIn('anya', { serviceWorkers: 'allow' });
   const trip = page.getByRole('region', { name: 'Поход на Ладогу' });
   await page.getByRole('button', { name: /Поход/ }).click();
   await expect(trip.getByText('Уголь куплю сегодня')).toBeVisible();
@@ -52,7 +52,7 @@ test('starts without a network after one visit', async ({ service, signIn }) => 
 });
 
 test('a start on a line that never answers shows the chats of the last visit', async ({ line, signIn }) => {
-  const page = await signIn('anya', { url: line.url });
+  const page = await signIn('anya', { url: line.url, serviceWorkers: 'allow' });
   await page.evaluate(() => navigator.serviceWorker.ready);
   // The copy of the list is written a moment later.
   await expect.poll(() => page.evaluate(savedChats)).toBeGreaterThan(0);
@@ -63,7 +63,7 @@ test('a start on a line that never answers shows the chats of the last visit', a
 });
 
 test('a page from before an update loads itself anew when a part of it is gone', async ({ service, signIn }) => {
-  const page = await signIn('anya', { serviceWorkers: 'block' });
+  const page = await signIn('anya');
   const part = /assets\/open-.*\.js/;
   await page.route(part, (route) => route.fulfill({ status: 404 }));
   await page.route(/\/web\/$/, async (route) => {

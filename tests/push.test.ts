@@ -22,7 +22,7 @@ const tokenOf = async (page: Page): Promise<string> => {
 };
 
 test('whoever signs out leaves no notices behind; the next account of the device takes them over', async ({ service, signIn }) => {
-  const [page, other] = [await signIn('anya'), await signIn('ilya')];
+  const [page, other] = [await signIn('anya', { serviceWorkers: 'allow' }), await signIn('ilya')];
   await page.evaluate(() => navigator.serviceWorker.ready);
   await page.addInitScript(subscribed);
   const token = await tokenOf(page);

@@ -38,7 +38,7 @@ test('whoever chooses another region goes on talking over it, and is led back wh
 }) => {
   // Every file goes through this process.
   test.slow();
-  const context = await browser.newContext({ serviceWorkers: 'block' });
+  const context = await browser.newContext();
   const silent = new Set<string>();
   const channels = await publish(context, service.host, silent);
   const page = await context.newPage();

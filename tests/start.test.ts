@@ -4,7 +4,7 @@ import { expect, showChats, test } from './local';
 const chat = (page: Page, title: string) => page.getByRole('button', { name: title }).first();
 
 test('odd records take nothing away from the others, not even where only the copy on the device is left', async ({ signIn, line }) => {
-  const page = await signIn('anya', { url: line.url });
+  const page = await signIn('anya', { url: line.url, serviceWorkers: 'allow' });
   await expect(chat(page, 'Илья Кравцов')).toBeVisible();
   await page.evaluate(() => navigator.serviceWorker.ready);
   await page.evaluate(async () => {

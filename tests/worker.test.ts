@@ -4,7 +4,7 @@ test('push messages show as notifications while the application is out of view, 
   service,
   signIn,
 }) => {
-  const page = await signIn('anya', { permissions: ['notifications'] });
+  const page = await signIn('anya', { permissions: ['notifications'], serviceWorkers: 'allow' });
   await page.evaluate(() => navigator.serviceWorker.ready);
   const devtools = await page.context().newCDPSession(page);
   const registered = new Promise<string>((done) =>
