@@ -19,15 +19,13 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
   // Each account has the application load anew.
   test.slow();
   const page = await signIn('anya');
-  const chats = page.getByRole('button', { name: 'Соня Лисицына' });
   const talk = await openTalk(page, 'Илья Кравцов');
   await talk.getByRole('textbox').fill('Секрет от Ильи');
   await talk.getByRole('button', { name: 'Назад', exact: true }).click();
   await expect(page.getByText('Черновик: Секрет от Ильи')).toBeVisible();
   const other = await page.context().newPage();
   await other.goto(service.url);
-  await showChats(other);
-  await expect(other.getByRole('button', { name: 'Соня Лисицына' })).toBeVisible();
+  await showChats(other, 'Соня Лисицына');
 
   await openSettings(page);
   await expect(page.getByText('1 из 2')).toBeVisible();
@@ -38,7 +36,7 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
 
   // The other tab comes along by itself.
   for (const tab of [page, other]) await showChats(tab, 'Глеб Новиков');
-  await expect(chats).toBeHidden();
+  await expect(page.locator('.chat-item', { hasText: 'Соня Лисицына' })).toHaveCount(0);
   const isKept = (words: string) => page.evaluate(holds, words);
   for (const words of ['Секрет от Ильи', 'Соседи, дом 14']) expect([words, await isKept(words)]).toEqual([words, false]);
 

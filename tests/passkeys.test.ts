@@ -1,4 +1,4 @@
-import { expect, openSettings, signOut, test } from './local';
+import { expect, openSettings, showChats, signOut, test } from './local';
 
 test('a key of the device takes the place of the password, until it is deleted', async ({ signIn }) => {
   const page = await signIn('anya');
@@ -29,7 +29,7 @@ test('a key of the device takes the place of the password, until it is deleted',
   const byKey = page.getByRole('button', { name: 'Войти с ключом доступа' });
   await leave();
   await byKey.click();
-  await expect(page.getByRole('button', { name: 'Соня Лисицына' })).toBeVisible();
+  await showChats(page, 'Соня Лисицына');
 
   await open();
   await expect(keys.getByText('вход только что')).toBeVisible();

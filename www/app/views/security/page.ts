@@ -2,7 +2,7 @@ import { subPage } from '#components/subpage';
 import { api } from '#core/api';
 import { lockCfg } from '#core/applock';
 import { bioAvailable } from '#core/biometrics';
-import { e2eSupported, isThisDevice } from '#core/secret/devicekey';
+import { e2eSupported, initE2E, isThisDevice } from '#core/secret/devicekey';
 import { state } from '#core/state';
 import { type Act, showError } from '#kit/actions';
 import { type Html, html } from '#kit/html';
@@ -71,12 +71,17 @@ function secretRows({ secretChats }: Protection): Html {
 
 const content = (known: Protection): Html => html`${score(known)}${appRows()}${accountRows(known)}${secretRows(known)}`;
 
+/** The first device takes the secret chats a moment after its start. Whoever is here sooner isn't told that it has none. */
+async function hasSecretChats(): Promise<boolean> {
+  const { me } = state;
+  if (!me || !e2eSupported()) return false;
+  await initE2E(me);
+  return isThisDevice(me);
+}
+
 async function findOut(): Promise<Protection> {
   const { me } = state;
-  const [answer, secretChats] = await Promise.all([
-    api.get<TwoFactorState>('/api/me/2fa').catch(() => null),
-    !!me && e2eSupported() && isThisDevice(me),
-  ]);
+  const [answer, secretChats] = await Promise.all([api.get<TwoFactorState>('/api/me/2fa').catch(() => null), hasSecretChats()]);
   return { twofa: answer?.enabled ?? !!me?.twofa, codesLeft: answer?.backup_left, secretChats };
 }
 
