@@ -1,4 +1,4 @@
-import { api } from '#core/api';
+import { api, offlineError } from '#core/api';
 import type { OwnedGift } from '#core/types';
 import { onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -17,9 +17,12 @@ const tile = (gift: OwnedGift): Html => html`
 const nothing = (own: boolean): Html => html`
   <div class="empty">${animEmoji('🎁', 70)}<p>${own ? 'Здесь появятся подарки, которые вам отправят' : 'Подарков пока нет'}</p></div>`;
 
-/** Somebody's gifts, to stand in their profile; null when they can't be read. On the `own` shelf they can be sold, passed on and hidden. */
+/** Somebody's gifts, to stand in their profile; null when they may not be read. On the `own` shelf they can be sold, passed on and hidden. */
 export async function giftsSection(userId: number, own: boolean): Promise<HTMLElement | null> {
-  const gifts = await api.get<OwnedGift[]>(`/api/users/${userId}/gifts`).catch(() => null);
+  const gifts = await api.get<OwnedGift[]>(`/api/users/${userId}/gifts`).catch((error) => {
+    if (offlineError(error)) throw error;
+    return null;
+  });
   if (!gifts) return null;
   const shelf = h(html`<div></div>`);
   fill(shelf, gifts.length ? html`<div class="gift-wall">${each(gifts, tile)}</div>` : nothing(own));

@@ -42,14 +42,19 @@ export function pickUsers({
     };
 
     let friends: Promise<User[]> | undefined;
-    const askFriends = () => api.get<FriendLists>('/api/friends', { signal }).then((lists) => lists.friends);
+    const askFriends = async () => {
+      try {
+        return (await api.get<FriendLists>('/api/friends', { signal })).friends;
+      } catch (error) {
+        friends = undefined;
+        throw error;
+      }
+    };
     const list = remoteList<User>(body, {
       search: onlyPeople ? 'Поиск людей' : 'Поиск людей и ботов',
       look: 'actions',
       load: async ({ query }) => {
-        const found = query
-          ? api.get<User[]>(`/api/users/search?q=${encodeURIComponent(query)}`, { signal })
-          : (friends ??= askFriends().catch(() => []));
+        const found = query ? api.get<User[]>(`/api/users/search?q=${encodeURIComponent(query)}`, { signal }) : (friends ??= askFriends());
         return (await found).filter(({ id, is_bot }) => !exclude.includes(id) && !(onlyPeople && is_bot));
       },
       row: (user) => userItem(user, { checked: multiple ? picked.has(user.id) : undefined }),

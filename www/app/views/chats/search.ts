@@ -6,6 +6,7 @@ import { sortedChats } from '#core/chatorder';
 import { plainText } from '#core/plaintext';
 import { state } from '#core/state';
 import type { Chat, FoundMessage, User } from '#core/types';
+import { untilAnswered } from '#core/untilanswered';
 import { avatar } from '#kit/avatar';
 import { onBackGesture } from '#kit/backgesture';
 import { $, fill, type Html, h, html } from '#kit/html';
@@ -94,11 +95,13 @@ export function bindSearch(tab: HTMLElement): void {
     ownChats = add({ title: 'Чаты', items: own, row: ({ id }) => chatRow(state.chats.get(id)!), open: ({ id }) => openChat(id) });
 
     const q = encodeURIComponent(query);
-    const texts = query.length < 2 ? [] : api.get<FoundMessage[]>(`/api/search/messages?q=${q}`, { signal }).catch(() => []);
+    // What is known on the device is worth more than a fault: the rest follows when there is a connection.
+    const lasting = <T>(ask: () => Promise<T>) => (own.length ? untilAnswered(ask, signal) : ask());
+    const texts = query.length < 2 ? [] : lasting(() => api.get<FoundMessage[]>(`/api/search/messages?q=${q}`, { signal })).catch(() => []);
     try {
       const [users, chats] = await Promise.all([
-        api.get<User[]>(`/api/users/search?q=${q}`, { signal }),
-        api.get<Chat[]>(`/api/chats/search?q=${q}`, { signal }),
+        lasting(() => api.get<User[]>(`/api/users/search?q=${q}`, { signal })),
+        lasting(() => api.get<Chat[]>(`/api/chats/search?q=${q}`, { signal })),
       ]);
       if (!current()) return;
       const strange = chats.filter((chat) => !own.some((other) => other.id === chat.id) && !state.chats.get(chat.id)?.hidden);
@@ -108,7 +111,6 @@ export function bindSearch(tab: HTMLElement): void {
       add({ title: 'Люди и боты', items: people, row: personRow, open: ({ id }) => openPrivate(id) });
     } catch (error) {
       if (!current()) return;
-      // What is known on the device is worth more than the fault.
       return own.length ? waits.remove() : waits.replaceWith(h(fault(error)));
     }
 

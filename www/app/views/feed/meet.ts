@@ -4,6 +4,7 @@ import { bus } from '#core/bus';
 import { fnum, pluralForm } from '#core/format';
 import { SITE } from '#core/servers';
 import type { FeedSuggestions } from '#core/types';
+import { untilAnswered } from '#core/untilanswered';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, each, type Html, html, none } from '#kit/html';
@@ -99,8 +100,9 @@ export function meeting(tab: HTMLElement, redrawList: () => void): () => Promise
     redraw($('.feed-side', tab)!, wide.matches ? side() : none);
     redrawList();
   };
-  const load = async () => {
-    known = await api.get<FeedSuggestions>('/api/feed/suggestions').catch(() => known);
+  const ask = () => api.get<FeedSuggestions>('/api/feed/suggestions');
+  const load = async (answer = ask()) => {
+    known = await answer.catch(() => known);
     draw();
   };
   const idOf = (element: HTMLElement) => Number(element.closest<HTMLElement>('[data-id]')!.dataset.id);
@@ -124,6 +126,6 @@ export function meeting(tab: HTMLElement, redrawList: () => void): () => Promise
     meetFriend: once('people', (id) => `/api/friends/${id}`),
   });
   wide.addEventListener('change', draw);
-  void load();
-  return load;
+  void load(untilAnswered(ask));
+  return () => load();
 }

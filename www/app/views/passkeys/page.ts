@@ -2,6 +2,7 @@ import { hero } from '#components/hero';
 import { api } from '#core/api';
 import { ago } from '#core/format';
 import { passkeySupported } from '#core/passkeys';
+import { untilAnswered } from '#core/untilanswered';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';
 import { $, each, fill, type Html, html } from '#kit/html';
@@ -71,10 +72,7 @@ export async function passkeysPage(): Promise<void> {
         await busy(button, async () => draw(await api.del<Answer>(pathOf(key))));
     },
   });
-  draw(
-    await api.get<Answer>('/api/passkeys', { signal }).catch((error) => {
-      showError(error);
-      return shown;
-    }),
-  );
+  // Whoever has no connection gets at least the words.
+  draw(shown);
+  await untilAnswered(() => api.get<Answer>('/api/passkeys', { signal }), signal).then(draw, showError);
 }

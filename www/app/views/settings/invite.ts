@@ -4,6 +4,7 @@ import { coins } from '#core/format';
 import { hasNative, native } from '#core/platform';
 import { SITE } from '#core/servers';
 import { state } from '#core/state';
+import { untilAnswered } from '#core/untilanswered';
 import { onActs } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
 import { $, fill, type Html, h, html } from '#kit/html';
@@ -77,8 +78,8 @@ export function inviteFriends(): void {
     invitation: () => void copy(invitation),
     profile: () => void copy(profile!),
   });
-  // Without an answer the dashes stay: the links are what counts.
-  api.get<ReferralStats>('/api/referrals', { signal }).then(
+  // Until there is an answer the dashes stay: the links are what counts.
+  untilAnswered(() => api.get<ReferralStats>('/api/referrals', { signal }), signal).then(
     (stats) => {
       fill($('.set-figures', body)!, figures([String(stats.invited), String(stats.active), coins(stats.earned)]));
       if (!(stats.reward > 0)) return;

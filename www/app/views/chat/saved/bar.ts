@@ -3,6 +3,7 @@ import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { savedFolders } from '#core/opentopics';
 import type { SavedFolder, SavedMeta } from '#core/types';
+import { untilAnswered } from '#core/untilanswered';
 import { onActs, showError } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';
 import { fill, type Html, h, html } from '#kit/html';
@@ -53,7 +54,7 @@ export function attachSavedBar(view: ChatView): void {
   const begin = latest();
   const load = async () => {
     const current = begin();
-    const answer = await api.get<SavedMeta>('/api/saved/meta', { signal }).catch(() => null);
+    const answer = await untilAnswered(() => api.get<SavedMeta>('/api/saved/meta', { signal }), signal).catch(() => null);
     if (answer && current()) take(answer);
   };
   /** Shows what the service has now. An open folder may have been deleted on another device. */
