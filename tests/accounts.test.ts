@@ -26,6 +26,8 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
   const other = await page.context().newPage();
   await other.goto(service.url);
   await showChats(other, 'Соня Лисицына');
+  // A tab behind another one is drawn once a second.
+  await page.bringToFront();
 
   await openSettings(page);
   await expect(page.getByText('1 из 2')).toBeVisible();

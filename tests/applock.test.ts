@@ -163,6 +163,7 @@ test('whoever locks up leaves no other tab open', async ({ signIn }) => {
   await expect(lock(other)).toBeVisible();
   await other.keyboard.type('2580');
   await showChats(other);
+  await page.bringToFront();
   await openSettings(page, 'Безопасность', 'Двухэтапная проверка');
   await page.getByRole('button', { name: 'Заблокировать сейчас' }).click();
   for (const tab of [page, other]) await expect(lock(tab)).toBeVisible();
