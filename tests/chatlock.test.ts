@@ -116,6 +116,7 @@ test('a chat that is protected in one tab is protected in the others, also where
   await other.clock.install();
   await turnAway(other, true);
 
+  await page.bringToFront();
   await fromList(page, 'Илья Кравцов', 'Защитить паролем');
   await page.getByRole('button', { name: 'Придумать' }).click();
   for (const title of ['Придумайте код', 'Повторите код']) {
