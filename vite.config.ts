@@ -1,5 +1,6 @@
 import { defineConfig } from 'vite';
 import { appShell } from './scripts/app-shell.ts';
+import { lateStyles } from './scripts/late-styles.ts';
 import { leanStart } from './scripts/lean-start.ts';
 import { pdfFiles } from './scripts/pdf-files.ts';
 
@@ -7,7 +8,7 @@ export default defineConfig({
   root: 'www',
   base: '/web/',
   publicDir: false,
-  plugins: [appShell(), leanStart(), pdfFiles()],
+  plugins: [appShell(), lateStyles(), leanStart(), pdfFiles()],
   server: { fs: { allow: ['..'] } },
   build: {
     outDir: '../dist/web',

@@ -39,6 +39,7 @@ const SHARED = [
   'package-lock.json',
   'vite.config.ts',
   'scripts/app-shell.ts',
+  'scripts/late-styles.ts',
   'scripts/lean-start.ts',
   'scripts/pdf-files.ts',
   'www/app/core',
