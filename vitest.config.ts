@@ -14,7 +14,7 @@ export default defineConfig({
           include: ['www/**/*.test.ts'],
           // Other tests may keep the machine busy. The setup gives the other ways to wait the same time.
           expect: { poll: { timeout: 10_000 } },
-          setupFiles: ['./scripts/patience.ts'],
+          setupFiles: ['./scripts/patience.ts', './scripts/freshdevice.ts'],
           testTimeout: 60_000,
           // What needed a second try is marked in the report.
           retry: 1,
