@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { type Plugin, type Rolldown, transformWithOxc } from 'vite';
+import { type HtmlTagDescriptor, type Plugin, type Rolldown, transformWithOxc } from 'vite';
 
 const www = join(import.meta.dirname, '../www');
 
@@ -32,13 +32,35 @@ function ownFiles(bundle: Rolldown.OutputBundle): string[] {
   return [...files].sort();
 }
 
+/** What a signed-in user needs sets out with the page, not only when the first script has come and asks for it. */
+function startEarly(bundle: Rolldown.OutputBundle, base: string): HtmlTagDescriptor[] {
+  const app = Object.values(bundle).find((part) => part.type === 'chunk' && part.name === 'app') as Rolldown.OutputChunk;
+  const scripts = [app.fileName, ...app.imports.filter((name) => bundle[name].name !== 'main')];
+  const styles = [...(app.viteMetadata?.importedCss ?? [])];
+  const link = (name: string, kind: Record<string, string>) => ({
+    tag: 'link',
+    // Behind the rest: whoever still has to sign in gets that screen first.
+    injectTo: 'head' as const,
+    attrs: { ...kind, fetchpriority: 'low', crossorigin: true, href: base + name },
+  });
+  return [
+    ...scripts.map((name) => link(name, { rel: 'modulepreload' })),
+    ...styles.map((name) => link(name, { rel: 'preload', as: 'style' })),
+  ];
+}
+
 /** Puts the files with fixed names beside the built ones, and the worker with the list of what it keeps for a start without a network. */
 export function appShell(): Plugin {
+  let base = '/';
   return {
     name: 'app-shell',
     apply: 'build',
     enforce: 'post',
     applyToEnvironment: ({ name }) => name === 'client',
+    configResolved(config) {
+      base = config.base;
+    },
+    transformIndexHtml: { order: 'post', handler: (_page, { bundle }) => (bundle ? startEarly(bundle, base) : []) },
     async generateBundle(_options, bundle) {
       const built = ownFiles(bundle);
       const page = bundle['index.html'];

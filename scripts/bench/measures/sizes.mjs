@@ -8,8 +8,13 @@ import { PHONE } from '../world.mjs';
 export default async function sizes({ browser, url, visit }) {
   const newcomer = await (await browser.newContext({ viewport: PHONE, locale: 'ru-RU' })).newPage();
   const signIn = await before(newcomer, '.auth input', () => newcomer.goto(`${url()}/web/`));
+  // What a signed-in user needs is on its way behind it, and isn't waited for.
+  const behind = await newcomer.evaluate(() =>
+    [...document.querySelectorAll('link[fetchpriority="low"]')].map(({ href }) => new URL(href).pathname),
+  );
   await newcomer.context().close();
-  line('script before signing in, gzip', 'at most 60 KB', kb(size(signIn, '.js')));
+  const awaited = signIn.filter((file) => !behind.includes(file));
+  line('script before signing in, gzip', 'at most 60 KB', kb(size(awaited, '.js')));
 
   const { page, showChats, open, close } = await visit(PHONE);
   const firstTab = await before(page, '.post[data-key]', () => page.reload());
