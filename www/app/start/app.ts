@@ -16,6 +16,8 @@ export { boot } from './boot';
 import.meta.glob('../views/*/start.ts', { eager: true });
 
 installHandlers();
+// A font that arrives has every text laid out anew. This one is tiny, and now there are few texts.
+document.fonts.load('1em "Inter Variable"', '₽').catch(() => {});
 // Once the first tab stands there.
 after(1000, () => {
   void import('#kit/ripple');
