@@ -1,4 +1,4 @@
-import { isUnanswered, offlineError } from '#core/api';
+import { isUnanswered } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { socket } from '#core/socket';
@@ -42,7 +42,8 @@ bus.on('ws:close', () => {
  * next connection brings it without a tap.
  */
 export function againButton(error: unknown, act = 'again'): Html {
+  const lost = isUnanswered(error);
   // The channel may have come back before the request was given up.
-  if (offlineError(error)) pressSoon();
-  return html`<button type="button" class="btn" data-act="${act}" ${isUnanswered(error) && html`data-lost`}>${icon('refresh', 20)}Повторить</button>`;
+  if (lost) pressSoon();
+  return html`<button type="button" class="btn" data-act="${act}" ${lost && html`data-lost`}>${icon('refresh', 20)}Повторить</button>`;
 }
