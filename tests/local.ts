@@ -139,9 +139,9 @@ export const turnAway = (page: Page, hidden: boolean): Promise<void> =>
     document.dispatchEvent(new Event('visibilitychange'));
   }, hidden);
 
-/** Opens a chat from the list. */
+/** Opens a chat from the list. The feed, which may just be going, names people as well. */
 export async function openTalk(page: Page, title: string): Promise<Locator> {
-  await page.getByRole('button', { name: title }).first().click();
+  await page.locator('#tab-chats').getByRole('button', { name: title }).first().click();
   return talk(page, title);
 }
 
