@@ -15,6 +15,7 @@ export default async function message({ browser, visit, ilya }) {
   const costOf = async (title, chat) => {
     // New groups stand above it until something is written there.
     await say(chat, 'Начали');
+    await page.locator('.chat-item', { hasText: title }).filter({ hasText: 'Начали' }).waitFor();
     const conversation = await open(title);
     const workIn = async (run) => (await tasksIn(browser, page, run)).reduce((sum, ms) => sum + ms, 0);
     const costs = [];
