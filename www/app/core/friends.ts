@@ -2,7 +2,7 @@ import { api } from './api';
 import { latest } from './async';
 import { bus } from './bus';
 import { state } from './state';
-import type { FriendLists } from './types';
+import type { FriendLists, Friendship } from './types';
 
 function setFriendRequests(count: number): void {
   state.friendRequests = count;
@@ -19,6 +19,12 @@ export async function loadFriends(): Promise<void> {
   setFriendRequests(lists.incoming.length);
   bus.emit('friends:lists', lists);
 }
+
+/**
+ * Asks somebody for friendship, or agrees to theirs, and tells how the two stand now: a request may have been taken back a
+ * moment before it was accepted, and is a new one then.
+ */
+export const befriend = async (id: number): Promise<Friendship> => (await api.post<{ friend: Friendship }>(`/api/friends/${id}`)).friend;
 
 const refresh = (): void => void loadFriends().catch(() => {});
 

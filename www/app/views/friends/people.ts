@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { befriend } from '#core/friends';
 import type { FriendLists, Friendship, User } from '#core/types';
 import { busy } from '#kit/actions';
 import { $, type Html, h, html } from '#kit/html';
@@ -36,9 +37,6 @@ export function keepFriendships({ friends, incoming, outgoing }: FriendLists): v
 export const friendshipWith = (user: User & { friend?: Friendship | null }): Friendship | null =>
   known ? (friendships.get(user.id) ?? null) : (user.friend ?? null);
 
-/** Tells how the two stand now: a request may have been taken back a moment before it was accepted, and is a new one then. */
-const befriend = async (id: number): Promise<Friendship> => (await api.post<{ friend: Friendship }>(`/api/friends/${id}`)).friend;
-
 const change = async (user: User, wanted: boolean): Promise<void> => {
   const to = wanted ? await befriend(user.id) : await api.del(`/api/friends/${user.id}`).then(() => null);
   haptic(10);
@@ -53,8 +51,8 @@ const change = async (user: User, wanted: boolean): Promise<void> => {
 export const deeds = {
   write: (user: User) => openPrivate(user.id),
   call: (user: User) => startCall(user, false),
-  accept: (user: User) => change(user, true),
-  add: (user: User) => change(user, true),
+  /** Asks for friendship, or accepts a request. */
+  befriend: (user: User) => change(user, true),
   /** Declines a request, or takes one's own back. */
   drop: (user: User) => change(user, false),
 };
@@ -68,14 +66,14 @@ function buttons({ user, friend, asked }: Entry): Html {
       html`<button type="button" class="icon-btn" data-act="call" title="Позвонить" aria-label="Позвонить">${icon('phone')}</button>`
     }`;
   if (friend === 'incoming')
-    return html`<button type="button" class="btn small primary" data-act="accept">Принять</button>${
+    return html`<button type="button" class="btn small primary" data-act="befriend">Принять</button>${
       asked &&
       html`<button type="button" class="icon-btn" data-act="drop" title="Отклонить" aria-label="Отклонить">${icon('close', 22)}</button>`
     }`;
   if (friend === 'outgoing')
     return asked ? html`<button type="button" class="btn small" data-act="drop">Отменить</button>` : html`<small>Заявка отправлена</small>`;
   if (user.is_bot) return write;
-  return html`<button type="button" class="btn small soft" data-act="add" aria-label="Добавить">${icon('addUser', 18)}<span>Добавить</span></button>`;
+  return html`<button type="button" class="btn small soft" data-act="befriend" aria-label="Добавить">${icon('addUser', 18)}<span>Добавить</span></button>`;
 }
 
 const row = (entry: Entry): Html =>
@@ -103,8 +101,7 @@ export function peopleCard(
       open: ({ user }) => openUser(user.id),
       write: ({ user }) => deeds.write(user),
       call: ({ user }) => deeds.call(user),
-      accept: answer(deeds.accept),
-      add: answer(deeds.add),
+      befriend: answer(deeds.befriend),
       drop: answer(deeds.drop),
     },
     height: 68,

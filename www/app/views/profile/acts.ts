@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { befriend } from '#core/friends';
 import { state } from '#core/state';
 import type { Friendship } from '#core/types';
 import { type Act, busy, showError } from '#kit/actions';
@@ -41,8 +42,7 @@ async function changeFriendship({ id, user }: Profile): Promise<void> {
     if (!(await confirmDlg(question, name, 'Да', true))) return;
     await api.del(`/api/friends/${id}`);
   } else {
-    const answer = await api.post<{ friend: Friendship }>(`/api/friends/${id}`);
-    toast(answer.friend === 'friends' ? 'Теперь вы друзья 🎉' : 'Заявка отправлена');
+    toast((await befriend(id)) === 'friends' ? 'Теперь вы друзья 🎉' : 'Заявка отправлена');
   }
   bus.emit('friends:changed');
 }

@@ -42,9 +42,6 @@ import {
   themeBuilder,
 } from '#screens';
 
-/** What calls an opener with something of its own is ready when the opener is. */
-const readyWith = (opener: object, run: () => unknown): (() => unknown) => (isReady(opener) ? run : (opener as () => unknown));
-
 async function openSupport(): Promise<void> {
   const { id } = await api.get<{ id: number }>('/api/support/bot');
   await openPrivate(id);
@@ -70,7 +67,7 @@ async function signOut(): Promise<void> {
 
 /** Where the rows of the settings lead, by their names. */
 const LEADS = {
-  profile: readyWith(openUser, () => openUser(state.me!.id)),
+  profile: () => openUser(state.me!.id),
   admin: openAdmin,
   wallet: openWallet,
   premium: openPremium,
@@ -93,8 +90,8 @@ const LEADS = {
   bug: bugReport,
   about: openAbout,
   project: supportPage,
-  update: readyWith(checkUpdate, () => checkUpdate({ manual: true })),
-  email: readyWith(emailGate, () => emailGate({ closable: true })),
+  update: () => checkUpdate({ manual: true }),
+  email: () => emailGate({ closable: true }),
   password: changePassword,
   sessions: sessionsPage,
   qrscan: scanAndConfirm,

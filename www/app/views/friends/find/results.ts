@@ -46,9 +46,9 @@ function about({ birthday, city, mutual, username }: PersonResult): string {
 function offer(person: PersonResult): Html {
   const friend = friendshipWith(person);
   if (friend === 'friends') return html`<button type="button" class="btn small" data-act="write">${icon('chat', 18)}Написать</button>`;
-  if (friend === 'incoming') return html`<button type="button" class="btn small primary" data-act="accept">Принять</button>`;
+  if (friend === 'incoming') return html`<button type="button" class="btn small primary" data-act="befriend">Принять</button>`;
   if (friend === 'outgoing') return html`<button type="button" class="btn small" disabled>Заявка отправлена</button>`;
-  return html`<button type="button" class="btn small soft" data-act="add">${icon('addUser', 18)}Добавить</button>`;
+  return html`<button type="button" class="btn small soft" data-act="befriend">${icon('addUser', 18)}Добавить</button>`;
 }
 
 const card = (person: PersonResult, at: number): Html =>
@@ -146,8 +146,7 @@ export function findPeople(pane: HTMLElement, signal: AbortSignal): Part {
     reset: () => change({ city: '', age_min: 0, age_max: 0, gender: '' }),
     open: (element) => openUser(personOf(element)!.id),
     write: ask(deeds.write),
-    accept: ask(deeds.accept),
-    add: ask(deeds.add),
+    befriend: ask(deeds.befriend),
   });
   return { draw, search, reload: () => void results.reload() };
 }
