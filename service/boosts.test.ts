@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Chat } from '../www/app/core/types';
-import type { BoostStatus, MyBoost } from '../www/app/views/votes/types';
+import type { BoostStatus, MyBoost } from '../www/app/views/boosts/types';
 import { newcomer, type Person, service, useService } from './testing';
 
 useService();

@@ -24,6 +24,8 @@ const BASE: Stepped = {
        UNIQUE (name, key)
      );
      CREATE INDEX timers_by_time ON timers (at);`,
+    // The area of live places was once called "places": its steps are known by its name.
+    `UPDATE steps SET area = 'liveplaces' WHERE area = 'places'`,
   ],
 };
 

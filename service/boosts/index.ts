@@ -1,4 +1,4 @@
-import type { BoostStatus, MyBoost, Target } from '../../www/app/views/votes/types';
+import type { BoostStatus, MyBoost, Target } from '../../www/app/views/boosts/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';

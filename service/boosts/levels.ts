@@ -1,6 +1,6 @@
 import { LOOK_LEVELS } from '../../www/app/core/looklevels';
 import type { Chat } from '../../www/app/core/types';
-import type { BoostPerk, Target } from '../../www/app/views/votes/types';
+import type { BoostPerk, Target } from '../../www/app/views/boosts/types';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
 import { tellChat } from '../chats/members';

@@ -1,5 +1,5 @@
 import type { Chat } from '../../www/app/core/types';
-import type { ChatLockState } from '../../www/app/views/lock/types';
+import type { ChatLockState } from '../../www/app/views/chatlock/types';
 import { hashPassword, isPassword } from '../auth/passwords';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';

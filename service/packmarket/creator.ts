@@ -1,5 +1,5 @@
 import type { CustomEmoji } from '../../www/app/core/types';
-import type { CreatorPack, CreatorPacks, OpenCreatorPack } from '../../www/app/views/market/types';
+import type { CreatorPack, CreatorPacks, OpenCreatorPack } from '../../www/app/views/packmarket/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';

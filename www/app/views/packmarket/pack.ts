@@ -16,7 +16,7 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { openUser } from '#screens';
 import type { OpenMarketPack } from './types';
-import './market.css';
+import './packmarket.css';
 
 function buttonLabel({ owned, mine, price }: OpenMarketPack): Html | string {
   if (mine) return 'Это ваш набор';

@@ -3,7 +3,7 @@ import { type Html, html } from '#kit/html';
 import { logoSvg } from '#kit/logo';
 import { installedCode, installedName, wasTried } from './install';
 import type { AppRelease } from './types';
-import './updates.css';
+import './releases.css';
 
 /** What a release is and what it brings. */
 export const releaseCard = (version: string, facts: string, changelog?: string, warning?: string): Html => html`

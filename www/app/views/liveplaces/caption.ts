@@ -3,7 +3,7 @@ import { isLive } from '#core/liveplaces';
 import type { LocationMedia } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { freshness, shortLeft, timeLeft } from './words';
-import './live.css';
+import './liveplaces.css';
 
 // What is on screen says how much time is left.
 setInterval(() => bus.emit('live:tick'), 30_000);

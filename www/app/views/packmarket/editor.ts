@@ -17,7 +17,7 @@ import { openMarketPack } from '#screens';
 import { askField, type PackField } from './fields';
 import { addItems, changeItem } from './items';
 import type { OpenCreatorPack } from './types';
-import './market.css';
+import './packmarket.css';
 
 const NOTES = {
   stickers: 'Нажмите на стикер, чтобы задать смайлик-подсказку или удалить. Стикер: до 2 МБ, лучше 512×512 с прозрачным фоном.',

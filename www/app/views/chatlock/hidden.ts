@@ -15,7 +15,7 @@ import { actionSheet } from '#kit/sheet';
 import { openChat } from '#screens';
 import { askCode } from './pad';
 import { setProtection } from './protect';
-import './lock.css';
+import './chatlock.css';
 
 const KINDS: Partial<Record<Chat['type'], string>> = { group: 'Группа', channel: 'Канал' };
 

@@ -19,7 +19,7 @@ import { emptyState } from '#kit/states';
 import { stickerEl } from '#media/sticker';
 import { openCreator, openMarketPack } from '#screens';
 import type { MarketPack } from './types';
-import './market.css';
+import './packmarket.css';
 
 const SORTS = { top: 'Популярные', new: 'Новые', cheap: 'Дешевле' };
 const TINTS: Tint[] = ['orange', 'cyan', 'violet', 'green', 'pink', 'blue'];

@@ -11,7 +11,7 @@ import { changeCode, codeChanged, endCode, ensurePin, forgotFlow } from './code'
 import { openHiddenChats } from './hidden';
 import { bioEnabled, setBio } from './pad';
 import type { ChatLockState } from './types';
-import './lock.css';
+import './chatlock.css';
 
 const WHAT =
   'Защитите отдельные чаты кодом или скройте их из списка. Код хранится на сервере в зашифрованном виде и действует на всех ваших устройствах.';

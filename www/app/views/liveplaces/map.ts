@@ -10,7 +10,7 @@ import { icon } from '#kit/icons';
 import { sheet } from '#kit/sheet';
 import { stopLive } from './share';
 import { freshness, timeLeft } from './words';
-import './live.css';
+import './liveplaces.css';
 
 const TITLE = 'Трансляция геопозиции';
 

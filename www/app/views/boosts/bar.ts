@@ -1,7 +1,7 @@
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import type { BoostStatus } from './types';
-import './votes.css';
+import './boosts.css';
 
 /** How much of the way to the next level is done, in percent; at the highest it is all done. */
 export const doneOf = ({ votes, prev, next }: Pick<BoostStatus, 'votes' | 'prev' | 'next'>): number =>

@@ -17,7 +17,7 @@ import { row } from '#kit/rows';
 import { stickerEl } from '#media/sticker';
 import { editPack } from './editor';
 import type { CreatorPack, CreatorPacks } from './types';
-import './market.css';
+import './packmarket.css';
 
 const SIGN: Record<PackType, IconName> = { stickers: 'sticker', emoji: 'smile' };
 

@@ -8,7 +8,7 @@ import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import type { Where } from './screens';
 import { postPlace, startLive } from './share';
-import './live.css';
+import './liveplaces.css';
 
 const NO_ACCESS = 'Нет доступа к геолокации — разрешите в настройках';
 
