@@ -2,8 +2,10 @@ import { mkdirSync, realpathSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findAreas } from './areas';
+import { findSession, noteUse } from './auth/sessions';
 import { takeCommands } from './base/commands';
 import { Database } from './base/database';
+import type { Guests } from './base/guests';
 import { aloneIn, instance } from './base/instance';
 import { findJournal } from './base/journal';
 import { Later } from './base/later';
@@ -15,6 +17,8 @@ import { type Door, listener, takeDoor } from './base/server';
 import { Events, type Service } from './base/service';
 import { takeSteps } from './base/steps';
 import { Timers } from './base/timers';
+import { userByName } from './people/names';
+import { storeUpload } from './uploads/files';
 
 export interface Settings {
   /** 0 takes a free one. */
@@ -65,20 +69,28 @@ function begin(door: Door, folder: string, { web = 'dist/web', log = console.log
   const events = new Events();
   const routes = new Routes();
   const timers = new Timers(db, log);
-  const realtime = new Realtime(db, events, later, log);
+  const guests: Guests = {
+    find: (token) => findSession(db, token),
+    note: (session, address) => noteUse(db, session, address),
+  };
+  const realtime = new Realtime(db, guests, events, later, log);
   const service: Service = { db, realtime, routes, timers, events, areas, log, folder };
   const { note, forget } = instance(service);
   const endPolls = polling(routes, realtime);
   db.transaction(() => {
     for (const area of areas) area.start?.(service);
     if (filled) return;
-    const seed = new Seed(service);
+    const seed = new Seed(
+      service,
+      (name) => userByName(db, name),
+      (...made) => storeUpload(service, ...made),
+    );
     for (const area of areas) area.seed?.(seed);
   });
 
   timers.begin();
   realtime.listen(door.server);
-  door.open(listener(service, resolve(web)));
+  door.open(listener(service, guests, resolve(web)));
   note(door.url);
   return {
     ...service,

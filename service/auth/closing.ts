@@ -1,3 +1,4 @@
+import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 import { peerOf, tellChat } from '../chats/members';
 import { chatFor, tellCount } from '../chats/records';
@@ -5,7 +6,7 @@ import { type ChatRow, type MemberRow, RANK } from '../chats/tables';
 import { erase } from '../messages/deleting';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
-import { endSessions, secret } from './sessions';
+import { endSessions } from './sessions';
 
 declare module '../base/service' {
   interface Happenings {

@@ -5,6 +5,7 @@ import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body, Call } from '../base/routes';
+import { secret } from '../base/secret';
 import type { Area, Service } from '../base/service';
 import type { Bot } from '../bots/index';
 import { privateChat } from '../chats/members';
@@ -17,7 +18,7 @@ import { goneFaces } from './closing';
 import { devices } from './devices';
 import { MAIL, ownAddress } from './email';
 import { hashPassword, isPassword } from './passwords';
-import { endSession, endSessions, hashToken, openSession, secret } from './sessions';
+import { endSession, endSessions, hashToken, openSession } from './sessions';
 import { steps, type TicketRow } from './tables';
 import { secondFactor } from './twofactor';
 

@@ -1,10 +1,10 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { createHash } from 'node:crypto';
 import type { Database } from '../base/database';
+import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 import type { SessionRow } from './tables';
 
-export const secret = (bytes = 32): string => randomBytes(bytes).toString('base64url');
 export const hashToken = (token: string): string => createHash('sha256').update(token).digest('base64url');
 
 /** The session that a token belongs to, and whose it is. */

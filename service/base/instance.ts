@@ -1,6 +1,6 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { secret } from '../auth/sessions';
+import { secret } from './secret';
 import type { Service } from './service';
 
 const HEADER = 'x-vantiro-instance';

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
 import type { Frame } from '../../www/app/core/types';
-import type { SessionRow } from '../auth/tables';
+import type { Session } from './guests';
 import type { Link, Realtime } from './realtime';
 import { refuse } from './refusal';
 import type { Routes } from './routes';
@@ -19,7 +19,7 @@ class Poll implements Link {
   private told: string[] = [];
 
   constructor(
-    readonly session: SessionRow,
+    readonly session: Session,
     private closed: () => void,
   ) {}
 
@@ -66,7 +66,7 @@ export function polling(routes: Routes, realtime: Realtime): () => void {
     for (const poll of polls.values()) if (Date.now() - poll.seen > FORGET) poll.close();
   }, FORGET / 2);
 
-  const pollOf = (session: SessionRow, query: URLSearchParams): Poll => {
+  const pollOf = (session: Session, query: URLSearchParams): Poll => {
     const poll = polls.get(query.get('sid') ?? '');
     if (!poll || poll.session.user_id !== session.user_id) refuse(410, 'Соединение устарело');
     poll.seen = Date.now();

@@ -1,10 +1,8 @@
 import type { Server } from 'node:http';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { Frame, ServerFrames } from '../../www/app/core/types';
-import { findSession } from '../auth/sessions';
-import type { SessionRow } from '../auth/tables';
-import type { UserRow } from '../people/tables';
 import type { Database } from './database';
+import type { Guests, Person, Session } from './guests';
 import type { Later } from './later';
 import { Refusal } from './refusal';
 import type { Body } from './routes';
@@ -15,21 +13,21 @@ declare module './service' {
     /** Somebody's first connection came, or their last one ended. */
     presence: { user_id: number; online: boolean; at: number };
     /** The last connection of one device ended. */
-    'device left': SessionRow;
+    'device left': Session;
   }
 }
 
 /** One way to a device: a WebSocket or a session of polls. */
 export interface Link {
-  session: SessionRow;
+  session: Session;
   send(text: string): void;
   close(): void;
 }
 
 /** A frame from a client. It gets no answer: one that isn't allowed just has no effect. */
 export interface FrameCall {
-  me: UserRow;
-  session: SessionRow;
+  me: Person;
+  session: Session;
   body: Body;
 }
 
@@ -59,6 +57,7 @@ export class Realtime {
 
   constructor(
     private db: Database,
+    private guests: Guests,
     private events: Events,
     private later: Later,
     private log: (text: string) => void,
@@ -82,7 +81,7 @@ export class Realtime {
     users: Iterable<number>,
     t: T,
     d: ServerFrames[T] | ((reader: number) => ServerFrames[T]),
-    except?: SessionRow,
+    except?: Session,
   ): void {
     const letters: { link: Link; text: string }[] = [];
     let last: unknown;
@@ -103,7 +102,7 @@ export class Realtime {
   }
 
   /** Tells the one device that asked for something. */
-  answer<T extends keyof ServerFrames>(session: SessionRow, t: T, d: ServerFrames[T]): void {
+  answer<T extends keyof ServerFrames>(session: Session, t: T, d: ServerFrames[T]): void {
     const text = JSON.stringify({ t, d });
     const links = [...(this.links.get(session.user_id) ?? [])].filter((link) => link.session.id === session.id);
     this.post(links.map((link) => ({ link, text })));
@@ -160,7 +159,7 @@ export class Realtime {
   }
 
   /** Ends the connections of a session that is over. */
-  end(session: SessionRow): void {
+  end(session: Session): void {
     this.db.afterwards(() => {
       for (const link of [...(this.links.get(session.user_id) ?? [])]) {
         if (link.session.id !== session.id) continue;
@@ -202,7 +201,7 @@ export class Realtime {
 
   private connect(ws: WebSocket & { silent?: boolean }, token: string | null): void {
     ws.on('error', () => ws.terminate());
-    const session = findSession(this.db, token)?.session;
+    const session = this.guests.find(token)?.session;
     if (!session) {
       ws.send(JSON.stringify({ t: 'error', d: 'unauthorized' }));
       return ws.close();

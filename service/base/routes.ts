@@ -1,6 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import type { SessionRow } from '../auth/tables';
-import type { UserRow } from '../people/tables';
+import type { Person, Session } from './guests';
 import { refuse } from './refusal';
 
 /** The names of a path's parts: `/api/chats/:id/join` has `id`. */
@@ -21,13 +20,13 @@ export interface Call {
   /** As it came: `check` tells what its fields are. */
   body: Body;
   /** Who asks, as far as the token tells. */
-  session?: SessionRow;
-  me?: UserRow;
+  session?: Session;
+  me?: Person;
 }
 
 export interface OwnCall extends Call {
-  me: UserRow;
-  session: SessionRow;
+  me: Person;
+  session: Session;
 }
 
 interface Options {
@@ -52,6 +51,12 @@ export interface Route extends Options {
  */
 export class Routes {
   readonly all: Route[] = [];
+  private now = new Map<string, (id: number) => number>();
+
+  /** Has the `id` of paths that begin so replaced by the number that counts now: devices may know an earlier one. */
+  renumber(start: string, now: (id: number) => number): void {
+    this.now.set(start, now);
+  }
 
   on<Path extends string>(path: Path, run: (call: OwnCall & Parts<Path>) => unknown): void {
     this.add(path, run);
@@ -84,8 +89,10 @@ export class Routes {
     for (const route of this.all) {
       const found = route.method === method && route.pattern.exec(path);
       if (!found) continue;
-      const parts = Object.entries(found.groups ?? {}).map(([name, text]) => [name, isNumber(name) ? Number(text) : decode(text)]);
-      return { route, parts: Object.fromEntries(parts) };
+      const named = Object.entries(found.groups ?? {}).map(([name, text]) => [name, isNumber(name) ? Number(text) : decode(text)]);
+      const parts = Object.fromEntries(named);
+      for (const [start, now] of this.now) if (parts.id && path.startsWith(start)) parts.id = now(parts.id);
+      return { route, parts };
     }
     return null;
   }

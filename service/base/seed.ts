@@ -1,9 +1,7 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { userByName } from '../people/names';
-import type { UserRow } from '../people/tables';
-import { uploadFolder, uploadName } from '../uploads/files';
+import type { Person } from './guests';
 import type { Service } from './service';
 
 /** The folder `service/` with its files, whether this runs from there or was built. */
@@ -17,10 +15,15 @@ export class Seed {
   readonly now = Date.now();
   private uploads = new Map<string, string>();
 
-  constructor(readonly service: Service) {}
+  /** `find` knows people by their names, and `store` puts what no file holds among the uploaded ones and gives its address. */
+  constructor(
+    readonly service: Service,
+    private find: (name: string) => Person | undefined,
+    readonly store: (content: string | Buffer, mime: string, name: string) => string,
+  ) {}
 
-  user(name: string): UserRow {
-    const found = userByName(this.service.db, name);
+  user(name: string): Person {
+    const found = this.find(name);
     if (!found) throw new Error(`Nobody is called ${name}: does this area need the one that brings them?`);
     return found;
   }
@@ -36,13 +39,5 @@ export class Seed {
     let address = this.uploads.get(key);
     if (!address) this.uploads.set(key, (address = this.store(this.read(path), mime, name)));
     return address;
-  }
-
-  /** The same for what no file holds. */
-  store(content: string | Buffer, mime: string, name: string): string {
-    const id = uploadName(name);
-    writeFileSync(join(uploadFolder(this.service), id), content);
-    this.service.db.add('uploads', { id, name, size: Buffer.byteLength(content), mime, user_id: 0 });
-    return `/uploads/${id}`;
   }
 }

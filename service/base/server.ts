@@ -1,14 +1,13 @@
 import { createServer, type IncomingMessage, type RequestListener, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { findSession, noteUse } from '../auth/sessions';
-import { numberNow } from '../messages/moving';
 import { CORS, readBody, sendJson } from './answers';
+import type { Guests } from './guests';
 import { Refusal, refuse } from './refusal';
 import type { Call } from './routes';
 import type { Service } from './service';
 import { sendPage } from './web';
 
-async function answer(service: Service, web: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+async function answer(service: Service, guests: Guests, web: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
   const { db, routes } = service;
   const method = request.method ?? 'GET';
   const address = `http://service${request.url}`;
@@ -19,13 +18,12 @@ async function answer(service: Service, web: string, request: IncomingMessage, r
   if (!found && !/^\/(?:api|rt)\//.test(pathname)) return sendPage(service, web, { request, response }, pathname);
 
   const { route, parts } = found ?? refuse(404, 'Такой возможности здесь пока нет');
-  if (pathname.startsWith('/api/messages/') && parts.id) parts.id = numberNow(service, parts.id as number);
   const who = (): Pick<Call, 'session' | 'me'> => {
-    const found = findSession(db, request.headers.authorization?.replace(/^Bearer /, ''));
+    const found = guests.find(request.headers.authorization?.replace(/^Bearer /, ''));
     return found ?? (route.open ? {} : refuse(401, 'Войдите в аккаунт'));
   };
   const { session } = who();
-  if (session) noteUse(db, session, request.socket.remoteAddress);
+  if (session) guests.note(session, request.socket.remoteAddress);
   const body = route.stream ? {} : await readBody(request);
   // Asked again: while the body was on its way, the session may have ended or the account changed.
   const run = () => route.run({ request, response, query, body, ...who(), ...parts } as never);
@@ -35,9 +33,9 @@ async function answer(service: Service, web: string, request: IncomingMessage, r
 }
 
 export const listener =
-  (service: Service, web: string): RequestListener =>
+  (service: Service, guests: Guests, web: string): RequestListener =>
   (request, response) => {
-    answer(service, web, request, response).catch((error) => {
+    answer(service, guests, web, request, response).catch((error) => {
       // Whoever gave up waiting needs no answer.
       if (response.headersSent || !request.socket || request.socket.destroyed) return response.destroy();
       if (error instanceof Refusal) return sendJson(response, error.status, { error: error.message, ...error.more });

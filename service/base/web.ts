@@ -4,8 +4,7 @@ import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:
 import { extname, join, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { promisify } from 'node:util';
-import { brotliCompress, constants, gunzip, gzip } from 'node:zlib';
-import { uploadFolder } from '../uploads/files';
+import { brotliCompress, constants, gzip } from 'node:zlib';
 import { CORS } from './answers';
 import type { Service } from './service';
 
@@ -30,9 +29,8 @@ const TYPES: Record<string, string> = {
   '.mp4': 'video/mp4',
 };
 
-const FOREVER = 'public, max-age=31536000, immutable';
-/** What a browser may open on the service's own address. Everything else, above all what it would run, is only for saving. */
-const SAFE = /^(?:image\/(?!svg)|audio\/|video\/|application\/pdf$|text\/plain$)/;
+/** For what never changes under its address. */
+export const FOREVER = 'public, max-age=31536000, immutable';
 
 /** What gets much smaller; pictures, sound and fonts are packed already. */
 const PACKABLE = /^(?:text\/|application\/(?:json|wasm)|image\/svg)/;
@@ -111,30 +109,7 @@ export async function sendFile({ request, response }: Get, path: string, headers
   return true;
 }
 
-const fileName = (name: string): string => encodeURIComponent(name).replace(/['()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`);
-
-async function sendUpload(service: Service, get: Get, id: string): Promise<void> {
-  const upload = service.db.get('uploads', id);
-  // An animation for a browser that can't unpack one.
-  if (upload && extname(id) === '.tgs' && /[?&]json=1/.test(get.request.url ?? '')) {
-    const text = await readFile(join(uploadFolder(service), id))
-      .then(promisify(gunzip))
-      .catch(() => null);
-    if (text) return sendText(get, 200, text.toString(), { 'Content-Type': TYPES['.json'] });
-  }
-  const safe = SAFE.test(upload?.mime ?? '');
-  const sent =
-    upload &&
-    (await sendFile(get, join(uploadFolder(service), id), {
-      'Content-Type': upload.mime === 'text/plain' ? TYPES['.txt'] : upload.mime,
-      'Content-Disposition': `${safe ? 'inline' : 'attachment'}; filename*=UTF-8''${fileName(upload.name)}`,
-      ...(!safe && { 'Content-Security-Policy': "default-src 'none'; sandbox" }),
-      'Cache-Control': FOREVER,
-    }));
-  if (!sent) sendText(get, 404, 'Файла нет');
-}
-
-/** Everything that isn't the API: uploaded files, emoji pictures, and the application itself. */
+/** Everything that isn't the API: emoji pictures, and the application itself. */
 export async function sendPage(service: Service, web: string, get: Get, address: string): Promise<void> {
   const { method } = get.request;
   if (method !== 'GET' && method !== 'HEAD') return sendText(get, 405, 'Сюда можно только смотреть', { Allow: 'GET, HEAD' });
@@ -145,7 +120,6 @@ export async function sendPage(service: Service, web: string, get: Get, address:
     return sendText(get, 400, 'Неверный адрес');
   }
   if (path === '/' || path === '/web') return sendText(get, 302, '', { Location: `/web/${/\?.*/.exec(get.request.url ?? '') ?? ''}` });
-  if (path.startsWith('/uploads/')) return sendUpload(service, get, path.slice(9));
 
   // The payment provider sends people to its page without an ending.
   if (path === '/web/pay/done') path += '.html';

@@ -1,7 +1,7 @@
 import type { BotGame, User } from '../../www/app/core/types';
-import { secret } from '../auth/sessions';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 import type { Bot } from '../bots';
 import { seenMessage } from '../chats/access';

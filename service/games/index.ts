@@ -1,9 +1,9 @@
 import { randomInt } from 'node:crypto';
 import type { Crosses, GameMedia, Hands } from '../../www/app/core/types';
-import { secret } from '../auth/sessions';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
+import { secret } from '../base/secret';
 import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat, seenMessage } from '../chats/access';
 import { tellChat } from '../chats/members';

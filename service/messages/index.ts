@@ -3,6 +3,7 @@ import { seenChat } from '../chats/access';
 import { deleting } from './deleting';
 import { pageOf } from './history';
 import { kinds } from './media';
+import { numberNow } from './moving';
 import { reactions } from './reactions';
 import { messageFor } from './records';
 import { notes, seedTalks, talks } from './seed';
@@ -18,6 +19,7 @@ export default {
       if (chat.sub_price && !member) return [];
       return pageOf(service, id, member, query).map((message) => messageFor(service, message, me.id));
     });
+    service.routes.renumber('/api/messages/', (id) => numberNow(service, id));
     sending(service);
     reactions(service);
     deleting(service);

@@ -1,8 +1,8 @@
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { filesOf } from '../../www/app/core/kinds';
-import { secret } from '../auth/sessions';
 import { refuse } from '../base/refusal';
+import { secret } from '../base/secret';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { sendFile } from '../base/web';

@@ -1,11 +1,12 @@
 import type { JsonWebKey } from 'node:crypto';
 import type { SignInResult } from '../../www/app/core/types';
 import type { PasskeyInfo, PasskeyOptions } from '../../www/app/views/passkeys/types';
-import { openSession, secret } from '../auth/sessions';
+import { openSession } from '../auth/sessions';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { Refusal, refuse } from '../base/refusal';
 import type { Body, Call } from '../base/routes';
+import { secret } from '../base/secret';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { meOf } from '../people/records';

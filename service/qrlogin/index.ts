@@ -1,10 +1,11 @@
 import { randomInt } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
 import type { QrLoginTicket, QrLoginWait } from '../../www/app/views/qrlogin/types';
-import { openSession, secret } from '../auth/sessions';
+import { openSession } from '../auth/sessions';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import { secret } from '../base/secret';
 import type { Area, Service } from '../base/service';
 import { meOf } from '../people/records';
 import type { UserRow } from '../people/tables';

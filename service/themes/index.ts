@@ -1,9 +1,9 @@
 import type { ThemeData } from '../../www/app/core/settings';
 import type { ThemeRecord } from '../../www/app/views/themes/types';
-import { secret } from '../auth/sessions';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Call, OwnCall } from '../base/routes';
+import { secret } from '../base/secret';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { faceOf } from '../people/records';

@@ -1,6 +1,7 @@
+import { writeFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
-import { secret } from '../auth/sessions';
 import { refuse } from '../base/refusal';
+import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 
 export interface UploadRow {
@@ -27,6 +28,14 @@ export const uploadFolder = ({ folder }: Pick<Service, 'folder'>): string => joi
 
 /** A name that nobody can guess, with an ending that tools understand. */
 export const uploadName = (name: string): string => secret(18) + (/^\.[a-z0-9]{1,8}$/.exec(extname(name).toLowerCase())?.[0] ?? '');
+
+/** Puts something made here among the uploaded files, at once, and gives its address. */
+export function storeUpload(service: Service, content: string | Buffer, mime: string, name: string): string {
+  const id = uploadName(name);
+  writeFileSync(join(uploadFolder(service), id), content);
+  service.db.add('uploads', { id, name, size: Buffer.byteLength(content), mime, user_id: 0 });
+  return `/uploads/${id}`;
+}
 
 /** A file that was uploaded here. Addresses elsewhere would tell a stranger who opened the message, and when. */
 export function uploaded({ db }: Service, url: unknown): { url: string; file: UploadRow } {

@@ -7,6 +7,7 @@ import type { Step } from '../base/steps';
 import { type UploadRow, uploadFolder, uploadName } from './files';
 import { leftovers } from './leftovers';
 import { MAX_SIZE, receive, syncFolder } from './receiving';
+import { serving } from './serving';
 
 const steps: Step[] = [
   `CREATE TABLE uploads (
@@ -27,6 +28,7 @@ const steps: Step[] = [
 function start(service: Service): void {
   const { db, routes } = service;
   leftovers(service);
+  serving(service);
   const folder = uploadFolder(service);
   mkdirSync(folder, { recursive: true });
   // What was on its way when the service was killed. People upload files with this ending too.

@@ -1,0 +1,40 @@
+import { readFile } from 'node:fs/promises';
+import { extname, join } from 'node:path';
+import { promisify } from 'node:util';
+import { gunzip } from 'node:zlib';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { FOREVER, sendFile } from '../base/web';
+import { uploadFolder } from './files';
+
+/** What a browser may open on the service's own address. Everything else, above all what it would run, is only for saving. */
+const SAFE = /^(?:image\/(?!svg)|audio\/|video\/|application\/pdf$|text\/plain$)/;
+
+const encoded = (name: string): string => encodeURIComponent(name).replace(/['()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`);
+
+/** Gives out the uploaded files to whoever knows their addresses. */
+export function serving(service: Service): void {
+  const { db, routes } = service;
+  for (const method of ['GET', 'HEAD'] as const) {
+    routes.openAsync(`${method} /uploads/:name`, async ({ name: id, query, request, response }) => {
+      const { mime, name } = db.get('uploads', id) ?? refuse(404, 'Файла нет');
+      const path = join(uploadFolder(service), id);
+      // An animation for a browser that can't unpack one.
+      if (extname(id) === '.tgs' && query.get('json') === '1') {
+        const unpacked = await readFile(path)
+          .then(promisify(gunzip))
+          .then((text) => JSON.parse(text.toString()))
+          .catch(() => null);
+        if (unpacked) return unpacked;
+      }
+      const safe = SAFE.test(mime);
+      const sent = await sendFile({ request, response }, path, {
+        'Content-Type': mime === 'text/plain' ? 'text/plain; charset=utf-8' : mime,
+        'Content-Disposition': `${safe ? 'inline' : 'attachment'}; filename*=UTF-8''${encoded(name)}`,
+        ...(!safe && { 'Content-Security-Policy': "default-src 'none'; sandbox" }),
+        'Cache-Control': FOREVER,
+      });
+      if (!sent) refuse(404, 'Файла нет');
+    });
+  }
+}
