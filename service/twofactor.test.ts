@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { SignInResult, TwoFactor } from '../www/app/core/types';
-import type { TwoFactorSetup } from '../www/app/views/security/types';
+import type { TwoFactorSetup } from '../www/app/views/protection/types';
 import { codeAt } from './auth/totp';
 import { ask, mailed, newcomer, PASSWORD, type Person, service, useService } from './testing';
 

@@ -1,5 +1,5 @@
 import { randomBytes, randomInt } from 'node:crypto';
-import type { TwoFactorSetup, TwoFactorState } from '../../www/app/views/security/types';
+import type { TwoFactorSetup, TwoFactorState } from '../../www/app/views/protection/types';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

@@ -3,20 +3,20 @@ import { refuse } from '../base/refusal';
 
 /** The rules of the games for two. Each move gives the game as it stands afterwards, or refuses. */
 
-interface Player {
+interface GamePlayer {
   id: number;
   name: string;
 }
 
 /** Somebody's place. Whoever has none takes the free one. */
-function seat<G extends Crosses | Hands>(game: G, { id, name }: Player): { place: number; game: G } {
+function seat<G extends Crosses | Hands>(game: G, { id, name }: GamePlayer): { place: number; game: G } {
   const place = game.players.indexOf(id);
   if (place >= 0) return { place, game };
   if (game.players.length > 1) refuse(403, 'В этой игре уже двое');
   return { place: 1, game: { ...game, players: [...game.players, id], names: [...game.names, name] } };
 }
 
-export const newCrosses = (players: Player[]): Crosses => ({
+export const newCrosses = (players: GamePlayer[]): Crosses => ({
   game: 'ttt',
   players: players.map(({ id }) => id),
   names: players.map(({ name }) => name),
@@ -26,7 +26,7 @@ export const newCrosses = (players: Player[]): Crosses => ({
 
 const LINES = ['012', '345', '678', '036', '147', '258', '048', '246'].map((line) => [...line].map(Number));
 
-export function moveTo(before: Crosses, player: Player, cell: unknown): Crosses {
+export function moveTo(before: Crosses, player: GamePlayer, cell: unknown): Crosses {
   if (before.winner) refuse(400, 'Партия уже окончена');
   const { place, game } = seat(before, player);
   if (place !== game.turn) refuse(400, 'Сейчас ход соперника');
@@ -38,7 +38,7 @@ export function moveTo(before: Crosses, player: Player, cell: unknown): Crosses 
   return { ...game, board, turn: 1 - place, last: cell as number, line, winner };
 }
 
-export const newHands = (players: Player[]): Hands => ({
+export const newHands = (players: GamePlayer[]): Hands => ({
   game: 'rps',
   players: players.map(({ id }) => id),
   names: players.map(({ name }) => name),
@@ -50,7 +50,7 @@ export const newHands = (players: Player[]): Hands => ({
 
 const BEATS: Record<Hand, Hand> = { r: 's', s: 'p', p: 'r' };
 
-export function choose(before: Hands, player: Player, pick: Hand): Hands {
+export function choose(before: Hands, player: GamePlayer, pick: Hand): Hands {
   if (before.result) refuse(400, 'Раунд уже окончен');
   if (before.picked.includes(player.id)) refuse(400, 'Вы уже сделали выбор');
   const { game } = seat(before, player);

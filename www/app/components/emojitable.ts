@@ -6,7 +6,7 @@ import type { CustomEmoji, EmojiPack } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, $$, each, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { glide } from '#kit/motion';
+import { smoothly } from '#kit/motion';
 import { haptic } from '#kit/touch';
 import { myEmoji, serverEmoji } from '#media/customemoji';
 import { EMOJI, type EmojiCategory } from '#media/emoji';
@@ -84,7 +84,7 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
   onActs(
     box,
     {
-      go: ({ dataset }) => body.scrollTo({ top: sections[Number(dataset.at)].offsetTop, behavior: glide() }),
+      go: ({ dataset }) => body.scrollTo({ top: sections[Number(dataset.at)].offsetTop, behavior: smoothly() }),
       pick(button) {
         const emoji = button.textContent;
         remember(emoji);

@@ -1,5 +1,5 @@
 import { $, $$, type Html, html } from './html';
-import { glide } from './motion';
+import { smoothly } from './motion';
 import { haptic } from './touch';
 
 export interface Choice {
@@ -60,7 +60,7 @@ export function choices(group: HTMLElement, onChoose: (value: string, element: H
     if (isChosen(element)) return;
     haptic(6);
     mark(element, true);
-    element.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: glide() });
+    element.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: smoothly() });
     onChoose(element.dataset.value ?? '', element);
   };
 

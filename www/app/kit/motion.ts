@@ -3,7 +3,7 @@ export const isStill = (): boolean =>
   document.documentElement.classList.contains('no-anim') || matchMedia('(prefers-reduced-motion: reduce)').matches;
 
 /** How a list gets to another place. */
-export const glide = (): ScrollBehavior => (isStill() ? 'instant' : 'smooth');
+export const smoothly = (): ScrollBehavior => (isStill() ? 'instant' : 'smooth');
 
 /** Moves an element on its way to where it stands already. Nothing moves for those who don't want that; answers whether it does. */
 export function animate(element: Element, frames: Keyframe[] | PropertyIndexedKeyframes, options: KeyframeAnimationOptions): boolean {

@@ -4,7 +4,7 @@ import { onBackGesture } from './backgesture';
 import { connectionPill } from './connection';
 import { $, $$, h, html } from './html';
 import { logoSvg } from './logo';
-import { glide } from './motion';
+import { smoothly } from './motion';
 import { navIcon } from './navicons';
 import { liveRegion } from './overlays';
 import { closeAllPages, closeSide, handleBack, isDesk, onLastBack } from './pages';
@@ -77,7 +77,7 @@ function press(id: TabId): void {
     haptic(8);
     return switchTab(id);
   }
-  container(id)?.scrollTo({ top: 0, behavior: glide() });
+  container(id)?.scrollTo({ top: 0, behavior: smoothly() });
   bus.emit('tab:reselect', id);
 }
 

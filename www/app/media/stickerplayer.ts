@@ -8,13 +8,13 @@ import { animationText } from './animationtext';
 
 /** Plays the stickers of the page, wherever `stickerEl` has put one: those that are seen, and only while they are. */
 
-interface Player {
+interface Playing {
   play(): void;
   pause(): void;
   end(): void;
 }
 
-const players = new Map<HTMLElement, Player>();
+const players = new Map<HTMLElement, Playing>();
 const seen = new Set<HTMLElement>();
 const starting = new Set<HTMLElement>();
 
@@ -57,7 +57,7 @@ async function play(box: HTMLElement): Promise<void> {
   }
 }
 
-type Build = (layer: HTMLElement, moves: boolean, drawn: () => void) => Player;
+type Build = (layer: HTMLElement, moves: boolean, drawn: () => void) => Playing;
 
 async function animation(address: string): Promise<Build> {
   const [{ default: lottie }, text] = await Promise.all([import('lottie-web/build/player/lottie_light'), animationText(address)]);

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { bus } from '#core/bus';
-import { type More, Player, type Sounding } from './machine';
+import { type More, MusicPlayer, type Sounding } from './machine';
 import type { PlayerTrack } from './track';
 
 /** An audio element without sound: the test says what happens to it. */
@@ -63,7 +63,7 @@ const settle = () => new Promise((done) => setTimeout(done));
 let audio: FakeAudio;
 let ahead: { src: string; load(): void };
 let clock: FakeClock;
-let player: Player;
+let player: MusicPlayer;
 let said: string[];
 let online: boolean;
 let copies: { address: string; give(copy: string): void; fail(): void }[];
@@ -79,7 +79,7 @@ beforeEach(() => {
     new Promise<string>((give, fail) => {
       copies.push({ address, give, fail: () => fail(new Error()) });
     });
-  player = new Player({ audio, ahead, clock, copyOf, online: () => online, say: (text) => void said.push(text) });
+  player = new MusicPlayer({ audio, ahead, clock, copyOf, online: () => online, say: (text) => void said.push(text) });
   life = new AbortController();
   bus.on('player:track', ({ title }) => void begun.push(title), life);
 });

@@ -37,7 +37,7 @@ export interface Surroundings {
 export type More = (list: readonly PlayerTrack[]) => Promise<readonly PlayerTrack[]>;
 
 /** The one player of the application: a queue, and one audio element that many late answers would like to have. */
-export class Player {
+export class MusicPlayer {
   readonly queue = new Queue();
   readonly audio: Sounding;
   /** One track again and again. */

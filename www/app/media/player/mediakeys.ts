@@ -1,9 +1,9 @@
 import { mediaUrl } from '#core/address';
 import { bus } from '#core/bus';
-import type { Player } from './machine';
+import type { MusicPlayer } from './machine';
 
 /** The keys of keyboards and headsets, the lock screen and the system's own list of what plays. */
-export function connectMediaKeys(player: Player): void {
+export function connectMediaKeys(player: MusicPlayer): void {
   const session = navigator.mediaSession;
   if (!session) return;
 

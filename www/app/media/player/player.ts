@@ -3,7 +3,7 @@ import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { socket } from '#core/socket';
 import { toast } from '#kit/toast';
-import { Player } from './machine';
+import { MusicPlayer } from './machine';
 import { connectMediaKeys } from './mediakeys';
 import { reportListening } from './reports';
 
@@ -18,7 +18,7 @@ const audio = new Audio();
 audio.preload = 'auto';
 
 /** Every sound that the user starts as music goes through it, and plays on wherever they go. */
-export const player = new Player({
+export const player = new MusicPlayer({
   audio,
   ahead: silentOne(),
   clock: { now: () => performance.now(), after },

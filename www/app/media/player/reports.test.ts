@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { bus } from '#core/bus';
 import { setToken } from '#core/session';
-import type { Player } from './machine';
+import type { MusicPlayer } from './machine';
 import { reportListening } from './reports';
 import type { PlayerTrack } from './track';
 
@@ -21,7 +21,7 @@ test('the service learns what is heard once it lasts, and nothing of a secret ch
   vi.useFakeTimers();
   const song: PlayerTrack = { trackId: 5, url: '/a', title: 'Орбита', performer: 'Кассиопея', duration: 9 };
   const stand = { playing: false, current: song as PlayerTrack | undefined };
-  reportListening(stand as Player);
+  reportListening(stand as MusicPlayer);
   const turn = (playing: boolean, current = stand.current) => {
     Object.assign(stand, { playing, current });
     bus.emit('player:change');

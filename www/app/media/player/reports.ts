@@ -2,11 +2,11 @@ import { api } from '#core/api';
 import { debounce } from '#core/async';
 import { bus } from '#core/bus';
 import { token } from '#core/session';
-import type { Player } from './machine';
+import type { MusicPlayer } from './machine';
 import { trackKey } from './track';
 
 /** Tells the service what is heard: a track of the library counts as played, and a profile shows what plays now. */
-export function reportListening(player: Player): void {
+export function reportListening(player: MusicPlayer): void {
   const heard = () => (player.playing && !player.current?.secret ? player.current : undefined);
   const tell = (path: string, body?: object, leaving = false) => {
     // Nobody waits for the answer.

@@ -2,6 +2,12 @@
 export const MOST_COLUMNS = 16_384;
 export const MOST_ROWS = 1_048_576;
 
+/** A cell by its column and row, both from 0. */
+export interface CellPlace {
+  c: number;
+  r: number;
+}
+
 const A = 65;
 const DOLLAR = 36;
 
@@ -26,7 +32,7 @@ export const addr = (c: number, r: number): string => colName(c) + (r + 1);
  * "$B$3" → column 1, row 2; null for anything but the address of one cell.
  * Files have millions of addresses, so this reads character codes instead of matching a pattern.
  */
-export function parseAddr(text: string): { c: number; r: number } | null {
+export function parseAddr(text: string): CellPlace | null {
   let at = text.charCodeAt(0) === DOLLAR ? 1 : 0;
   let column = 0;
   const letters = at;

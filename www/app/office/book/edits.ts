@@ -1,10 +1,5 @@
-import { MOST_COLUMNS } from './address';
+import { type CellPlace, MOST_COLUMNS } from './address';
 import type { Cell } from './book';
-
-interface Place {
-  c: number;
-  r: number;
-}
 
 /** More than this are read as "everything may be different". */
 const MOST = 2000;
@@ -35,11 +30,11 @@ export class Edits {
     return this.former?.size !== 0;
   }
 
-  at({ c, r }: Place): boolean {
+  at({ c, r }: CellPlace): boolean {
     return this.former?.has(keyOf(c, r)) ?? true;
   }
 
-  within(from: Place, to: Place): boolean {
+  within(from: CellPlace, to: CellPlace): boolean {
     if (!this.former) return true;
     return [...this.former.keys()].some((key) => {
       const [c, r] = [key % MOST_COLUMNS, Math.floor(key / MOST_COLUMNS)];

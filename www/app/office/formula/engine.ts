@@ -1,9 +1,8 @@
-import { type BookSheet, type Cell, type Cells, parseAddr } from '../book';
+import { type BookSheet, type Cell, type CellPlace, type Cells, parseAddr } from '../book';
 import { ERRORS, Failure, fail, isUnknown } from './errors';
 import { evaluate, type Inputs } from './evaluate';
 import { namesOthers, simplified } from './foreign';
 import type { Formula } from './formula';
-import type { Place } from './lexer';
 import { first } from './lists';
 import { type Node, type Parsed, parse } from './parser';
 import { PerCell } from './percell';
@@ -273,11 +272,11 @@ class Engine implements SheetEngine, Inputs, RangeSource {
     return cell?.f ? this.formulaAt(c, r, cell.f).result! : (cell?.v ?? '');
   }
 
-  knownRange(from: Place, to: Place): Range | undefined {
+  knownRange(from: CellPlace, to: CellPlace): Range | undefined {
     return this.ranges.get(`${from.c},${from.r},${to.c},${to.r}`);
   }
 
-  private rangeBetween(a: Place, b: Place): Range {
+  private rangeBetween(a: CellPlace, b: CellPlace): Range {
     const from = { c: Math.min(a.c, b.c), r: Math.min(a.r, b.r) };
     const to = { c: Math.max(a.c, b.c), r: Math.max(a.r, b.r) };
     const known = this.knownRange(from, to);

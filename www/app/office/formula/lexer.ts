@@ -1,17 +1,12 @@
-import { colIndex } from '../book';
+import { type CellPlace, colIndex } from '../book';
 import { fail } from './errors';
 
 /** Rows beyond this number exist in no file; reading them all as this one keeps sums of row numbers exact. */
 const LAST_ROW = 2 ** 30;
 
-export interface Place {
-  c: number;
-  r: number;
-}
-
 export type Token =
   | { kind: 'value'; value: number | string | boolean }
-  | { kind: 'reference'; from: Place; to: Place | null }
+  | { kind: 'reference'; from: CellPlace; to: CellPlace | null }
   | { kind: 'name'; name: string }
   | { kind: 'operator'; sign: string };
 
@@ -48,4 +43,4 @@ function toToken([, number, text, col, row, col2, row2, name, , no, sign]: RegEx
   return sign !== undefined ? { kind: 'operator', sign } : { kind: 'value', value: no === undefined };
 }
 
-const place = (letters: string, digits: string): Place => ({ c: colIndex(letters), r: Math.min(Number(digits), LAST_ROW) - 1 });
+const place = (letters: string, digits: string): CellPlace => ({ c: colIndex(letters), r: Math.min(Number(digits), LAST_ROW) - 1 });

@@ -1,6 +1,7 @@
+import type { CellPlace } from '../book';
 import { ERRORS } from './errors';
 import { FN } from './functions';
-import { type Place, readTokens, type Token } from './lexer';
+import { readTokens, type Token } from './lexer';
 import { functionName } from './names';
 import type { Range } from './range';
 import type { Scalar } from './values';
@@ -20,7 +21,7 @@ export type Node =
 export interface Parsed {
   tree: Node;
   /** The single cells that the formula names. */
-  cells: Place[];
+  cells: CellPlace[];
   ranges: Range[];
   /** The result changes by itself as time goes by. */
   timely: boolean;
@@ -46,7 +47,7 @@ const LEVELS: Record<string, number> = {
 const MAX_DEPTH = 200;
 
 /** `toRange` makes the range between two corners. */
-export const parse = (formula: string, toRange: (a: Place, b: Place) => Range): Parsed =>
+export const parse = (formula: string, toRange: (a: CellPlace, b: CellPlace) => Range): Parsed =>
   new Parser(readTokens(formula.startsWith('=') ? formula.slice(1) : formula), toRange).parse();
 
 /** Something is missing here or left over. */
@@ -59,7 +60,7 @@ class Parser {
 
   constructor(
     private tokens: Token[],
-    private toRange: (a: Place, b: Place) => Range,
+    private toRange: (a: CellPlace, b: CellPlace) => Range,
   ) {}
 
   parse(): Parsed {
@@ -105,7 +106,7 @@ class Parser {
     return node;
   }
 
-  private reference(from: Place, to: Place | null): Node {
+  private reference(from: CellPlace, to: CellPlace | null): Node {
     if (!to) {
       this.result.cells.push(from);
       return { kind: 'cell', c: from.c, r: from.r };

@@ -1,6 +1,5 @@
-import type { Cell, Cells } from '../book';
+import type { Cell, CellPlace, Cells } from '../book';
 import type { Formula } from './formula';
-import type { Place } from './lexer';
 import { Totals } from './totals';
 import { type Scalar, toNumber, toText } from './values';
 
@@ -10,7 +9,7 @@ export interface RangeSource {
   /** The value of a cell whose formula, if it has one, has been computed. */
   valueOf(cell: Cell | undefined, c: number, r: number): Scalar;
   /** The range between two corners, if some formula has named it. */
-  knownRange(from: Place, to: Place): Range | undefined;
+  knownRange(from: CellPlace, to: CellPlace): Range | undefined;
 }
 
 /**
@@ -32,8 +31,8 @@ export class Range {
   private places: Map<number | string, number[]> | null = null;
 
   constructor(
-    readonly from: Place,
-    readonly to: Place,
+    readonly from: CellPlace,
+    readonly to: CellPlace,
     private source: RangeSource,
   ) {
     this.width = to.c - from.c + 1;

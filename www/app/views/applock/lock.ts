@@ -8,7 +8,7 @@ import { haptic } from '#kit/touch';
 const LENGTH = 4;
 
 /** Asks for the code, over everything and for as long as it takes. */
-export const askCode = (): Promise<true> =>
+export const askAppCode = (): Promise<true> =>
   new Promise((resolve) => {
     const open = () => {
       if (pad.signal.aborted) return;

@@ -24,7 +24,7 @@ async function ask(): Promise<true> {
     setTimeout(() => location.reload(), 3000);
     return new Promise(() => {});
   }
-  await lock.askCode();
+  await lock.askAppCode();
   before?.focus({ preventScroll: true });
   return true;
 }

@@ -13,7 +13,7 @@ import { closePanels } from '#kit/overlays';
 import { page } from '#kit/pages';
 import { actionSheet } from '#kit/sheet';
 import { openChat } from '#screens';
-import { askCode } from './pad';
+import { askChatsCode } from './pad';
 import { setProtection } from './protect';
 import './chatlock.css';
 
@@ -41,7 +41,7 @@ const content = (): Html => {
 
 /** The chats that no list shows, behind their code. */
 export async function openHiddenChats(): Promise<void> {
-  const pin = await askCode({ title: 'Скрытые чаты', text: 'Введите код для чатов' });
+  const pin = await askChatsCode({ title: 'Скрытые чаты', text: 'Введите код для чатов' });
   if (!pin) return;
   try {
     for (const chat of await api.post<Chat[]>('/api/chatlock/hidden', { pin })) upsertChat(chat);

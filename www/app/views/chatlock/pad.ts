@@ -66,7 +66,7 @@ function pinPad({ title = 'Введите код для чатов', text = 'Ч�
 }
 
 /** Asks for the code, which the service tests. Nothing stands in for it. */
-export const askCode = (question: Question): Promise<string | null> => pinPad(question, true, false) as Promise<string | null>;
+export const askChatsCode = (question: Question): Promise<string | null> => pinPad(question, true, false) as Promise<string | null>;
 
 /** Asks for a code that is tested later, or is new. */
 export const typeCode = (question: Question): Promise<string | null> => pinPad(question, false, false) as Promise<string | null>;

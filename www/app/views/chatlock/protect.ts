@@ -4,7 +4,7 @@ import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { toast } from '#kit/toast';
 import { ensurePin } from './code';
-import { askCode } from './pad';
+import { askChatsCode } from './pad';
 
 type Kind = 'locked' | 'hidden';
 
@@ -23,6 +23,6 @@ export async function setProtection({ id }: Chat, kind: Kind, on: boolean, pin?:
 /** Protects a chat or hides it, or takes that back. What else is protected stays shut. */
 export async function toggleChatLock(chat: Chat, kind: Kind): Promise<void> {
   const on = !chat[kind];
-  const pin = on ? undefined : await askCode({ text: TAKES_OFF[kind] });
+  const pin = on ? undefined : await askChatsCode({ text: TAKES_OFF[kind] });
   if (on ? await ensurePin() : pin) await setProtection(chat, kind, on, pin ?? undefined).catch(showError);
 }

@@ -7,7 +7,7 @@ import { onActs } from '#kit/actions';
 import { choices, segmented } from '#kit/choices';
 import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { glide } from '#kit/motion';
+import { smoothly } from '#kit/motion';
 import type { RemoteList } from '#kit/remotelist';
 import { FEEDS, type FeedName, feedList } from './feeds';
 import { openComposer } from './screens';
@@ -80,7 +80,7 @@ export function drawTab(tab: HTMLElement): void {
 
   const newest = async () => {
     $('.feed-new', tab)!.hidden = true;
-    tab.scrollTo({ top: 0, behavior: glide() });
+    tab.scrollTo({ top: 0, behavior: smoothly() });
     await list.reload();
     // Posts that come in on the way there hold the list where it is.
     tab.scrollTo({ top: 0, behavior: 'instant' });

@@ -5,7 +5,7 @@ import { onActs } from '#kit/actions';
 import { artBg, trackSeed } from '#kit/art';
 import { $, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
-import { glide } from '#kit/motion';
+import { smoothly } from '#kit/motion';
 import { page } from '#kit/pages';
 import { searchField } from '#kit/remotelist';
 import { type Pane, tabs } from '#kit/tabs';
@@ -79,7 +79,7 @@ export function openMusic(userId?: number): void {
     all: pane('compass', 'Каталог', drawCatalogue),
   };
   const bar = tabs<PartName>(body, panes as Record<PartName, Pane>, { label: 'Музыка', signal });
-  body.firstElementChild!.addEventListener('click', () => body.scrollTo({ top: 0, behavior: glide() }));
+  body.firstElementChild!.addEventListener('click', () => body.scrollTo({ top: 0, behavior: smoothly() }));
 
   const find = () => {
     const words = input.value.trim();

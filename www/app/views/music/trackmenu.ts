@@ -12,7 +12,7 @@ export const menuButton = (): Html =>
   html`<button type="button" class="icon-btn" data-act="more" aria-label="Ещё">${icon('moreH', 20)}</button>`;
 
 /** Where a track stands: in the user's own music or somebody else's, perhaps in a playlist. */
-interface Place {
+interface TrackPlace {
   own: boolean;
   playlist?: number;
   /** Shows the place anew after a change. */
@@ -43,7 +43,7 @@ async function copy({ id }: MusicTrack): Promise<void> {
   toast('Добавлено в вашу музыку');
 }
 
-async function rename({ id, title, artist }: MusicTrack, { reload }: Place): Promise<void> {
+async function rename({ id, title, artist }: MusicTrack, { reload }: TrackPlace): Promise<void> {
   const name = await promptDlg('Название трека', title, 'Название', false, LONGEST);
   const by = name === null ? null : await promptDlg('Исполнитель', artist, 'Исполнитель', false, LONGEST);
   if (by === null) return;
@@ -51,21 +51,21 @@ async function rename({ id, title, artist }: MusicTrack, { reload }: Place): Pro
   reload();
 }
 
-async function takeOut({ id }: MusicTrack, { playlist, reload }: Place): Promise<void> {
+async function takeOut({ id }: MusicTrack, { playlist, reload }: TrackPlace): Promise<void> {
   await api.del(`/api/playlists/${playlist}/tracks/${id}`);
   reload();
 }
 
-async function remove({ id, title }: MusicTrack, { reload }: Place): Promise<void> {
+async function remove({ id, title }: MusicTrack, { reload }: TrackPlace): Promise<void> {
   if (!(await confirmDlg('Удалить трек?', title, 'Удалить', true))) return;
   await api.del(`/api/music/${id}`);
   reload();
 }
 
 /** What can be done with a track of a list. */
-export async function offerTrackMenu(track: MusicTrack, place: Place): Promise<void> {
+export async function offerTrackMenu(track: MusicTrack, place: TrackPlace): Promise<void> {
   const { own, playlist } = place;
-  const act = await actionSheet<(track: MusicTrack, place: Place) => unknown>(
+  const act = await actionSheet<(track: MusicTrack, place: TrackPlace) => unknown>(
     [
       own && { label: 'Добавить в плейлист', icon: 'plus', value: addToPlaylist },
       own && { label: 'Поставить в профиль', icon: 'user', value: putIntoProfile },

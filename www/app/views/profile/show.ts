@@ -6,7 +6,7 @@ import { userStatus } from '#core/presence';
 import type { UserProfile } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';
-import { glide } from '#kit/motion';
+import { smoothly } from '#kit/motion';
 import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
 import { skeletonList } from '#kit/states';
@@ -57,7 +57,7 @@ function keepParts(profile: Profile, area: HTMLElement) {
     },
     show(name: PartName) {
       if (parts && parts.current !== name) parts.show(name);
-      area.scrollIntoView({ behavior: glide() });
+      area.scrollIntoView({ behavior: smoothly() });
     },
   };
 }

@@ -4,28 +4,28 @@ import { onMainDomain, SERVER } from '#core/servers';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 
-type Place = Pick<Measurement, 'url' | 'region' | 'region_name'>;
+type Region = Pick<Measurement, 'url' | 'region' | 'region_name'>;
 
 const FLAGS: Record<string, string> = { RU: '🇷🇺', EU: '🇪🇺' };
 
 const withoutScheme = (url: string): string => url.replace(/^\w+:\/\//, '');
 
 /** Several addresses may lead to one region: they count as one. */
-const keyOf = ({ region, url }: Place): string => region || url;
+const keyOf = ({ region, url }: Region): string => region || url;
 
-const nameOf = ({ region_name, region, url }: Place): string => region_name || region || withoutScheme(url);
+const nameOf = ({ region_name, region, url }: Region): string => region_name || region || withoutScheme(url);
 
 /** Where a server stands that doesn't say so itself. */
-function guess(url: string): Place {
+function guess(url: string): Region {
   if (onMainDomain(url)) return { url, region: 'RU', region_name: 'Россия' };
   if (/^\w+:\/\/eu\./.test(url)) return { url, region: 'EU', region_name: 'Европа' };
   return { url, region: '', region_name: '' };
 }
 
-const flag = ({ region }: Place): Html => html`<span class="tile proxy-flag">${FLAGS[region] ?? '🌍'}</span>`;
+const flag = ({ region }: Region): Html => html`<span class="tile proxy-flag">${FLAGS[region] ?? '🌍'}</span>`;
 
 /** The first of each region; `seen` has those that are listed already. */
-const firstOfEach = <P extends Place>(places: P[], seen: Set<string>): P[] =>
+const firstOfEach = <P extends Region>(places: P[], seen: Set<string>): P[] =>
   places.filter((place) => !seen.has(keyOf(place)) && !!seen.add(keyOf(place)));
 
 /** One of the ways to reach the service, of which one is chosen. */

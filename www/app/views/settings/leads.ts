@@ -26,7 +26,7 @@ import {
   openMyBoosts,
   openPremium,
   openPrivate,
-  openSecurity,
+  openProtection,
   openStorage,
   openThemes,
   openUser,
@@ -50,7 +50,7 @@ async function openSupport(): Promise<void> {
 /** The pages of this family, each loaded on first use. */
 const openAbout = async () => (await import('./about')).about();
 const openPrivacy = async () => (await import('./privacy')).privacyPage();
-const openProtection = async () => (await import('./protection')).securityPage();
+const openSecurity = async () => (await import('./security')).securityPage();
 const openNotices = async () => (await import('./notices')).notifyPage();
 const openChatSettings = async () => (await import('./chats')).chatSettingsPage();
 const openFolders = async () => (await import('./folders')).foldersPage();
@@ -74,7 +74,7 @@ const LEADS = {
   boosts: openMyBoosts,
   verify: openVerify,
   privacy: openPrivacy,
-  secpage: openProtection,
+  security: openSecurity,
   notify: openNotices,
   chatset: openChatSettings,
   storage: openStorage,
@@ -95,7 +95,7 @@ const LEADS = {
   password: changePassword,
   sessions: sessionsPage,
   qrscan: scanAndConfirm,
-  security: openSecurity,
+  protection: openProtection,
   encinfo: encryptionPage,
   chatlock: openChatLockSettings,
   hiddenchats: openHiddenChats,

@@ -9,7 +9,7 @@ import { sheet } from '#kit/sheet';
 import { MSG_SOUNDS, previewSound, RINGTONES, type TonePreset } from '#kit/sounds';
 import { toast } from '#kit/toast';
 
-interface Place {
+interface SoundChoice {
   title: string;
   presets: Record<string, TonePreset>;
   /** What sounds as long as nobody has chosen. */
@@ -20,17 +20,17 @@ interface Place {
   own: string;
 }
 
-const PLACES = {
+const CHOICES = {
   msg: { title: 'Звук сообщения', presets: MSG_SOUNDS, usual: 'classic', setting: 'msgSound', file: 'msgCustom', own: 'Свой звук' },
   ring: { title: 'Мелодия звонка', presets: RINGTONES, usual: 'classic', setting: 'ringSound', file: 'ringCustom', own: 'Своя мелодия' },
   notify: { title: 'Звук уведомлений', presets: MSG_SOUNDS, usual: 'chime', setting: 'notifySound', file: 'msgCustom', own: 'Свой звук' },
-} satisfies Record<string, Place>;
+} satisfies Record<string, SoundChoice>;
 
-export type SoundKind = keyof typeof PLACES;
+export type SoundKind = keyof typeof CHOICES;
 
 /** The name of the sound that was chosen for something. */
 export function soundName(kind: SoundKind): string {
-  const { presets, usual, setting, own }: Place = PLACES[kind];
+  const { presets, usual, setting, own }: SoundChoice = CHOICES[kind];
   const chosen = settings[setting] ?? usual;
   if (chosen === 'custom') return own;
   return presets[Object.hasOwn(presets, chosen) ? chosen : usual].name ?? '';
@@ -48,7 +48,7 @@ async function ownSound(): Promise<string | null> {
 
 /** Lets the user choose what is heard, each choice to be heard at once. */
 export function soundPicker(kind: SoundKind): void {
-  const { title, presets, usual, setting, file }: Place = PLACES[kind];
+  const { title, presets, usual, setting, file }: SoundChoice = CHOICES[kind];
   const chosen = () => settings[setting] ?? usual;
   const play = (key: string) => previewSound(kind === 'ring' ? 'call' : 'msg', key);
   const silence = kind === 'ring' ? 'vibrate' : 'bellOff';

@@ -52,7 +52,7 @@ const content = (me: Me): Html => html`
   <div class="set-accounts" data-keep></div>
   ${listOf(
     lead('privacy', 'Конфиденциальность', { icon: 'lock', tint: 'blue' }),
-    lead('secpage', 'Безопасность', { icon: 'shield', tint: 'green', sub: !me.email_verified && 'Привяжите почту' }),
+    lead('security', 'Безопасность', { icon: 'shield', tint: 'green', sub: !me.email_verified && 'Привяжите почту' }),
     lead('notify', 'Уведомления и звуки', { icon: 'bell', tint: 'red' }),
     lead('chatset', 'Настройка чатов', { icon: 'chatSettings', tint: 'cyan' }),
     lead('storage', 'Память', { icon: 'data', tint: 'violet' }),

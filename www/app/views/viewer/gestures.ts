@@ -1,7 +1,7 @@
 import { after } from '#core/async';
 import { fromCentre, type Grip, onFingers, type Point } from '#kit/fingers';
 import { $ } from '#kit/html';
-import { glide, hold } from './glide';
+import { ease, hold } from './ease';
 import type { Strip } from './strip';
 
 /** Pixels from which on a movement is none of a tap. */
@@ -31,7 +31,7 @@ export function onStage(layer: HTMLElement, strip: Strip, close: () => void, sig
   };
   const letGo = () => {
     if (doing === 'page') strip.drop();
-    if (doing === 'pull') glide(strip.slide.el, '');
+    if (doing === 'pull') ease(strip.slide.el, '');
     ground.style.removeProperty('--ground');
   };
 

@@ -3,10 +3,10 @@ import { afterEach, expect, test } from 'vitest';
 import { until } from '#core/standin';
 import { $, h, html } from '#kit/html';
 import { sampleClip } from '#media/video/sampleclip';
-import { type Player, videoPlayer } from './player';
+import { type VideoPlayer, videoPlayer } from './player';
 
 const layer = h(html`<div class="viewer show" style="position:fixed;inset:0"></div>`);
-let player: Player;
+let player: VideoPlayer;
 afterEach(() => {
   player.destroy();
   layer.remove();

@@ -16,7 +16,7 @@ import { seekTrack, trackHtml } from './track';
 const SPEEDS = [0.5, 1, 1.25, 1.5, 2];
 const HIDE_MS = 3000;
 
-export interface Player {
+export interface VideoPlayer {
   el: HTMLElement;
   start(): void;
   /** Stops at the picture that it shows. */
@@ -53,7 +53,7 @@ const playerHtml = ({ url, poster }: ViewerItem) => html`
   </div>`;
 
 /** A video with controls of its own. They hide themselves while it plays, and the head of the viewer with them. */
-export function videoPlayer(item: ViewerItem, layer: HTMLElement): Player {
+export function videoPlayer(item: ViewerItem, layer: HTMLElement): VideoPlayer {
   const el = h(playerHtml(item));
   const video = $<HTMLVideoElement>('video', el)!;
   const track = $('.player-track', el)!;

@@ -4,8 +4,8 @@ import { Framed, type Size } from '#kit/framed';
 import { $, fill, h, html } from '#kit/html';
 import { emptyState } from '#kit/states';
 import { isFilm } from '#media/loop';
-import { glide, hold } from './glide';
-import { type Player, videoPlayer } from './player';
+import { ease, hold } from './ease';
+import { type VideoPlayer, videoPlayer } from './player';
 import type { ViewerItem } from './screens';
 
 const FARTHEST = 5;
@@ -14,7 +14,7 @@ const DOUBLE_TAP = 2.5;
 /** One picture or video of the viewer. Pictures can be zoomed. */
 export class Slide {
   readonly el = h(html`<div class="viewer-slide"></div>`);
-  readonly player: Player | null = null;
+  readonly player: VideoPlayer | null = null;
   private readonly framed = new Framed(() => ({ picture: this.size, frame: this.room, least: 1, most: FARTHEST }));
 
   constructor(
@@ -94,7 +94,7 @@ export class Slide {
     if (!image) return;
     const { x, y, scale } = this.framed;
     const transform = scale > 1 ? `translate(${x}px, ${y}px) scale(${scale})` : '';
-    if (eased) return glide(image, transform);
+    if (eased) return ease(image, transform);
     hold(image);
     image.style.transform = transform;
   }

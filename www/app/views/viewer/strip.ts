@@ -1,6 +1,6 @@
 import { saverActive } from '#core/settings';
 import { $, h, html } from '#kit/html';
-import { glide } from './glide';
+import { ease } from './ease';
 import type { ViewerItem } from './screens';
 import { Slide } from './slide';
 
@@ -37,7 +37,7 @@ export class Strip {
 
   /** Lets it return to its place. */
   drop(): void {
-    glide(this.el, '');
+    ease(this.el, '');
   }
 
   /** Goes on or back; false at an end. */

@@ -1,26 +1,20 @@
-import { colIndex, colName } from '../../book';
+import { type CellPlace, colIndex, colName } from '../../book';
 import { tooLarge } from './failures';
-
-/** Column and row, both from 0. */
-export interface Place {
-  c: number;
-  r: number;
-}
 
 /** A formula of thousands of characters, shared by millions of cells, would fill the memory. */
 const MOST_LENGTH = 64 * 1024 * 1024;
 
 /** Formulas that a file spells out for their first cell alone. */
 export class SharedFormulas {
-  private readonly first = new Map<string, Place & { formula: string }>();
+  private readonly first = new Map<string, CellPlace & { formula: string }>();
   private length = 0;
 
-  keep(id: string, formula: string, { c, r }: Place): void {
+  keep(id: string, formula: string, { c, r }: CellPlace): void {
     this.first.set(id, { formula, c, r });
   }
 
   /** The formula as another cell of its group has it: its references move with the cell. */
-  at(id: string, { c, r }: Place): string {
+  at(id: string, { c, r }: CellPlace): string {
     const first = this.first.get(id);
     if (!first) return '';
     const formula = moved(first.formula, c - first.c, r - first.r);

@@ -1,9 +1,9 @@
-import { type BookSheet, type Cell, excelDate, MOST_COLUMNS, MOST_ROWS, parseAddr } from '../../book';
+import { type BookSheet, type Cell, type CellPlace, excelDate, MOST_COLUMNS, MOST_ROWS, parseAddr } from '../../book';
 import { fromFileFormula } from '../../formula';
 import { damaged } from './failures';
 import { readNumber } from './numbers';
 import { XmlScanner } from './scanner';
-import { type Place, SharedFormulas } from './shared-formulas';
+import { SharedFormulas } from './shared-formulas';
 import type { Style } from './styles';
 
 interface Tables {
@@ -18,7 +18,7 @@ const MOST_WIDTHS = 200;
 export function* readSheet(text: string, sheet: BookSheet, tables: Tables): Generator<void, void> {
   const xml = new XmlScanner(text);
   const shared = new SharedFormulas();
-  let place: Place = { c: -1, r: -1 };
+  let place: CellPlace = { c: -1, r: -1 };
   while (xml.next()) {
     if (xml.closes) continue;
     if (xml.name === 'col') readWidth(xml, sheet.colW);
@@ -48,13 +48,13 @@ function readWidth(xml: XmlScanner, widths: Map<number, number>): void {
 }
 
 /** Where a cell stands: where it says, or right of the one before. */
-function placeOf(address: string | undefined, before: Place): Place {
+function placeOf(address: string | undefined, before: CellPlace): CellPlace {
   const place = address ? parseAddr(address) : { c: before.c + 1, r: before.r };
   if (!place || !(place.r >= 0) || place.r >= MOST_ROWS || place.c >= MOST_COLUMNS) throw damaged();
   return place;
 }
 
-function readCell(xml: XmlScanner, place: Place, shared: SharedFormulas, { strings, styles }: Tables): Cell {
+function readCell(xml: XmlScanner, place: CellPlace, shared: SharedFormulas, { strings, styles }: Tables): Cell {
   const type = xml.attribute('t');
   const style = styles[Number(xml.attribute('s') ?? 0)];
   let raw: string | undefined;
@@ -70,7 +70,7 @@ function readCell(xml: XmlScanner, place: Place, shared: SharedFormulas, { strin
   return { v, b: style?.b, bg: style?.bg, ...formula };
 }
 
-function readFormula(xml: XmlScanner, place: Place, shared: SharedFormulas): Pick<Cell, 'f' | 'fileF' | 'fileArray'> | undefined {
+function readFormula(xml: XmlScanner, place: CellPlace, shared: SharedFormulas): Pick<Cell, 'f' | 'fileF' | 'fileArray'> | undefined {
   const type = xml.attribute('t');
   const id = (type === 'shared' && xml.attribute('si')) || '';
   const array = type === 'array' ? xml.attribute('ref') : undefined;

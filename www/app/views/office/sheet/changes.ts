@@ -1,5 +1,4 @@
-import type { BookSheet, Cell } from '#office/book';
-import type { Place } from './selection';
+import type { BookSheet, Cell, CellPlace } from '#office/book';
 
 interface Action {
   redo(): void;
@@ -9,7 +8,7 @@ interface Action {
 /** What one command of the user's has done, and where. */
 interface Step {
   sheet: BookSheet;
-  place: Place;
+  place: CellPlace;
   actions: Action[];
 }
 
@@ -23,7 +22,7 @@ export class Changes {
   private step!: Step;
 
   /** What follows is one step, and belongs to this sheet. */
-  begin(sheet: BookSheet, place: Place): void {
+  begin(sheet: BookSheet, place: CellPlace): void {
     this.step = { sheet, place, actions: [] };
   }
 

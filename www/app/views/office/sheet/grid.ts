@@ -1,8 +1,8 @@
 import { type Html, h, html } from '#kit/html';
 import { pointIn } from '#kit/scale';
+import type { CellPlace } from '#office/book';
 import { Columns } from './columns';
 import { GridRow, type Look, ROW } from './gridrow';
-import type { Place } from './selection';
 
 /** The width of the row numbers, as in the style sheet. */
 const NUMBERS = 46;
@@ -111,7 +111,7 @@ export class Grid {
   }
 
   /** Scrolls as little as needed to have a cell in sight. */
-  reveal({ c, r }: Place): void {
+  reveal({ c, r }: CellPlace): void {
     const { el, columns } = this;
     const left = NUMBERS + columns.left(c);
     const right = left + columns.width(c) - el.scrollLeft - el.clientWidth;
@@ -124,7 +124,7 @@ export class Grid {
   }
 
   /** Lays an element over a cell. It stays there while the grid scrolls. */
-  cover({ c, r }: Place, element: HTMLElement): void {
+  cover({ c, r }: CellPlace, element: HTMLElement): void {
     element.style.left = `${NUMBERS + this.columns.left(c)}px`;
     element.style.top = `${ROW + r * ROW}px`;
     element.style.minWidth = `${this.columns.width(c)}px`;
@@ -137,7 +137,7 @@ export class Grid {
   }
 
   /** The cell under the pointer. Beyond the edges of what one sees, it is the nearest one that is hidden there. */
-  cellAt(event: MouseEvent): Place {
+  cellAt(event: MouseEvent): CellPlace {
     const { x, y } = pointIn(this.el, event);
     const r = Math.floor((Math.max(y, ROW - 1) + this.el.scrollTop) / ROW) - 1;
     return {

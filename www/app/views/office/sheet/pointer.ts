@@ -1,12 +1,13 @@
 import { h, html } from '#kit/html';
 import { pointIn } from '#kit/scale';
+import type { CellPlace } from '#office/book';
 import { editCell } from './celledit';
 import { LEAST_WIDTH } from './columns';
 import type { OpenBook } from './openbook';
 import { referenceWriter } from './references';
-import { areaBetween, areaName, type Place } from './selection';
+import { areaBetween, areaName } from './selection';
 
-const same = (a: Place, b: Place): boolean => a.c === b.c && a.r === b.r;
+const same = (a: CellPlace, b: CellPlace): boolean => a.c === b.c && a.r === b.r;
 
 /** Selects what a press means: a cell, or by a letter or number its whole column or row. */
 function press(book: OpenBook, event: MouseEvent): void {

@@ -1,10 +1,4 @@
-import { addr } from '#office/book';
-
-/** A cell by its column and row, both from 0. */
-export interface Place {
-  c: number;
-  r: number;
-}
+import { addr, type CellPlace } from '#office/book';
 
 /** A rectangle of cells; its last column and row belong to it. */
 export interface Area {
@@ -14,7 +8,7 @@ export interface Area {
   bottom: number;
 }
 
-export const areaBetween = (a: Place, b: Place): Area => ({
+export const areaBetween = (a: CellPlace, b: CellPlace): Area => ({
   left: Math.min(a.c, b.c),
   top: Math.min(a.r, b.r),
   right: Math.max(a.c, b.c),
@@ -23,21 +17,21 @@ export const areaBetween = (a: Place, b: Place): Area => ({
 
 /** The cells that are selected: the active one, and the rectangle between it and another corner. */
 export class Selection {
-  active: Place = { c: 0, r: 0 };
+  active: CellPlace = { c: 0, r: 0 };
   /** The other corner; null while the active cell alone is selected. */
-  corner: Place | null = null;
+  corner: CellPlace | null = null;
 
   get area(): Area {
     return areaBetween(this.active, this.corner ?? this.active);
   }
 
   /** Makes a cell the active one. With `extend`, the rectangle reaches from where it began to there. */
-  select(active: Place, extend = false): void {
+  select(active: CellPlace, extend = false): void {
     this.corner = extend ? (this.corner ?? this.active) : null;
     this.active = active;
   }
 
-  selectBetween(active: Place, corner: Place): void {
+  selectBetween(active: CellPlace, corner: CellPlace): void {
     this.active = active;
     this.corner = corner;
   }

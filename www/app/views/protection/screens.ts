@@ -1,5 +1,5 @@
 /** Two-step sign-in and the code of the application. */
-export const openSecurity = async (): Promise<void> => (await import('./page')).openSecurity();
+export const openProtection = async (): Promise<void> => (await import('./page')).openProtection();
 
 /** How chats are encrypted. */
 export const encryptionPage = async (): Promise<void> => (await import('./encryption')).encryptionPage();

@@ -7,7 +7,7 @@ import { type IconName, icon } from '#kit/icons';
 import { page } from '#kit/pages';
 import { row } from '#kit/rows';
 import { startSecretChat } from '#screens';
-import './security.css';
+import './protection.css';
 
 type Fact = [icon: IconName, title: string, text: string, neutral?: boolean];
 

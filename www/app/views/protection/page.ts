@@ -14,7 +14,7 @@ import { type Protection, score } from './score';
 import { moveSecretChats } from './secretdevice';
 import { twoFactorPage } from './twofactor';
 import type { TwoFactorState } from './types';
-import './security.css';
+import './protection.css';
 
 function appRows(): Html {
   const lock = lockCfg();
@@ -86,7 +86,7 @@ async function findOut(): Promise<Protection> {
 }
 
 /** How well the account and this device are protected, and what can be done about it. */
-export function openSecurity(): void {
+export function openProtection(): void {
   let known: Protection | undefined;
   const page = subPage(
     'Конфиденциальность и защита',

@@ -1,7 +1,7 @@
 import { animate } from '#kit/motion';
 
 /** Gives an element another transform, and lets it get there from where it is seen now. */
-export function glide(element: HTMLElement, transform: string, duration = 260): void {
+export function ease(element: HTMLElement, transform: string, duration = 260): void {
   const from = getComputedStyle(element).transform;
   hold(element);
   element.style.transform = transform;

@@ -17,7 +17,7 @@ function content(): Html {
       lead('email', 'Почта аккаунта', { icon: 'mail', tint: 'blue', sub: (email_verified && email) || 'Не привязана' }),
       lead('password', 'Сменить пароль', { icon: 'key', tint: 'orange' }),
       lead('passkeys', 'Ключи доступа', { icon: 'key', tint: 'cyan', sub: 'Вход без пароля — отпечатком или лицом' }),
-      lead('security', 'Двухэтапная проверка и код-пароль', {
+      lead('protection', 'Двухэтапная проверка и код-пароль', {
         icon: 'fingerprint',
         tint: 'green',
         sub: twofa ? 'Двухэтапный вход включён' : 'Отпечаток, PIN-код, приложение-аутентификатор',
