@@ -5,9 +5,8 @@ import { state } from '#core/state';
 import type { Chat, Message, Topic, User } from '#core/types';
 import { $ } from '#kit/html';
 import { type PageEntry, stack } from '#kit/pages';
-import type { Attachment, TrayOptions } from './composer/tray';
+import { Writing } from './composer/writing';
 import type { Place } from './list/scroll';
-import type { Recording } from './recording/recording';
 import { shownOf } from './secret/shown';
 
 /** The open conversation page of each chat, the newest one where there are two. */
@@ -58,17 +57,10 @@ export class ChatView {
   /** Up to which message the topic was last marked as read from here. */
   topicReadId = 0;
 
-  reply: Message | null = null;
-  quote: string | null = null;
-  editing: Message | null = null;
-  /** What is typed and not sent yet. The text of a running edit is none of it. */
-  draft = '';
+  /** What the user is about to say here. */
+  readonly writing = new Writing();
   /** The composer's text field, when the user may write. */
   ta: HTMLTextAreaElement | null = null;
-  att: Attachment[] = [];
-  attOpts: TrayOptions = {};
-  /** The voice message or round video that is being recorded. */
-  recording: Recording | null = null;
   /** The picked messages by id, while the user selects some. They stay picked when the list goes elsewhere. */
   selecting: Map<number, Message> | null = null;
 

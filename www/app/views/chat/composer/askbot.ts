@@ -8,8 +8,8 @@ const aside = new WeakMap<ChatView, string>();
 /** Starts a question to a bot in the field, as if it had been typed. What stood there comes back afterwards. */
 export function askBot(view: ChatView, bot: string, words = ''): void {
   if (!view.ta) return;
-  if (view.editing) closeBar(view);
-  if (view.draft.trim() && !aside.has(view)) aside.set(view, view.draft);
+  if (view.writing.editing) closeBar(view);
+  if (view.writing.draft.trim() && !aside.has(view)) aside.set(view, view.writing.draft);
   setText(view, `@${bot} ${words}`);
   focusComposer(view);
 }
@@ -17,7 +17,7 @@ export function askBot(view: ChatView, bot: string, words = ''): void {
 /** Gives the words back that a question had pushed aside, once the field is empty. */
 export function bringBack(view: ChatView): void {
   const words = aside.get(view);
-  if (!words || view.editing || view.ta?.value) return;
+  if (!words || view.writing.editing || view.ta?.value) return;
   aside.delete(view);
   setText(view, words);
 }

@@ -253,7 +253,7 @@ test.each([
   await expect(sent).rejects.toThrow('Ошибка загрузки');
   expect(view.ta!.value).toBe('Здесь');
   expect(bar()).toBe('Лена Где вы?');
-  await vi.waitFor(() => expect(view.att).toHaveLength(files));
+  await vi.waitFor(() => expect(view.writing.files).toHaveLength(files));
 });
 
 test('the reply keyboard of a bot comes, sends, closes and goes', async () => {
@@ -295,7 +295,7 @@ test('nothing goes into a secret chat in clear, and what could not be encrypted 
   type('');
   await sendSticker(view, { emoji: '👋' });
   await expect(sendFiles(view, [new File(['x'], 'a.txt')])).rejects.toThrow('ключ');
-  await vi.waitFor(() => expect(view.att).toHaveLength(1));
+  await vi.waitFor(() => expect(view.writing.files).toHaveLength(1));
   expect(new Set(sent)).toEqual(new Set([expect.stringMatching(/users\/2\/key$/), undefined]));
   expect(state.msgs.get(7)).toEqual([]);
 });

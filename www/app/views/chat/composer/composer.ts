@@ -27,7 +27,7 @@ const ORDER = 'format inline reply files emoji botMenu keysToggle attach keys em
 export function renderComposer(view: ChatView): void {
   const foot = view.$('.composer');
   // A recording that runs there is brought to its end first.
-  if (!foot || view.recording) return;
+  if (!foot || view.writing.recording) return;
   if (!foot.childElementCount) bindFoot(view, foot);
   const stands = standing(view);
   const open = stands === 'field';
@@ -74,7 +74,7 @@ function buildField(view: ChatView, foot: HTMLElement): void {
   foot.insertAdjacentHTML('beforeend', box.toString());
   const field = $<HTMLTextAreaElement>('textarea', foot)!;
   openDraft(view);
-  field.value = view.draft;
+  field.value = view.writing.draft;
   const refit = autoGrow(field);
   let width = 0;
   const sizes = new ResizeObserver(() => {
@@ -86,7 +86,7 @@ function buildField(view: ChatView, foot: HTMLElement): void {
 
   let typedAt = 0;
   field.addEventListener('input', (event) => {
-    if (!view.editing) keepDraft(view, field.value);
+    if (!view.writing.editing) keepDraft(view, field.value);
     updateBtn(view);
     // What the program writes into the field is nobody's typing.
     if (!event.isTrusted || !field.value || Date.now() - typedAt <= 3000) return;
@@ -95,7 +95,7 @@ function buildField(view: ChatView, foot: HTMLElement): void {
   });
   field.addEventListener('keydown', (event) => {
     if (sendsOn(event)) submit(view);
-    else if (event.key === 'Escape' && !event.isComposing && (view.editing || view.reply)) closeBar(view);
+    else if (event.key === 'Escape' && !event.isComposing && (view.writing.editing || view.writing.reply)) closeBar(view);
     else return;
     event.preventDefault();
   });

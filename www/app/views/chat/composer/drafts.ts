@@ -22,22 +22,22 @@ const open = new Set<ChatView>();
 
 /** Shows a draft that changed elsewhere. The text of a running edit stays until the edit ends. */
 function take(view: ChatView, text: string): void {
-  view.draft = text;
-  if (!view.editing) setText(view, text);
+  view.writing.draft = text;
+  if (!view.writing.editing) setText(view, text);
 }
 
 /** Takes up what was left unsent, and lets the chat list show what is left this time. */
 export function openDraft(view: ChatView): void {
   const { signal } = view;
   const kept = (): string => ls.text(keyOf(view));
-  view.draft = kept();
+  view.writing.draft = kept();
   open.add(view);
   signal.addEventListener('abort', () => {
     open.delete(view);
     queueMicrotask(() => bus.emit('chats', view.id));
   });
   // What is written or sent in another tab must not be left in this one, to be sent again.
-  const follow = () => kept() !== view.draft && take(view, kept());
+  const follow = () => kept() !== view.writing.draft && take(view, kept());
   addEventListener('storage', ({ key }) => key?.endsWith(keyOf(view)) && follow(), { signal });
   bus.on('draft:stored', (chatId) => chatId === view.id && view.topicId === undefined && follow(), { signal });
   const refused = ({ chatId, text }: Events['outbox:refused']) => {
@@ -48,9 +48,9 @@ export function openDraft(view: ChatView): void {
 
 /** Keeps the unsent text on this device at once, and on the service when the user pauses. */
 export function keepDraft(view: ChatView, text: string): void {
-  if (text === view.draft) return;
-  const { known, later: earlier } = uploads.get(view.id) ?? { known: view.draft };
-  view.draft = text;
+  if (text === view.writing.draft) return;
+  const { known, later: earlier } = uploads.get(view.id) ?? { known: view.writing.draft };
+  view.writing.draft = text;
   if (text) ls.set(keyOf(view), text);
   else ls.del(keyOf(view));
   for (const other of open) if (other !== view && keyOf(other) === keyOf(view)) take(other, text);
@@ -61,8 +61,8 @@ export function keepDraft(view: ChatView, text: string): void {
   const later = debounce(1200, () => {
     uploads.delete(view.id);
     // What was sent before the service heard of it must not wipe out what another device has begun meanwhile.
-    if (view.draft === known) return;
-    const draft = { text: view.draft, reply_to: view.reply?.id ?? null };
+    if (view.writing.draft === known) return;
+    const draft = { text: view.writing.draft, reply_to: view.writing.reply?.id ?? null };
     void api.put(`/api/drafts/${view.id}`, draft, { keepalive: true }).catch(() => {});
   });
   later();
@@ -72,8 +72,8 @@ export function keepDraft(view: ChatView, text: string): void {
 /** Gives a text back that could not be sent, unless the user has gone on writing. Answers whether the field shows it. */
 export function returnDraft(view: ChatView, text: string): boolean {
   const { aborted } = view.signal;
-  if (aborted ? ls.get(keyOf(view)) : view.draft.trim() || view.att.length) return false;
-  if (!aborted && !view.editing) {
+  if (aborted ? ls.get(keyOf(view)) : view.writing.draft.trim() || view.writing.files.length) return false;
+  if (!aborted && !view.writing.editing) {
     setText(view, text);
     return true;
   }

@@ -14,7 +14,7 @@ export function setText(view: ChatView, text: string): void {
 }
 
 /** Whether there is something to send. */
-export const hasContent = (view: ChatView): boolean => !!view.ta?.value.trim() || !!view.editing || !!view.att.length;
+export const hasContent = (view: ChatView): boolean => !!view.ta?.value.trim() || !!view.writing.editing || !!view.writing.files.length;
 
 export type RecordingKind = 'voice' | 'video';
 
@@ -35,7 +35,7 @@ export function paintBtn(button: HTMLElement, sign: IconName, label: string): vo
 /** Repaints the send button. A recording paints it by itself. */
 export function updateBtn(view: ChatView): void {
   const button = view.$('.composer > .send');
-  if (!button || view.recording) return;
+  if (!button || view.writing.recording) return;
   const ready = hasContent(view);
   button.classList.toggle('ready', ready);
   button.setAttribute('aria-disabled', String(!ready && !canRecord));

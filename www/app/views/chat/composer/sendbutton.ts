@@ -31,14 +31,14 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
   const record = async (holder: Press | null) => {
     haptic(25);
     const { startRecording } = await import('../recording/recording');
-    if (press !== holder || view.recording || signal.aborted) return;
+    if (press !== holder || view.writing.recording || signal.aborted) return;
     startRecording(view, button, recordingKind(), !holder);
   };
   const on = <T extends keyof HTMLElementEventMap>(type: T, run: (event: HTMLElementEventMap[T]) => void) =>
     button.addEventListener(type, run, { signal });
 
   on('pointerdown', ({ pointerId, isPrimary, clientX, clientY, button: pressed }) => {
-    if (pressed || !isPrimary || view.recording) return;
+    if (pressed || !isPrimary || view.writing.recording) return;
     press?.stopWaiting();
     const mine: Press = { pointer: pointerId, x: clientX, y: clientY, held: false, stopWaiting: () => {} };
     press = mine;
@@ -55,7 +55,7 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
   });
 
   on('pointermove', ({ pointerId, clientX, clientY }) => {
-    if (press?.pointer === pointerId) view.recording?.slide(clientX - press.x, clientY - press.y);
+    if (press?.pointer === pointerId) view.writing.recording?.slide(clientX - press.x, clientY - press.y);
   });
 
   /** The finger has left, or the system took it away. */
@@ -65,7 +65,7 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
     stopWaiting();
     press = null;
     if (held) usedAt = Date.now();
-    if (held && !view.recording?.locked) void view.recording?.send();
+    if (held && !view.writing.recording?.locked) void view.writing.recording?.send();
     else if (!held && tapped && !hasContent(view) && canRecord) switchMode();
   };
   const switchMode = () => {
@@ -86,7 +86,7 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
   on('contextmenu', (event) => {
     event.preventDefault();
     // A long touch brings this event too.
-    if ((event as PointerEvent).pointerType === 'touch' || view.recording) return;
+    if ((event as PointerEvent).pointerType === 'touch' || view.writing.recording) return;
     if (hasContent(view)) offerWays(view);
     else if (canRecord) switchMode();
   });
@@ -95,10 +95,10 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
     const ends = Date.now() - usedAt < CLICK_MS;
     // A key can't be held and slid: it begins a recording that goes on by itself.
     const byKey = !event.detail && canRecord && !hasContent(view);
-    if (!ends && !view.recording && !byKey) return;
+    if (!ends && !view.writing.recording && !byKey) return;
     event.stopPropagation();
     if (ends) return;
-    if (view.recording) void view.recording.send();
+    if (view.writing.recording) void view.writing.recording.send();
     else void record(null);
   });
 }

@@ -61,12 +61,14 @@ async function add(view: ChatView, files: File[], options: TrayOptions): Promise
 }
 
 function put(view: ChatView, files: File[], options: TrayOptions): void {
-  Object.assign(view.attOpts, options);
-  const room = MOST - view.att.length;
-  for (const file of files.slice(0, room)) {
+  const { writing } = view;
+  const room = MOST - writing.files.length;
+  const added = files.slice(0, room).map((file) => {
     const visual = isVisual(file);
-    view.att.push({ id: ++lastId, file, visual, url: visual ? URL.createObjectURL(file) : undefined });
-  }
+    return { id: ++lastId, file, visual, url: visual ? URL.createObjectURL(file) : undefined };
+  });
+  writing.setOptions(options);
+  writing.addFiles(added);
   haptic(8);
   changed(view);
   if (files.length > room) toast(`Не больше ${MOST} вложений за раз`);
@@ -87,15 +89,16 @@ async function asSeen(file: File): Promise<File> {
 
 /** Files that could not be sent come back, unless the user has gone on writing. Answers whether they did. */
 export function returnFiles(view: ChatView, files: readonly File[], options: TrayOptions, caption: string): boolean {
-  if (!(files.length || caption) || view.signal.aborted || view.att.length || view.editing || view.draft.trim()) return false;
+  const { writing } = view;
+  if (!(files.length || caption) || view.signal.aborted || writing.files.length || writing.editing || writing.draft.trim()) return false;
   addAttachments(view, files, options);
   setText(view, caption);
   return true;
 }
 
 export function clearTray(view: ChatView): void {
-  for (const { url } of view.att) if (url) URL.revokeObjectURL(url);
-  Object.assign(view, { att: [], attOpts: {} });
+  for (const { url } of view.writing.files) if (url) URL.revokeObjectURL(url);
+  view.writing.clearFiles();
   changed(view);
 }
 
@@ -104,7 +107,7 @@ function changed(view: ChatView): void {
   updateBtn(view);
 }
 
-const titleOf = ([first, ...more]: Attachment[]): string => {
+const titleOf = ([first, ...more]: readonly Attachment[]): string => {
   if (more.length) return plural(more.length + 1, 'вложение', 'вложения', 'вложений');
   return first.file.type.startsWith('video/') ? '1 видео' : first.visual ? '1 фото' : '1 файл';
 };
@@ -112,10 +115,12 @@ const titleOf = ([first, ...more]: Attachment[]): string => {
 const chip = (act: string, label: string, on = false): Html =>
   html`<button class="${on ? 'chip active' : 'chip'}" data-act="${act}" aria-pressed="${on}">${label}</button>`;
 
-function headHtml({ att, attOpts: { asFile, once, price, spoiler }, isSecret }: ChatView): Html {
-  const visual = att.some((one) => one.visual);
+function headHtml({ writing, isSecret }: ChatView): Html {
+  const { files } = writing;
+  const { asFile, once, price, spoiler } = writing.options;
+  const visual = files.some((one) => one.visual);
   const hides = visual && !once && !asFile && !price && !isSecret;
-  return html`<span class="grow">${titleOf(att)}</span>
+  return html`<span class="grow">${titleOf(files)}</span>
     ${once && html`<span class="tag">Один просмотр</span>`}${!!price && html`<span class="tag">${coins(price)}</span>`}
     ${hides && chip('spoiler', 'Спойлер', !!spoiler)}
     ${visual && !once && chip('asFile', asFile ? 'Как файл' : 'Сжать', !asFile)}
@@ -138,11 +143,10 @@ function tileHtml({ id, file, visual, url }: Attachment): Html {
 async function edit(view: ChatView, one: Attachment): Promise<void> {
   const video = one.file.type.startsWith('video/');
   const file = await (video ? editVideo : editPhoto)(one.file);
-  const at = view.att.indexOf(one);
-  if (!file || at < 0) return;
+  if (!file || !view.writing.files.includes(one)) return;
   if (one.url) URL.revokeObjectURL(one.url);
   const edited = { ...one, id: ++lastId, file, url: URL.createObjectURL(file) };
-  view.att = view.att.with(at, edited);
+  view.writing.replaceFile(one, edited);
   view.$(`[data-file="${one.id}"]`)?.replaceWith(h(tileHtml(edited)));
   changed(view);
   toast(video ? 'Видео обрезано ✂️' : 'Фото обрезано ✂️');
@@ -152,8 +156,9 @@ async function edit(view: ChatView, one: Attachment): Promise<void> {
 export function renderTray(view: ChatView): void {
   const area = view.$('.c-files');
   if (!area) return;
-  area.hidden = !view.att.length;
-  if (!view.att.length) return area.replaceChildren();
+  const { files, options } = view.writing;
+  area.hidden = !files.length;
+  if (!files.length) return area.replaceChildren();
   if (!area.childElementCount) {
     const more = html`<button class="icon-btn fill" data-act="more" aria-label="Добавить">${icon('plus')}</button>`;
     fill(area, html`<header></header><div class="c-tray">${more}</div><p>Добавьте подпись и нажмите «Отправить»</p>`);
@@ -161,49 +166,50 @@ export function renderTray(view: ChatView): void {
   fill($('header', area)!, headHtml(view));
   const tray = $('.c-tray', area)!;
   const more = $('[data-act="more"]', tray)!;
-  more.hidden = !!view.attOpts.once;
+  more.hidden = !!options.once;
   const tiles = new Map([...tray.children].map((tile) => [Number((tile as HTMLElement).dataset.file), tile]));
-  for (const one of view.att) if (!tiles.delete(one.id)) more.before(h(tileHtml(one)));
+  for (const one of files) if (!tiles.delete(one.id)) more.before(h(tileHtml(one)));
   for (const [id, tile] of tiles) if (id) tile.remove();
 }
 
 /** The buttons of the tray. */
 export function trayActs(view: ChatView): Record<string, Act> {
-  const at = (pressed: HTMLElement) => Number(pressed.closest<HTMLElement>('[data-file]')?.dataset.file);
+  const { writing } = view;
+  const fileOf = (pressed: HTMLElement) => {
+    const tile = pressed.closest<HTMLElement>('[data-file]');
+    return writing.files.find(({ id }) => id === Number(tile?.dataset.file));
+  };
   return {
     clear: () => clearTray(view),
     drop: (pressed) => {
-      const gone = view.att.find(({ id }) => id === at(pressed));
+      const gone = fileOf(pressed);
       if (!gone) return;
-      if (view.att.length === 1) return clearTray(view);
+      if (writing.files.length === 1) return clearTray(view);
       if (gone.url) URL.revokeObjectURL(gone.url);
-      view.att = view.att.filter((one) => one !== gone);
+      writing.dropFile(gone);
       changed(view);
     },
     asFile: () => {
-      const asFile = !view.attOpts.asFile;
-      Object.assign(view.attOpts, { asFile }, asFile && { spoiler: false });
+      const asFile = !writing.options.asFile;
+      writing.setOptions({ asFile, ...(asFile && { spoiler: false }) });
       changed(view);
     },
     spoiler: () => {
-      view.attOpts.spoiler = !view.attOpts.spoiler;
+      writing.setOptions({ spoiler: !writing.options.spoiler });
       changed(view);
     },
     more: () => {
-      const accept = view.attOpts.asFile ? '*/*' : 'image/*,video/*';
+      const accept = writing.options.asFile ? '*/*' : 'image/*,video/*';
       void pickInto(view, accept, { multiple: true });
     },
     edit: (pressed) => {
-      const one = view.att.find(({ id }) => id === at(pressed));
+      const one = fileOf(pressed);
       if (one) void busy(pressed, () => edit(view, one));
     },
     preview: (pressed) => {
-      const shown = view.att.filter(({ visual }) => visual);
+      const shown = writing.files.filter(({ visual }) => visual);
       const items = shown.map(({ file, url }) => ({ type: file.type.startsWith('video/') ? 'video' : 'image', url, name: file.name }));
-      openViewer(
-        items,
-        shown.findIndex(({ id }) => id === at(pressed)),
-      );
+      openViewer(items, shown.indexOf(fileOf(pressed)!));
     },
   };
 }

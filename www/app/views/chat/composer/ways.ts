@@ -8,7 +8,7 @@ const ORDER = 'effect inHour tonight tomorrow pickTime';
 export function offerWays(view: ChatView): boolean {
   const text = view.ta?.value.trim();
   // An encrypted text can't wait for its time on the service.
-  if (!text || view.editing || view.att.length || view.isSecret) return false;
+  if (!text || view.writing.editing || view.writing.files.length || view.isSecret) return false;
   const choices = choicesOf(gather('sendMenu'), ORDER, view, text);
   if (!choices.length) return false;
   haptic(15);

@@ -31,7 +31,7 @@ async function offerForSale(view: ChatView): Promise<void> {
   const files = price ? await pickFiles('image/*,video/*', true) : [];
   if (!price || !files.length) return;
   // What opens only once can't be sold.
-  if (view.attOpts.once) clearTray(view);
+  if (view.writing.options.once) clearTray(view);
   addAttachments(view, files, { price });
 }
 

@@ -90,7 +90,7 @@ test('an open menu shows its message as it is by now, and leaves with it', async
 
   const reply = [...menu()!.querySelectorAll('button')].find((button) => button.textContent === 'Ответить')!;
   reply.click();
-  expect(view.reply?.text).toBe('Исправлено');
+  expect(view.writing.reply?.text).toBe('Исправлено');
 
   view
     .row(2)!
@@ -99,7 +99,7 @@ test('an open menu shows its message as it is by now, and leaves with it', async
   await vi.waitUntil(menu);
   bus.emit('ws:message_delete', { chat_id: CHAT, id: 2 });
   expect(menu()).toBeNull();
-  expect(view.reply).toBeNull();
+  expect(view.writing.reply).toBeNull();
 });
 
 test('a message deleted by others leaves the selection', () => {
@@ -147,13 +147,13 @@ test('the finger that opened the menu may go on to it: that is no swipe', async 
   touch('touchmove', 180);
   touch('touchmove', 100);
   touch('touchend', 100);
-  expect(view.reply).toBeNull();
+  expect(view.writing.reply).toBeNull();
 
   touch('touchstart', 200);
   touch('touchmove', 180);
   touch('touchmove', 100);
   touch('touchend', 100);
-  expect(view.reply?.id).toBe(2);
+  expect(view.writing.reply?.id).toBe(2);
 });
 
 test('whoever asks twice, or has gone on, gets no second question', async () => {
@@ -183,7 +183,7 @@ test.each([
   setEdit(view, record(2, 'Второе'));
   setText(view, typed);
   bus.emit('ws:message_delete', { chat_id: CHAT, id: 2 });
-  expect(view.editing).toBeNull();
+  expect(view.writing.editing).toBeNull();
   expect(view.ta!.value).toBe(left);
   setText(view, '');
 });

@@ -81,5 +81,5 @@ test('a recording under another page waits there', async () => {
   above.close(true);
   expect(view.$('.rec-bar.locked.paused')).not.toBeNull();
   view.entry.close(true);
-  expect(view.recording).toBeNull();
+  expect(view.writing.recording).toBeNull();
 });

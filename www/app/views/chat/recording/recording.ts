@@ -162,7 +162,7 @@ export class Recording {
     const { view, life } = this;
     if (life.signal.aborted) return;
     life.abort();
-    view.recording = null;
+    view.writing.recording = null;
     if (!view.signal.aborted) renderComposer(view);
   }
 }
@@ -171,6 +171,6 @@ export class Recording {
 export function startRecording(view: ChatView, button: HTMLElement, kind: RecordingKind, locked: boolean): void {
   const recording = new Recording(view, button, kind);
   recording.locked = locked;
-  view.recording = recording;
+  view.writing.recording = recording;
   void recording.begin();
 }

@@ -11,7 +11,7 @@ import type { ChatView } from '../view';
 /** Sends a recording. One that was refused can be sent again: nobody says the same thing twice. */
 export async function sendRecording(view: ChatView, type: 'voice' | 'videonote', recorded: Recorded | RecordedVoice): Promise<void> {
   const { blob, duration } = recorded;
-  const { reply, quote } = view;
+  const { reply, quote } = view.writing;
   const name = `${type === 'voice' ? 'voice' : 'video'}.${endingOf(blob)}`;
   const waveform = 'waveform' in recorded ? { waveform: recorded.waveform } : {};
   try {
@@ -22,7 +22,7 @@ export async function sendRecording(view: ChatView, type: 'voice' | 'videonote',
     if (error instanceof ApiError && error.canceled) return;
     const what = type === 'voice' ? 'Голосовое сообщение' : 'Видеосообщение';
     if (!(await confirmDlg(`${what} не отправлено`, 'Запись ещё здесь. Отправить её снова?', 'Отправить'))) return;
-    if (reply && !view.reply && !view.signal.aborted) setReply(view, reply, quote);
+    if (reply && !view.writing.reply && !view.signal.aborted) setReply(view, reply, quote);
     await sendRecording(view, type, recorded);
   }
 }

@@ -139,6 +139,6 @@ export async function sendFiles(
     { ...flags, asFile, price },
     failed.map((batch) => batch.caption).join(''),
   );
-  if (back && reply && !view.reply && failed.includes(answer!)) setReply(view, reply, quote);
+  if (back && reply && !view.writing.reply && failed.includes(answer!)) setReply(view, reply, quote);
   if (errors.size) throw [...errors.values()][0];
 }

@@ -22,16 +22,16 @@ export function submit(view: ChatView): void {
   const text = view.ta?.value.trim() ?? '';
   if (!view.ta) return;
   keepComposerFocus(view);
-  if (view.editing) return void submitEdit(view, view.editing, text);
-  if (view.att.length) submitTray(view, text);
+  if (view.writing.editing) return void submitEdit(view, view.writing.editing, text);
+  if (view.writing.files.length) submitTray(view, text);
   else if (text) void submitText(view, text);
   else return;
   scrollBottom(view);
 }
 
 function submitTray(view: ChatView, caption: string): void {
-  const files = view.att.map(({ file }) => file);
-  const { asFile, price, spoiler, once } = view.attOpts;
+  const files = view.writing.files.map(({ file }) => file);
+  const { asFile, price, spoiler, once } = view.writing.options;
   clearTray(view);
   setText(view, '');
   sendFiles(view, files, asFile, price, { spoiler, once }, caption).catch(() => {});
@@ -39,22 +39,22 @@ function submitTray(view: ChatView, caption: string): void {
 
 /** Sends the text that stands in the field. One that isn't taken comes back. */
 export async function submitText(view: ChatView, text: string, { at, effect }: { at?: number; effect?: string } = {}): Promise<void> {
-  const { reply, quote } = view;
+  const { reply, quote } = view.writing;
   setText(view, '');
   if (await sendText(view, text, at, effect)) return;
-  if (returnDraft(view, text) && reply && !view.reply) setReply(view, reply, quote);
+  if (returnDraft(view, text) && reply && !view.writing.reply) setReply(view, reply, quote);
 }
 
 async function submitEdit(view: ChatView, message: Message, text: string): Promise<void> {
   endEdit(view);
-  const { draft } = view;
+  const { draft } = view.writing;
   if (text === (message.text ?? '')) return;
   try {
     await api.patch(`/api/messages/${message.id}`, { text });
   } catch (error) {
     showError(error);
     // The new words come back, unless the user has gone on writing.
-    if (!view.signal.aborted && !view.editing && view.draft === draft) setEdit(view, message, text);
+    if (!view.signal.aborted && !view.writing.editing && view.writing.draft === draft) setEdit(view, message, text);
   }
 }
 

@@ -56,7 +56,7 @@ export function askInline(view: ChatView, field: HTMLTextAreaElement, list: HTML
   let stop = () => {};
 
   const question = () => {
-    const [, bot, words] = (!view.editing && QUESTION.exec(field.value)) || [];
+    const [, bot, words] = (!view.writing.editing && QUESTION.exec(field.value)) || [];
     return bot && !silent.has(bot.toLowerCase()) ? { bot, words } : null;
   };
   const close = () => {

@@ -66,7 +66,7 @@ test.each<[hint: string, from: string, to: string, selected: string]>([
   await until(() => expect(bar.hidden).toBe(false));
   $(`[title="${hint}"]`, bar)!.click();
   expect(field.value).toBe(to);
-  expect(view.draft, 'as if it had been typed').toBe(to);
+  expect(view.writing.draft, 'as if it had been typed').toBe(to);
   expect(field.value.slice(field.selectionStart, field.selectionEnd)).toBe(selected);
   field.setSelectionRange(0, 0);
   await until(() => expect(bar.hidden).toBe(true));

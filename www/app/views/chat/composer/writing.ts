@@ -1,0 +1,108 @@
+import type { Message } from '#core/types';
+import type { Recording } from '../recording/recording';
+import type { Attachment, TrayOptions } from './tray';
+
+/** The message that is answered, and the excerpt that is quoted of it. */
+interface Answering {
+  readonly reply: Message | null;
+  readonly quote: string | null;
+}
+
+const NOTHING: Answering = { reply: null, quote: null };
+
+/** What the user is about to say in a conversation. It knows no element: the modules beside it draw each part. */
+export class Writing {
+  /** What is typed and not sent yet. The text of a running edit is none of it. */
+  draft = '';
+  /** The voice message or round video that is being recorded. */
+  recording: Recording | null = null;
+
+  private answering = NOTHING;
+  private edited: Message | null = null;
+  /** The reply that a running edit put aside. */
+  private aside = NOTHING;
+  private waiting: readonly Attachment[] = [];
+  private how: TrayOptions = {};
+
+  get reply(): Message | null {
+    return this.answering.reply;
+  }
+
+  get quote(): string | null {
+    return this.answering.quote;
+  }
+
+  /** The user's own message that is being changed. */
+  get editing(): Message | null {
+    return this.edited;
+  }
+
+  answer(reply: Message, quote: string | null = null): void {
+    this.answering = { reply, quote };
+  }
+
+  /** Gives the reply away, to the message that goes out now. */
+  takeReply(): Answering {
+    const { answering } = this;
+    this.answering = NOTHING;
+    return answering;
+  }
+
+  edit(message: Message): void {
+    if (!this.edited) this.aside = this.takeReply();
+    this.edited = message;
+  }
+
+  endEdit(): void {
+    this.edited = null;
+    this.answering = this.aside;
+    this.aside = NOTHING;
+  }
+
+  /** A message was changed. Answers whether it is the one that is answered or edited. */
+  follow(message: Message): boolean {
+    const { id } = message;
+    if (this.aside.reply?.id === id) this.aside = { ...this.aside, reply: message };
+    if (this.reply?.id === id) this.answering = { ...this.answering, reply: message };
+    else if (this.edited?.id === id) this.edited = message;
+    else return false;
+    return true;
+  }
+
+  /** A message is gone: nothing answers it any more. */
+  dropReply(id: number): void {
+    if (this.reply?.id === id) this.answering = NOTHING;
+    if (this.aside.reply?.id === id) this.aside = NOTHING;
+  }
+
+  /** The files that wait above the field. */
+  get files(): readonly Attachment[] {
+    return this.waiting;
+  }
+
+  /** How they are sent. */
+  get options(): Readonly<TrayOptions> {
+    return this.how;
+  }
+
+  addFiles(files: readonly Attachment[]): void {
+    this.waiting = [...this.waiting, ...files];
+  }
+
+  replaceFile(old: Attachment, by: Attachment): void {
+    this.waiting = this.waiting.map((file) => (file === old ? by : file));
+  }
+
+  dropFile(gone: Attachment): void {
+    this.waiting = this.waiting.filter((file) => file !== gone);
+  }
+
+  clearFiles(): void {
+    this.waiting = [];
+    this.how = {};
+  }
+
+  setOptions(options: TrayOptions): void {
+    this.how = { ...this.how, ...options };
+  }
+}
