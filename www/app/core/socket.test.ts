@@ -19,6 +19,10 @@ async function start(preference: 'auto' | 'ws' = 'auto'): Promise<void> {
   socket.open();
 }
 
+const typing = { chat_id: 1, kind: 'text' } as const;
+const ring = { call_id: 'a' };
+const end = { call_id: 'a', reason: 'hangup' };
+
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const settle = () => pass(0);
 
@@ -141,14 +145,41 @@ test('an abandoned connection has no say', async () => {
 
 test('signals of calls wait for the connection, other frames do not', async () => {
   await start();
-  socket.send('call:signal', 1);
-  socket.send('typing', 2);
-  bus.on('ws:open', () => socket.send('typing', 3), stop);
+  socket.send('call:ringing', ring);
+  socket.send('typing', typing);
+  bus.on('ws:open', () => socket.send('typing', typing), stop);
   Line.last.accept();
   expect(Line.last.sent).toEqual([
-    { t: 'typing', d: 3 },
-    { t: 'call:signal', d: 1 },
+    { t: 'typing', d: typing },
+    { t: 'call:ringing', d: ring },
   ]);
+});
+
+test('a device that polls sends one request after another, and frames keep their order', async () => {
+  ls.set('rt_mode', 'poll');
+  await start();
+  (await service.next('POST /rt/open')).answer({ sid: 'a' });
+  await service.next('GET /rt/poll?sid=a');
+  socket.send('typing', typing);
+  const first = await service.next('POST /rt/send?sid=a');
+  socket.send('call:ringing', ring);
+  socket.send('call:end', end);
+  await settle();
+  expect([first.body, service.open]).toEqual([[{ t: 'typing', d: typing }], []]);
+  first.answer({});
+  const second = await service.next('POST /rt/send?sid=a');
+  const signals = [
+    { t: 'call:ringing', d: ring },
+    { t: 'call:end', d: end },
+  ];
+  expect(second.body).toEqual(signals);
+  // The service has restarted: signals of calls wait for the next session.
+  second.answer({}, 410);
+  (await service.next('POST /rt/open')).answer({ sid: 'b' });
+  expect((await service.next('POST /rt/send?sid=b')).body).toEqual(signals);
+  socket.send('call:end', end);
+  socket.close();
+  expect((await service.next('POST /rt/send?sid=b')).body).toEqual([{ t: 'call:end', d: end }]);
 });
 
 test('a refused session signs out, unless a new token has taken its place', async () => {

@@ -5,7 +5,7 @@ import { own } from './own';
 import { type Check, frameChecks } from './records';
 import { findServer, SERVER, SERVERS, socketBase } from './servers';
 import { token } from './session';
-import type { Frame } from './types';
+import type { ClientFrames, Frame } from './types';
 
 type Mode = 'ws' | 'poll';
 
@@ -20,6 +20,9 @@ interface PollSession {
   /** When the service was last asked for frames. */
   asked: number;
   stop: AbortController;
+  /** Frames for the next request: several requests at once could arrive in any order. */
+  frames: string[];
+  sending: boolean;
 }
 
 const preference = ls.get<'auto' | Mode>('rt_pref', 'auto');
@@ -160,7 +163,7 @@ const rt = (path: string, init: RequestInit = {}): Promise<Response> =>
 
 /** Some networks cut WebSockets. A device on which polling was seen to work there polls from then on. */
 async function startPolling(): Promise<void> {
-  const mine: PollSession = { sid: '', asked: 0, stop: new AbortController() };
+  const mine: PollSession = { sid: '', asked: 0, stop: new AbortController(), frames: [], sending: false };
   poll = mine;
   used = token;
   const current = () => poll === mine && !mine.stop.signal.aborted;
@@ -214,6 +217,13 @@ function restart(mine: PollSession): void {
   void startPolling();
 }
 
+/** What was still to be said goes out first. By then another token may count. */
+async function endPolling({ sid, frames }: PollSession): Promise<void> {
+  const headers = { Authorization: `Bearer ${token}` };
+  if (frames.length) await post(sid, frames.splice(0), true).catch(() => {});
+  await rt(`close?sid=${sid}`, { method: 'POST', keepalive: true, headers }).catch(() => {});
+}
+
 /** Gives a frame to the transport, or tells that it can't take it. */
 function hand(text: string): boolean {
   if (mode === 'ws') {
@@ -221,15 +231,32 @@ function hand(text: string): boolean {
     ws.send(text);
     return true;
   }
-  const session = poll;
-  if (!session?.sid) return false;
-  void rt(`send?sid=${session.sid}`, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: `[${text}]` })
-    .then((answer) => {
-      if (answer.status === 410) restart(session);
-    })
-    .catch(() => {});
+  if (!poll?.sid) return false;
+  poll.frames.push(text);
+  if (!poll.sending) void sendFrames(poll);
   return true;
 }
+
+const post = (sid: string, frames: string[], keepalive = false): Promise<Response> =>
+  rt(`send?sid=${sid}`, { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: `[${frames}]`, keepalive });
+
+/** One request after another, each with all that has gathered. */
+async function sendFrames(session: PollSession): Promise<void> {
+  session.sending = true;
+  // What is said in one breath goes together.
+  await null;
+  while (session.frames.length && poll === session) {
+    const frames = session.frames.splice(0);
+    const answer = await post(session.sid, frames).catch(() => null);
+    if (answer?.status !== 410) continue;
+    // The service has forgotten the session, and took none of them.
+    calls.push(...[...frames, ...session.frames.splice(0)].filter(ofCall));
+    restart(session);
+  }
+  session.sending = false;
+}
+
+const ofCall = (text: string): boolean => text.startsWith('{"t":"call:');
 
 /** The realtime channel: a WebSocket, or long polling where WebSockets keep failing. What arrives goes to the bus. */
 export const socket = {
@@ -261,12 +288,12 @@ export const socket = {
     ws = poll = null;
     oldSocket?.close();
     oldPoll?.stop.abort();
-    if (oldPoll?.sid) void rt(`close?sid=${oldPoll.sid}`, { method: 'POST', keepalive: true }).catch(() => {});
+    if (oldPoll?.sid) void endPolling(oldPoll);
   },
 
-  send(t: string, d: unknown = {}): void {
+  send<T extends keyof ClientFrames>(t: T, d: ClientFrames[T]): void {
     const text = JSON.stringify({ t, d });
-    if ((!connected || !hand(text)) && t.startsWith('call:')) calls.push(text);
+    if ((!connected || !hand(text)) && ofCall(text)) calls.push(text);
   },
 
   reconnectNow(): void {

@@ -17,11 +17,45 @@ export interface Role {
   color?: string;
 }
 
+/** Everybody talks, or comes and goes as in a room, or watches one host. */
+export type CallMode = 'call' | 'room' | 'stream';
+
+/** Somebody in a call, as those see them who look in from outside. */
+export interface CallParticipant extends User {
+  speaking?: boolean;
+  muted?: boolean;
+  /** They hear nobody. */
+  deaf?: boolean;
+  video?: boolean;
+  /** They show their screen. */
+  screen?: boolean;
+  /** The others are lowered while they talk. */
+  prio?: boolean;
+}
+
+/** A video that everybody in a call watches at the same time. */
+export interface WatchState {
+  /** Another one for each video that was started. */
+  id: string;
+  kind: 'yt' | 'file';
+  /** The video's id on its site, or the address of the file. */
+  src: string;
+  title: string;
+  playing: boolean;
+  /** Where it was, in seconds, at a moment of the service's clock, in ms. */
+  pos: number;
+  at: number;
+  rate?: number;
+}
+
+/** The call that runs in a chat. */
 export interface ActiveCall {
-  mode?: 'call' | 'room' | 'stream';
+  mode?: CallMode;
   count: number;
-  participants: User[];
+  participants: CallParticipant[];
+  /** Who is seen and heard in a stream. */
   host?: number;
+  watch?: WatchState | null;
 }
 
 export interface Chat extends Face {
@@ -35,6 +69,7 @@ export interface Chat extends Face {
   member?: boolean;
   role?: ChatRole | null;
   my_rights?: Record<string, boolean> | null;
+  /** What members may do: `start_calls` and others. */
   perms?: Record<string, boolean> | null;
   roles?: Role[];
   /** The first ones, or all of a small group: the client gets them by themselves. */
@@ -86,6 +121,7 @@ export interface Chat extends Face {
   join_requests?: boolean;
   invite_link?: string | null;
   level?: number;
+  /** Null while nobody talks there. */
   active_call?: ActiveCall | null;
 }
 

@@ -1,4 +1,4 @@
-import type { Chat } from './chats';
+import type { ActiveCall, Chat } from './chats';
 import type { Message, Reaction } from './messages';
 import type { User } from './people';
 
@@ -29,6 +29,13 @@ export interface ServerFrames {
   /** The catalogue of gifts. */
   gifts_changed: unknown;
   'me:refresh': unknown;
+  /** What goes on in a chat's call, or that it is over. A server's channels have ids below 0. */
+  'gcall:state': { chat_id: number; state: ActiveCall | null };
+}
+
+/** Frames that the client sends, by type. Those of one screen family stand in its `types.ts`. */
+export interface ClientFrames {
+  typing: { chat_id: number; kind: TypingKind };
 }
 
 export type TypingKind = 'text' | 'voice' | 'video' | 'upload';
