@@ -2,7 +2,7 @@ import { createHash, generateKeyPairSync, randomBytes, sign } from 'node:crypto'
 import { expect, test } from 'vitest';
 import type { SignInResult } from '../www/app/core/types';
 import type { PasskeyInfo, PasskeyOptions } from '../www/app/views/passkeys/types';
-import { ask, newcomer, type Person, useService } from './testing';
+import { ask, newcomer, PASSWORD, type Person, useService } from './testing';
 
 useService();
 
@@ -47,13 +47,14 @@ function device() {
   };
 }
 
-const options = async (who: Person) => who.post<PasskeyOptions>('/api/passkeys/options');
+const options = async (who: Person) => who.post<PasskeyOptions>('/api/passkeys/options', { password: PASSWORD });
 const question = async () => (await ask<PasskeyOptions>('POST', '/api/auth/passkey/options')).body;
 const login = (body: object) => ask<SignInResult>('POST', '/api/auth/passkey/login', { ...body, device: 'Ноутбук' });
 
 test('a key signs its owner in, and nothing else does', async () => {
   const [anna, boris] = [await newcomer(), await newcomer()];
   const laptop = device();
+  expect((await anna.ask('POST', '/api/passkeys/options', { password: 'Не тот 1' })).status, 'a phone that lies open').toBe(403);
   const asked = await options(anna);
   expect((await boris.ask('POST', '/api/passkeys', laptop.create(asked))).status, 'asked of somebody else').toBe(400);
   expect((await anna.ask('POST', '/api/passkeys', laptop.create(await options(anna), 'evil.example'))).status).toBe(400);

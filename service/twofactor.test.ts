@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { SignInResult, TwoFactor } from '../www/app/core/types';
+import type { Message, SignInResult, TwoFactor } from '../www/app/core/types';
 import type { TwoFactorSetup } from '../www/app/views/protection/types';
 import { codeAt } from './auth/totp';
-import { ask, mailed, newcomer, PASSWORD, type Person, service, useService } from './testing';
+import { ask, mailed, newcomer, PASSWORD, type Person, printed, service, useService } from './testing';
 
 useService();
 
@@ -31,6 +31,10 @@ test('an authenticator app and codes on paper open the second step once each, un
   const [now, next] = [shown(secret), shown(secret, 1)];
   const { backup_codes } = (await enable(now, PASSWORD)).body;
   expect(backup_codes.length).toBe(8);
+  // The answer may get lost, with the codes in it.
+  const again = (await enable(now, PASSWORD)).body.backup_codes;
+  expect(again.length).toBe(8);
+  expect((await enable('000000', PASSWORD)).status).toBe(403);
 
   const first = await begin(vera);
   expect(first).toMatchObject({ need_2fa: true, totp: true });
@@ -38,34 +42,54 @@ test('an authenticator app and codes on paper open the second step once each, un
   expect((await finish(first.ticket, next)).body.token).toBeTruthy();
   const second = await begin(vera);
   // As somebody may write it down.
-  expect((await finish(second.ticket, backup_codes[0].toLowerCase().replace('-', ' '))).body.token).toBeTruthy();
+  expect((await finish(second.ticket, again[0].toLowerCase().replace('-', ' '))).body.token).toBeTruthy();
   const third = await begin(vera);
-  expect((await finish(third.ticket, backup_codes[0])).status).toBe(403);
+  expect((await finish(third.ticket, again[0])).status).toBe(403);
   expect((await finish(third.ticket, mailed(vera.me.email!))).body.token).toBeTruthy();
   expect(await vera.get('/api/me/2fa')).toEqual({ enabled: true, backup_left: 7 });
 
   const { backup_codes: fresh } = await vera.post<{ backup_codes: string[] }>('/api/me/2fa/backup', { password: PASSWORD });
   const fourth = await begin(vera);
-  expect((await finish(fourth.ticket, backup_codes[1])).status).toBe(403);
+  expect((await finish(fourth.ticket, again[1])).status).toBe(403);
   expect((await finish(fourth.ticket, fresh[1])).status).toBe(200);
   await vera.post('/api/me/2fa/disable', { password: PASSWORD });
   expect((await begin(vera)).token).toBeTruthy();
 });
 
-test('a new password by mail opens the second step, not the account, and ends what was begun with the old one', async () => {
-  const vera = await newcomer();
+test('the mailbox alone sets no password where a second step is, and the second code goes elsewhere', async () => {
+  const vera = await (await newcomer()).listen();
   const { secret } = await vera.post<TwoFactorSetup>('/api/me/2fa/setup');
   await vera.post('/api/me/2fa/enable', { code: shown(secret), password: PASSWORD });
   const begun = await begin(vera);
   const { ticket } = (await ask<TwoFactor>('POST', '/api/auth/reset', { login: vera.me.username })).body;
   const reset = { ticket, code: mailed(vera.me.email!), password: 'Новая песня 8' };
   const { body } = await ask<TwoFactor & SignInResult>('POST', '/api/auth/reset/confirm', reset);
-  expect(body).toMatchObject({ need_2fa: true, totp: true, online: false, email: 'p***@example.org' });
-  expect(body.token).toBeUndefined();
-  expect((await vera.ask('GET', '/api/me')).status).toBe(401);
-  expect((await finish(begun.ticket, shown(secret, 1))).status).toBe(400);
+  expect(body).toEqual({ need_2fa: true, totp: true, online: true, ticket: body.ticket });
+  await ask('POST', '/api/auth/2fa/resend', { ticket: body.ticket });
+  expect(mailed(vera.me.email!), 'no second letter').toBe(reset.code);
   expect((await finish(body.ticket, reset.code)).status).toBe(403);
-  expect((await finish(body.ticket, shown(secret, 1))).body.user).toMatchObject({ id: vera.me.id });
+  const login = (password: string) => ask<TwoFactor>('POST', '/api/auth/login', { username: vera.me.username, password });
+  expect((await login(reset.password)).status, 'the owner isn’t locked out').toBe(403);
+  expect((await vera.ask('GET', '/api/me')).status).toBe(200);
+
+  const codes = async () => (await vera.hear<Message>('message', ({ text }) => text!.includes('Код для входа'))).text!.match(/\d{6}/)![0];
+  await codes();
+  await codes();
+  expect((await finish(body.ticket, await codes())).body.user).toMatchObject({ id: vera.me.id });
+  expect((await vera.ask('GET', '/api/me')).status, 'whoever knew the old password is out').toBe(401);
+  expect((await finish(begun.ticket, shown(secret, 1))).status).toBe(400);
+  expect((await login(reset.password)).body).toMatchObject({ need_2fa: true });
+});
+
+test('only who has neither another device nor an app gets the second code by mail', async () => {
+  const vera = await newcomer();
+  service.db.change('users', service.db.get('users', vera.me.id)!, { twofa: true });
+  await vera.post('/api/auth/logout');
+  const { ticket } = (await ask<TwoFactor>('POST', '/api/auth/reset', { login: vera.me.username })).body;
+  const reset = { ticket, code: mailed(vera.me.email!), password: 'Новая песня 8' };
+  const { body } = await ask<TwoFactor>('POST', '/api/auth/reset/confirm', reset);
+  expect(body).toMatchObject({ need_2fa: true, totp: false, online: false, email: 'p***@example.org' });
+  expect((await finish(body.ticket, mailed(vera.me.email!))).body.token).toBeTruthy();
 });
 
 test('an address belongs to an account once its code came back, and to one account only', async () => {
@@ -79,4 +103,13 @@ test('an address belongs to an account once its code came back, and to one accou
   expect(await vera.get('/api/me')).toMatchObject({ mail_required: true });
   const { user } = await vera.post<SignInResult>('/api/me/email/confirm', { code: mailed('vera@new.example') });
   expect(user).toMatchObject({ email: 'vera@new.example', email_verified: true, mail_required: false });
+
+  // Another address needs the password: the phone may lie open. The old one hears of it.
+  const move = (password?: string) => vera.ask('POST', '/api/me/email', { email: 'thief@new.example', password });
+  expect((await move()).status).toBe(400);
+  expect((await move('Не тот 1')).status).toBe(403);
+  expect((await vera.ask('POST', '/api/me/email/confirm', { code: mailed('thief@new.example') })).status).toBe(400);
+  expect((await move(PASSWORD)).status).toBe(200);
+  await vera.post('/api/me/email/confirm', { code: mailed('thief@new.example') });
+  expect(printed.findLast((line) => line.includes('vera@new.example'))).toContain('другая почта');
 });

@@ -1,6 +1,6 @@
 import { expect, openSettings, showChats, signOut, test } from './local';
 
-test('a key of the device takes the place of the password, until it is deleted', async ({ signIn }) => {
+test('a key of the device takes the place of the password, until it is deleted', async ({ service, signIn }) => {
   const page = await signIn('anya');
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('WebAuthn.enable');
@@ -12,9 +12,15 @@ test('a key of the device takes the place of the password, until it is deleted',
   const open = () => openSettings(page, 'Безопасность', 'Ключи доступа');
   await open();
   const create = keys.getByRole('button', { name: 'Создать ключ доступа' });
-  await create.click();
+  const password = await service.printed(/Sign in as anya with the password (\S+)/);
+  const add = async () => {
+    await create.click();
+    await page.getByLabel('Пароль от аккаунта').fill(password);
+    await page.getByRole('button', { name: 'Далее' }).click();
+  };
+  await add();
   await expect(keys.getByText('Создан только что')).toBeVisible();
-  await create.click();
+  await add();
   await expect(page.getByText('Этот ключ уже добавлен на устройстве')).toBeVisible();
   await keys.getByRole('button', { name: /^Переименовать/ }).click();
   await page.getByLabel('Например, «Мой телефон»').fill('<i>Ноутбук</i>');

@@ -1,25 +1,18 @@
 import { pwProblem } from '../../www/app/core/password';
-import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import type { UserRow } from '../people/tables';
 import { closeAccount } from './closing';
-import { hashPassword, isPassword } from './passwords';
+import { hashPassword } from './passwords';
+import { prove } from './proof';
 import { endSessions } from './sessions';
 
 /** What people do with their account as a whole. The password is asked for again: the device may lie open. */
 export function ownAccount(service: Service): void {
   const { db, routes } = service;
-  const attempts: Attempts = new Attempts();
-
-  const checkPassword = (me: UserRow, value: unknown, wrong: string) => {
-    const given = check.password(value);
-    return attempts.trial(String(me.id), wrong, () => isPassword(given, me.password));
-  };
 
   routes.async('POST /api/me/password', async ({ me, session, body }) => {
-    await checkPassword(me, body.old, 'Неверный текущий пароль');
+    await prove(me, body.old, 'Неверный текущий пароль');
     const given = check.password(body.password);
     const problem = pwProblem(given, me.username);
     if (problem) refuse(400, problem);
@@ -32,7 +25,7 @@ export function ownAccount(service: Service): void {
   });
 
   routes.async('DELETE /api/me', async ({ me, body }) => {
-    await checkPassword(me, body.password, 'Неверный пароль');
+    await prove(me, body.password);
     db.transaction(() => closeAccount(service, me));
   });
 }

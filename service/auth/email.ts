@@ -5,6 +5,7 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { userByEmail } from '../people/names';
 import { meOf } from '../people/records';
+import { prove } from './proof';
 
 export const MAIL = /^[^\s@]+@[^\s@]+\.[a-z]{2,}$/i;
 
@@ -26,17 +27,21 @@ export function ownAddress(service: Service): void {
     if (owner && owner.id !== userId) refuse(409, 'Эта почта уже привязана к другому аккаунту');
   };
 
-  routes.on('POST /api/me/email', ({ me, body }) => {
+  routes.async('POST /api/me/email', async ({ me, body }) => {
     const email = check.text(body.email, 'Почта', 254);
     if (!MAIL.test(email)) refuse(400, 'Проверьте адрес почты');
-    isFree(email, me.id);
-    const sending = `mail ${me.id}`;
-    attempts.check(sending);
-    attempts.count(sending);
-    const code = String(randomInt(1_000_000)).padStart(6, '0');
-    db.put('tickets', { id: ticketOf(me.id), kind: 'email', email, code, user_id: me.id, expires: Date.now() + CODE_LIVES });
-    log(`Code for ${email}: ${code}`);
-    return { email };
+    // Who changes the address can have a new password sent there.
+    if (me.email) await prove(me, body.password);
+    return db.transaction(() => {
+      isFree(email, me.id);
+      const sending = `mail ${me.id}`;
+      attempts.check(sending);
+      attempts.count(sending);
+      const code = String(randomInt(1_000_000)).padStart(6, '0');
+      db.put('tickets', { id: ticketOf(me.id), kind: 'email', email, code, user_id: me.id, expires: Date.now() + CODE_LIVES });
+      log(`Code for ${email}: ${code}`);
+      return { email };
+    });
   });
 
   routes.on('POST /api/me/email/confirm', ({ me, body }) => {
@@ -49,6 +54,10 @@ export function ownAddress(service: Service): void {
     // Somebody else may have taken it since.
     isFree(ticket.email, me.id);
     db.delete('tickets', ticket.id);
+    if (me.email && me.email !== ticket.email)
+      log(
+        `Letter to ${me.email}: У вашего аккаунта Vantiro теперь другая почта. Если это были не вы, смените пароль и завершите чужие сеансы`,
+      );
     const user = db.change('users', me, { email: ticket.email });
     realtime.send([me.id], 'me:refresh', {});
     return { user: meOf(service, user) };

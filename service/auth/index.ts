@@ -39,6 +39,10 @@ const SECURITY: Bot = {
   verified: true,
 };
 
+/** Whom the tries to send a code count for. */
+const askerOf = ({ kind, email, user_id }: Pick<TicketRow, 'kind' | 'email' | 'user_id'>, { request }: Call): string =>
+  `${kind} ${email.toLowerCase() || user_id} ${request.socket.remoteAddress}`;
+
 const masked = (email: string): string => email.replace(/^(.)[^@]*/, '$1***');
 
 function start(service: Service): void {
@@ -58,14 +62,14 @@ function start(service: Service): void {
   const findUser = (login: string) => userByName(db, login) ?? userByEmail(db, login);
 
   /** Begins something that a mailed code finishes. Each code may be guessed at a few times, so nobody gets many. */
-  const sendCode = (fields: Pick<TicketRow, 'kind' | 'email' | 'user_id' | 'account'>, { request, body }: Call): string => {
-    const asker = `${fields.kind} ${fields.email.toLowerCase()} ${request.socket.remoteAddress}`;
+  const sendCode = (fields: Omit<TicketRow, 'id' | 'code' | 'expires'>, call: Call): string => {
+    const asker = askerOf(fields, call);
     attempts.check(asker);
     attempts.count(asker);
     db.run`DELETE FROM tickets WHERE expires < ${Date.now()}`;
     const ticket = secret();
     const code = String(randomInt(1_000_000)).padStart(6, '0');
-    mail(db.add('tickets', { ...fields, id: hashToken(ticket), code, expires: Date.now() + CODE_LIVES }), body);
+    mail(db.add('tickets', { ...fields, id: hashToken(ticket), code, expires: Date.now() + CODE_LIVES }), call.body);
     return ticket;
   };
 
@@ -85,27 +89,35 @@ function start(service: Service): void {
   };
 
   /** The ticket that a right code belongs to. It opens the door once. Wrong ones count for whoever holds the ticket. */
-  const redeem = ({ body, request }: Call, kind: TicketRow['kind']): TicketRow => {
+  const redeem = (call: Call, kind: TicketRow['kind']): TicketRow => {
+    const { body } = call;
     const ticket = ticketOf(body, kind);
     attempts.check(ticket.id);
     const code = check.text(body.code, 'Код', 20);
     const right = code === ticket.code || (kind === '2fa' && second.takes(ticket.user_id as number, code));
     if (!right) attempts.fail(ticket.id, 'Неверный код');
     attempts.forget(ticket.id);
-    attempts.forget(`${kind} ${ticket.email.toLowerCase()} ${request.socket.remoteAddress}`);
+    attempts.forget(askerOf(ticket, call));
     db.delete('tickets', ticket.id);
     return ticket;
   };
 
   const resend = (body: Body, kind: TicketRow['kind']) => mail(ticketOf(body, kind), body);
 
-  /** Lets somebody in who has their password, or the second step of those who have one. */
-  const letIn = (user: UserRow, call: Call): SignInResult | TwoFactor => {
-    const { id, email, twofa } = user;
-    if (!twofa) return signIn(user, call.body);
-    const ticket = sendCode({ kind: '2fa', email: email ?? '', user_id: id }, call);
+  /** The second step of a sign-in. A password that was set by mail counts from its end on. */
+  const askAgain = ({ id, email }: UserRow, call: Call, password?: string): TwoFactor => {
     const online = db.number`SELECT count(*) FROM sessions WHERE user_id = ${id}` > 0;
-    return { need_2fa: true, ticket, email: email && masked(email), online, totp: second.hasApp(id) };
+    const totp = second.hasApp(id);
+    // Who has the mailbox has proved it with the first code. The second one is to prove more, wherever that can be.
+    const to = (password && (online || totp) ? '' : email) ?? '';
+    const ticket = sendCode({ kind: '2fa', email: to, user_id: id, password }, call);
+    return { need_2fa: true, ticket, email: to ? masked(to) : undefined, online, totp };
+  };
+
+  const setPassword = (user: UserRow, password: string): UserRow => {
+    // Whoever knew the old password is out.
+    endSessions(service, user.id);
+    return db.change('users', user, { password });
   };
 
   routes.openAsync('POST /api/auth/login', async (call) => {
@@ -114,10 +126,14 @@ function start(service: Service): void {
     const user = findUser(login);
     const who = `${login.toLowerCase()} ${call.request.socket.remoteAddress}`;
     await attempts.trial(who, 'Неверный логин или пароль', () => isPassword(password, user?.password));
-    return db.transaction(() => letIn(user as UserRow, call));
+    return db.transaction(() => (user?.twofa ? askAgain(user, call) : signIn(user as UserRow, call.body)));
   });
 
-  routes.open('POST /api/auth/2fa', (call) => signIn(db.get('users', redeem(call, '2fa').user_id) as UserRow, call.body));
+  routes.open('POST /api/auth/2fa', (call) => {
+    const { user_id, password } = redeem(call, '2fa');
+    const user = db.get('users', user_id) as UserRow;
+    return signIn(password ? setPassword(user, password) : user, call.body);
+  });
   routes.open('POST /api/auth/2fa/resend', ({ body }) => resend(body, '2fa'));
 
   const checkAccount = (username: unknown, email: string): string => {
@@ -165,9 +181,7 @@ function start(service: Service): void {
     const password = await hashPassword(given);
     return db.transaction(() => {
       const user = db.get('users', redeem(call, 'reset').user_id) as UserRow;
-      // Whoever knew the old password is out.
-      endSessions(service, user.id);
-      return letIn(db.change('users', user, { password }), call);
+      return user.twofa ? askAgain(user, call, password) : signIn(setPassword(user, password), call.body);
     });
   });
 

@@ -20,6 +20,8 @@ export interface TicketRow {
   expires: number;
   user_id?: number;
   account?: { username: string; password: string; ref?: string };
+  /** The new password, hashed, that waits for the second step. */
+  password?: string;
 }
 
 /** The authenticator app of an account. */
@@ -83,4 +85,5 @@ export const steps: Step[] = [
      mark TEXT NOT NULL,
      PRIMARY KEY (user_id, mark)
    ) WITHOUT ROWID;`,
+  'ALTER TABLE tickets ADD COLUMN password TEXT',
 ];

@@ -1,11 +1,10 @@
 import { randomBytes, randomInt } from 'node:crypto';
 import type { TwoFactorSetup, TwoFactorState } from '../../www/app/views/protection/types';
-import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
-import { isPassword } from './passwords';
+import { prove } from './proof';
 import { Sealing } from './sealing';
 import { base32, stepOf } from './totp';
 
@@ -25,14 +24,8 @@ export interface SecondFactor {
 /** The second step of a sign-in, by an authenticator app and by codes on paper. */
 export function secondFactor(service: Service): SecondFactor {
   const { db, events, realtime, routes } = service;
-  const attempts: Attempts = new Attempts();
   const sealing = new Sealing(service);
   const marked = (userId: number, code: string) => sealing.mark(`${userId} ${code.toUpperCase().replace(/[^A-Z\d]/g, '')}`);
-
-  const checkPassword = (me: UserRow, value: unknown) => {
-    const given = check.password(value);
-    return attempts.trial(`password ${me.id}`, 'Неверный пароль', () => isPassword(given, me.password));
-  };
 
   /** New codes take the place of all earlier ones. */
   const newCodes = (userId: number): { backup_codes: string[] } => {
@@ -72,25 +65,25 @@ export function secondFactor(service: Service): SecondFactor {
 
   routes.async('POST /api/me/2fa/enable', async ({ me, body }) => {
     const code = check.text(body.code, 'Код', 20);
-    await checkPassword(me, body.password);
+    await prove(me, body.password);
     return db.transaction(() => {
       const app = db.get('authenticators', me.id) ?? refuse(409, 'Начните настройку заново');
-      if (db.get('users', me.id)?.twofa) refuse(409, 'Двухэтапный вход уже включён');
       const used = stepOf(sealing.open(app.secret), code) ?? refuse(403, 'Неверный код из приложения');
-      db.change('authenticators', app, { confirmed: true, used });
-      turn(me, true);
+      db.change('authenticators', app, { confirmed: true, used: Math.max(used, app.used ?? 0) });
+      // Whose first answer was lost asks once more, and has yet to see any backup codes.
+      if (!db.get('users', me.id)?.twofa) turn(me, true);
       return newCodes(me.id);
     });
   });
 
   routes.async('POST /api/me/2fa/backup', async ({ me, body }) => {
     if (!me.twofa) refuse(409, 'Сначала включите двухэтапный вход');
-    await checkPassword(me, body.password);
+    await prove(me, body.password);
     return db.transaction(() => newCodes(me.id));
   });
 
   routes.async('POST /api/me/2fa/disable', async ({ me, body }) => {
-    await checkPassword(me, body.password);
+    await prove(me, body.password);
     db.transaction(() => {
       forget(me);
       turn(me, false);

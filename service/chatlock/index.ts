@@ -1,6 +1,7 @@
 import type { Chat } from '../../www/app/core/types';
 import type { ChatLockState } from '../../www/app/views/chatlock/types';
 import { hashPassword, isPassword } from '../auth/passwords';
+import { prove } from '../auth/proof';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -120,8 +121,7 @@ function start(service: Service): void {
   });
 
   routes.async('POST /api/chatlock/reset', async ({ me, body }) => {
-    const given = check.password(body.password);
-    await attempts.trial(`password ${me.id}`, 'Неверный пароль', () => isPassword(given, me.password));
+    await prove(me, body.password);
     end(me);
   });
 }

@@ -1,6 +1,7 @@
 import type { JsonWebKey } from 'node:crypto';
 import type { SignInResult } from '../../www/app/core/types';
 import type { PasskeyInfo, PasskeyOptions } from '../../www/app/views/passkeys/types';
+import { prove } from '../auth/proof';
 import { openSession } from '../auth/sessions';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
@@ -97,8 +98,10 @@ function start(service: Service): void {
 
   routes.on('GET /api/passkeys', (call) => ({ ...list(call.me), rp_id: siteOf(call) }));
 
-  routes.on('POST /api/passkeys/options', (call): PasskeyOptions => {
-    const { me } = call;
+  routes.async('POST /api/passkeys/options', async (call): Promise<PasskeyOptions> => {
+    const { me, body } = call;
+    // A key opens the account for as long as it is there.
+    await prove(me, body.password);
     const { challenge_id, challenge } = ask(me.id);
     const known = db.values<string>`SELECT id FROM passkeys WHERE user_id = ${me.id}`;
     if (known.length >= MOST) refuse(400, `Не больше ${MOST} ключей доступа`);

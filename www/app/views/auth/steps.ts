@@ -97,8 +97,13 @@ export function confirmEmail(screen: AuthScreen, { ticket, email }: EmailCode): 
   });
 }
 
+/** The code of the second factor went nowhere: neither a letter nor another device tells it. */
+const onlyApp = ({ email, online, totp }: TwoFactor): boolean => !!totp && !email && !online;
+
 /** Where the code of the second factor went. */
-function whereSent({ email, online, totp }: TwoFactor): Html {
+function whereSent(answer: TwoFactor): Html {
+  if (onlyApp(answer)) return html`Введите код из приложения-аутентификатора или резервный код.`;
+  const { email, online, totp } = answer;
   const devices = 'в чат «Vantiro · Безопасность» на ваших устройствах';
   const sent = email
     ? html`Мы отправили код на почту <b>${email}</b>${online && ` и ${devices}`}.`
@@ -118,7 +123,7 @@ export function twoFactor(screen: AuthScreen, answer: TwoFactor): void {
     // Backup codes don't fit into six cells.
     plain: totp || !email,
     submit: (code) => postAuth<SignInResult>('2fa', { ticket, code }),
-    resend: () => postAuth('2fa/resend', { ticket }),
+    resend: onlyApp(answer) ? undefined : () => postAuth('2fa/resend', { ticket }),
     onOk: (result) => screen.done(result),
   });
 }

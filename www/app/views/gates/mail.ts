@@ -41,6 +41,7 @@ const ask = (closable: boolean): Promise<boolean> =>
         ${logoSvg(78)}<h1>${words.title}</h1><p class="mail-text">${words.text}</p>
         <form class="mail-step" novalidate>
           ${field('email', 'Электронная почта', { type: 'email', max: 254, value: state.me?.email, autocomplete: 'email', plain: true })}
+          ${state.me?.email && field('password', 'Пароль от аккаунта', { type: 'password', autocomplete: 'current-password' })}
           <p class="hint error" role="alert"></p>
           <button class="btn primary wide">Получить код</button>
         </form>
@@ -77,7 +78,8 @@ const ask = (closable: boolean): Promise<boolean> =>
       busy(button, async () => {
         fail(step, '');
         try {
-          const { email } = await api.post<{ email: string }>('/api/me/email', { email: address.value.trim() }, { signal });
+          const asked = { email: address.value.trim(), password: $<HTMLInputElement>('[name="password"]', addressStep)?.value };
+          const { email } = await api.post<{ email: string }>('/api/me/email', asked, { signal });
           fill($('.mail-text', el)!, html`Мы отправили код на <b>${email}</b>. Если письма нет — проверьте папку «Спам».`);
           code.input.value = '';
           code.input.dispatchEvent(new Event('input'));

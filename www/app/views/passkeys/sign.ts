@@ -1,3 +1,4 @@
+import { askPassword } from '#components/askpassword';
 import { api } from '#core/api';
 import { postAuth } from '#core/auth';
 import type { SignInResult } from '#core/types';
@@ -19,7 +20,12 @@ async function credentialOf(ceremony: Promise<PasskeyCredential>): Promise<Passk
 
 /** Makes a key on this device. Answers all keys, or null when the user gave up. */
 export async function addPasskey(): Promise<{ list: PasskeyInfo[] } | null> {
-  const options = await api.post<PasskeyOptions>('/api/passkeys/options');
+  const password = await askPassword('Новый ключ доступа', {
+    text: 'Ключ открывает аккаунт без пароля, поэтому сначала введите пароль.',
+    label: 'Пароль от аккаунта',
+  });
+  if (!password) return null;
+  const options = await api.post<PasskeyOptions>('/api/passkeys/options', { password });
   const credential = await credentialOf(createPasskey(options));
   if (!credential) return null;
   const answer = await api.post<{ list: PasskeyInfo[] }>('/api/passkeys', { challenge_id: options.challenge_id, credential });

@@ -1,0 +1,12 @@
+import { Attempts } from '../base/attempts';
+import * as check from '../base/check';
+import type { UserRow } from '../people/tables';
+import { isPassword } from './passwords';
+
+const attempts: Attempts = new Attempts();
+
+/** Has somebody who is signed in prove with their password who they are: the device may lie open. */
+export function prove(me: UserRow, password: unknown, wrong = 'Неверный пароль'): Promise<void> {
+  const given = check.password(password);
+  return attempts.trial(me.username, wrong, () => isPassword(given, me.password));
+}
