@@ -77,3 +77,15 @@ export async function wish<T, A>(thing: string, { from, to, send, show }: Wish<T
     }
   }
 }
+
+/**
+ * Brings several choices to what is wished, for requests that only turn over what they find. `now` tells what the last answer
+ * left: one choice may have taken the place of another.
+ */
+export async function turnOver<T>(now: () => T[], to: T[], ask: (one: T) => Promise<unknown>): Promise<void> {
+  for (const one of new Set([...to, ...now()])) if (now().includes(one) !== to.includes(one)) await ask(one);
+}
+
+/** The choices after a tap on one of them. With more than there may be, the oldest goes. */
+export const tapped = <T>(list: T[], one: T, most = Number.POSITIVE_INFINITY): T[] =>
+  list.includes(one) ? list.filter((other) => other !== one) : [...list, one].slice(-most);

@@ -4,7 +4,6 @@ import { bus } from '#core/bus';
 import { isLeaving, loadMembers } from '#core/chats';
 import type { Events } from '#core/events';
 import { isKind } from '#core/kinds';
-import { findMessage } from '#core/loaded';
 import { isMe, state } from '#core/state';
 import type { Chat, Message } from '#core/types';
 import { toast } from '#kit/toast';
@@ -16,7 +15,7 @@ import { memberTag, renderHead, renderPinned, renderStatus } from './head/head';
 import { applyTheme } from './head/theme';
 import { fetchTopic } from './head/topic';
 import { onListActs } from './list/acts';
-import { appendMsg, confirmRow, nameDays, removeRow, renderAll, showProgress, updateRow } from './list/draw';
+import { appendMsg, confirmRow, nameDays, redraw, removeRow, renderAll, showProgress, updateRow } from './list/draw';
 import { attachGestures } from './list/gestures';
 import { loadAnew, moved, refreshList, renderToEnd, toEnd } from './list/load';
 import { leaveRead, markRead } from './list/reading';
@@ -29,10 +28,6 @@ import type { ChatView } from './view';
 export function bind(view: ChatView): void {
   const { id, signal } = view;
   const on = <E extends keyof Events>(event: E, run: (payload: Events[E]) => void) => bus.on(event, run, { signal });
-  const redraw = (messageId: number) => {
-    const message = findMessage(id, messageId);
-    if (message) updateRow(view, message);
-  };
 
   const announce = announcer(view);
   on('msg:new', (message) => {
@@ -61,8 +56,8 @@ export function bind(view: ChatView): void {
     updateRow(view, message);
     followMessage(view, message);
   });
-  on('msg:reactions', (change) => change.chat_id === id && redraw(change.id));
-  on('ws:comments', (change) => change.chat_id === id && redraw(change.id));
+  on('msg:reactions', (change) => change.chat_id === id && redraw(view, change.id));
+  on('ws:comments', (change) => change.chat_id === id && redraw(view, change.id));
   on('msg:delete', (gone) => {
     if (gone.chat_id !== id) return;
     if (view.selecting?.has(gone.id)) toggleSel(view, gone.id);

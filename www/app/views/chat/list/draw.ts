@@ -1,6 +1,6 @@
 import { afterFrame } from '#core/async';
 import { dayLabel } from '#core/format';
-import { keepMessages } from '#core/loaded';
+import { findMessage, keepMessages } from '#core/loaded';
 import { isMe, state } from '#core/state';
 import type { Message } from '#core/types';
 import { type UploadJob, uploadJobs } from '#core/uploadjobs';
@@ -212,6 +212,12 @@ export function updateRow(view: ChatView, message: Message): void {
   const fresh = msgEl(view, message, row);
   replaceRow(view, row, fresh);
   group(view, fresh);
+}
+
+/** Does so for a message that may have gone meanwhile. */
+export function redraw(view: ChatView, id: number): void {
+  const message = findMessage(view.id, id);
+  if (message) updateRow(view, message);
 }
 
 /** The service's record takes the place of the pending copy. */

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { findMessage } from '#core/loaded';
-import { type Asked, service } from '#core/standin';
+import { service } from '#core/standin';
 import { state } from '#core/state';
 import type { Message, Reaction } from '#core/types';
 import { $, h, html } from '#kit/html';
@@ -25,38 +24,34 @@ afterEach(() => {
 });
 
 const given = (...users: number[]): Reaction[] => (users.length ? [{ emoji: heart, users }] : []);
-const shown = (): number[] => findMessage(7, 1)?.reactions?.[0]?.users ?? [];
+/** Who gave a heart, as the row says it. */
+const shown = (): string => view.row(1)?.querySelector('.react')?.textContent ?? '';
 
-/** Each step is an answer: to which request, and the list that it brings; none when the service refuses. */
-test.each<[string, number[], number, [request: number, users?: number[]][], number[]]>([
-  ['a refused one goes again', [], 1, [[0]], []],
-  ['one that was not taken back is there again', [me, lena], 1, [[0]], [me, lena]],
-  ['two fast taps without a connection leave nothing', [], 2, [[0], [1]], []],
-  ['two fast taps, the second refused', [], 2, [[0, [me]], [1]], [me]],
-  ['two fast taps, the first refused', [], 2, [[0], [1, [me]]], [me]],
-  [
-    'two fast taps, the answers crossed',
-    [],
-    2,
-    [
-      [1, []],
-      [0, [me]],
-    ],
-    [],
-  ],
-  ['two fast taps, the second answered before the first is refused', [], 2, [[1, [me]], [0]], [me]],
-])('reactions: %s', async (_, before, taps, steps, after) => {
+/** Each answer brings the users who have given a heart by then; none when the service refuses. */
+test.each<[string, number[], number, (number[] | null)[], string]>([
+  ['a refused one goes again', [], 1, [null], ''],
+  ['one that was not taken back is there again', [me, lena], 1, [null], `${heart} 2`],
+  ['two fast taps, the first answered', [], 2, [[me], []], ''],
+  ['two fast taps, the second refused', [], 2, [[me], null], `${heart} 1`],
+  ['two fast taps, the first refused, leave nothing to ask for', [], 2, [null], ''],
+  ['three fast taps are one', [], 3, [[me]], `${heart} 1`],
+])('reactions: %s', async (_, before, taps, answers, after) => {
   const message: Message = { id: 1, chat_id: 7, type: 'text', text: 'Привет', created_at: 0, reactions: given(...before) };
   state.msgs.set(7, [message]);
-  const done = Array.from({ length: taps }, () => react(view, message, heart));
-  const requests: Asked[] = [];
-  while (requests.length < taps) requests.push(await service.next('POST /api/messages/1/react'));
-  for (const [request, users] of steps) {
-    if (users) requests[request].answer({ reactions: given(...users) });
-    else requests[request].answer({ error: 'Нельзя' }, 400);
-    await done[request];
+  view.list.append(msgEl(view, message));
+  const done: Promise<void>[] = [];
+  for (let tap = 1; tap <= taps; tap++) {
+    done.push(react(view, message, heart));
+    const count = before.length + (before.includes(me) ? -(tap % 2) : tap % 2);
+    expect(shown(), 'the last tap shows at once').toBe(count ? `${heart} ${count}` : '');
   }
-  expect(shown()).toEqual(after);
+  for (const users of answers) {
+    const request = await service.next('POST /api/messages/1/react');
+    if (users) request.answer({ reactions: given(...users) });
+    else request.answer({ error: 'Нельзя' }, 400);
+  }
+  await Promise.all(done);
+  expect([shown(), service.open.length]).toEqual([after, 0]);
 });
 
 test('a refusal does not draw a message anew that was deleted meanwhile', async () => {

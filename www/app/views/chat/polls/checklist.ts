@@ -1,12 +1,13 @@
 import { api } from '#core/api';
-import { editMessage, findMessage } from '#core/loaded';
+import { editMessage } from '#core/loaded';
 import { isMe } from '#core/state';
 import type { ChecklistItem, Message } from '#core/types';
+import { inTurn, wish, wished } from '#core/wishes';
 import { promptDlg } from '#kit/dialog';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { haptic } from '#kit/touch';
-import { updateRow } from '../list/draw';
+import { redraw } from '../list/draw';
 import type { ChatView } from '../view';
 import './polls.css';
 
@@ -15,10 +16,9 @@ type Checklist = Message<'checklist'>;
 const MOST = 50;
 const LONGEST = 200;
 
-/** How items are to be while the service hasn't answered yet, by message and item. */
-const wishes = new Map<string, { done: boolean }>();
+const tickOf = (id: number | null, item?: number): string => `tick ${id} ${item}`;
 
-const isDone = (id: number | null, item: ChecklistItem): boolean => wishes.get(`${id} ${item.id}`)?.done ?? !!item.done_by;
+const isDone = (id: number | null, item: ChecklistItem): boolean => wished(tickOf(id, item.id), !!item.done_by);
 
 /** Whether the user may change the list, when its author lets `others` do so or not. */
 const mayChange = ({ chat, isChannel, isAdmin }: ChatView, { id, sender }: Checklist, others?: boolean): boolean =>
@@ -40,11 +40,6 @@ export function checklistHtml(view: ChatView, message: Checklist): Html {
     mayChange(view, message, others_add) &&
     html`<button class="task add" data-act="addTask">${icon('plus', 20)}Добавить пункт</button>`
   }</div>`;
-}
-
-function redraw(view: ChatView, id: number): void {
-  const message = findMessage(view.id, id);
-  if (message) updateRow(view, message);
 }
 
 /** Asks for a change, and takes over only what it was about: the others go on ticking meanwhile. */
@@ -69,17 +64,14 @@ export async function tick(view: ChatView, message: Checklist, button: HTMLEleme
   if (button.matches('.fixed')) return;
   const id = message.id as number;
   const item = Number(button.dataset.item);
-  const key = `${id} ${item}`;
-  const wish = { done: button.ariaChecked !== 'true' };
+  const done = button.ariaChecked !== 'true';
   haptic(10);
-  wishes.set(key, wish);
-  redraw(view, id);
-  try {
-    await change(view, id, { action: 'toggle', item, ...wish });
-  } finally {
-    if (wishes.get(key) === wish) wishes.delete(key);
-    redraw(view, id);
-  }
+  await wish(tickOf(id, item), {
+    from: !done,
+    to: done,
+    send: () => change(view, id, { action: 'toggle', item, done }),
+    show: () => redraw(view, id),
+  });
 }
 
 /** Items that the service didn't take, by message: the next question begins with them. */
@@ -92,7 +84,7 @@ export async function addTask(view: ChatView, message: Checklist): Promise<void>
   const text = await promptDlg('Новый пункт', before, 'Что нужно сделать', false, LONGEST);
   if (!text) return;
   try {
-    await change(view, id, { action: 'add', text });
+    await inTurn(`tasks ${id}`, () => change(view, id, { action: 'add', text }));
   } catch (error) {
     untaken.set(id, text);
     throw error;

@@ -1,13 +1,13 @@
 import { api } from '#core/api';
 import { plural } from '#core/format';
 import { editMessage, findMessage } from '#core/loaded';
-import { isMe } from '#core/state';
+import { isMe, state } from '#core/state';
 import type { Message, PollMedia, PollOption } from '#core/types';
-import { busy } from '#kit/actions';
+import { tapped, turnOver, wish, wished } from '#core/wishes';
 import { type Html, html } from '#kit/html';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { updateRow } from '../list/draw';
+import { redraw } from '../list/draw';
 import type { ChatView } from '../view';
 import './polls.css';
 
@@ -25,6 +25,20 @@ function answerOf({ id, media }: Poll): Pick<PollMedia, 'correct' | 'explanation
 const votesOf = ({ votes = [] }: PollOption): number[] => votes;
 const isMine = (option: PollOption): boolean => votesOf(option).some((id) => isMe({ id }));
 
+const voteOf = (id: number | null): string => `vote ${id}`;
+
+/** The places of the options that the user has chosen, as far as the service knows. */
+const ownVotes = ({ media }: Poll): number[] => (media?.options ?? []).flatMap((option, at) => (isMine(option) ? [at] : []));
+
+/** The options with the user's newest vote, whether the service knows it yet or not. */
+function withVote({ id, media }: Poll): PollOption[] {
+  const options = media?.options ?? [];
+  const chosen = wished<number[] | null>(voteOf(id), null);
+  const others = (option: PollOption) => votesOf(option).filter((user) => !isMe({ id: user }));
+  if (!chosen) return options;
+  return options.map((option, at) => ({ ...option, votes: [...others(option), ...(chosen.includes(at) ? [state.me?.id ?? 0] : [])] }));
+}
+
 /** The shares that a poll showed last, so that its bars grow from there and only when they change. */
 const shown = new Map<number | null, string>();
 
@@ -36,7 +50,8 @@ function kindOf({ quiz, anonymous }: PollMedia, voters: number): string {
 /** A poll or quiz, as far as the signed-in user may see into it. */
 export function pollHtml(message: Poll): Html {
   const media = message.media ?? {};
-  const { question, options = [], quiz } = media;
+  const { question, quiz } = media;
+  const options = withVote(message);
   const voters = new Set(options.flatMap(votesOf)).size;
   const voted = options.some(isMine);
   const answer = answerOf(message);
@@ -62,27 +77,37 @@ export function pollHtml(message: Poll): Html {
   }</div>`;
 }
 
-/** Shows the answer to the user's own vote, unless a newer copy of the poll has come already. */
-function take(view: ChatView, { id, media }: Poll): void {
-  const voted = (message?: Message): boolean => !!(message as Poll | undefined)?.media?.options?.some(isMine);
-  editMessage(view.id, id as number, (message) => (voted(message) ? message : { ...message, media }));
-  const now = findMessage(view.id, id as number);
-  if (now) updateRow(view, now);
-}
-
-/** Votes for an option. What it does to an earlier vote is for the service to say; a plain poll changes when everybody's does. */
-export async function vote(view: ChatView, { id }: Poll, option: HTMLElement): Promise<void> {
+/**
+ * Votes for an option. A plain poll takes another vote in the place of the first, one with several answers adds it or takes
+ * it back, and a quiz is answered once.
+ */
+export async function vote(view: ChatView, message: Poll, option: HTMLElement): Promise<void> {
   if (option.matches('.closed')) return;
+  const id = message.id as number;
   const chosen = Number(option.dataset.i);
   haptic(10);
-  const voted = await busy(option, () => api.post<Poll>(`/api/messages/${id}/vote`, { option: chosen }));
-  const answer = voted && answerOf(voted);
-  if (!answer) return;
-  take(view, voted);
-  if (answer.correct === chosen) {
+  let known = message;
+  const own = () => ownVotes((known = (findMessage(view.id, id) as Poll | undefined) ?? known));
+  const from = own();
+  const to = message.media?.multiple ? tapped(wished(voteOf(id), from), chosen) : [chosen];
+  const ask = async (one: number) => {
+    const voted = await api.post<Poll>(`/api/messages/${id}/vote`, { option: one });
+    const answer = answerOf(voted);
+    // The realtime channel may have been faster, and then it knows more.
+    if (own().includes(one) !== to.includes(one)) {
+      known = { ...known, media: voted.media };
+      editMessage(view.id, id, (now) => ({ ...now, media: voted.media }));
+    }
+    if (answer) void tellAnswer(answer, chosen);
+  };
+  await wish(voteOf(id), { from, to, send: () => turnOver(own, to, ask), show: () => redraw(view, id) });
+}
+
+async function tellAnswer({ correct, explanation }: Pick<PollMedia, 'correct' | 'explanation'>, chosen: number): Promise<void> {
+  if (correct === chosen) {
     haptic(30);
     return (await import('#media/effects')).playEffect('confetti');
   }
   haptic([30, 40, 30]);
-  if (answer.explanation) toast(`💡 ${answer.explanation}`, 4500);
+  if (explanation) toast(`💡 ${explanation}`, 4500);
 }

@@ -9,6 +9,7 @@ import { secretPayload, secretUpload } from '#core/secret/payload';
 import type { Message, SendBody } from '#core/types';
 import { upload } from '#core/upload';
 import { endUpload, noteProgress, trackUpload } from '#core/uploadjobs';
+import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { beep } from '#kit/sounds';
 import { refTo } from '../composer/replybar';
@@ -36,9 +37,11 @@ export async function sendSecret(
   try {
     if (!e2eSupported()) throw new ApiError(UNSUPPORTED);
     const { type: t, text, media } = await seal(temp);
-    const body: SendBody = { type: 'enc', text: await secretPayload(chat, { t, text, media }), key };
-    if (reply?.id) body.reply_to = reply.id;
-    resolvePending(temp, await postToChat(id, body, { once: true }));
+    await inTurn(`secret ${id}`, async () => {
+      const body: SendBody = { type: 'enc', text: await secretPayload(chat, { t, text, media }), key };
+      if (reply?.id) body.reply_to = reply.id;
+      resolvePending(temp, await postToChat(id, body, { once: true }));
+    });
     beep('out');
   } catch (error) {
     // It may have come back over the realtime channel although the answer was lost.

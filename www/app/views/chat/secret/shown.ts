@@ -1,4 +1,5 @@
 import type { Message } from '#core/types';
+import { asWished } from '../list/wished';
 import type { ChatView } from '../view';
 
 const opened = new WeakMap<ChatView, Map<number | string, Message>>();
@@ -10,8 +11,9 @@ export function openedIn(view: ChatView): Map<number | string, Message> {
   return known;
 }
 
-/** The message as its reader sees it: an encrypted one with its words, once they are known. */
-export function shownOf(view: ChatView, message: Message): Message {
+/** The message as its reader sees it: with what they have just changed, and an encrypted one with its words, once they are known. */
+export function shownOf(view: ChatView, record: Message): Message {
+  const message = asWished(record);
   if (message.type !== 'enc') return message;
   const known = openedIn(view);
   const plain = known.get(message.id ?? 0) ?? known.get(message.key ?? '');

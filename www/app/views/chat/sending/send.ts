@@ -1,9 +1,11 @@
 import { api } from '#core/api';
 import { after } from '#core/async';
+import { editMessage } from '#core/loaded';
 import { postToChat } from '#core/opentopics';
 import { postText } from '#core/outbox';
 import { resender } from '#core/resend';
 import type { Message, PictureMedia, SendBody, StickerMedia } from '#core/types';
+import { wish, wished } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { beep } from '#kit/sounds';
 import { toast } from '#kit/toast';
@@ -12,7 +14,9 @@ import { returnDraft } from '../composer/drafts';
 import { keepComposerFocus, setText } from '../composer/field';
 import { endEdit, refTo, setEdit, setReply, takeReply } from '../composer/replybar';
 import { clearTray } from '../composer/tray';
+import { redraw } from '../list/draw';
 import { scrollBottom } from '../list/scroll';
+import { textOf } from '../list/wished';
 import type { ChatView } from '../view';
 import { WAITS } from './deliver';
 import { sendFiles } from './media';
@@ -48,9 +52,20 @@ export async function submitText(view: ChatView, text: string, { at, effect }: {
 async function submitEdit(view: ChatView, message: Message, text: string): Promise<void> {
   endEdit(view);
   const { draft } = view.writing;
-  if (text === (message.text ?? '')) return;
+  const id = message.id as number;
+  const from = message.text ?? '';
+  if (text === wished(textOf(id), from)) return;
   try {
-    await api.patch(`/api/messages/${message.id}`, { text });
+    await wish(textOf(id), {
+      from,
+      to: text,
+      async send() {
+        await api.patch(`/api/messages/${id}`, { text });
+        // Its new record comes as a frame, a moment before the answer or after it.
+        editMessage(view.id, id, (now) => ({ ...now, text, edited_at: now.edited_at ?? Date.now() }));
+      },
+      show: () => redraw(view, id),
+    });
   } catch (error) {
     showError(error);
     // The new words come back, unless the user has gone on writing.
