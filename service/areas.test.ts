@@ -6,7 +6,7 @@ import type { Body } from './base/routes';
 import type { Area, Service } from './base/service';
 import { sendFile } from './base/web';
 import { seenMessage } from './chats/access';
-import { tellChat } from './chats/members';
+import { tellReaders } from './chats/members';
 import { post } from './messages/posting';
 import { messageFor, messageForEach } from './messages/records';
 import type { MessageRow } from './messages/tables';
@@ -59,12 +59,12 @@ const riddles = {
       if (message) post(service, { chat_id: message.chat_id, type: 'system', text: 'Время вышло' });
     });
     routes.on('POST /api/riddles/:id', ({ me, id, body }) => {
-      const { message, chat } = seenMessage(service, id, me);
+      const { message } = seenMessage(service, id, me);
       const riddle = db.get('test_riddles', id) ?? refuse(404, 'Загадки нет');
       db.change('test_riddles', riddle, { solved_by: [...riddle.solved_by, me.id] });
       // Whoever is wrong undoes it.
       if (body.answer !== (message.media as PollMedia).explanation) refuse(400, 'Не угадали');
-      tellChat(service, chat.id, 'message_edit', messageForEach(service, message));
+      tellReaders(service, message, 'message_edit', messageForEach(service, message));
       return messageFor(service, message, me.id);
     });
     routes.openAsync('GET /api/riddles/sound', (call) => sendFile(call, import.meta.filename, { 'Content-Type': 'audio/mpeg' }));

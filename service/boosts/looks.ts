@@ -3,7 +3,8 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { ownChat } from '../chats/access';
-import { isAdmin, tellChat } from '../chats/members';
+import { tellChat } from '../chats/members';
+import { need } from '../chats/rights';
 import { tellOthers } from '../people/presence';
 import type { UserRow } from '../people/tables';
 import { levelOf, looksOf } from './levels';
@@ -33,7 +34,8 @@ export function looks(service: Service): void {
 
   routes.on('POST /api/chats/:id/look', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);
-    if (chat.pair || !isAdmin(member)) refuse(403, 'Оформление меняют администраторы');
+    if (chat.pair) refuse(403, 'Оформление есть у групп и каналов');
+    need(service, chat, member, 'change_info', 'Оформление меняют администраторы');
     const look: Look = 'wallpaper' in body ? 'wallpaper' : 'frame';
     const level = levelOf(service, { type: 'chat', id });
     // What staff have given stays when the chat itself chooses the other look.

@@ -2,7 +2,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { ownChat, seenMessage } from '../chats/access';
-import { tellChat } from '../chats/members';
+import { tellReaders } from '../chats/members';
 import { messageForEach } from '../messages/records';
 import { draftOf, mindOf } from './bot';
 
@@ -20,7 +20,7 @@ export function buttons(service: Service): void {
     if (edit) {
       const changed = db.change('messages', message, draftOf(edit));
       events.tell('worded', changed);
-      tellChat(service, message.chat_id, 'message_edit', messageForEach(service, changed));
+      tellReaders(service, message, 'message_edit', messageForEach(service, changed));
     }
     if (answer) realtime.answer(session, 'bot_answer', answer);
   });

@@ -39,7 +39,7 @@ export function inline(service: Service): void {
 
   routes.on('POST /api/inline/send', ({ me, body }) => {
     const { chat, member } = ownChat(service, check.id(body.chat_id, 'Чат'), me);
-    mayWrite(service, chat, member);
+    const topic_id = mayWrite(service, chat, member, body.topic_id);
     const [name, ...words] = check.text(body.query_id, 'Запрос', 600).split(' ');
     const { bot, found } = ask(name, words.join(' '));
     const chosen = found.find(({ id }) => id === body.result_id) ?? refuse(404, 'Этого бот уже не находит. Спросите его ещё раз');
@@ -47,7 +47,7 @@ export function inline(service: Service): void {
       ...draftOf(chosen.message),
       chat_id: chat.id,
       sender_id: me.id,
-      topic_id: body.topic_id ? check.id(body.topic_id, 'Тема') : undefined,
+      topic_id,
       via_bot: { id: bot.id, username: bot.username },
     };
     events.tell('sending', { chat, member, draft, body });

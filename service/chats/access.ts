@@ -1,3 +1,4 @@
+import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { numberNow } from '../messages/moving';
@@ -5,7 +6,8 @@ import type { MessageRow } from '../messages/tables';
 import { isVisible } from '../messages/visible';
 import { isBlocked, takesMessages } from '../people/privacy';
 import type { UserRow } from '../people/tables';
-import { isAdmin, peerOf } from './members';
+import { peerOf } from './members';
+import { may, need, topicOf } from './rights';
 import type { ChatRow, MemberRow } from './tables';
 
 declare module '../base/service' {
@@ -45,20 +47,27 @@ export function mayMeet(service: Service, chat: ChatRow, { user_id }: MemberRow)
   if (!takesMessages(service, peer, user_id, chat.id)) refuse(403, 'Пользователь ограничил круг лиц, которые могут ему писать');
 }
 
-export function mayWrite(service: Service, chat: ChatRow, member: MemberRow): void {
-  if (chat.type === 'channel' && !isAdmin(member)) refuse(403, 'Публиковать в канале могут только администраторы');
+/**
+ * Refuses who may not write in a chat, or in the topic that a request names. Gives that topic as messages carry it: the
+ * general one has no number there, and where there are no topics, none counts.
+ */
+export function mayWrite(service: Service, chat: ChatRow, member: MemberRow, topic?: unknown): number | undefined {
+  const named = chat.forum && topic ? check.id(topic, 'Тема') : undefined;
+  const words = chat.type === 'channel' ? 'Публиковать в канале могут только администраторы' : 'Писать здесь могут только администраторы';
+  need(service, chat, member, 'send_messages', words, topicOf(chat, { topic_id: named }));
   mayMeet(service, chat, member);
   service.events.tell('writing', { chat, member });
+  return named;
 }
 
 export function mayPin(service: Service, chat: ChatRow, member: MemberRow): void {
-  if (chat.type !== 'private' && !isAdmin(member)) refuse(403, 'Закреплять сообщения могут только администраторы');
+  need(service, chat, member, 'pin_messages');
   mayMeet(service, chat, member);
 }
 
 /** Whether somebody may delete a message for everybody. */
-export function mayErase(chat: ChatRow, member: MemberRow | undefined, message: MessageRow): boolean {
+export function mayErase(service: Service, chat: ChatRow, member: MemberRow | undefined, message: MessageRow): boolean {
   if (!member) return false;
-  if (chat.saved || isAdmin(member)) return true;
+  if (chat.saved || may(service, chat, member, 'delete_messages', topicOf(chat, message))) return true;
   return chat.type !== 'channel' && message.sender_id === member.user_id;
 }

@@ -9,11 +9,12 @@ import { allows } from '../people/privacy';
 import { uploaded } from '../uploads/files';
 import { ownChat, seenChat } from './access';
 import { joinChat } from './joining';
-import { isAdmin, join, lastMessage, privateChat, tellChat } from './members';
+import { join, lastMessage, privateChat, tellChat } from './members';
 import { pinning } from './pinned';
 import { changePlace, places } from './places';
 import { reading } from './reading';
 import { chatFor, memberFor, tellCount } from './records';
+import { adminRightsOf } from './rights';
 import { type ChatRow, type MemberRow, RANK, steps } from './tables';
 
 declare module '../base/service' {
@@ -41,7 +42,7 @@ function start(service: Service): void {
   /** The members of a group, the owner and the administrators first: a page after somebody, or those whom words find. */
   routes.on('GET /api/chats/:id/members', ({ me, id, query }) => {
     const { chat, member } = ownChat(service, id, me);
-    if (chat.type === 'channel' && !isAdmin(member)) refuse(403, 'Подписчиков видят администраторы');
+    if (chat.type === 'channel' && !adminRightsOf(service, chat, member)) refuse(403, 'Подписчиков видят администраторы');
     const q = query.get('q')?.trim();
     const words = q ? anyWith(q) : null;
     if (q && !words) return [];

@@ -1,9 +1,9 @@
 import type { ServerFrames } from '../../www/app/core/types';
 import type { SessionRow } from '../auth/tables';
 import type { Service } from '../base/service';
+import type { MessageRow } from '../messages/tables';
+import { ChatRights } from './rights';
 import { type ChatRow, type MemberRow, pairOf } from './tables';
-
-export const isAdmin = (member: MemberRow | undefined): boolean => !!member && member.role !== 'member';
 
 /** The other person of a private or secret chat; nobody in the saved messages. */
 export const peerOf = ({ pair, saved }: ChatRow, userId: number): number | undefined =>
@@ -17,6 +17,26 @@ export const peerOf = ({ pair, saved }: ChatRow, userId: number): number | undef
 /** Members who have a device connected: nobody else needs a frame. */
 export const listeners = ({ db, realtime }: Service, chatId: number): number[] =>
   db.values`SELECT user_id FROM members WHERE chat_id = ${chatId} AND user_id IN (SELECT value FROM json_each(${realtime.connected()}))`;
+
+/** Those of some members who see a topic. */
+export function seeing(service: Service, chatId: number, topicId: number | null | undefined, users: number[]): number[] {
+  const { db } = service;
+  const chat = db.get('chats', chatId);
+  if (!chat || chat.forum === undefined || !users.length) return users;
+  const rights = new ChatRights(service, chat);
+  const members = db.all<MemberRow>`SELECT * FROM members WHERE chat_id = ${chatId} AND user_id IN (SELECT value FROM json_each(${users}))`;
+  return members.filter((member) => rights.sees(member, topicId ?? 0)).map(({ user_id }) => user_id);
+}
+
+/** Tells something about a message, to everybody who may see it. */
+export function tellReaders<T extends keyof ServerFrames>(
+  service: Service,
+  { chat_id, topic_id }: Pick<MessageRow, 'chat_id' | 'topic_id'>,
+  t: T,
+  d: ServerFrames[T] | ((reader: number) => ServerFrames[T]),
+): void {
+  service.realtime.send(seeing(service, chat_id, topic_id, listeners(service, chat_id)), t, d);
+}
 
 /** Tells everybody in a chat, on all their devices but the one that knows. */
 export function tellChat<T extends keyof ServerFrames>(
@@ -39,8 +59,12 @@ export const lastMessage = ({ db }: Service, chatId: number): number =>
   db.number`SELECT id FROM messages WHERE chat_id = ${chatId} ORDER BY id DESC LIMIT 1`;
 
 /** Takes somebody into a chat, where everything that was said before counts as read. */
-export const join = (service: Service, chat_id: number, user_id: number, fields: Partial<MemberRow> = {}): MemberRow =>
-  service.db.add('members', { chat_id, user_id, role: 'member', read: lastMessage(service, chat_id), ...fields });
+export function join(service: Service, chat_id: number, user_id: number, fields: Partial<MemberRow> = {}): MemberRow {
+  const { db } = service;
+  const rules = db.get('chats', chat_id)?.rules;
+  const came = { joined_at: Date.now(), newcomer: !!rules?.enabled && rules.require };
+  return db.add('members', { chat_id, user_id, role: 'member', read: lastMessage(service, chat_id), ...came, ...fields });
+}
 
 /** The private chat of two people, made on first use. With oneself it is the saved messages. */
 export function privateChat(service: Service, from: number, to: number): ChatRow {

@@ -1,6 +1,7 @@
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { log } from '../community/audit';
 import { note, verb } from '../messages/posting';
 import { messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
@@ -27,6 +28,7 @@ export function pinning(service: Service): void {
     if (message && message.chat_id !== id) refuse(404, 'Сообщение не найдено');
     db.change('chats', chat, { pinned_id: message?.id ?? null });
     tellPinned(service, id, message);
+    log(service, id, message ? 'pin' : 'unpin', me);
     if (message && chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'закрепил')} сообщение`);
   });
 }

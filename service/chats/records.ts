@@ -1,8 +1,9 @@
 import type { Chat, ChatMember, FoundMessage } from '../../www/app/core/types';
 import type { Service } from '../base/service';
+import { sql } from '../base/sql';
 import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
-import { isVisible, visibleTo } from '../messages/visible';
+import { isVisible, visibleIn, visibleTo } from '../messages/visible';
 import { isBlocked, takesMessages } from '../people/privacy';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
@@ -20,31 +21,49 @@ declare module '../base/service' {
 /** Nobody counts further than this. */
 const MOST_UNREAD = 9999;
 
-const unreadOf = ({ db }: Service, member: MemberRow): number =>
-  db.number`SELECT count(*) FROM (
+/** Messages of others that somebody hasn't read: in a whole chat, or in one topic. */
+export function unreadOf(service: Service, chat: ChatRow, member: MemberRow, topicId?: number): number {
+  const { user_id, read } = member;
+  // Whoever reads topic by topic has a mark in each.
+  const marks =
+    chat.forum &&
+    sql`AND NOT EXISTS (
+      SELECT 1 FROM topic_places AS place
+      WHERE place.chat_id = messages.chat_id AND place.user_id = ${user_id} AND place.topic_id = coalesce(messages.topic_id, 0)
+        AND place.read >= messages.id)`;
+  return service.db.number`SELECT count(*) FROM (
     SELECT 1 FROM messages
-    WHERE chat_id = ${member.chat_id} AND ${visibleTo(member, member.read)}
-      AND type <> 'system' AND sender_id IS NOT ${member.user_id}
+    WHERE chat_id = ${chat.id} ${topicId === undefined ? sql`` : sql`AND topic_id IS ${topicId || null}`}
+      AND ${visibleTo(service, chat, member, read)} ${marks || sql``}
+      AND type <> 'system' AND sender_id IS NOT ${user_id}
     LIMIT ${MOST_UNREAD})`;
+}
 
-/** Mentions that somebody hasn't seen yet: in one chat, or in all. */
-export const mentionsOf = ({ db }: Service, userId: number, chatId?: number): number =>
-  chatId === undefined
-    ? db.number`SELECT count(*) FROM mentions WHERE user_id = ${userId}`
-    : db.number`SELECT count(*) FROM mentions WHERE user_id = ${userId} AND chat_id = ${chatId}`;
+/** Mentions that somebody hasn't seen yet: in one chat, or in all. What they may not see any more doesn't count. */
+export function mentionsOf(service: Service, userId: number, chatId?: number): number {
+  const { db } = service;
+  const chats = db.values<number>`
+    SELECT DISTINCT chat_id FROM mentions WHERE user_id = ${userId} AND chat_id = coalesce(${chatId}, chat_id)`;
+  if (!chats.length) return 0;
+  return db.number`
+    SELECT count(*) FROM mentions
+    JOIN messages ON messages.id = message_id
+    JOIN members ON members.chat_id = mentions.chat_id AND members.user_id = mentions.user_id
+    WHERE mentions.user_id = ${userId} AND mentions.chat_id IN (SELECT value FROM json_each(${chats})) AND ${visibleIn(service, userId, chats)}`;
+}
 
 /** What the chat list tells of new messages. */
 export function newsOf(
   service: Service,
-  chatId: number,
+  chat: ChatRow,
   reader: number,
   member?: MemberRow,
 ): Pick<Chat, 'last_message' | 'unread' | 'mentions'> {
   const last = service.db.one<MessageRow>`
-    SELECT * FROM messages WHERE chat_id = ${chatId} AND ${visibleTo(member)} ORDER BY id DESC LIMIT 1`;
+    SELECT * FROM messages WHERE chat_id = ${chat.id} AND ${visibleTo(service, chat, member)} ORDER BY id DESC LIMIT 1`;
   const last_message = last ? messageFor(service, last, reader) : null;
   if (!member) return { last_message };
-  return { last_message, unread: unreadOf(service, member), mentions: mentionsOf(service, reader, chatId) };
+  return { last_message, unread: unreadOf(service, chat, member), mentions: mentionsOf(service, reader, chat.id) };
 }
 
 /** What search results show of a chat: of a private one, the other person. */
@@ -66,7 +85,7 @@ export function chatFor(service: Service, chat: ChatRow, reader: number): Chat {
     ...{ ...face, username, description, is_public, verified },
     member: !!member,
     role: member?.role ?? null,
-    ...newsOf(service, chat.id, reader, member),
+    ...newsOf(service, chat, reader, member),
     pinned_message: pinned && isVisible(service, pinned, member) ? messageFor(service, pinned, reader) : null,
     ttl: 0,
     renumbered: chat.renumbered ?? undefined,

@@ -1,4 +1,5 @@
-import type { ChatRole, ChatType } from '../../www/app/core/types';
+import type { ChatRole, ChatType, RightMap, Role, Topic } from '../../www/app/core/types';
+import type { Overwrites, ServerChannel, ServerRules } from '../../www/app/views/server/types';
 import { sql } from '../base/sql';
 import type { Step } from '../base/steps';
 import { wordIndex } from '../base/words';
@@ -21,6 +22,62 @@ export interface ChatRow {
   pinned_id?: number | null;
   /** Followers without an account here. */
   audience?: number;
+  /** What every member may do, where it isn't as usual. */
+  perms?: RightMap;
+  /** Whether messages stand in topics. Absent where they never did. */
+  forum?: boolean;
+  /** The topics are channels. */
+  server?: boolean;
+  /** What was changed in the general topic, which has no row of its own. */
+  general?: TopicFields;
+  categories?: Category[];
+  rules?: ServerRules;
+  /** How much a newcomer to a server must have shown of themselves before they write: a level of `VERIFY_LEVELS`. */
+  verification?: number;
+}
+
+export interface Category {
+  name: string;
+  overwrites?: Overwrites;
+}
+
+/** What can be decided about a topic. */
+export type TopicFields = Partial<
+  Pick<Topic, 'icon' | 'color' | 'closed' | 'pinned'> &
+    Pick<
+      ServerChannel,
+      'title' | 'about' | 'kind' | 'category' | 'position' | 'slowmode' | 'user_limit' | 'nsfw' | 'overwrites' | 'voice_status'
+    >
+>;
+
+/** A topic of a group; on a server, a channel. */
+export interface TopicRow extends TopicFields {
+  id: number;
+  chat_id: number;
+  title: string;
+  created_by?: number;
+}
+
+/** Somebody's place in a topic. */
+export interface TopicPlaceRow {
+  chat_id: number;
+  topic_id: number;
+  user_id: number;
+  /** The last message that they have read, where it is newer than the one of the whole chat. */
+  read?: number;
+  muted?: boolean;
+  /** When they last wrote, where they have to wait. */
+  wrote_at?: number;
+}
+
+export interface RoleRow extends Pick<Role, 'id' | 'name' | 'color' | 'icon'> {
+  chat_id: number;
+  perms: RightMap;
+  /** Its members stand in a group of their own. */
+  hoist?: boolean;
+  mentionable?: boolean;
+  /** The most senior one is 1. */
+  position: number;
 }
 
 /** Somebody's place in a chat. */
@@ -37,12 +94,23 @@ export interface MemberRow {
   pinned?: number;
   archived?: boolean;
   muted?: boolean;
+  /** Of an administrator; absent, they have the usual ones. */
+  rights?: RightMap;
+  admin_title?: string | null;
+  role_ids?: number[];
+  nick?: string | null;
+  joined_at?: number;
+  /** They came when rules had to be accepted, and haven't done it. */
+  newcomer?: boolean;
 }
 
 declare module '../base/database' {
   interface Tables {
     chats: ChatRow;
     members: MemberRow;
+    topics: TopicRow;
+    topic_places: TopicPlaceRow;
+    roles: RoleRow;
   }
 }
 
@@ -102,4 +170,60 @@ export const steps: Step[] = [
     for (const { id: _, mentions: __, ...row } of members) db.add('members', row);
     journal.keepCounting(db, 'chats');
   },
+  `ALTER TABLE chats ADD COLUMN perms JSON;
+   ALTER TABLE chats ADD COLUMN forum BOOL;
+   ALTER TABLE chats ADD COLUMN server BOOL;
+   ALTER TABLE chats ADD COLUMN general JSON;
+   ALTER TABLE chats ADD COLUMN categories JSON;
+   ALTER TABLE chats ADD COLUMN rules JSON;
+   ALTER TABLE chats ADD COLUMN verification INTEGER;
+   ALTER TABLE members ADD COLUMN rights JSON;
+   ALTER TABLE members ADD COLUMN admin_title TEXT;
+   ALTER TABLE members ADD COLUMN role_ids JSON;
+   ALTER TABLE members ADD COLUMN nick TEXT;
+   ALTER TABLE members ADD COLUMN joined_at INTEGER;
+   ALTER TABLE members ADD COLUMN newcomer BOOL;
+   CREATE TABLE roles (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     chat_id INTEGER NOT NULL REFERENCES chats ON DELETE CASCADE,
+     name TEXT NOT NULL,
+     color TEXT,
+     icon TEXT,
+     perms JSON NOT NULL,
+     hoist BOOL,
+     mentionable BOOL,
+     position INTEGER NOT NULL
+   );
+   CREATE INDEX roles_by_chat ON roles (chat_id, position);
+   CREATE TABLE topics (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     chat_id INTEGER NOT NULL REFERENCES chats ON DELETE CASCADE,
+     title TEXT NOT NULL,
+     icon TEXT,
+     color INTEGER,
+     created_by INTEGER,
+     closed BOOL,
+     pinned BOOL,
+     about TEXT,
+     kind TEXT,
+     category TEXT,
+     position INTEGER,
+     slowmode INTEGER,
+     user_limit INTEGER,
+     nsfw BOOL,
+     overwrites JSON,
+     voice_status TEXT
+   );
+   CREATE INDEX topics_by_chat ON topics (chat_id, position, id);
+   CREATE TABLE topic_places (
+     chat_id INTEGER NOT NULL,
+     user_id INTEGER NOT NULL,
+     topic_id INTEGER NOT NULL,
+     read INTEGER,
+     muted BOOL,
+     wrote_at INTEGER,
+     PRIMARY KEY (chat_id, user_id, topic_id),
+     FOREIGN KEY (chat_id, user_id) REFERENCES members ON DELETE CASCADE
+   ) WITHOUT ROWID;
+   CREATE INDEX topic_places_by_topic ON topic_places (topic_id) WHERE topic_id;`,
 ];

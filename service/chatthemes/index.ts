@@ -1,11 +1,11 @@
 import * as check from '../base/check';
-import { refuse } from '../base/refusal';
 import type { Seed } from '../base/seed';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { mayMeet, ownChat } from '../chats/access';
-import { isAdmin, privateChat, tellChat } from '../chats/members';
+import { privateChat, tellChat } from '../chats/members';
 import { chatFor } from '../chats/records';
+import { need } from '../chats/rights';
 
 /** The colours that a chat has for everybody in it. The client knows what its themes look like. */
 
@@ -26,7 +26,7 @@ function start(service: Service): void {
 
   routes.on('POST /api/chats/:id/theme', ({ me, id, body, session }) => {
     const { chat, member } = ownChat(service, id, me);
-    if (chat.type !== 'private' && !isAdmin(member)) refuse(403, 'Тему чата меняют администраторы');
+    need(service, chat, member, 'change_info', 'Тему чата меняют администраторы');
     mayMeet(service, chat, member);
     const theme = body.theme ? check.text(body.theme, 'Тема', 40) : null;
     const changed = db.change('chats', chat, { theme });

@@ -4,7 +4,7 @@ import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat, seenMessage } from '../chats/access';
-import { tellChat } from '../chats/members';
+import { tellReaders } from '../chats/members';
 import { messageFor, messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
@@ -53,7 +53,7 @@ function start(service: Service): void {
   routes.on('POST /api/messages/:id/checklist', ({ me, id, body }) => {
     const { message } = seenMessage(service, id, me);
     const { chat, member } = ownChat(service, message.chat_id, me);
-    mayWrite(service, chat, member);
+    mayWrite(service, chat, member, message.topic_id);
     if (message.type !== 'checklist') refuse(400, 'Это не чек-лист');
     const media = message.media as ChecklistMedia;
     const { items = [], others_mark, others_add } = media;
@@ -62,7 +62,7 @@ function start(service: Service): void {
     const changed = adds ? add(items, body.text) : toggle(items, body, me);
     if (changed === items) return messageFor(service, message, me.id);
     const now = db.change('messages', message, { media: { ...media, items: changed } });
-    tellChat(service, chat.id, 'message_edit', messageForEach(service, now));
+    tellReaders(service, message, 'message_edit', messageForEach(service, now));
     return messageFor(service, now, me.id);
   });
 }

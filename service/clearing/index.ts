@@ -2,9 +2,10 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { ownChat } from '../chats/access';
-import { isAdmin, lastMessage, tellChat } from '../chats/members';
+import { lastMessage, tellChat } from '../chats/members';
 import { changePlace } from '../chats/places';
 import { chatFor } from '../chats/records';
+import { need } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import { erase } from '../messages/deleting';
 import { note, verb } from '../messages/posting';
@@ -52,7 +53,7 @@ function start(service: Service): void {
 
   routes.on('POST /api/chats/:id/ttl', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);
-    if (!chat.pair && !isAdmin(member)) refuse(403, 'Автоудаление включают администраторы');
+    need(service, chat, member, 'change_info', 'Автоудаление включают администраторы');
     const ttl = check.id(body.ttl, 'Автоудаление');
     if (ttl && !Object.hasOwn(TIMES, ttl)) refuse(400, 'Автоудаление: такого срока нет');
     const changed = db.change('chats', chat, { ttl: ttl || null, ttl_after: lastMessage(service, id) });

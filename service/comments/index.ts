@@ -4,7 +4,9 @@ import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { ownChat, seenMessage } from '../chats/access';
-import { isAdmin, tellChat } from '../chats/members';
+import { tellChat } from '../chats/members';
+import { may } from '../chats/rights';
+import type { ChatRow } from '../chats/tables';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
@@ -51,6 +53,8 @@ const steps: Step[] = [
 function start(service: Service): void {
   const { db, realtime, routes } = service;
 
+  const mayModerate = (chatId: number, me: UserRow): boolean =>
+    may(service, db.get('chats', chatId) as ChatRow, db.get('members', chatId, me.id), 'delete_messages');
   const postOf = (id: number, me: UserRow): MessageRow => {
     const { message, chat } = seenMessage(service, id, me);
     return chat.type === 'channel' && message.type !== 'system' ? message : refuse(400, 'Комментарии бывают у публикаций каналов');
@@ -92,7 +96,7 @@ function start(service: Service): void {
   routes.on('DELETE /api/message-comments/:id', ({ me, id }) => {
     const comment = db.get('comments', id) ?? refuse(404, 'Комментарий не найден');
     const post = postOf(comment.message_id, me);
-    if (comment.user_id !== me.id && !isAdmin(db.get('members', post.chat_id, me.id))) refuse(403, 'Удалить можно только свой комментарий');
+    if (comment.user_id !== me.id && !mayModerate(post.chat_id, me)) refuse(403, 'Удалить можно только свой комментарий');
     db.delete('comments', id);
     count(post);
   });

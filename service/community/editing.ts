@@ -3,14 +3,16 @@ import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { ownChat } from '../chats/access';
-import { isAdmin, tellChat } from '../chats/members';
+import { tellChat } from '../chats/members';
 import { chatFor } from '../chats/records';
+import { need } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import { note, verb } from '../messages/posting';
 import { bare, freeName } from '../people/names';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { uploadedFace } from '../uploads/files';
+import { log } from './audit';
 
 /** A chat of this level has what otherwise only subscribers have. */
 const MOVING_LEVEL = 3;
@@ -22,6 +24,8 @@ function faceFrom(service: Service, chat: ChatRow, me: UserRow, body: Body): Par
   const changes: Partial<PublicFace> = {};
   if ('title' in body) changes.title = check.text(body.title, 'Название', 80, 1);
   if ('description' in body) changes.description = check.text(body.description, 'Описание', 500);
+  // Who stops being public gives up the link by which everybody comes in.
+  if (body.is_public === false) body = { ...body, username: null };
   if ('username' in body) {
     const same = typeof body.username === 'string' && bare(body.username).toLowerCase() === chat.username?.toLowerCase();
     if (!same) changes.username = body.username ? freeName(service.db, body.username, 'Публичная ссылка') : null;
@@ -48,9 +52,11 @@ export function editing(service: Service): void {
 
   routes.on('PATCH /api/chats/:id', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);
-    if (chat.pair || !isAdmin(member)) refuse(403, 'Изменить чат могут только его администраторы');
+    if (chat.pair) refuse(403, 'Изменить можно только группу или канал');
+    need(service, chat, member, 'change_info', 'Изменить чат могут только его администраторы');
     const changes = faceFrom(service, chat, me, body);
     const changed = db.change('chats', chat, changes);
+    log(service, id, 'server_update', me);
     tellChat(service, id, 'chat', { id, ...changes });
     if (chat.type === 'group' && changed.title !== chat.title)
       note(service, id, `${me.name} ${verb(me, 'назвал')} группу «${changed.title}»`);

@@ -1,6 +1,8 @@
 import type { Area } from '../base/service';
 import type { ChatRow } from '../chats/tables';
 import { picture } from '../messages/seed';
+import { auditing } from './audit';
+import { content } from './content';
 import { editing } from './editing';
 import { people } from './people';
 import { rules } from './rules';
@@ -14,6 +16,8 @@ export default {
     editing(service);
     people(service);
     rules(service);
+    content(service);
+    auditing(service);
   },
   seed(seed) {
     const { db } = seed.service;

@@ -2,11 +2,15 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { ownChat } from '../chats/access';
-import { isAdmin, join } from '../chats/members';
+import { join } from '../chats/members';
 import { chatFor, tellCount } from '../chats/records';
+import { may, need, needAbove } from '../chats/rights';
 import { note, verb } from '../messages/posting';
 import { allows } from '../people/privacy';
+import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
+import { log } from './audit';
+import type { BanRow } from './tables';
 
 /** People come into a chat and leave it by the will of others. */
 export function people(service: Service): void {
@@ -19,13 +23,15 @@ export function people(service: Service): void {
   routes.on('POST /api/chats/:id/members', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);
     if (chat.type !== 'group') refuse(400, 'Добавить людей можно только в группу');
+    need(service, chat, member, 'add_members', 'Добавлять людей здесь могут администраторы');
+    const forgives = may(service, chat, member, 'ban_members');
     const mayCome = (user: UserRow) =>
-      !db.get('members', id, user.id) && allows(service, user, me.id, 'groups') && (isAdmin(member) || !db.get('bans', id, user.id));
+      !db.get('members', id, user.id) && allows(service, user, me.id, 'groups') && (forgives || !db.get('bans', id, user.id));
     const users = check.ids(body.user_ids, 'Участники', 200).map((one) => db.get('users', one) ?? refuse(404, 'Пользователь не найден'));
     const added = users.filter(mayCome);
     if (!added.length) refuse(403, 'Этих людей нельзя добавить в группу. Отправьте им ссылку-приглашение');
     for (const user of added) {
-      // An administrator who adds somebody has forgiven them.
+      // Whoever may ban has forgiven those whom they add.
       db.delete('bans', id, user.id);
       events.tell('joined', { chat, member: join(service, id, user.id) });
       realtime.send([user.id], 'chat', chatFor(service, chat, user.id));
@@ -34,12 +40,14 @@ export function people(service: Service): void {
     tellCount(service, chat);
   });
 
-  const remove = (me: UserRow, id: number, userId: number) => {
+  const remove = (me: UserRow, id: number, userId: number, right: 'kick_members' | 'ban_members', reason?: string) => {
     const { chat, member } = ownChat(service, id, me);
     const other = db.get('members', id, userId) ?? refuse(404, 'Этого человека здесь уже нет');
-    if (chat.pair || !isAdmin(member)) refuse(403, 'Удалять участников могут администраторы');
+    if (chat.pair) refuse(400, 'Из личного чата никого не удалить');
+    need(service, chat, member, right, 'Удалять участников могут администраторы');
     if (userId === me.id) refuse(400, 'Себя удалить нельзя: выйдите из чата');
-    if (isAdmin(other) && member.role !== 'owner') refuse(403, 'Администратора может удалить только владелец');
+    needAbove(service, chat, member, other);
+    log(service, id, right === 'ban_members' ? 'ban' : 'kick', me, { target_id: userId, details: { reason } });
     realtime.send([userId], 'chat_removed', { chat_id: id });
     db.delete('members', id, userId);
     events.tell('left', { chat, member: other });
@@ -48,10 +56,32 @@ export function people(service: Service): void {
     tellCount(service, chat);
   };
 
-  routes.on('DELETE /api/chats/:id/members/:user_id', ({ me, id, user_id }) => remove(me, id, user_id));
+  routes.on('DELETE /api/chats/:id/members/:user_id', ({ me, id, user_id }) => remove(me, id, user_id, 'kick_members'));
 
-  routes.on('POST /api/chats/:id/ban/:user_id', ({ me, id, user_id }) => {
-    remove(me, id, user_id);
-    db.put('bans', { chat_id: id, user_id });
+  routes.on('POST /api/chats/:id/ban/:user_id', ({ me, id, user_id, body }) => {
+    const reason = check.text(body.reason, 'Причина', 200) || undefined;
+    remove(me, id, user_id, 'ban_members', reason);
+    db.put('bans', { chat_id: id, user_id, by_id: me.id, reason });
+  });
+
+  const judge = (id: number, me: UserRow) => {
+    const { chat, member } = ownChat(service, id, me);
+    need(service, chat, member, 'ban_members', 'Чёрный список ведут администраторы');
+  };
+
+  routes.on('GET /api/chats/:id/bans', ({ me, id }) => {
+    judge(id, me);
+    const nameOf = (user?: UserRow) => user && faceOf(service, user, me.id).name;
+    return db.all<BanRow>`SELECT * FROM bans WHERE chat_id = ${id}`.map(({ user_id, by_id, reason = null }) => ({
+      user_id,
+      user: faceOf(service, db.get('users', user_id) as UserRow, me.id),
+      by: nameOf(db.get('users', by_id)) ?? null,
+      reason,
+    }));
+  });
+
+  routes.on('DELETE /api/chats/:id/ban/:user_id', ({ me, id, user_id }) => {
+    judge(id, me);
+    if (db.delete('bans', id, user_id)) log(service, id, 'unban', me, { target_id: user_id });
   });
 }

@@ -2,12 +2,15 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { ownChat } from '../chats/access';
-import { isAdmin, tellChat } from '../chats/members';
+import { tellChat } from '../chats/members';
 import { chatFor } from '../chats/records';
+import { ChatRights, may, need, topicOf } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
+import { log } from './audit';
 
-const LONGEST_WAIT = 3600;
+/** In seconds. */
+export const LONGEST_WAIT = 6 * 3600;
 
 /** How members of a group may take part. */
 export function rules(service: Service): void {
@@ -15,15 +18,19 @@ export function rules(service: Service): void {
 
   const decide = (id: number, me: UserRow, changes: Pick<ChatRow, 'slow_mode' | 'voice_room'>) => {
     const { chat, member } = ownChat(service, id, me);
-    if (chat.type !== 'group' || !isAdmin(member)) refuse(403, 'Это решают администраторы группы');
+    if (chat.type !== 'group') refuse(400, 'Это бывает только в группах');
+    need(service, chat, member, 'change_info', 'Это решают администраторы группы');
     const changed = db.change('chats', chat, changes);
     tellChat(service, id, 'chat', { id, ...changes, slow_mode: changed.slow_mode ?? 0 });
     return chatFor(service, changed, me.id);
   };
 
-  routes.on('POST /api/chats/:id/slowmode', ({ me, id, body }) =>
-    decide(id, me, { slow_mode: Math.min(check.id(body.seconds, 'Медленный режим'), LONGEST_WAIT) }),
-  );
+  routes.on('POST /api/chats/:id/slowmode', ({ me, id, body }) => {
+    const slow_mode = Math.min(check.id(body.seconds, 'Медленный режим'), LONGEST_WAIT);
+    const record = decide(id, me, { slow_mode });
+    log(service, id, 'slowmode', me, { details: { seconds: slow_mode } });
+    return record;
+  });
   routes.on('POST /api/chats/:id/voice-room', ({ me, id, body }) =>
     decide(id, me, { voice_room: check.flag(body.enabled, 'Голосовая комната') }),
   );
@@ -32,13 +39,19 @@ export function rules(service: Service): void {
     if (chat.type === 'group') Object.assign(record, { slow_mode: chat.slow_mode ?? 0, voice_room: !!chat.voice_room });
   });
 
-  events.on('sending', ({ chat, member, body }) => {
-    if (!chat.slow_mode || isAdmin(member) || body.schedule_at) return;
-    const wait = Math.ceil(((member.wrote_at ?? 0) - Date.now()) / 1000 + chat.slow_mode);
+  /** How many seconds members wait between two messages, in a chat or in one topic of it. */
+  const waitIn = (chat: ChatRow, topicId = 0): number =>
+    (chat.forum ? new ChatRights(service, chat).topics.get(topicId)?.slowmode : 0) || (chat.slow_mode ?? 0);
+
+  events.on('sending', ({ chat, member, draft, body }) => {
+    const slow = chat.type === 'group' ? waitIn(chat, draft.topic_id ?? 0) : 0;
+    if (!slow || body.schedule_at || may(service, chat, member, 'bypass_slow', topicOf(chat, draft))) return;
+    const wrote = db.get('topic_places', chat.id, member.user_id, draft.topic_id ?? 0)?.wrote_at ?? 0;
+    const wait = Math.ceil((wrote - Date.now()) / 1000 + slow);
     if (wait > 0) refuse(429, `Медленный режим: следующее сообщение можно отправить через ${wait} с`);
   });
-  events.on('posted', ({ chat, message }) => {
-    if (chat.slow_mode)
-      db.run`UPDATE members SET wrote_at = ${message.created_at} WHERE chat_id = ${chat.id} AND user_id = ${message.sender_id}`;
+  events.on('posted', ({ chat, message: { sender_id, topic_id, created_at } }) => {
+    if (chat.type === 'group' && waitIn(chat, topic_id ?? 0) && db.get('members', chat.id, sender_id))
+      db.put('topic_places', { chat_id: chat.id, user_id: sender_id as number, topic_id: topic_id ?? 0, wrote_at: created_at });
   });
 }

@@ -1,9 +1,12 @@
 import type { Step } from '../base/steps';
 
 /** Somebody who was thrown out of a chat for good. */
-interface BanRow {
+export interface BanRow {
   chat_id: number;
   user_id: number;
+  /** Who did it, and why. */
+  by_id?: number;
+  reason?: string;
 }
 
 declare module '../base/database' {
@@ -21,10 +24,6 @@ declare module '../chats/tables' {
     slow_mode?: number | null;
     voice_room?: boolean;
   }
-  interface MemberRow {
-    /** When they last wrote, in a chat where they have to wait. */
-    wrote_at?: number;
-  }
 }
 
 export const steps: Step[] = [
@@ -38,4 +37,18 @@ export const steps: Step[] = [
      user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
      PRIMARY KEY (chat_id, user_id)
    ) WITHOUT ROWID;`,
+  `ALTER TABLE members DROP COLUMN wrote_at;
+   ALTER TABLE bans ADD COLUMN by_id INTEGER;
+   ALTER TABLE bans ADD COLUMN reason TEXT;
+   CREATE TABLE audit (
+     id INTEGER PRIMARY KEY AUTOINCREMENT,
+     chat_id INTEGER NOT NULL REFERENCES chats ON DELETE CASCADE,
+     action TEXT NOT NULL,
+     actor_id INTEGER,
+     target_id INTEGER,
+     target TEXT,
+     details JSON,
+     created_at INTEGER NOT NULL
+   );
+   CREATE INDEX audit_by_chat ON audit (chat_id, id);`,
 ];

@@ -5,7 +5,7 @@ import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 import type { Bot } from '../bots';
 import { seenMessage } from '../chats/access';
-import { tellChat } from '../chats/members';
+import { tellReaders } from '../chats/members';
 import { messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
@@ -82,7 +82,7 @@ export function botGames(service: Service): void {
     if (score <= (player.score ?? 0)) return { best: player.score ?? 0 };
     db.change('game_players', player, { score });
     const message = db.get('messages', player.message_id) as MessageRow;
-    tellChat(service, message.chat_id, 'message_edit', messageForEach(service, message));
+    tellReaders(service, message, 'message_edit', messageForEach(service, message));
     return { best: score };
   });
 }

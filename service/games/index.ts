@@ -6,7 +6,7 @@ import type { Body } from '../base/routes';
 import { secret } from '../base/secret';
 import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat, seenMessage } from '../chats/access';
-import { tellChat } from '../chats/members';
+import { tellReaders } from '../chats/members';
 import { post } from '../messages/posting';
 import { messageFor, messageForEach } from '../messages/records';
 import { sentBefore } from '../messages/sending';
@@ -28,13 +28,11 @@ function start(service: Service): void {
   const { db, events, routes } = service;
   botGames(service);
 
-  const topicOf = (topic: unknown): number | undefined => (topic ? check.id(topic, 'Тема') : undefined);
-
   const keyOf = ({ key }: Body): string | undefined => check.text(key, 'Ключ', 60) || undefined;
 
   routes.on('POST /api/chats/:id/dice', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);
-    mayWrite(service, chat, member);
+    const topic_id = mayWrite(service, chat, member, body.topic_id);
     const emoji = check.oneOf(body.emoji, Object.keys(THROWS), 'Бросок');
     const key = keyOf(body);
     const thrown =
@@ -44,7 +42,7 @@ function start(service: Service): void {
         sender_id: me.id,
         type: 'dice',
         media: { emoji, value: randomInt(THROWS[emoji]) + 1 },
-        topic_id: topicOf(body.topic_id),
+        topic_id,
         key,
       });
     return messageFor(service, thrown, me.id);
@@ -54,12 +52,12 @@ function start(service: Service): void {
   const gameOf = (id: number, me: UserRow): MessageRow & { media: GameMedia } => {
     const { message } = seenMessage(service, id, me);
     const { chat, member } = ownChat(service, message.chat_id, me);
-    mayWrite(service, chat, member);
+    mayWrite(service, chat, member, message.topic_id);
     if (message.type !== 'game') refuse(400, 'Это не игра');
     return message as MessageRow & { media: GameMedia };
   };
   const show = (message: MessageRow, media: GameMedia) =>
-    tellChat(service, message.chat_id, 'message_edit', messageForEach(service, db.change('messages', message, { media })));
+    tellReaders(service, message, 'message_edit', messageForEach(service, db.change('messages', message, { media })));
 
   events.on('moved', ({ chat_id }) => {
     db.run`
@@ -69,7 +67,7 @@ function start(service: Service): void {
 
   routes.on('POST /api/chats/:id/game', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);
-    mayWrite(service, chat, member);
+    const topic_id = mayWrite(service, chat, member, body.topic_id);
     if (chat.type === 'channel') refuse(400, 'Играть вдвоём можно в группах и личных чатах');
     const game = check.oneOf(body.game, ['ttt', 'rps'], 'Игра');
     const key = keyOf(body);
@@ -86,7 +84,7 @@ function start(service: Service): void {
       players = ids.map((player, place) => ({ id: player, name: names[place] })).reverse();
     }
     const media = game === 'ttt' ? newCrosses(players) : newHands(players);
-    const message = post(service, { chat_id: id, sender_id: me.id, type: 'game', media, topic_id: topicOf(body.topic_id), key });
+    const message = post(service, { chat_id: id, sender_id: me.id, type: 'game', media, topic_id, key });
     if (last) db.change('messages', last, { media: { ...last.media, rematch: message.id } });
   });
 

@@ -4,7 +4,7 @@ import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat } from '../chats/access';
-import { isAdmin } from '../chats/members';
+import { need } from '../chats/rights';
 import { CATALOG } from '../gifts';
 import { changeMedia, post } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
@@ -56,8 +56,9 @@ function start(service: Service): void {
 
   routes.on('POST /api/chats/:id/giveaways', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);
-    if (chat.type === 'private' || !isAdmin(member)) refuse(403, 'Розыгрыши проводят администраторы групп и каналов');
-    mayWrite(service, chat, member);
+    if (chat.pair) refuse(403, 'Розыгрыши проводят в группах и каналах');
+    need(service, chat, member, 'change_info', 'Розыгрыши проводят администраторы');
+    const topic_id = mayWrite(service, chat, member, body.topic_id);
     // Browsers repeat a request whose connection breaks. Nobody pays twice for that.
     const key = check.text(body.key, 'Ключ', 60) || undefined;
     if (key && db.number`SELECT id FROM giveaways WHERE user_id = ${me.id} AND key = ${key}`) return;
@@ -72,7 +73,7 @@ function start(service: Service): void {
       chat_id: id,
       sender_id: me.id,
       type: 'giveaway',
-      topic_id: body.topic_id ? check.id(body.topic_id, 'Тема') : undefined,
+      topic_id,
       media: { ...media, giveaway_id: giveaway.id, count: 0 },
     });
     db.change('giveaways', giveaway, { message_id: message.id });

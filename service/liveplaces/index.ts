@@ -5,7 +5,7 @@ import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { ownChat, seenMessage } from '../chats/access';
-import { tellChat } from '../chats/members';
+import { tellReaders } from '../chats/members';
 import { messageFor, messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
@@ -72,7 +72,7 @@ function start(service: Service): void {
 
   const change = (message: MessageRow, media: LocationMedia, me: UserRow) => {
     const changed = db.change('messages', message, { media: { ...(message.media as LocationMedia), ...media } });
-    tellChat(service, message.chat_id, 'message_edit', messageForEach(service, changed));
+    tellReaders(service, message, 'message_edit', messageForEach(service, changed));
     return messageFor(service, changed, me.id);
   };
 

@@ -3,10 +3,11 @@ import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { mayErase, seenMessage } from '../chats/access';
-import { tellChat } from '../chats/members';
+import { tellChat, tellReaders } from '../chats/members';
 import { tellPinned } from '../chats/pinned';
 import { newsOf } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
+import { log } from '../community/audit';
 import type { UserRow } from '../people/tables';
 import { numberNow } from './moving';
 import type { MessageRow } from './tables';
@@ -24,17 +25,17 @@ export function erase(service: Service, chat: ChatRow, messages: MessageRow[]): 
   const { id } = chat;
   for (const message of messages) {
     db.delete('messages', message.id);
-    tellChat(service, id, 'message_delete', { chat_id: id, id: message.id });
+    tellReaders(service, message, 'message_delete', { chat_id: id, id: message.id });
     if (chat.pinned_id === message.id) tellPinned(service, id, null);
     events.tell('deleted', { message });
   }
   // Without them the list shows another last one, and the unread count may be lower.
-  tellChat(service, id, 'chat', (reader) => newsFor(service, id, reader));
+  tellChat(service, id, 'chat', (reader) => newsFor(service, chat, reader));
 }
 
-const newsFor = (service: Service, id: number, reader: number) => ({
-  id,
-  ...newsOf(service, id, reader, service.db.get('members', id, reader)),
+const newsFor = (service: Service, chat: ChatRow, reader: number) => ({
+  id: chat.id,
+  ...newsOf(service, chat, reader, service.db.get('members', chat.id, reader)),
 });
 
 /** People take messages away, for themselves or for everybody. */
@@ -51,18 +52,20 @@ export function deleting(service: Service): void {
       });
 
   routes.on('POST /api/messages/delete-check', ({ me, body }) => ({
-    for_all: chosen(me, body).every(({ chat, member, message }) => mayErase(chat, member, message)),
+    for_all: chosen(me, body).every(({ chat, member, message }) => mayErase(service, chat, member, message)),
   }));
 
   routes.on('POST /api/messages/delete', ({ me, body }) => {
     const forAll = check.flag(body.for_all, 'Удаление');
     const found = chosen(me, body);
-    const allowed = forAll ? found.filter(({ chat, member, message }) => mayErase(chat, member, message)) : found;
+    const allowed = forAll ? found.filter(({ chat, member, message }) => mayErase(service, chat, member, message)) : found;
     const chats = new Map(allowed.map(({ chat }) => [chat.id, chat]));
     for (const [id, chat] of chats) {
       const messages = allowed.filter((one) => one.chat.id === id).map(({ message }) => message);
       if (forAll) {
         erase(service, chat, messages);
+        const others = messages.filter(({ sender_id }) => sender_id !== me.id);
+        if (others.length) log(service, id, 'message_delete', me, { target_id: others[0].sender_id, details: { count: others.length } });
         continue;
       }
       for (const message of messages) {
@@ -70,7 +73,7 @@ export function deleting(service: Service): void {
         realtime.send([me.id], 'message_delete', { chat_id: id, id: message.id });
         events.tell('deleted', { message, reader: me.id });
       }
-      realtime.send([me.id], 'chat', newsFor(service, id, me.id));
+      realtime.send([me.id], 'chat', newsFor(service, chat, me.id));
     }
     const denied = found.length - allowed.length;
     return denied ? { denied } : {};

@@ -1,7 +1,7 @@
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
-import type { MemberRow } from '../chats/tables';
+import type { ChatRow, MemberRow } from '../chats/tables';
 import { numberNow } from './moving';
 import type { MessageRow } from './tables';
 import { visibleTo } from './visible';
@@ -9,21 +9,21 @@ import { visibleTo } from './visible';
 const PAGE = 50;
 
 /** One page of what a person sees of a chat, in ascending order: the newest, those `before` one, or those `around` one. */
-export function pageOf(service: Service, chatId: number, member: MemberRow | undefined, query: URLSearchParams): MessageRow[] {
+export function pageOf(service: Service, chat: ChatRow, member: MemberRow | undefined, query: URLSearchParams): MessageRow[] {
   const { db } = service;
   const limit = check.number(query.get('limit'), PAGE, 100);
   const topic = check.number(query.get('topic'), 0) || null;
   const inTopic = query.has('topic') ? sql`AND topic_id IS ${topic}` : sql``;
   const older = (than: Sql, count: number) =>
     db.all<MessageRow>`
-      SELECT * FROM messages WHERE chat_id = ${chatId} ${inTopic} AND ${visibleTo(member)} ${than}
+      SELECT * FROM messages WHERE chat_id = ${chat.id} ${inTopic} AND ${visibleTo(service, chat, member)} ${than}
       ORDER BY id DESC LIMIT ${count}`.reverse();
 
   if (query.has('before')) return older(sql`AND id < ${check.number(query.get('before'), 0)}`, limit);
   if (!query.has('around')) return older(sql``, limit);
   const middle = numberNow(service, check.number(query.get('around'), 0));
   const newer = db.all<MessageRow>`
-    SELECT * FROM messages WHERE chat_id = ${chatId} ${inTopic} AND ${visibleTo(member, middle - 1)}
-    ORDER BY id LIMIT ${limit >> 1}`;
+    SELECT * FROM messages WHERE chat_id = ${chat.id} ${inTopic} AND ${visibleTo(service, chat, member, middle - 1)}
+    ORDER BY id LIMIT ${(limit + 1) >> 1}`;
   return [...older(sql`AND id < ${middle}`, limit - newer.length), ...newer];
 }

@@ -16,8 +16,7 @@ export default {
   start(service) {
     service.routes.on('GET /api/chats/:id/messages', ({ me, id, query }) => {
       const { chat, member } = seenChat(service, id, me);
-      if (chat.sub_price && !member) return [];
-      return pageOf(service, id, member, query).map((message) => messageFor(service, message, me.id));
+      return pageOf(service, chat, member, query).map((message) => messageFor(service, message, me.id));
     });
     service.routes.renumber('/api/messages/', (id) => numberNow(service, id));
     sending(service);

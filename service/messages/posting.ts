@@ -1,7 +1,8 @@
 import type { Service } from '../base/service';
 import { sql } from '../base/sql';
-import { tellChat } from '../chats/members';
+import { seeing, tellReaders } from '../chats/members';
 import { chatFor, mentionsOf } from '../chats/records';
+import { ChatRights, topicOf } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import { userByName } from '../people/names';
 import { faceOf } from '../people/records';
@@ -27,7 +28,7 @@ export function post(service: Service, draft: Draft): MessageRow {
   const message = db.add('messages', { ...draft, created_at: Date.now() });
   // Ahead of the message: the list then has the chat that it belongs to.
   for (const id of bringBack(service, message)) if (realtime.online(id)) realtime.send([id], 'chat', chatFor(service, chat, id));
-  tellChat(service, chat.id, 'message', messageForEach(service, message));
+  tellReaders(service, message, 'message', messageForEach(service, message));
   if (chat.type === 'group') tellMentioned(service, chat, message);
   events.tell('worded', message);
   events.tell('posted', { chat, message });
@@ -39,7 +40,7 @@ export function changeMedia(service: Service, id: number | undefined, changes: P
   const message = service.db.get('messages', id);
   if (!message) return;
   const changed = service.db.change('messages', message, { media: { ...message.media, ...changes } });
-  tellChat(service, message.chat_id, 'message_edit', messageForEach(service, changed));
+  tellReaders(service, message, 'message_edit', messageForEach(service, changed));
 }
 
 /** A line that tells what happened in a chat. */
@@ -49,8 +50,8 @@ export const note = (service: Service, chat_id: number, text: string): MessageRo
 export const verb = ({ gender }: UserRow, stem: string): string => stem + (gender === 'f' ? 'а' : gender === 'm' ? '' : '(а)');
 
 /** A new message brings a deleted chat back into the list, and an archived one out of the archive unless it is muted. */
-function bringBack({ db }: Service, { chat_id, sender_id, type }: MessageRow): number[] {
-  const stays = sql`(muted OR user_id IS ${sender_id} OR ${type === 'system'})`;
+function bringBack({ db }: Service, { chat_id, topic_id, sender_id, type }: MessageRow): number[] {
+  const stays = sql`(muted OR user_id IS ${sender_id} OR ${type === 'system' || !!topic_id})`;
   return db.values`
     UPDATE members SET away = NULL, archived = CASE WHEN ${stays} THEN archived END
     WHERE chat_id = ${chat_id} AND (away OR archived) AND (away OR ${stays} IS NOT TRUE)
@@ -60,9 +61,11 @@ function bringBack({ db }: Service, { chat_id, sender_id, type }: MessageRow): n
 const NAME = /(?:^|[\s(])@([a-z][a-z0-9_]{3,31})/gi;
 const EVERYONE = /(?:^|[\s(])@(?:all|всех|все)(?![a-z0-9_а-яё])/i;
 
-function tellMentioned(service: Service, { id, title }: ChatRow, message: MessageRow): void {
+function tellMentioned(service: Service, chat: ChatRow, message: MessageRow): void {
   const { db, realtime } = service;
-  const called = mention(service, message);
+  const { id, title } = chat;
+  const called = calledBy(service, chat, message);
+  for (const user_id of called) db.add('mentions', { user_id, chat_id: id, message_id: message.id });
   const sender = called.length && db.get('users', message.sender_id);
   if (!sender) return;
   const { id: message_id, text = '' } = message;
@@ -71,14 +74,23 @@ function tellMentioned(service: Service, { id, title }: ChatRow, message: Messag
   realtime.send(called, 'chat', (reader) => ({ id, mentions: mentionsOf(service, reader, id) }));
 }
 
-/** Notes for the members whom a text calls by name that it did, and gives them. */
-function mention({ db }: Service, { id, chat_id, sender_id, text = '' }: MessageRow): number[] {
-  const everyone = EVERYONE.test(text);
-  const named = everyone ? [] : [...text.matchAll(NAME)].map(([, name]) => userByName(db, name)?.id ?? 0);
-  if (!everyone && !named.length) return [];
-  return db.values`
-    INSERT INTO mentions (user_id, chat_id, message_id)
-    SELECT user_id, chat_id, ${id} FROM members
-    WHERE chat_id = ${chat_id} AND user_id IS NOT ${sender_id} AND (${everyone} OR user_id IN (SELECT value FROM json_each(${named})))
-    RETURNING user_id`;
+/** The members whom a text calls: by name, by a role of theirs, or all. */
+function calledBy(service: Service, chat: ChatRow, { topic_id, sender_id, text = '' }: MessageRow): number[] {
+  const { db } = service;
+  if (!text.includes('@')) return [];
+  const rights = new ChatRights(service, chat);
+  const sender = db.get('members', chat.id, sender_id);
+  const everyone = EVERYONE.test(text) && rights.of(sender, topicOf(chat, { topic_id })).has('mention_all');
+  const named = [...text.matchAll(NAME)].map(([, name]) => userByName(db, name)?.id ?? 0);
+  const lower = text.toLowerCase();
+  const roles = [...rights.roles.values()]
+    .filter(({ name, mentionable }) => mentionable !== false && lower.includes(`@${name.toLowerCase()}`))
+    .map(({ id }) => id);
+  if (!everyone && !named.length && !roles.length) return [];
+  const called = db.values<number>`
+    SELECT user_id FROM members
+    WHERE chat_id = ${chat.id} AND user_id IS NOT ${sender_id}
+      AND (${everyone} OR user_id IN (SELECT value FROM json_each(${named}))
+        OR EXISTS (SELECT 1 FROM json_each(role_ids) WHERE value IN (SELECT value FROM json_each(${roles}))))`;
+  return seeing(service, chat.id, topic_id, called);
 }

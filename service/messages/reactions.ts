@@ -4,7 +4,8 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { mayMeet, seenMessage } from '../chats/access';
-import { tellChat } from '../chats/members';
+import { tellReaders } from '../chats/members';
+import { need, topicOf } from '../chats/rights';
 import { faceOf } from '../people/records';
 
 const MAX_REACTIONS = 20;
@@ -25,7 +26,9 @@ export function reactions(service: Service): void {
 
   routes.on('POST /api/messages/:id/react', ({ me, id, body }) => {
     const { message, chat, member } = seenMessage(service, id, me);
-    mayMeet(service, chat, member ?? refuse(403, 'Реакции ставят участники чата'));
+    if (!member) refuse(403, 'Реакции ставят участники чата');
+    mayMeet(service, chat, member);
+    need(service, chat, member, 'add_reactions', undefined, topicOf(chat, message));
     const emoji = check.text(body.emoji, 'Реакция', 40, 1);
     if (message.type === 'system' || !/\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20e3/u.test(emoji))
       refuse(400, 'Такую реакцию поставить нельзя');
@@ -33,7 +36,7 @@ export function reactions(service: Service): void {
     const reactions = toggle(message.reactions, emoji, me.id, mostOf('reactions', faceOf(service, me).premium));
     if (reactions.length > MAX_REACTIONS) refuse(400, 'У этого сообщения слишком много разных реакций');
     db.change('messages', message, { reactions });
-    tellChat(service, chat.id, 'reactions', { chat_id: chat.id, id, reactions });
+    tellReaders(service, message, 'reactions', { chat_id: chat.id, id, reactions });
     const added = reactions.some((one) => one.emoji === emoji && one.users.includes(me.id));
     const writer = db.get('members', chat.id, message.sender_id);
     if (added && writer && writer.user_id !== me.id && !writer.muted && chat.type !== 'channel')

@@ -5,7 +5,8 @@ import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { mayWrite, ownChat, seenMessage } from '../chats/access';
-import { tellChat } from '../chats/members';
+import { tellReaders } from '../chats/members';
+import { may } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { allows } from '../people/privacy';
 import type { UserRow } from '../people/tables';
@@ -21,6 +22,8 @@ declare module '../base/service' {
   interface Happenings {
     /** A message is about to be sent: areas add what it brings along, or refuse. */
     sending: { chat: ChatRow; member: MemberRow; draft: Draft; body: Body };
+    /** A message is about to get other words. */
+    rewording: { chat: ChatRow; member: MemberRow; message: MessageRow; text: string };
   }
 }
 
@@ -51,7 +54,7 @@ export function sending(service: Service): void {
     const key = check.text(body.key, 'Ключ', 60) || undefined;
     const taken = sentBefore(service, id, me, key);
     if (taken) return messageFor(service, taken, me.id);
-    mayWrite(service, chat, member);
+    const topic_id = mayWrite(service, chat, member, body.topic_id);
     const kind = kindOf(service, body.type);
     const keep = kind?.check ?? refuse(400, 'Такие сообщения здесь пока нельзя отправить');
     const type = body.type as MessageType;
@@ -62,7 +65,7 @@ export function sending(service: Service): void {
       media: keep(service, body.media ? check.fields(body.media, 'Вложение') : {}),
       text: wordsOf(body.text, type, kind?.longest),
       reply: replyTo(chat, member, body),
-      topic_id: body.topic_id ? check.id(body.topic_id, 'Тема') : undefined,
+      topic_id,
       saved_folder: chat.saved && body.saved_folder ? check.id(body.saved_folder, 'Папка') : undefined,
       effect: check.text(body.effect, 'Эффект', 30) || undefined,
       key,
@@ -74,14 +77,17 @@ export function sending(service: Service): void {
 
   routes.on('PATCH /api/messages/:id', ({ me, id, body }) => {
     const { message, chat, member } = seenMessage(service, id, me);
-    if (message.sender_id !== me.id) refuse(403, 'Изменить можно только своё сообщение');
+    const edits = chat.type === 'channel' && may(service, chat, member, 'edit_messages');
+    if (message.sender_id !== me.id && !edits) refuse(403, 'Изменить можно только своё сообщение');
     if (!canEdit(message)) refuse(400, 'Это сообщение нельзя изменить');
-    mayWrite(service, chat, member ?? refuse(403, 'Вы больше не состоите в этом чате'));
+    const writer = member ?? refuse(403, 'Вы больше не состоите в этом чате');
+    mayWrite(service, chat, writer, message.topic_id);
     const text = wordsOf(body.text, message.type);
     if (text === message.text) return messageFor(service, message, me.id);
+    events.tell('rewording', { chat, member: writer, message, text });
     const changed = db.change('messages', message, { text, edited_at: Date.now() });
     events.tell('worded', changed);
-    tellChat(service, chat.id, 'message_edit', messageForEach(service, changed));
+    tellReaders(service, message, 'message_edit', messageForEach(service, changed));
     return messageFor(service, changed, me.id);
   });
 

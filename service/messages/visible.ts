@@ -1,16 +1,51 @@
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
-import type { MemberRow } from '../chats/tables';
+import { ChatRights, topicOf } from '../chats/rights';
+import type { ChatRow, MemberRow } from '../chats/tables';
 import type { MessageRow } from './tables';
 
-/**
- * What somebody still sees of a chat after a message, as a part of a query over `messages`. Strangers see all of a public
- * one. There is one lower bound, since a query finds its first row by one only.
- */
-export const visibleTo = (member: MemberRow | undefined, after = 0): Sql => sql`messages.id > ${Math.max(after, member?.cleared ?? 0)}
-  AND NOT EXISTS (SELECT 1 FROM hidden WHERE message_id = messages.id AND user_id = ${member?.user_id})`;
+const NOTHING = sql``;
 
-export function isVisible({ db }: Service, message: MessageRow, member: MemberRow | undefined): boolean {
-  if (!member) return !db.get('chats', message.chat_id)?.sub_price;
-  return message.id > (member.cleared ?? 0) && !db.get('hidden', message.id, member.user_id);
+/** Leaves out of a query over `messages` what stands in topics that the reader may not look into. */
+function inOpenTopics(service: Service, chat: ChatRow, member: MemberRow | undefined): Sql {
+  if (!member && chat.sub_price) return sql`AND FALSE`;
+  const { hidden, recent } = new ChatRights(service, chat).closedTo(member);
+  if (!hidden.length && !recent.length) return NOTHING;
+  return sql`AND coalesce(messages.topic_id, 0) NOT IN (SELECT value FROM json_each(${hidden}))
+    AND (messages.created_at > ${member?.joined_at ?? 0} OR coalesce(messages.topic_id, 0) NOT IN (SELECT value FROM json_each(${recent})))`;
+}
+
+/**
+ * What somebody still sees of a chat after a message, as a part of a query over `messages`. Strangers see what everybody in
+ * a public one sees. There is one lower bound, since a query finds its first row by one only.
+ */
+export const visibleTo = (service: Service, chat: ChatRow, member: MemberRow | undefined, after = 0): Sql => sql`
+  messages.id > ${Math.max(after, member?.cleared ?? 0)}
+  AND NOT EXISTS (SELECT 1 FROM hidden WHERE message_id = messages.id AND user_id = ${member?.user_id})
+  ${inOpenTopics(service, chat, member)}`;
+
+/**
+ * The same for several chats at once, in a query that joins `messages` with the reader's own `members`. Those to which the
+ * reader doesn't belong are to be public.
+ */
+export function visibleIn(service: Service, reader: number, chats: number[]): Sql {
+  const { db } = service;
+  const ordered = db.all<ChatRow>`SELECT * FROM chats WHERE forum IS NOT NULL AND id IN (SELECT value FROM json_each(${chats}))`;
+  const closed = ordered.flatMap((chat) => {
+    const { hidden, recent } = new ChatRights(service, chat).closedTo(db.get('members', chat.id, reader));
+    // The general topic has no number of its own.
+    return [...hidden, ...recent].map((id) => id || -chat.id);
+  });
+  return sql`messages.id > coalesce(members.cleared, 0)
+    AND NOT EXISTS (SELECT 1 FROM hidden WHERE message_id = messages.id AND user_id = members.user_id)
+    ${closed.length ? sql`AND coalesce(messages.topic_id, -messages.chat_id) NOT IN (SELECT value FROM json_each(${closed}))` : NOTHING}`;
+}
+
+export function isVisible(service: Service, message: MessageRow, member: MemberRow | undefined): boolean {
+  const { db } = service;
+  const chat = db.get('chats', message.chat_id);
+  if (!chat) return false;
+  if (member && (message.id <= (member.cleared ?? 0) || db.get('hidden', message.id, member.user_id))) return false;
+  const rights = new ChatRights(service, chat).of(member, topicOf(chat, message));
+  return rights.has('view_channel') && (rights.has('read_history') || message.created_at > (member?.joined_at ?? 0));
 }

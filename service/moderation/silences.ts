@@ -3,7 +3,8 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { ownChat } from '../chats/access';
-import { isAdmin } from '../chats/members';
+import { need, needAbove } from '../chats/rights';
+import { log } from '../community/audit';
 import { note, verb } from '../messages/posting';
 import type { UserRow } from '../people/tables';
 
@@ -39,9 +40,10 @@ export function silences(service: Service): void {
   routes.on('POST /api/chats/:id/mute/:user_id', ({ me, id, user_id, body }) => {
     const { chat, member } = ownChat(service, id, me);
     const other = db.get('members', id, user_id) ?? refuse(404, 'Этого человека здесь уже нет');
-    if (chat.type !== 'group' || !isAdmin(member)) refuse(403, 'Запретить писать могут администраторы группы');
+    if (chat.type !== 'group') refuse(400, 'Запретить писать можно в группе');
+    need(service, chat, member, 'timeout_members', 'Запретить писать могут администраторы группы');
     if (user_id === me.id) refuse(400, 'Себе запретить писать нельзя');
-    if (isAdmin(other) && member.role !== 'owner') refuse(403, 'Администратора может ограничить только владелец');
+    needAbove(service, chat, member, other);
     const { minutes } = body;
     if (!Number.isSafeInteger(minutes)) refuse(400, 'Срок: нужно число минут');
     const reason = check.text(body.reason, 'Причина', 200);
@@ -51,9 +53,11 @@ export function silences(service: Service): void {
       const until = Date.now() + length * 60_000;
       db.put('silences', { chat_id: id, user_id, until });
       timers.set('silence over', until, { chat_id: id, user_id }, `${id}:${user_id}`);
+      log(service, id, 'timeout', me, { target_id: user_id, details: { minutes: length, reason: reason || undefined } });
       note(service, id, `${me.name} ${verb(me, 'запретил')} писать ${period(length)}: ${name}${reason && `. Причина: ${reason}`}`);
     } else if (db.delete('silences', id, user_id)) {
       timers.cancel('silence over', `${id}:${user_id}`);
+      log(service, id, 'untimeout', me, { target_id: user_id });
       note(service, id, `${me.name} снова ${verb(me, 'разрешил')} писать: ${name}`);
     }
     tell(id, user_id);
@@ -64,9 +68,6 @@ export function silences(service: Service): void {
     tell(chat_id, user_id);
   });
 
-  events.on('writing', ({ chat, member }) => {
-    if (chat.type === 'group' && untilOf(chat.id, member.user_id)) refuse(403, 'Администраторы запретили вам писать в этой группе');
-  });
   events.on('chat record', ({ record, chat, reader }) => {
     if (chat.type === 'group') record.silenced_until = untilOf(chat.id, reader) || null;
   });

@@ -7,7 +7,7 @@ import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { sendFile } from '../base/web';
 import { seenMessage } from '../chats/access';
-import { peerOf, tellChat } from '../chats/members';
+import { peerOf, tellReaders } from '../chats/members';
 import { messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import { uploaded, uploadFolder } from '../uploads/files';
@@ -99,7 +99,7 @@ function start(service: Service): void {
   });
 
   routes.on('POST /api/messages/:id/open-once', ({ me, id }) => {
-    const { message, chat } = seenMessage(service, id, me);
+    const { message } = seenMessage(service, id, me);
     const { once, duration, viewed_by = [] } = filesOf(message);
     if (!once) refuse(400, 'Это сообщение открывается как обычно');
     if (message.sender_id === me.id) refuse(403, 'Открыть может только получатель');
@@ -113,7 +113,7 @@ function start(service: Service): void {
     db.change('once', row, { key, until: expires });
     timers.set('once ends', expires, id);
     const seen = db.change('messages', message, { media: { ...message.media, viewed: true, viewed_by: [...viewed_by, me.id] } });
-    tellChat(service, chat.id, 'message_edit', messageForEach(service, seen));
+    tellReaders(service, message, 'message_edit', messageForEach(service, seen));
     return { url: `/once/${key}`, kind: video ? 'video' : 'photo', expires, ttl };
   });
 

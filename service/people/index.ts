@@ -3,8 +3,9 @@ import type { Folder, FolderRule, TypingKind } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
-import { mayWrite, ownChat } from '../chats/access';
+import { mayMeet, ownChat } from '../chats/access';
 import { listeners, peerOf } from '../chats/members';
+import { need } from '../chats/rights';
 import { birthDate } from './birth';
 import { presence, tellOthers } from './presence';
 import { changedPrivacy, isOpen, takesMessages } from './privacy';
@@ -75,7 +76,8 @@ function start(service: Service): void {
 
   realtime.hear('typing', ({ me, body }) => {
     const { chat, member } = ownChat(service, check.id(body.chat_id, 'Чат'), me);
-    mayWrite(service, chat, member);
+    mayMeet(service, chat, member);
+    need(service, chat, member, 'send_messages');
     const kind = check.oneOf(body.kind ?? 'text', DOINGS, 'Занятие');
     const others = listeners(service, chat.id).filter((id) => id !== me.id);
     realtime.send(others, 'typing', { chat_id: chat.id, user_id: me.id, name: me.name, kind });

@@ -5,7 +5,7 @@ import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { mayMeet, ownChat, seenMessage } from '../chats/access';
-import { tellChat } from '../chats/members';
+import { tellReaders } from '../chats/members';
 import { messageFor, messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 
@@ -79,7 +79,7 @@ function start(service: Service): void {
     const choices = choose(media, db.get('votes', id, me.id)?.choices ?? [], place(body.option, media.options ?? []));
     if (choices.length) db.put('votes', { message_id: id, user_id: me.id, choices });
     else db.delete('votes', id, me.id);
-    tellChat(service, chat.id, 'message_edit', messageForEach(service, message));
+    tellReaders(service, message, 'message_edit', messageForEach(service, message));
     return messageFor(service, message, me.id);
   });
 }

@@ -2,6 +2,7 @@ import { maskOf, previewText } from '../../www/app/core/preview';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
+import { seeing } from '../chats/members';
 import { chatFor } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
 import { messageFor } from '../messages/records';
@@ -51,6 +52,10 @@ function noticeFor(service: Service, chat: ChatRow, message: MessageRow, reader:
   return { ...common, title: record.title, body, icon: (record.peer?.avatar ?? record.avatar) || undefined };
 }
 
+/** Those of some people who see the topic of a message, and haven't silenced it. */
+const hearing = (service: Service, { chat_id, topic_id }: MessageRow, users: number[]): number[] =>
+  seeing(service, chat_id, topic_id, users).filter((user_id) => !service.db.get('topic_places', chat_id, user_id, topic_id ?? 0)?.muted);
+
 function start(service: Service): void {
   const { db, events, log, routes } = service;
   const sender = new PushSender(db);
@@ -81,7 +86,16 @@ function start(service: Service): void {
     const devices = db.all<SubscriptionRow>`
       SELECT push_subscriptions.* FROM push_subscriptions JOIN members USING (user_id)
       WHERE chat_id = ${chat.id} AND user_id IS NOT ${message.sender_id} AND muted IS NOT TRUE`;
-    const letters = devices.map((device) => ({ device, payload: noticeFor(service, chat, message, device.user_id) }));
+    const readers = new Set(
+      hearing(
+        service,
+        message,
+        devices.map(({ user_id }) => user_id),
+      ),
+    );
+    const letters = devices
+      .filter(({ user_id }) => readers.has(user_id))
+      .map((device) => ({ device, payload: noticeFor(service, chat, message, device.user_id) }));
     db.afterwards(() => {
       for (const { device, payload } of letters) sender.send(device, payload).catch((error) => log(`Push: ${error}`));
     });

@@ -5,7 +5,7 @@ import type { Area, Service } from '../base/service';
 import type { Sql } from '../base/sql';
 import type { Step } from '../base/steps';
 import { seenMessage } from '../chats/access';
-import { privateChat, tellChat } from '../chats/members';
+import { privateChat, tellReaders } from '../chats/members';
 import { messageFor, messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import { visibleTo } from '../messages/visible';
@@ -50,8 +50,8 @@ function start(service: Service): void {
 
   /** The chat of somebody's notes, and which of them are still there. */
   const notesOf = (me: UserRow): { chat: number; seen: Sql } => {
-    const { id } = privateChat(service, me.id, me.id);
-    return { chat: id, seen: visibleTo(db.get('members', id, me.id)) };
+    const chat = privateChat(service, me.id, me.id);
+    return { chat: chat.id, seen: visibleTo(service, chat, db.get('members', chat.id, me.id)) };
   };
 
   const metaOf = (me: UserRow): SavedMeta => {
@@ -100,7 +100,7 @@ function start(service: Service): void {
     const { message, chat } = seenMessage(service, id, me);
     if (!chat.saved) refuse(400, 'В папки раскладывают только «Избранное»');
     const saved_folder = body.folder_id === null ? null : own(body.folder_id, me).id;
-    tellChat(service, chat.id, 'message_edit', messageForEach(service, db.change('messages', message, { saved_folder })));
+    tellReaders(service, message, 'message_edit', messageForEach(service, db.change('messages', message, { saved_folder })));
   });
 
   // A note for a folder that is gone, perhaps from another device, lies with the others.

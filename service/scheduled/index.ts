@@ -17,7 +17,7 @@ function start(service: Service): void {
     const { id, chat_id, text, topic_id, saved_folder, user_id } = row;
     db.delete('scheduled', id);
     const { chat, member } = ownChat(service, chat_id, db.get('users', user_id) as UserRow);
-    mayWrite(service, chat, member);
+    mayWrite(service, chat, member, topic_id);
     post(service, { chat_id, sender_id: user_id, type: 'text', text, topic_id, saved_folder });
   };
   timers.on('scheduled message', (id) => {

@@ -1,13 +1,13 @@
 import type { FoundMessage, TagCount } from '../../www/app/core/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
-import { sql } from '../base/sql';
 import { seenChat } from '../chats/access';
 import { chatFaceFor } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
 import { taggedPosts } from '../feed/tagged';
 import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
+import { visibleIn } from '../messages/visible';
 import type { UserRow } from '../people/tables';
 import { tagsOf } from './tags';
 
@@ -25,10 +25,6 @@ declare module '../base/database' {
   }
 }
 
-/** The part of a query over `messages` and `members` that leaves out what the member has deleted for themselves. */
-export const stillSeen = sql`messages.id > coalesce(members.cleared, 0)
-  AND NOT EXISTS (SELECT 1 FROM hidden WHERE message_id = messages.id AND user_id = members.user_id)`;
-
 const tagIn = (query: URLSearchParams, name: string): string => (query.get(name) ?? '').trim().replace(/^#/, '').toLowerCase();
 
 export function hashtags(service: Service): void {
@@ -39,12 +35,14 @@ export function hashtags(service: Service): void {
     for (const tag of tagsOf(text)) db.add('tags', { chat_id, tag, message_id: id });
   });
 
+  const ownChats = (me: UserRow): number[] => db.values`SELECT chat_id FROM members WHERE user_id = ${me.id}`;
+
   const popular = (me: UserRow, begin = ''): TagCount[] =>
     db.all<TagCount>`
       SELECT tag, count(*) AS count FROM members
       JOIN tags ON tags.chat_id = members.chat_id AND tag >= ${begin} AND tag < ${`${begin}\u{10ffff}`}
       JOIN messages ON messages.id = tags.message_id
-      WHERE members.user_id = ${me.id} AND members.hidden IS NOT TRUE AND members.locked IS NOT TRUE AND ${stillSeen}
+      WHERE members.user_id = ${me.id} AND members.hidden IS NOT TRUE AND members.locked IS NOT TRUE AND ${visibleIn(service, me.id, ownChats(me))}
       GROUP BY tag ORDER BY count(*) DESC, tag LIMIT 20`;
   routes.on('GET /api/hashtags/top', ({ me }) => popular(me));
   routes.on('GET /api/hashtags/suggest', ({ me, query }) => popular(me, tagIn(query, 'q')));
@@ -55,7 +53,7 @@ export function hashtags(service: Service): void {
       return [seenChat(service, chatId, me).chat]
         .filter((chat) => !chat.sub_price || db.get('members', chat.id, me.id))
         .map(({ id }) => id);
-    if (scope === 'chats') return db.values`SELECT chat_id FROM members WHERE user_id = ${me.id}`;
+    if (scope === 'chats') return ownChats(me);
     return db.values`
       SELECT id FROM chats
       WHERE is_public AND type = 'channel'
@@ -67,12 +65,13 @@ export function hashtags(service: Service): void {
     const scope = check.oneOf(query.get('scope'), ['chat', 'chats', 'channels', 'feed'], 'Где искать');
     const [tag, before] = [tagIn(query, 'tag'), check.number(query.get('before'), Number.MAX_SAFE_INTEGER)];
     if (scope === 'feed') return taggedPosts(service, me, tag, before);
+    const chats = chatsIn(me, scope, check.number(query.get('chat_id'), 0));
     const found = db.all<MessageRow>`
       SELECT messages.* FROM tags
       JOIN messages ON messages.id = tags.message_id
       LEFT JOIN members ON members.chat_id = tags.chat_id AND members.user_id = ${me.id}
-      WHERE tags.chat_id IN (SELECT value FROM json_each(${chatsIn(me, scope, check.number(query.get('chat_id'), 0))}))
-        AND tag = ${tag} AND message_id < ${before} AND ${stillSeen}
+      WHERE tags.chat_id IN (SELECT value FROM json_each(${chats}))
+        AND tag = ${tag} AND message_id < ${before} AND ${visibleIn(service, me.id, chats)}
       ORDER BY message_id DESC LIMIT ${PAGE}`;
     const items = found.map(
       (message): FoundMessage => ({

@@ -9,10 +9,11 @@ import type { ChatRow } from '../chats/tables';
 import { calledSo } from '../contacts/labels';
 import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
+import { visibleIn } from '../messages/visible';
 import { bare, chatByName, userByName } from '../people/names';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { hashtags, stillSeen } from './hashtags';
+import { hashtags } from './hashtags';
 import { tagsOf } from './tags';
 
 const MOST = 50;
@@ -75,7 +76,7 @@ function start(service: Service): void {
       JOIN messages ON messages.id = messages_words.rowid
       JOIN members ON members.chat_id = messages.chat_id AND members.user_id = ${me.id}
       WHERE messages_words MATCH ${`${words} AND chat_id : (${chats.map((id) => `"${id}"`).join(' OR ')})`}
-        AND messages.type NOT IN ('system', 'enc') AND ${stillSeen}
+        AND messages.type NOT IN ('system', 'enc') AND ${visibleIn(service, me.id, chats)}
       ORDER BY messages_words.rowid DESC
       LIMIT ${MOST}`;
   };

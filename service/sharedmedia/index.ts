@@ -28,11 +28,10 @@ export default {
     routes.on('GET /api/chats/:id/media', ({ me, id, query }) => {
       const { chat, member } = seenChat(service, id, me);
       const kind = KINDS[check.oneOf(query.get('kind'), ['media', 'files', 'voice'], 'Вложения')];
-      if (chat.sub_price && !member) return [];
       const found = db.all<MessageRow>`
         SELECT * FROM messages
         WHERE chat_id = ${id} AND ${kind} AND id < ${check.number(query.get('before'), Number.MAX_SAFE_INTEGER)}
-          AND ${visibleTo(member)} AND json_extract(media, '$.once') IS NOT 1
+          AND ${visibleTo(service, chat, member)} AND json_extract(media, '$.once') IS NOT 1
         ORDER BY id DESC LIMIT ${PAGE}`;
       return found.map((message) => messageFor(service, message, me.id));
     });

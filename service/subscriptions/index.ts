@@ -5,8 +5,9 @@ import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { ownChat, seenChat } from '../chats/access';
-import { isAdmin, join, tellChat } from '../chats/members';
+import { join, tellChat } from '../chats/members';
 import { chatFor } from '../chats/records';
+import { isAdmin } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import { kopecks, sell } from '../wallet/books';
 
@@ -78,10 +79,8 @@ function start(service: Service): void {
     realtime.send([user_id], 'notify', { kind: 'sub_expired', title: chat.title, chat_id });
   });
 
-  events.on('chat record', ({ record, chat, member }) => {
-    if (!chat.sub_price) return;
-    record.sub_price = chat.sub_price;
-    if (!member) record.last_message = null;
+  events.on('chat record', ({ record, chat }) => {
+    if (chat.sub_price) record.sub_price = chat.sub_price;
   });
 
   events.on('joined', ({ chat, member }) => {

@@ -4,7 +4,7 @@ import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { seenMessage } from '../chats/access';
-import { listeners } from '../chats/members';
+import { listeners, seeing } from '../chats/members';
 import type { MessageRow } from '../messages/tables';
 import { SAID, TEXTS } from './known';
 
@@ -54,7 +54,7 @@ function start(service: Service): void {
     if (known) return { text: known.text };
     const text = wordsOf(service, message) ?? refuse(400, 'Этот сервис разбирает только записи, с которыми он начинал');
     db.add('transcripts', { message_id: id, text });
-    const others = listeners(service, chat.id).filter((reader) => reader !== me.id);
+    const others = seeing(service, chat.id, message.topic_id, listeners(service, chat.id)).filter((reader) => reader !== me.id);
     realtime.send(others, 'transcript', { chat_id: chat.id, id, text });
     return { text };
   });

@@ -1,20 +1,33 @@
 import type { Message } from './messages';
-import type { Face, User } from './people';
+import type { ActivityStatus, Face, User } from './people';
 
 export type ChatType = 'private' | 'group' | 'channel' | 'secret';
 
 export type ChatRole = 'owner' | 'admin' | 'member';
 
+/** What somebody may do, by the key of the right: 1 for what is allowed. A missing one counts as 0. */
+export type RightMap = Record<string, 0 | 1>;
+
 export interface ChatMember extends User {
   role?: ChatRole;
   admin_title?: string | null;
+  /** Of an administrator. */
+  rights?: RightMap | null;
+  /** The one role of a member of a group. */
   role_id?: number | null;
+  /** The roles of a member of a server. */
+  role_ids?: number[];
+  /** What they are called on this server. */
+  nick?: string | null;
 }
 
+/** A badge that also gives rights. The most senior one has the lowest position. */
 export interface Role {
   id: number;
   name: string;
   color?: string;
+  icon?: string | null;
+  position?: number;
 }
 
 /** Everybody talks, or comes and goes as in a room, or watches one host. */
@@ -31,6 +44,7 @@ export interface CallParticipant extends User {
   screen?: boolean;
   /** The others are lowered while they talk. */
   prio?: boolean;
+  activity?: ActivityStatus | null;
 }
 
 /** A video that everybody in a call watches at the same time. */
@@ -68,9 +82,10 @@ export interface Chat extends Face {
   peer?: User | null;
   member?: boolean;
   role?: ChatRole | null;
-  my_rights?: Record<string, boolean> | null;
-  /** What members may do: `start_calls` and others. */
-  perms?: Record<string, boolean> | null;
+  /** What the user may do as an administrator, or by their roles; null for an ordinary member. */
+  my_rights?: RightMap | null;
+  /** What every member may do. */
+  perms?: RightMap | null;
   roles?: Role[];
   /** The first ones, or all of a small group: the client gets them by themselves. */
   members?: ChatMember[];
@@ -118,7 +133,8 @@ export interface Chat extends Face {
   change_nick?: boolean;
   web_preview?: boolean;
   website?: string | null;
-  join_requests?: boolean;
+  /** How many people wait to be let in. Only those who decide are told. */
+  join_requests?: number;
   invite_link?: string | null;
   level?: number;
   /** Null while nobody talks there. */
@@ -130,9 +146,15 @@ export interface Topic {
   id: number;
   title?: string;
   icon?: string | null;
+  /** 0 to 7 */
   color?: number;
+  general?: boolean;
+  /** Only administrators may write. */
   closed?: boolean;
+  pinned?: boolean;
+  muted?: boolean;
   can_send?: boolean;
   created_by?: number;
   unread?: number;
+  last_message?: Message | null;
 }

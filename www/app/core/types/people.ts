@@ -68,6 +68,14 @@ export interface PrivacySettings extends Partial<Record<PrivacyRule, Audience>> 
   messages_since?: number;
 }
 
+/** What somebody is doing at the moment: "Играет в …". */
+export interface ActivityStatus {
+  kind: 'play' | 'listen' | 'watch' | 'stream' | 'custom';
+  name: string;
+  /** It was found out, not chosen. */
+  auto?: boolean;
+}
+
 /** The signed-in user. */
 export interface Me extends User {
   email?: string | null;
@@ -85,7 +93,7 @@ export interface Me extends User {
   /** "YYYY-MM-DD" */
   birth_date?: string | null;
   city?: string | null;
-  activity?: string | null;
+  activity?: ActivityStatus | null;
   premium_profile?: PremiumProfile | null;
 }
 

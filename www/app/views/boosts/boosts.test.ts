@@ -48,7 +48,7 @@ test('only those who run a chat or bot dress it up, staff of the service include
   state.me = { id: 1, name: 'Аня', is_admin: true };
   const chats = [
     { role: 'owner' },
-    { role: 'admin', my_rights: { change_info: true } },
+    { role: 'admin', my_rights: { change_info: 1 } },
     { role: 'admin', my_rights: {} },
     { role: 'member' },
     {},

@@ -1,0 +1,249 @@
+import type { RightMap } from '../../www/app/core/types';
+import type { Overwrite, Overwrites } from '../../www/app/views/server/types';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { ADMIN_DEFAULTS, ADMIN_RIGHTS, type AdminRight, GROUP_RIGHTS, type Right, SERVER_RIGHTS } from './rightnames';
+import type { ChatRow, MemberRow, RoleRow, TopicFields, TopicRow } from './tables';
+
+/**
+ * The one place that decides what somebody sees and may do in a chat, a topic or a channel. Whoever answers a request,
+ * counts, searches or tells others asks here: `need` refuses, `may` tells, and `ChatRights` answers for many people at once.
+ */
+
+const READING: Right[] = ['view_channel', 'read_history'];
+const WRITING: Right[] = ['send_messages', 'send_media', 'send_links', 'send_voice', 'use_stickers', 'create_polls'];
+const TALKING: Right[] = ['speak', 'video', 'stream'];
+const VOICE: Right[] = [...TALKING, 'connect', 'use_vad', 'set_voice_status'];
+
+const NONE: ReadonlySet<Right> = new Set();
+/** Of a public chat, those who don't belong to it see what everybody there sees. */
+const STRANGER = new Set(READING);
+const PRIVATE = new Set<Right>([...READING, ...WRITING, 'add_reactions', 'pin_messages', 'change_info', 'start_calls']);
+const OWNER = new Set<Right>([
+  ...SERVER_RIGHTS.flatMap(([, keys]) => keys),
+  ...Object.values(ADMIN_RIGHTS).flatMap(([, rights]) => rights as Right[]),
+]);
+const ADMINISTRATOR = new Set([...OWNER].filter((right) => right !== 'add_admins'));
+
+/** What members may do where nothing else was decided. */
+const GROUP_BASE: Right[] = ['send_messages', 'send_media', 'add_members'];
+/** These go with others in a group: whoever writes there may send a sticker, too. */
+const GROUP_ALWAYS: Right[] = [...VOICE, 'add_reactions', 'mention_all', 'send_links', 'send_voice', 'use_stickers', 'create_polls'];
+const SERVER_BASE: Right[] = [...READING, ...WRITING, ...VOICE, 'add_reactions', 'add_members', 'change_nick'];
+
+/** Everything that everybody in a group or on a server may do, or may not, by its right. */
+export function everyoneIn({ server, perms }: ChatRow): RightMap {
+  const base = server ? SERVER_BASE : GROUP_BASE;
+  const keys = server ? SERVER_RIGHTS.flatMap(([, all]) => all) : GROUP_RIGHTS;
+  return { ...Object.fromEntries(keys.map((key) => [key, base.includes(key) ? 1 : 0])), ...perms };
+}
+
+const apply = (held: Set<Right>, { allow, deny }: Overwrite): void => {
+  for (const right of deny) held.delete(right as Right);
+  for (const right of allow) held.add(right as Right);
+};
+
+/** What somebody must have shown of themselves before they write on a server, by level. Minutes count from their joining. */
+export const VERIFY_LEVELS: { text: string; mail?: boolean; minutes?: number; phone?: boolean }[] = [
+  { text: 'Писать может кто угодно' },
+  { text: 'Нужна подтверждённая почта', mail: true },
+  { text: 'Подтверждённая почта и 5 минут на сервере', mail: true, minutes: 5 },
+  { text: 'Подтверждённая почта и 10 минут на сервере', mail: true, minutes: 10 },
+  { text: 'Нужен подтверждённый номер телефона', phone: true },
+];
+
+export const isAdmin = (member: MemberRow | undefined): boolean => !!member && member.role !== 'member';
+
+/** A topic with what rights depend on. The general one, which is 0, has no row. */
+export type Topic = TopicFields & { id: number };
+
+/** The topic in which a message stands, for whoever asks about rights there. */
+export const topicOf = ({ forum }: ChatRow, { topic_id }: { topic_id?: number | null }): number | undefined =>
+  forum === undefined ? undefined : (topic_id ?? 0);
+
+/** Rights in one chat. What they rest on is read once, so that asking for thousands of people stays cheap. */
+export class ChatRights {
+  private knownRoles?: Map<number, RoleRow>;
+  private knownTopics?: Map<number, Topic>;
+
+  constructor(
+    private service: Service,
+    readonly chat: ChatRow,
+  ) {}
+
+  /** The roles, the most senior first. */
+  get roles(): Map<number, RoleRow> {
+    this.knownRoles ??= new Map(
+      this.chat.type === 'group' || this.chat.type === 'channel'
+        ? this.service.db.all<RoleRow>`SELECT * FROM roles WHERE chat_id = ${this.chat.id} ORDER BY position, id`.map((role) => [
+            role.id,
+            role,
+          ])
+        : [],
+    );
+    return this.knownRoles;
+  }
+
+  /** All topics in their order, the general one first where nobody has moved it. */
+  get topics(): Map<number, Topic> {
+    if (!this.knownTopics) {
+      const { chat, service } = this;
+      const rows =
+        chat.forum === undefined ? [] : service.db.all<TopicRow>`SELECT * FROM topics WHERE chat_id = ${chat.id} ORDER BY position, id`;
+      const all: Topic[] = [{ position: 0, ...chat.general, id: 0 }, ...rows];
+      all.sort((a, b) => (a.position ?? 0) - (b.position ?? 0));
+      this.knownTopics = new Map(all.map((topic) => [topic.id, topic]));
+    }
+    return this.knownTopics;
+  }
+
+  rolesOf = (member: MemberRow | undefined): RoleRow[] =>
+    member?.role_ids?.length ? [...this.roles.values()].filter(({ id }) => member.role_ids?.includes(id)) : [];
+
+  /** The set that counts for a topic: its own, or the one of its category. */
+  overwritesOf = ({ overwrites, category }: Topic): Overwrites | undefined =>
+    overwrites ?? this.chat.categories?.find(({ name }) => name === category)?.overwrites;
+
+  /** Whether somebody has yet to accept the rules: everything else comes after that. */
+  mustAccept(member: MemberRow | undefined): boolean {
+    const { rules } = this.chat;
+    return !!rules?.enabled && rules.require && !isAdmin(member) && (!member || !!member.newcomer);
+  }
+
+  /** What somebody may do in the chat as a whole, or in one topic of it. */
+  of(member: MemberRow | undefined, topicId?: number): ReadonlySet<Right> {
+    const { chat } = this;
+    if (chat.pair) return member ? PRIVATE : NONE;
+    if (!member && (!chat.is_public || chat.sub_price)) return NONE;
+    const topic = topicId === undefined ? undefined : this.topics.get(topicId);
+    if (topicId && !topic) return NONE;
+    if (member?.role === 'owner') return OWNER;
+    if (this.mustAccept(member)) return NONE;
+
+    const admin = member?.role === 'admin';
+    const held = new Set<Right>(READING);
+    if (chat.type === 'channel') held.add('add_reactions');
+    else for (const [right, allowed] of Object.entries(everyoneIn(chat))) if (allowed) held.add(right as Right);
+    if (chat.type === 'group' && !chat.server) {
+      for (const right of GROUP_ALWAYS) held.add(right);
+    }
+    const roles = this.rolesOf(member);
+    for (const { perms } of roles) for (const [right, allowed] of Object.entries(perms)) if (allowed) held.add(right as Right);
+    if (held.has('administrator')) return ADMINISTRATOR;
+    if (admin) {
+      for (const right of [...READING, ...VOICE, 'add_reactions', 'mention_all', 'change_nick', 'bypass_slow'] as Right[]) held.add(right);
+      for (const [key, allowed] of Object.entries(member.rights ?? ADMIN_DEFAULTS))
+        if (allowed) for (const right of ADMIN_RIGHTS[key as AdminRight]?.[1] ?? []) held.add(right);
+      if (chat.type === 'group' || held.has('post_messages')) for (const right of WRITING) held.add(right);
+      return held;
+    }
+
+    const set = topic && this.overwritesOf(topic);
+    if (set) {
+      apply(held, set.everyone);
+      const own = roles.flatMap(({ id }) => set.roles[id] ?? []);
+      apply(held, { deny: own.flatMap(({ deny }) => deny), allow: own.flatMap(({ allow }) => allow) });
+      if (member && set.users[member.user_id]) apply(held, set.users[member.user_id]);
+    }
+    if (!held.has('view_channel')) return NONE;
+    if (!member) return held.has('read_history') ? STRANGER : NONE;
+    if ((topic?.closed || topic?.kind === 'announce') && !held.has('manage_channels')) for (const right of WRITING) held.delete(right);
+    if (!held.has('send_messages')) for (const right of WRITING) held.delete(right);
+    // In a group, a voice message is a file like any other.
+    if (!chat.server && !held.has('send_media')) held.delete('send_voice');
+    return held;
+  }
+
+  sees = (member: MemberRow | undefined, topicId: number): boolean => this.of(member, topicId).has('view_channel');
+
+  /** The topics of which somebody may not read everything: nothing of the hidden ones, and of the others only what is new to them. */
+  closedTo(member: MemberRow | undefined): { hidden: number[]; recent: number[] } {
+    const closed = { hidden: [] as number[], recent: [] as number[] };
+    if (this.chat.forum === undefined || member?.role === 'owner') return closed;
+    for (const id of this.topics.keys()) {
+      const rights = this.of(member, id);
+      if (!rights.has('view_channel')) closed.hidden.push(id);
+      else if (!rights.has('read_history')) closed.recent.push(id);
+    }
+    return closed;
+  }
+
+  /** How high somebody stands: the owner at 0, then the administrators, then the roles by seniority. */
+  rank(member: MemberRow | undefined): number {
+    if (member?.role === 'owner') return 0;
+    if (member?.role === 'admin') return 1;
+    const [first] = this.rolesOf(member);
+    return first ? first.position + 1 : Number.POSITIVE_INFINITY;
+  }
+}
+
+/** Why somebody can't write although others can: nothing, where it is only for want of the right. */
+export function heldBack({ db }: Service, chat: ChatRow, member: MemberRow): string | undefined {
+  const { user_id } = member;
+  if (chat.pair || isAdmin(member)) return undefined;
+  const until = chat.type === 'group' ? (db.get('silences', chat.id, user_id)?.until ?? 0) : 0;
+  if (until > Date.now()) return 'Администраторы запретили вам писать в этой группе';
+  const { mail, phone, minutes = 0 } = VERIFY_LEVELS[(chat.server && chat.verification) || 0];
+  if (member.role_ids?.length) return undefined;
+  if (mail && !db.get('users', user_id)?.email) return 'Чтобы писать на этом сервере, подтвердите почту';
+  if (phone && !db.get('phones', user_id)) return 'Чтобы писать на этом сервере, подтвердите номер телефона';
+  const wait = Math.ceil(((member.joined_at ?? 0) - Date.now()) / 60_000 + minutes);
+  return minutes && wait > 0 ? `Писать на этом сервере можно будет через ${wait} мин.` : undefined;
+}
+
+/** What nobody does who is held back. */
+const HELD_BACK = new Set<Right>([...WRITING, ...TALKING, 'add_reactions']);
+
+/** What somebody may do now, in a chat or in one topic of it. */
+export function rightsOf(service: Service, chat: ChatRow, member: MemberRow | undefined, topicId?: number): ReadonlySet<Right> {
+  const rights = new ChatRights(service, chat).of(member, topicId);
+  if (!member || !heldBack(service, chat, member)) return rights;
+  return new Set([...rights].filter((right) => !HELD_BACK.has(right)));
+}
+
+export const may = (service: Service, chat: ChatRow, member: MemberRow | undefined, right: Right, topicId?: number): boolean =>
+  rightsOf(service, chat, member, topicId).has(right);
+
+const WORDS: Partial<Record<Right, string>> = {
+  send_media: 'Здесь нельзя отправлять фото, видео и файлы',
+  send_links: 'Здесь нельзя отправлять ссылки',
+  send_voice: 'Здесь нельзя отправлять голосовые сообщения',
+  use_stickers: 'Здесь нельзя отправлять стикеры и GIF',
+  create_polls: 'Здесь нельзя создавать опросы',
+  add_reactions: 'Здесь нельзя ставить реакции',
+  pin_messages: 'Закреплять сообщения могут только администраторы',
+  connect: 'У вас нет доступа к этому голосовому каналу',
+  start_calls: 'Звонки здесь начинают администраторы',
+};
+
+/** Refuses what somebody may not do, in `words` where the right alone doesn't tell. */
+export function need(service: Service, chat: ChatRow, member: MemberRow, right: Right, words?: string, topicId?: number): void {
+  const rights = new ChatRights(service, chat);
+  if (topicId !== undefined && !rights.sees(member, topicId)) {
+    if (rights.mustAccept(member)) refuse(403, 'Сначала примите правила сервера');
+    refuse(404, chat.server ? 'Канал не найден' : 'Тема не найдена');
+  }
+  const why = HELD_BACK.has(right) && heldBack(service, chat, member);
+  if (why) refuse(403, why);
+  if (rights.of(member, topicId).has(right)) return;
+  if (rights.mustAccept(member)) refuse(403, 'Сначала примите правила сервера');
+  refuse(403, words ?? WORDS[right] ?? 'На это у вас здесь нет прав');
+}
+
+/** Refuses to touch those who stand as high as oneself, or higher. */
+export function needAbove(service: Service, chat: ChatRow, member: MemberRow, other: MemberRow): void {
+  const rights = new ChatRights(service, chat);
+  if (rights.rank(member) >= rights.rank(other))
+    refuse(403, isAdmin(other) ? 'С администраторами так может только владелец' : 'Этот участник стоит не ниже вас');
+}
+
+/** The rights of somebody as an administrator's, whether a rank gave them or a role. Null when there are none. */
+export function adminRightsOf(service: Service, chat: ChatRow, member: MemberRow | undefined): Record<AdminRight, 0 | 1> | null {
+  if (!member || chat.pair) return null;
+  const rights = new ChatRights(service, chat).of(member);
+  const all = Object.entries(ADMIN_RIGHTS).map(([key, [, gives]]): [string, 0 | 1] => [
+    key,
+    (gives as Right[]).every((right) => rights.has(right)) ? 1 : 0,
+  ]);
+  return isAdmin(member) || all.some(([, allowed]) => allowed) ? (Object.fromEntries(all) as Record<AdminRight, 0 | 1>) : null;
+}

@@ -1,0 +1,111 @@
+import type { AuditEntry } from '../../www/app/views/server/types';
+import * as check from '../base/check';
+import type { Service } from '../base/service';
+import { ownChat } from '../chats/access';
+import { need } from '../chats/rights';
+import { faceOf } from '../people/records';
+
+/** What the log says of each action, after the name of whoever did it. */
+const TEXTS = {
+  channel_create: 'создал(а) канал',
+  channel_update: 'изменил(а) канал',
+  channel_delete: 'удалил(а) канал',
+  channel_access: 'изменил(а) права канала',
+  channels_layout: 'изменил(а) порядок каналов',
+  category_access: 'изменил(а) права категории',
+  role_create: 'создал(а) роль',
+  role_update: 'изменил(а) роль',
+  role_delete: 'удалил(а) роль',
+  member_roles: 'изменил(а) роли участника',
+  admin_update: 'назначил(а) администратора или изменил(а) его права',
+  admin_remove: 'снял(а) права администратора',
+  kick: 'выгнал(а)',
+  ban: 'забанил(а)',
+  unban: 'разбанил(а)',
+  timeout: 'выдал(а) тайм-аут',
+  untimeout: 'снял(а) тайм-аут',
+  voice_kick: 'отключил(а) от голосового канала',
+  voice_mute: 'выключил(а) микрофон или звук',
+  message_delete: 'удалил(а) чужие сообщения',
+  pin: 'закрепил(а) сообщение',
+  unpin: 'открепил(а) сообщение',
+  automod: 'Автомодерация остановила сообщение',
+  settings: 'изменил(а) настройки',
+  server_update: 'изменил(а) профиль сервера',
+  perms: 'изменил(а) права всех участников',
+  rules_update: 'изменил(а) правила',
+  automod_update: 'изменил(а) автомодерацию',
+  catalog_update: 'изменил(а) запись в каталоге',
+  slowmode: 'изменил(а) медленный режим',
+  nick: 'изменил(а) ник',
+  invite_create: 'создал(а) приглашение',
+  invite_revoke: 'сбросил(а) приглашение',
+  event_create: 'создал(а) событие',
+  event_delete: 'отменил(а) событие',
+  emoji_create: 'добавил(а) эмодзи',
+  emoji_delete: 'удалил(а) эмодзи',
+} satisfies Record<string, string>;
+
+export type Action = keyof typeof TEXTS;
+
+export interface AuditRow {
+  id: number;
+  chat_id: number;
+  action: Action;
+  /** Nobody, when the moderation did it by itself. */
+  actor_id?: number;
+  target_id?: number;
+  /** The name of what was changed. */
+  target?: string;
+  details?: AuditEntry['details'];
+  created_at: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    audit: AuditRow;
+  }
+}
+
+const PAGE = 60;
+
+/** Notes in a server's log what somebody did who keeps order there. Groups and channels have none. */
+export function log(
+  { db }: Service,
+  chat_id: number,
+  action: Action,
+  actor: { id: number } | null,
+  about: Pick<AuditRow, 'target_id' | 'target' | 'details'> = {},
+): void {
+  if (db.get('chats', chat_id)?.server) db.add('audit', { chat_id, action, actor_id: actor?.id, ...about, created_at: Date.now() });
+}
+
+export function auditing(service: Service): void {
+  const { db, routes } = service;
+
+  routes.on('GET /api/servers/:id/audit', ({ me, id, query }) => {
+    const { chat, member } = ownChat(service, id, me);
+    need(service, chat, member, 'view_audit', 'Журнал видят администраторы');
+    const actions = (query.get('action') ?? '').split(',').filter(Boolean);
+    const rows = db.all<AuditRow>`
+      SELECT * FROM audit
+      WHERE chat_id = ${id} AND id < ${check.number(query.get('before'), Number.MAX_SAFE_INTEGER)}
+        AND (${!actions.length} OR action IN (SELECT value FROM json_each(${actions})))
+      ORDER BY id DESC LIMIT ${PAGE}`;
+    const items = rows.map(({ id, action, actor_id, target_id, target = null, details = {}, created_at }): AuditEntry => {
+      const [actor, other] = [db.get('users', actor_id), db.get('users', target_id)];
+      const target_user = other ? { id: other.id, name: faceOf(service, other, me.id).name } : null;
+      return {
+        id,
+        action,
+        text: TEXTS[action],
+        actor: actor ? faceOf(service, actor, me.id) : null,
+        target_user,
+        target,
+        details,
+        created_at,
+      };
+    });
+    return { items };
+  });
+}

@@ -1,0 +1,27 @@
+import type { MessageType } from '../../www/app/core/types';
+import type { Service } from '../base/service';
+import type { Right } from '../chats/rightnames';
+import { need, topicOf } from '../chats/rights';
+import { linksIn } from './links';
+
+/** What one must be allowed for a kind of message. Texts and the others need no more than the right to write. */
+const NEEDED: { [T in MessageType]?: Right } = {
+  ...{ image: 'send_media', video: 'send_media', album: 'send_media', file: 'send_media', audio: 'send_media' },
+  ...{ voice: 'send_voice', videonote: 'send_voice' },
+  ...{ sticker: 'use_stickers', gif: 'use_stickers', poll: 'create_polls' },
+};
+
+/** What members may put into their messages. */
+export function content(service: Service): void {
+  const { events } = service;
+  events.on('sending', ({ chat, member, draft }) => {
+    if (chat.type !== 'group') return;
+    const topic = topicOf(chat, draft);
+    const right = NEEDED[draft.type];
+    if (right) need(service, chat, member, right, undefined, topic);
+    if (linksIn(draft.text).length) need(service, chat, member, 'send_links', undefined, topic);
+  });
+  events.on('rewording', ({ chat, member, message, text }) => {
+    if (chat.type === 'group' && linksIn(text).length) need(service, chat, member, 'send_links', undefined, topicOf(chat, message));
+  });
+}
