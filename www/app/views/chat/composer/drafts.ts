@@ -1,21 +1,12 @@
-import { api } from '#core/api';
-import { type Debounced, debounce } from '#core/async';
 import { bus } from '#core/bus';
 import type { Events } from '#core/events';
 import { ls } from '#core/ls';
 import type { ChatView } from '../view';
 import { setText } from './field';
+import { dropNews, tellDraft } from './tell';
 
 /** The chat list shows what lies under the chat's own key; a forum topic keeps its draft apart. */
 const keyOf = ({ id, topicId }: ChatView): string => `draft_${id}${topicId === undefined ? '' : `_t${topicId}`}`;
-
-/** Drafts that the service is yet to hear of, and what it knows of them. */
-const uploads = new Map<number, { later: Debounced; known: string }>();
-
-// The device goes over to another account, which takes the local copies with it.
-bus.on('page:end', () => {
-  for (const { later } of uploads.values()) later.now();
-});
 
 /** The conversations on the stack. One chat may be there twice, with one draft. */
 const open = new Set<ChatView>();
@@ -37,7 +28,11 @@ export function openDraft(view: ChatView): void {
     queueMicrotask(() => bus.emit('chats', view.id));
   });
   // What is written or sent in another tab must not be left in this one, to be sent again.
-  const follow = () => kept() !== view.writing.draft && take(view, kept());
+  const follow = () => {
+    if (kept() === view.writing.draft) return;
+    dropNews(view.id);
+    take(view, kept());
+  };
   addEventListener('storage', ({ key }) => key?.endsWith(keyOf(view)) && follow(), { signal });
   bus.on('draft:stored', (chatId) => chatId === view.id && view.topicId === undefined && follow(), { signal });
   const refused = ({ chatId, text }: Events['outbox:refused']) => {
@@ -49,24 +44,14 @@ export function openDraft(view: ChatView): void {
 /** Keeps the unsent text on this device at once, and on the service when the user pauses. */
 export function keepDraft(view: ChatView, text: string): void {
   if (text === view.writing.draft) return;
-  const { known, later: earlier } = uploads.get(view.id) ?? { known: view.writing.draft };
+  const before = view.writing.draft;
   view.writing.draft = text;
   if (text) ls.set(keyOf(view), text);
   else ls.del(keyOf(view));
   for (const other of open) if (other !== view && keyOf(other) === keyOf(view)) take(other, text);
   // The service knows one draft a chat, so those of topics stay here.
   if (view.topicId !== undefined || view.isSecret) return;
-  earlier?.cancel();
-  // Leaving the chat doesn't stop it.
-  const later = debounce(1200, () => {
-    uploads.delete(view.id);
-    // What was sent before the service heard of it must not wipe out what another device has begun meanwhile.
-    if (view.writing.draft === known) return;
-    const draft = { text: view.writing.draft, reply_to: view.writing.reply?.id ?? null };
-    void api.put(`/api/drafts/${view.id}`, draft, { keepalive: true }).catch(() => {});
-  });
-  later();
-  uploads.set(view.id, { later, known });
+  tellDraft(view.id, text, before, () => view.writing.reply?.id ?? null);
 }
 
 /** Gives a text back that could not be sent, unless the user has gone on writing. Answers whether the field shows it. */

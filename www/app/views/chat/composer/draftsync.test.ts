@@ -9,14 +9,22 @@ import { openPages } from '../view';
 import { syncDrafts, takeDraft } from './draftsync';
 
 const requests: string[] = [];
+/** Drafts that reached the service, and the answers that it holds back. */
+const told: string[] = [];
+let held: (() => void)[] | null = null;
 const field = () => openPages.get(7)!.ta!;
 
 beforeEach(() => {
   document.body.innerHTML = '<div id="app"></div>';
   state.me = { id: 1, name: 'Я' };
-  requests.length = 0;
-  vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) => {
+  requests.length = told.length = 0;
+  held = null;
+  vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit) => {
     requests.push(`${method} ${address}`);
+    if (method === 'PUT') {
+      told.push(JSON.parse(String(body)).text);
+      if (held) await new Promise<void>((answer) => held?.push(answer));
+    }
     if (address.endsWith('/api/drafts')) return Response.json([7, 8].map((chat_id) => ({ chat_id, text: 'С телефона' })));
     if (address.endsWith('/private')) return Response.json({ id: 7, type: 'private', title: 'Лена', member: true });
     return Response.json([]);
@@ -44,26 +52,63 @@ test('a draft from another device shows in the open conversation, but never over
   expect(requests.filter((line) => line.startsWith('PUT'))).toEqual([]);
 });
 
+const type = (text: string) => {
+  field().value = text;
+  field().dispatchEvent(new Event('input'));
+};
+
 test('what was sent at once is no news for the other devices: they may have begun something of their own', async () => {
   await openChat(7);
-  const type = (text: string) => {
-    field().value = text;
-    field().dispatchEvent(new Event('input'));
-  };
-  const told = () => requests.filter((line) => /PUT .*drafts/.test(line)).length;
   vi.useFakeTimers();
   type('Еду');
   type('');
-  vi.advanceTimersByTime(5000);
-  expect(told()).toBe(0);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(told).toEqual([]);
   type('Ещё еду');
-  vi.advanceTimersByTime(5000);
-  expect(told()).toBe(1);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(told).toEqual(['Ещё еду']);
   // Whoever goes over to another account has no more time, and no copy on the device.
   type('Ещё еду, ждите');
   bus.emit('page:end');
-  expect(told()).toBe(2);
+  expect(told).toEqual(['Ещё еду', 'Ещё еду, ждите']);
   vi.useRealTimers();
+});
+
+test('on a slow line a text that was sent does not stay behind as a draft', async () => {
+  await openChat(7);
+  held = [];
+  vi.useFakeTimers();
+  type('Еду');
+  vi.advanceTimersByTime(1200);
+  type('');
+  vi.advanceTimersByTime(1200);
+  vi.useRealTimers();
+  expect(told, 'the second one waits for its turn').toEqual(['Еду']);
+  held.pop()!();
+  await expect.poll(() => told).toEqual(['Еду', '']);
+  held.pop()!();
+});
+
+test('what another tab writes is for that tab to tell', async () => {
+  await openChat(7);
+  vi.useFakeTimers();
+  type('Отсюда');
+  ls.set('draft_7', 'Из другой вкл');
+  dispatchEvent(new StorageEvent('storage', { key: 'qx_draft_7' }));
+  expect(field().value).toBe('Из другой вкл');
+  vi.advanceTimersByTime(5000);
+  vi.useRealTimers();
+  expect(told).toEqual([]);
+});
+
+test('a draft that was sent while nobody heard of it does not come back at the next start', async () => {
+  ls.set('draft_new_7', true);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await syncDrafts();
+  vi.advanceTimersByTime(1200);
+  vi.useRealTimers();
+  expect([ls.get('draft_7'), ls.get('draft_8')]).toEqual([null, 'С телефона']);
+  await expect.poll(() => told).toEqual(['']);
 });
 
 test('at a start the drafts of this device stay', async () => {

@@ -3,6 +3,7 @@ import { bus } from '#core/bus';
 import type { Events } from '#core/events';
 import { ls } from '#core/ls';
 import { state } from '#core/state';
+import { isNews, tellDraft } from './tell';
 
 type Draft = Events['ws:draft'];
 
@@ -24,5 +25,10 @@ export function takeDraft(draft: Draft): void {
 /** Fetches what was left unsent elsewhere. A draft of this device counts for more. */
 export async function syncDrafts(): Promise<void> {
   const drafts = await api.get<Draft[]>('/api/drafts').catch(() => []);
-  for (const draft of drafts) if (draft.text && !kept(draft.chat_id)) storeDraft(draft);
+  for (const draft of drafts) {
+    if (!draft.text || kept(draft.chat_id)) continue;
+    // It was sent or deleted here, and the service hasn't heard of that.
+    if (isNews(draft.chat_id)) tellDraft(draft.chat_id, '');
+    else storeDraft(draft);
+  }
 }
