@@ -18,8 +18,6 @@ import { onListActs } from './list/acts';
 import { appendMsg, confirmRow, nameDays, redraw, removeRow, renderAll, showProgress, updateRow } from './list/draw';
 import { attachGestures } from './list/gestures';
 import { loadAnew, moved, refreshList, renderToEnd, toEnd } from './list/load';
-import { leaveRead, markRead } from './list/reading';
-import { watchScroll } from './list/scroll';
 import { announcer } from './list/spoken';
 import { toggleSel } from './menu/select';
 import type { ChatView } from './view';
@@ -38,10 +36,10 @@ export function bind(view: ChatView): void {
     if (partial) {
       // The list ends before the newest message. Who sends goes there; to others the way tells how many came.
       if (isMe(message.sender)) return void toEnd(view).catch(() => {});
-      view.newBelow++;
+      view.place.miss();
       return renderToEnd(view);
     }
-    if (message.id !== null) markRead(view);
+    if (message.id !== null) view.reading.mark();
     followBot(view, message);
   });
   on('msg:replace', ({ temp, msg }) => msg.chat_id === id && confirmRow(view, temp, msg));
@@ -60,7 +58,7 @@ export function bind(view: ChatView): void {
   on('ws:comments', (change) => change.chat_id === id && redraw(view, change.id));
   on('msg:delete', (gone) => {
     if (gone.chat_id !== id) return;
-    if (view.selecting?.has(gone.id)) toggleSel(view, gone.id);
+    if (view.selection.has(gone.id)) toggleSel(view, gone.id);
     forgetMessage(view, gone.id);
     const row = view.row(gone.id);
     if (!row) return;
@@ -108,11 +106,11 @@ export function bind(view: ChatView): void {
   });
   on('ws:topics:changed', ({ chat_id }) => chat_id === id && view.topicId && void fetchTopic(view));
 
-  document.addEventListener('visibilitychange', () => (document.hidden ? leaveRead(view) : markRead(view)), { signal });
-  window.addEventListener('quorvex:pause', () => leaveRead(view), { signal });
-  window.addEventListener('quorvex:resume', () => markRead(view), { signal });
+  document.addEventListener('visibilitychange', () => (document.hidden ? view.reading.leave() : view.reading.mark()), { signal });
+  window.addEventListener('quorvex:pause', () => view.reading.leave(), { signal });
+  window.addEventListener('quorvex:resume', () => view.reading.mark(), { signal });
   view.list.addEventListener('animationend', ({ target }) => (target as Element).classList.remove('flash'), { signal });
-  watchScroll(view, () => moved(view));
+  view.place.watch(() => moved(view));
   onListActs(view);
   attachGestures(view);
 }
@@ -181,7 +179,7 @@ function showNames(view: ChatView, old: Chat): void {
   if (chat.type !== 'group' || (chat.members === old.members && chat.roles === old.roles && chat.nicks === old.nicks)) return;
   const named = (record: Chat, userId: number): string => `${record.nicks?.[userId] ?? ''}\n${memberTag({ chat: record }, userId) ?? ''}`;
   const changed = new Map<number, boolean>();
-  for (const message of [...view.drawn.values()]) {
+  for (const message of view.drawn.all) {
     const userId = message.sender?.id;
     if (!userId) continue;
     if (!changed.has(userId)) changed.set(userId, named(old, userId) !== named(chat, userId));

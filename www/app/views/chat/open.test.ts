@@ -81,7 +81,7 @@ test('who leaves at once has read what was there, and nothing of what comes late
   state.chats.set(1, record(1));
   await openChat(1);
   const view = openPages.get(1)!;
-  await until(() => view.loaded && view.readSoon);
+  await until(() => view.loaded);
   view.entry.close();
   bus.emit('ws:message', { ...record(1).last_message!, id: 11, sender: { id: 2, name: 'Лена' } });
   await until(() => posted.length);

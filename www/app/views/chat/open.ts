@@ -17,7 +17,6 @@ import { gather } from './feature';
 import { applyTheme } from './head/theme';
 import { fetchTopic, topicOf } from './head/topic';
 import { beginList, jumpOrLoad, loadList, resumeList } from './list/load';
-import { leaveRead } from './list/reading';
 import { buildPage, deskInput } from './page';
 import { ChatView, openPages } from './view';
 
@@ -104,7 +103,7 @@ function complete(view: ChatView): void {
 function turn(view: ChatView, top: boolean): void {
   const { id } = view;
   if (!top) {
-    leaveRead(view);
+    view.reading.leave();
     return showChat(null);
   }
   openPages.set(id, view);
@@ -114,7 +113,7 @@ function turn(view: ChatView, top: boolean): void {
 
 function close(view: ChatView): void {
   const { id, topicId } = view;
-  leaveRead(view);
+  view.reading.leave();
   if (topicId !== undefined && openTopics.get(id) === topicId) {
     openTopics.delete(id);
     dropMessages(id);

@@ -1,4 +1,3 @@
-import type { Debounced } from '#core/async';
 import { findMessage } from '#core/loaded';
 import { userStatus } from '#core/presence';
 import { state } from '#core/state';
@@ -6,7 +5,11 @@ import type { Chat, Message, Topic, User } from '#core/types';
 import { $ } from '#kit/html';
 import { type PageEntry, stack } from '#kit/pages';
 import { Writing } from './composer/writing';
-import type { Place } from './list/scroll';
+import { DrawnRows } from './list/drawn';
+import type { Loading } from './list/load';
+import { ReadingPlace } from './list/place';
+import { Reading } from './list/reading';
+import { Selection } from './menu/selection';
 import { shownOf } from './secret/shown';
 
 /** The open conversation page of each chat, the newest one where there are two. */
@@ -30,39 +33,20 @@ export class ChatView {
   scroller!: HTMLElement;
   entry!: PageEntry;
 
-  /** The first page, asked for before there was anything to see. */
-  coming: Promise<Message[]> | null = null;
   /** The first load from the service has succeeded. */
   loaded = false;
-  /** Messages of others that came while the user read further up. */
-  newBelow = 0;
-  /** The messages that have a row, by id or temporary id, as they were when it was built. */
-  drawn = new Map<number, Message>();
-  /** At first the list stands at its end. */
-  place: Place = { row: null, y: 0, top: 0, height: 0, gap: 0, step: 0 };
-  /** When the wheel was last turned. */
-  wheeledAt = Number.NEGATIVE_INFINITY;
-  /** The next change of place shows as a movement. */
-  gliding = false;
-  /** When the last message came in at the end. */
-  grownAt = 0;
-  /** An older or newer page is on its way. */
-  paging = false;
-  /** The newest page is on its way to somebody who leaves the history. */
-  returning: Promise<unknown> | null = null;
+  readonly loading: Loading = {};
+  readonly drawn = new DrawnRows();
+  readonly place = new ReadingPlace(this);
+  readonly reading = new Reading(this);
   /** While a part of the conversation stands in its place: leads back to the whole one, and gives it. */
   whole: (() => ChatView) | null = null;
-  /** Waits to mark what is on screen as read. */
-  readSoon: Debounced | undefined;
-  /** Up to which message the topic was last marked as read from here. */
-  topicReadId = 0;
 
   /** What the user is about to say here. */
   readonly writing = new Writing();
   /** The composer's text field, when the user may write. */
   ta: HTMLTextAreaElement | null = null;
-  /** The picked messages by id, while the user selects some. They stay picked when the list goes elsewhere. */
-  selecting: Map<number, Message> | null = null;
+  readonly selection = new Selection();
 
   constructor(public chat: Chat) {
     this.id = chat.id;

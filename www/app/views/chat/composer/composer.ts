@@ -7,7 +7,6 @@ import { autoGrow } from '#kit/autogrow';
 import { $, $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { type FieldPart, gather, inOrder } from '../feature';
-import { scrollBottom } from '../list/scroll';
 import { submit } from '../sending/send';
 import type { ChatView } from '../view';
 import { keepDraft, openDraft } from './drafts';
@@ -111,7 +110,7 @@ function buildField(view: ChatView, foot: HTMLElement): void {
   field.addEventListener('pointerdown', () => {
     if (document.activeElement === field) return;
     // Whoever begins to write near the end sees it, once the on-screen keyboard has come up.
-    after(300, () => view.place.gap < 400 && !state.partial.has(view.id) && scrollBottom(view), view.signal);
+    after(300, () => view.place.below < 400 && !state.partial.has(view.id) && view.place.toEnd(), view.signal);
   });
   for (const follow of gather('onField')) follow(view, field);
   bindSendButton(view, $('.send', foot)!);

@@ -5,7 +5,6 @@ import { closePanels } from '#kit/overlays';
 import { closeAllPages, isDesk } from '#kit/pages';
 import { reportSheet, toggleBlock, toggleChatLock } from '#screens';
 import type { Feature } from '../feature';
-import { markRead } from '../list/reading';
 import type { ChatView } from '../view';
 
 async function hide({ id, chat, entry }: ChatView): Promise<void> {
@@ -35,7 +34,7 @@ export const feature: Feature = {
   onOpen(view) {
     const { signal } = view;
     bus.on('chatlock:shut', () => shut(view), { signal });
-    bus.on('applock:opened', () => markRead(view), { signal });
+    bus.on('applock:opened', () => view.reading.mark(), { signal });
   },
   chatMenu: [
     {

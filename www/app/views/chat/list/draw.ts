@@ -8,28 +8,18 @@ import { $$, fill, type Html, h, html } from '#kit/html';
 import { animate } from '#kit/motion';
 import { paintProgress } from '../bubbles/upload';
 import type { ChatView } from '../view';
+import { keyAt, keyOf } from './drawn';
 import { emptyState } from './empty';
+import { swapRow } from './focus';
 import { msgEl, rowHtml } from './row';
 import { group } from './runs';
-import { hold, replaceRow, scrollBottom } from './scroll';
-
-/** Nearer than this to the end, the list follows what comes there. */
-export const NEAR = 160;
 
 /** More rows than this are cut down to those around the eye, so many on either side. */
 const MOST = 240;
 const ROOM = 100;
 
-/** Messages that follow each other faster than this (ms) are there without a movement. */
-const CALM = 700;
-
 /** So many rows are built in one go: they fill a window, and a slow phone hardly feels them. Fewer would hold up more frames. */
 const STEP = 16;
-
-const keyOf = (message: Message): number => (message.id ?? message.temp) as number;
-
-/** The key of a row's message; no number for a day or an empty state. */
-const keyAt = (row: Element): number => Number((row as HTMLElement).dataset.id ?? (row as HTMLElement).dataset.temp);
 
 /** Pending copies stand after everything else, in the order in which they were sent. */
 const rank = (key: number): number => (key < 0 ? 1e15 - key : key);
@@ -55,7 +45,7 @@ export const renderAll = (view: ChatView): void => renderMessages(view, messages
 export async function renderSteps(view: ChatView, target?: number): Promise<void> {
   while (!view.signal.aborted) {
     const messages = messagesOf(view);
-    const isDrawn = (message: Message) => view.drawn.has(keyOf(message));
+    const isDrawn = (message: Message) => view.drawn.has(message);
     let [from, to] = [messages.findIndex(isDrawn), messages.findLastIndex(isDrawn) + 1];
     const at = target ? messages.findIndex(({ id }) => id === target) : -1;
     if (from < 0) from = to = at < 0 ? messages.length : at;
@@ -71,23 +61,27 @@ export async function renderSteps(view: ChatView, target?: number): Promise<void
 /** What came at the end is to be seen by whoever is nearly there. */
 export function followEnd(view: ChatView): void {
   const last = state.msgs.get(view.id)?.at(-1);
-  if (last && !view.drawn.has(keyOf(last)) && view.place.gap < NEAR) view.place.gap = 0;
+  if (last && !view.drawn.has(last)) view.place.followEnd();
 }
 
 /** Shows these messages and no others, each in the row that it has already. */
 export function renderMessages(view: ChatView, messages: Message[]): void {
   // The loaded ones were dropped, and others are on their way to take the place of these rows.
   if (view.drawn.size && !state.msgs.has(view.id)) return;
-  hold(view, () => {
+  view.place.hold(() => {
     view.scroller.classList.toggle('bare', !messages.length);
     view.$('.older')!.hidden = !state.hasMore.get(view.id);
     if (messages.length) draw(view, messages);
-    else {
-      view.drawn.clear();
-      fill(view.list, emptyState(view));
-    }
+    else clearRows(view, emptyState(view));
   });
   for (const job of uploadJobs.values()) showProgress(view, job);
+}
+
+/** Takes every row out of the list, and puts something else there. */
+export function clearRows(view: ChatView, instead = html``): void {
+  view.drawn.replace([]);
+  view.scroller.classList.add('bare');
+  fill(view.list, instead);
 }
 
 /** Shows in its pending row how much of an upload has gone. */
@@ -98,12 +92,11 @@ export function showProgress(view: ChatView, job: UploadJob): void {
 
 function draw(view: ChatView, messages: Message[]): void {
   const { list, drawn } = view;
-  view.drawn = new Map(messages.map((message) => [keyOf(message), message]));
+  const old = drawn.replace(messages);
   const rows = new Map<number, HTMLElement>();
   const above = new Map([...list.children].map((row) => [row, row.previousElementSibling]));
   for (const row of [...list.children] as HTMLElement[]) {
-    const key = keyAt(row);
-    if (view.drawn.has(key)) rows.set(key, row);
+    if (drawn.of(row)) rows.set(keyAt(row), row);
     else row.remove();
   }
 
@@ -131,7 +124,7 @@ function draw(view: ChatView, messages: Message[]): void {
     insert();
     if (row === next) next = row.nextElementSibling;
     else list.insertBefore(row, next);
-    if (!same(drawn.get(key), message)) replaceRow(view, row, msgEl(view, message, row));
+    if (!same(old.get(key), message)) renewRow(view, row, message);
   }
   insert();
   // The ends of the runs change only beside what came or left.
@@ -142,7 +135,7 @@ function draw(view: ChatView, messages: Message[]): void {
 /** Adds the row of one new message. The list follows when the user is near its end. */
 export function appendMsg(view: ChatView, message: Message): void {
   const { list, drawn, place } = view;
-  if (drawn.has(keyOf(message))) return;
+  if (drawn.has(message)) return;
   if (!drawn.size) {
     list.replaceChildren();
     view.scroller.classList.remove('bare');
@@ -150,17 +143,20 @@ export function appendMsg(view: ChatView, message: Message): void {
   const row = msgEl(view, message);
   insertRow(view, row, message);
 
-  const calm = performance.now() - view.grownAt > CALM;
-  view.grownAt = performance.now();
+  const calm = drawn.grow();
   if (isMe(message.sender)) {
-    scrollBottom(view);
+    place.toEnd();
     if (calm) animate(row, { opacity: [0, 1], transform: ['translateY(12px) scale(.98)', 'none'] }, { duration: 280 });
-  } else if (place.gap < NEAR) {
-    // It will, once it has been laid out with the new row, however many come until then.
-    place.gap = 0;
-    view.gliding = calm;
-  } else view.newBelow++;
+  } else if (!place.followEnd(calm)) place.miss();
   trim(view);
+}
+
+/** Builds a row anew: it stands for the old one, for the focus and for where the user reads. */
+function renewRow(view: ChatView, old: HTMLElement, message: Message): HTMLElement {
+  const row = msgEl(view, message, old);
+  swapRow(old, row);
+  view.place.replace(old, row);
+  return row;
 }
 
 /** Puts a row where its message belongs: at the end, before the copies that still wait for their answer. */
@@ -170,7 +166,7 @@ function insertRow(view: ChatView, row: HTMLElement, message: Message): void {
   let next: Element | null = null;
   for (let at = list.lastElementChild; at && !(rank(keyAt(at)) < own); at = at.previousElementSibling)
     if (at !== row && !at.matches('.day')) next = at;
-  drawn.set(keyOf(message), message);
+  drawn.set(message);
   const moved = row.isConnected && messageAfter(row) !== next;
   if (!row.isConnected || moved) list.insertBefore(row, next);
   markDays(view, row);
@@ -182,7 +178,7 @@ function messageAfter(row: Element): Element | null {
   return next?.matches('.day') ? messageAfter(next) : next;
 }
 
-const timeOf = (view: ChatView, row: Element): number => view.drawn.get(keyAt(row))?.created_at ?? 0;
+const timeOf = (view: ChatView, row: Element): number => view.drawn.of(row)?.created_at ?? 0;
 
 /** Writes the days anew: what was today may be yesterday by now. */
 export function nameDays(view: ChatView): void {
@@ -208,9 +204,8 @@ function markDays(view: ChatView, row: Element | null): void {
 export function updateRow(view: ChatView, message: Message): void {
   const row = message.id === null ? view.pendingRow(message.temp as number) : view.row(message.id);
   if (!row) return;
-  view.drawn.set(keyOf(message), message);
-  const fresh = msgEl(view, message, row);
-  replaceRow(view, row, fresh);
+  view.drawn.set(message);
+  const fresh = renewRow(view, row, message);
   group(view, fresh);
 }
 
@@ -225,10 +220,9 @@ export function confirmRow(view: ChatView, temp: number, message: Message): void
   const row = view.pendingRow(temp);
   if (!row) return;
   // Its row may be there already. In a list that ends before the newest message it would stand after old ones.
-  if (view.drawn.has(keyOf(message)) || state.partial.has(view.id)) return removeRow(view, row);
+  if (view.drawn.has(message) || state.partial.has(view.id)) return removeRow(view, row);
   view.drawn.delete(temp);
-  const fresh = msgEl(view, message, row);
-  replaceRow(view, row, fresh);
+  const fresh = renewRow(view, row, message);
   // What others sent meanwhile may turn out to be newer.
   insertRow(view, fresh, message);
 }
@@ -237,7 +231,7 @@ export function confirmRow(view: ChatView, temp: number, message: Message): void
 export function removeRow(view: ChatView, row: HTMLElement): void {
   view.drawn.delete(keyAt(row));
   if (!view.drawn.size) return renderAll(view);
-  hold(view, () => {
+  view.place.hold(() => {
     const next = row.nextElementSibling;
     row.remove();
     if (view.list.lastElementChild?.matches('.day')) view.list.lastElementChild.remove();
@@ -250,9 +244,9 @@ export function removeRow(view: ChatView, row: HTMLElement): void {
 /** Lets rows far from the eye leave, with their messages. Paging brings them back. */
 export function trim(view: ChatView): void {
   const messages = state.msgs.get(view.id);
-  if (!messages || messages.length <= MOST || view.selecting) return;
-  let row = view.place.gap < NEAR ? null : view.place.row;
-  while (row && !view.drawn.has(keyAt(row))) row = row.previousElementSibling as HTMLElement | null;
+  if (!messages || messages.length <= MOST || view.selection.on) return;
+  let row = view.place.nearEnd ? null : view.place.row;
+  while (row && !view.drawn.of(row)) row = row.previousElementSibling as HTMLElement | null;
   const eye = row ? messages.findIndex((message) => keyOf(message) === keyAt(row)) : messages.length;
   keepMessages(view.id, eye - ROOM, eye + ROOM);
   renderAll(view);

@@ -7,8 +7,8 @@ import { setReply } from '../composer/replybar';
 import { deleteDialog } from '../menu/delete';
 import { toggleSel } from '../menu/select';
 import type { ChatView } from '../view';
+import { focusRow } from './focus';
 import { react } from './react';
-import { focusRow } from './scroll';
 import { spokenLine, writerOf } from './spoken';
 
 const HEART = '❤️';
@@ -30,7 +30,7 @@ export function attachGestures(view: ChatView): void {
     endSwipe();
     const message = view.messageOf(target);
     if (!message?.id) return;
-    if (view.selecting) toggleSel(view, message.id);
+    if (view.selection.on) toggleSel(view, message.id);
     else if (message.type === 'system') void deleteDialog(view, [message]);
     else void import('../menu/menu').then(({ contextMenu }) => contextMenu(view, message));
   };
@@ -42,7 +42,7 @@ export function attachGestures(view: ChatView): void {
     'click',
     (event) => {
       const target = event.target as Element;
-      if (!view.selecting || target.closest('[data-act="cancel"]')) return;
+      if (!view.selection.on || target.closest('[data-act="cancel"]')) return;
       event.preventDefault();
       event.stopPropagation();
       const row = target.closest<HTMLElement>('[data-id]');
@@ -146,7 +146,7 @@ function attachSwipe(view: ChatView): () => void {
       end(false);
       const at = event.target as Element;
       const target = at.closest<HTMLElement>('.msg[data-id]');
-      if (!target || view.selecting || event.touches.length > 1) return;
+      if (!target || view.selection.on || event.touches.length > 1) return;
       // Long lines of code are scrolled with the same movement.
       const code = at.closest('.code-block');
       if (code && code.scrollWidth > code.clientWidth) return;

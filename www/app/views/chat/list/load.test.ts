@@ -111,7 +111,7 @@ test('older pages come in above while what one reads stays in place', async () =
   await scrollTo(view, 250);
   const place = watched(view);
   const before = place();
-  await until(() => ids(view).length > 50 && !view.paging);
+  await until(() => ids(view).length > 50 && !view.loading.page);
   expect(place()).toBeCloseTo(before, 0);
   await frames();
   expect(place()).toBeCloseTo(before, 0);
@@ -412,7 +412,7 @@ test('who comes for an old message has not read the newest ones while it loads',
   await around;
   const view = (await until(() => openPages.get(CHAT)))!;
   moved(view);
-  view.readSoon?.now();
+  view.reading.leave();
   expect(state.chats.get(CHAT)?.unread).toBe(3);
 });
 

@@ -4,23 +4,33 @@ import { loadAround, loadMessages, loadNewer, renewMessages } from '#core/histor
 import { findMessage, isLoaded } from '#core/loaded';
 import { loadCachedMessages } from '#core/messagecache';
 import { state } from '#core/state';
+import type { Message } from '#core/types';
 import { showError } from '#kit/actions';
 import { isDesk } from '#kit/pages';
 import { toast } from '#kit/toast';
 import { renderKeys } from '../composer/botkeys';
 import { renderComposer } from '../composer/composer';
 import type { ChatView } from '../view';
-import { followEnd, NEAR, renderAll, renderSteps, trim } from './draw';
-import { markRead } from './reading';
-import { enterFrom, scrollBottom, scrollToRow } from './scroll';
+import { clearRows, followEnd, renderAll, renderSteps, trim } from './draw';
+import { keyOf } from './drawn';
 
 /** Closer than this to either end of the loaded messages, the next page is fetched. */
 const AHEAD = 300;
 /** Where the list will be after so many more scroll steps counts too. */
 const SOON = 12;
 
+/** What of a conversation is on its way. Only the functions of this file change it. */
+export interface Loading {
+  /** The first page, asked for before there was anything to see. */
+  first?: Promise<Message[]>;
+  /** An older or newer page. */
+  page?: boolean;
+  /** The newest page, for somebody who leaves the history. */
+  newest?: Promise<unknown>;
+}
+
 /** Whether somebody reads further up and is not to be carried to the newest message. */
-const readsUp = (view: ChatView) => () => view.place.gap >= NEAR;
+const readsUp = (view: ChatView) => () => !view.place.nearEnd;
 
 /** The newest messages decide over a bot's Start button and keyboard. */
 const renderFoot = (view: ChatView): void => (view.chat.peer?.is_bot ? renderComposer(view) : renderKeys(view));
@@ -34,14 +44,15 @@ const firstPage = ({ id, jumpToId: target }: ChatView, stay?: () => boolean) =>
  */
 export async function beginList(view: ChatView): Promise<void> {
   await loadCachedMessages(view.id);
-  view.coming = firstPage(view);
-  const there = view.coming.catch(() => {});
+  view.loading.first = firstPage(view);
+  const there = view.loading.first.catch(() => {});
   if (isDesk() && (view.jumpToId || !isLoaded(view.id))) await Promise.race([there, sleep(250)]);
 }
 
 /** Fills the list when the conversation opens: the local messages first, then the service's. */
 export async function loadList(view: ChatView): Promise<void> {
-  const { id, signal, jumpToId: target, coming } = view;
+  const { id, signal, jumpToId: target } = view;
+  const coming = view.loading.first;
   if (!coming) await loadCachedMessages(id);
   if (signal.aborted) return;
   if (!target && state.msgs.get(id)?.length) void renderSteps(view);
@@ -54,7 +65,8 @@ export async function loadList(view: ChatView): Promise<void> {
   } catch (error) {
     failure = error;
   }
-  view.coming = view.jumpToId = null;
+  view.loading.first = undefined;
+  view.jumpToId = null;
   if (signal.aborted) return;
   if (failure && (target || !offlineError(failure))) showError(failure);
   followEnd(view);
@@ -63,7 +75,7 @@ export async function loadList(view: ChatView): Promise<void> {
   view.$('.unloaded')!.hidden = !failure || isLoaded(id);
   if (target && (!failure || findMessage(id, target))) jumpTo(view, target);
   renderFoot(view);
-  markRead(view);
+  view.reading.mark();
 }
 
 /** Loads the newest messages again, after a time without connection. Who reads further up stays there. */
@@ -83,7 +95,7 @@ export async function refreshList(view: ChatView): Promise<void> {
   followEnd(view);
   void renderSteps(view);
   renderFoot(view);
-  markRead(view);
+  view.reading.mark();
 }
 
 /** The row of the message that the user reads. */
@@ -98,8 +110,8 @@ function readRow({ place }: ChatView): HTMLElement | null {
  * before them. Who reads further up stays at the same one.
  */
 export async function loadAnew(view: ChatView): Promise<void> {
-  const { id, signal, list, drawn, scroller, place } = view;
-  const row = place.gap < NEAR ? null : readRow(view);
+  const { id, signal, drawn, place } = view;
+  const row = place.nearEnd ? null : readRow(view);
   const old = drawn.get(Number(row?.dataset.id));
   if (row && old?.id) {
     const page = await loadAround(id, old.id).catch(() => []);
@@ -112,10 +124,8 @@ export async function loadAnew(view: ChatView): Promise<void> {
       return moved(view);
     }
   }
-  view.drawn.clear();
-  list.replaceChildren();
-  scroller.classList.add('bare');
-  view.place.gap = 0;
+  clearRows(view);
+  place.toEnd();
   void loadList(view);
 }
 
@@ -124,22 +134,22 @@ export async function resumeList(view: ChatView): Promise<void> {
   if (!view.drawn.size) return refreshList(view);
   const eye = Number(readRow(view)?.dataset.id);
   if (!eye || findMessage(view.id, eye)) renderAll(view);
-  else if (view.place.gap < NEAR) await loadList(view);
+  else if (view.place.nearEnd) await loadList(view);
   else
     try {
       await loadAround(view.id, eye);
       if (!view.signal.aborted) renderAll(view);
     } catch {}
-  markRead(view);
+  view.reading.mark();
 }
 
 function setPaging(view: ChatView, on: boolean): void {
-  view.paging = on;
+  view.loading.page = on;
   view.$('.older')!.classList.toggle('on', on);
 }
 
 async function page(view: ChatView, load: () => Promise<unknown>): Promise<void> {
-  if (view.paging) return;
+  if (view.loading.page) return;
   setPaging(view, true);
   const { id } = view;
   const partial = state.partial.has(id);
@@ -151,7 +161,7 @@ async function page(view: ChatView, load: () => Promise<unknown>): Promise<void>
   );
   if (done) {
     // Who stands at the end of a part of the history goes on reading there.
-    if (partial) view.place.gap = Math.max(view.place.gap, NEAR);
+    if (partial) view.place.leaveEnd();
     await renderSteps(view);
     // The rows that leave have a task of their own.
     await afterFrame();
@@ -174,11 +184,11 @@ export function moved(view: ChatView): void {
   // Whoever flings through the history is there in a moment.
   const soon = place.step * SOON;
   const waiting = view.drawn.size < messages.length;
-  if (!waiting && place.top + soon < AHEAD && first && state.hasMore.get(id)) void page(view, () => loadMessages(id, first));
-  else if (!waiting && place.gap - soon < AHEAD && partial) void page(view, () => loadNewer(id));
-  if (place.gap < 120 && !partial) {
-    view.newBelow = 0;
-    markRead(view);
+  if (!waiting && place.above + soon < AHEAD && first && state.hasMore.get(id)) void page(view, () => loadMessages(id, first));
+  else if (!waiting && place.below - soon < AHEAD && partial) void page(view, () => loadNewer(id));
+  if (place.below < 120 && !partial) {
+    place.missNothing();
+    view.reading.mark();
   }
   renderToEnd(view);
 }
@@ -186,9 +196,9 @@ export function moved(view: ChatView): void {
 /** The button that leads to the end, with the number of messages that came meanwhile. */
 export function renderToEnd(view: ChatView): void {
   const button = view.$('.to-end')!;
-  button.classList.toggle('show', view.place.gap >= AHEAD || state.partial.has(view.id));
+  button.classList.toggle('show', view.place.below >= AHEAD || state.partial.has(view.id));
   const badge = button.querySelector('.badge')!;
-  const count = String(view.newBelow || '');
+  const count = String(view.place.newBelow || '');
   // Runs with every scroll step: an unchanged word written again would have the page laid out again.
   if (badge.textContent !== count) badge.textContent = count;
 }
@@ -196,16 +206,17 @@ export function renderToEnd(view: ChatView): void {
 /** Leads to the newest message, loading it first when the list ends before it. */
 export async function toEnd(view: ChatView): Promise<void> {
   if (state.partial.has(view.id)) {
-    view.returning ??= loadMessages(view.id).finally(() => {
-      view.returning = null;
+    const { loading } = view;
+    loading.newest ??= loadMessages(view.id).finally(() => {
+      loading.newest = undefined;
     });
-    await view.returning;
+    await loading.newest;
     if (view.signal.aborted) return;
     void renderSteps(view);
-    enterFrom(view, 'below');
+    view.place.enterFrom('below');
     renderFoot(view);
   }
-  scrollBottom(view, true);
+  view.place.toEnd(true);
   moved(view);
 }
 
@@ -215,7 +226,7 @@ const GONE = 'Сообщение удалено';
 export function jumpTo(view: ChatView, id: number): void {
   const row = view.row(id);
   if (!row) return void toast(GONE);
-  scrollToRow(view, row);
+  view.place.toRow(row);
   row.classList.remove('flash');
   // Only a style that was really without it starts the animation again.
   void row.offsetWidth;
@@ -239,9 +250,9 @@ export async function jumpOrLoad(view: ChatView, id: number, deleted = false): P
     }
     // An answer that came after that to a later jump was dropped.
     if (view.signal.aborted || !(current() || findMessage(view.id, id))) return;
-    const older = id < Math.max(...view.drawn.keys());
+    const older = id < Math.max(...view.drawn.all.map(keyOf));
     void renderSteps(view, id);
-    enterFrom(view, older ? 'above' : 'below');
+    view.place.enterFrom(older ? 'above' : 'below');
   }
   jumpTo(view, id);
 }

@@ -5,21 +5,33 @@ import { readChat, readTopic } from '#core/readmarks';
 import { seal } from '#core/seal';
 import type { ChatView } from '../view';
 
-/** Marks the conversation as read, a moment after the last call. */
-export function markRead(view: ChatView): void {
-  if (!view.onTop || inBackground()) return;
-  view.readSoon ??= debounce(250, () => {
+/** Tells the service what the user has read in a conversation. */
+export class Reading {
+  /** Up to which message the topic was last marked from here. */
+  private topicReadId = 0;
+  private readonly soon = debounce(250, () => this.tell());
+
+  constructor(private readonly view: ChatView) {}
+
+  /** Marks the conversation as read, a moment after the last call. */
+  mark(): void {
+    if (this.view.onTop && !inBackground()) this.soon();
+  }
+
+  /** Whoever leaves within that moment has seen what is there, and nothing of what comes later. */
+  leave(): void {
+    this.soon.now();
+  }
+
+  private tell(): void {
+    const { id, topicId, jumpToId } = this.view;
     // Whoever is on the way to an older message doesn't see the newest ones.
-    if (view.jumpToId !== null) return;
+    if (jumpToId !== null) return;
     // Nobody reads beneath the lock of the application.
     if (seal.on) return;
     // The loaded messages may be those of another topic by now.
-    if (openTopics.get(view.id) !== view.topicId) return;
-    if (view.topicId === undefined) readChat(view.id);
-    else view.topicReadId = readTopic(view.id, view.topicId, view.topicReadId);
-  });
-  view.readSoon();
+    if (openTopics.get(id) !== topicId) return;
+    if (topicId === undefined) readChat(id);
+    else this.topicReadId = readTopic(id, topicId, this.topicReadId);
+  }
 }
-
-/** Whoever leaves within that moment has seen what is there, and nothing of what comes later. */
-export const leaveRead = (view: ChatView): void => view.readSoon?.now();

@@ -15,7 +15,7 @@ import { shownOf } from '../secret/shown';
 import type { ChatView } from '../view';
 import { writerOf } from './spoken';
 
-const isPicked = (view: ChatView, id: number | null): string | false => !!id && !!view.selecting?.has(id) && ' picked';
+const isPicked = (view: ChatView, id: number | null): string | false => view.selection.has(id) && ' picked';
 
 function systemLine(view: ChatView, { id, text, media }: Message<'system'>): Html {
   const when = media?.starts_at ? ` · ${whenLabelShort(media.starts_at, media.all_day)}` : '';

@@ -110,7 +110,7 @@ test('a message deleted by others leaves the selection', () => {
   bus.emit('ws:message_delete', { chat_id: CHAT, id: 1 });
   expect(count()).toBe('Выбрано: 1');
   bus.emit('ws:message_delete', { chat_id: CHAT, id: 2 });
-  expect(view.selecting).toBeNull();
+  expect(view.selection.on).toBe(false);
 });
 
 test('while messages are picked a running upload can be cancelled', () => {
@@ -119,7 +119,7 @@ test('while messages are picked a running upload can be cancelled', () => {
   startSelect(view, 1);
   view.pendingRow(temp!)!.querySelector<HTMLElement>('[data-act="cancel"]')!.click();
   expect(signal.aborted).toBe(true);
-  expect(view.selecting?.size).toBe(1);
+  expect(view.selection.size).toBe(1);
   endUpload(temp!);
   failPending(CHAT, temp!);
 });

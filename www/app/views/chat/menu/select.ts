@@ -14,13 +14,12 @@ import { forward, isForwardable } from './forward';
 /** Takes the leave-selection entry off the back stack. */
 const leaving = new WeakMap<ChatView, () => void>();
 
-const picked = (view: ChatView): Message[] =>
-  [...(view.selecting ?? [])].sort(([a], [b]) => a - b).map(([id, message]) => view.message(id) ?? message);
+const picked = (view: ChatView): Message[] => view.selection.messages.map((message) => view.message(message.id as number) ?? message);
 
 /** Starts picking messages, with this one as the first. */
 export function startSelect(view: ChatView, id: number): void {
-  if (!view.selecting) {
-    view.selecting = new Map();
+  if (!view.selection.on) {
+    view.selection.begin();
     view.el.classList.add('selecting');
     const bar = h(html`
       <div class="select-bar" role="toolbar" aria-label="Выбранные сообщения">
@@ -63,19 +62,20 @@ function copyPicked(view: ChatView): void {
 
 /** Picks a message, or lets go of it; with the last one the selection ends. */
 export function toggleSel(view: ChatView, id: number): void {
-  const { selecting } = view;
-  if (!selecting) return;
+  const { selection } = view;
+  if (!selection.on) return;
   const message = view.message(id);
-  if (!selecting.delete(id) && message) selecting.set(id, message);
+  if (selection.has(id)) selection.drop(id);
+  else if (message) selection.add(id, message);
   haptic(6);
-  view.row(id)?.classList.toggle('picked', selecting.has(id));
-  if (!selecting.size) return stopSelect(view);
-  $('.select-bar > b', view.el)!.textContent = `Выбрано: ${selecting.size}`;
+  view.row(id)?.classList.toggle('picked', selection.has(id));
+  if (!selection.size) return stopSelect(view);
+  $('.select-bar > b', view.el)!.textContent = `Выбрано: ${selection.size}`;
 }
 
 export function stopSelect(view: ChatView): void {
-  if (!view.selecting) return;
-  view.selecting = null;
+  if (!view.selection.on) return;
+  view.selection.end();
   leaving.get(view)?.();
   view.el.classList.remove('selecting');
   for (const row of $$('.picked', view.list)) row.classList.remove('picked');

@@ -2,7 +2,6 @@ import { after } from '#core/async';
 import { state } from '#core/state';
 import { fill } from '#kit/html';
 import { icon } from '#kit/icons';
-import { scrollBottom } from '../list/scroll';
 import type { ChatView } from '../view';
 
 export type PanelTab = 'emoji' | 'stickers' | 'gif';
@@ -27,7 +26,7 @@ export async function openPanel(view: ChatView, tab?: PanelTab): Promise<void> {
   if (known && tab) selectTab(view, tab);
   (known ?? buildPanel(view, tab)).hidden = false;
   showOpen(view, true);
-  after(360, () => isPanelOpen(view) && view.place.gap < 400 && !state.partial.has(view.id) && scrollBottom(view), view.signal);
+  after(360, () => isPanelOpen(view) && view.place.below < 400 && !state.partial.has(view.id) && view.place.toEnd(), view.signal);
 }
 
 /** False when it wasn't open. */

@@ -25,7 +25,7 @@ async function open(message: Partial<Message>, chat: Partial<Chat> = {}): Promis
   view.scroller = view.$('.msgs')!;
   view.list = view.$('.msg-list')!;
   view.entry = push(view.el);
-  view.drawn.set(record.id as number, record);
+  view.drawn.set(record);
   fill(view.list, rowHtml(view, record));
   onListActs(view);
   await until(() => expect($('.poll, .tasks', view.list)).not.toBeNull());

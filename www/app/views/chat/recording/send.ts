@@ -4,7 +4,6 @@ import { endingOf } from '#media/recording/mime';
 import type { Recorded } from '#media/recording/recorder';
 import type { RecordedVoice } from '#media/recording/voice';
 import { setReply } from '../composer/replybar';
-import { scrollBottom } from '../list/scroll';
 import { sendMedia } from '../sending/media';
 import type { ChatView } from '../view';
 
@@ -16,7 +15,7 @@ export async function sendRecording(view: ChatView, type: 'voice' | 'videonote',
   const waveform = 'waveform' in recorded ? { waveform: recorded.waveform } : {};
   try {
     const sent = sendMedia(view, type, blob, name, { duration: Math.round(duration), mime: blob.type, ...waveform });
-    if (!view.signal.aborted) scrollBottom(view);
+    if (!view.signal.aborted) view.place.toEnd();
     await sent;
   } catch (error) {
     if (error instanceof ApiError && error.canceled) return;

@@ -8,10 +8,11 @@ import { fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { fault } from '#kit/states';
 import { onListActs } from '../list/acts';
-import { renderMessages, showProgress } from '../list/draw';
+import { clearRows, renderMessages, showProgress } from '../list/draw';
+import { DrawnRows } from '../list/drawn';
 import { attachGestures } from '../list/gestures';
 import { jumpOrLoad } from '../list/load';
-import { scrollBottom, watchScroll } from '../list/scroll';
+import { ReadingPlace } from '../list/place';
 import { stopSelect } from '../menu/select';
 import type { ChatView } from '../view';
 import type { Selection } from './bar';
@@ -40,12 +41,11 @@ export function openNotes(view: ChatView, selection: Selection, leave: () => voi
     <div class="msgs saved-notes bare"><div class="unloaded"><span class="spin"></span></div><div class="msg-clip"><div class="msg-list"></div></div></div>`);
   let notes: Message[] = [];
   let loaded = false;
+  const parts = { list: panel.querySelector<HTMLElement>('.msg-list')!, scroller: panel, signal };
   const own = withList(view, {
-    list: panel.querySelector<HTMLElement>('.msg-list')!,
-    scroller: panel,
-    signal,
-    drawn: new Map(),
-    place: { row: null, y: 0, top: 0, height: 0, gap: 0, step: 0 },
+    ...parts,
+    drawn: new DrawnRows(),
+    place: new ReadingPlace(parts),
     message: (id) => notes.find((note) => note.id === id),
   });
   const inFolder = 'folder' in selection;
@@ -59,12 +59,10 @@ export function openNotes(view: ChatView, selection: Selection, leave: () => voi
   const draw = () => {
     const shown = inFolder ? [...notes, ...waitingIn(view.id)] : notes;
     if (shown.length) return renderMessages(own, shown);
-    own.drawn.clear();
-    panel.classList.add('bare');
     const text = inFolder
       ? 'В папке пока пусто. Напишите заметку — она сохранится сюда, или откройте меню сообщения → «В папку».'
       : 'Нет сообщений с этим тегом';
-    fill(own.list, html`<div class="empty">${icon(inFolder ? 'folder' : 'hash', 44)}<p>${text}</p></div>`);
+    clearRows(own, html`<div class="empty">${icon(inFolder ? 'folder' : 'hash', 44)}<p>${text}</p></div>`);
   };
   const begin = latest();
   const load = async () => {
@@ -84,14 +82,14 @@ export function openNotes(view: ChatView, selection: Selection, leave: () => voi
     panel.querySelector('.unloaded')?.remove();
   };
 
-  watchScroll(own, () => {});
+  own.place.watch(() => {});
   onListActs(own);
   onActs(own.list, { again: () => void load() }, { signal });
   attachGestures(own);
   own.list.addEventListener(
     'click',
     ({ target }) => {
-      const message = view.selecting || (target as Element).closest(OWN_TAPS) ? undefined : own.messageOf(target as Element);
+      const message = view.selection.on || (target as Element).closest(OWN_TAPS) ? undefined : own.messageOf(target as Element);
       if (message?.id) void jumpOrLoad(view, message.id);
     },
     { signal },
@@ -102,7 +100,7 @@ export function openNotes(view: ChatView, selection: Selection, leave: () => voi
     (message) => {
       if (message.chat_id !== view.id || message.id !== null || !inFolder) return;
       draw();
-      scrollBottom(own);
+      own.place.toEnd();
     },
     { signal },
   );

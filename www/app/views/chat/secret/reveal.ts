@@ -1,5 +1,5 @@
 import type { Message } from '#core/types';
-import { NEAR, updateRow } from '../list/draw';
+import { updateRow } from '../list/draw';
 import type { ChatView } from '../view';
 import { openedIn } from './shown';
 
@@ -18,7 +18,7 @@ function redraw(view: ChatView, id: number): void {
   const message = view.drawn.get(id);
   if (!message || view.signal.aborted) return;
   // What takes the place of a placeholder is mostly higher, and the end of the list is to stay in sight.
-  if (view.place.gap < NEAR) view.place.gap = 0;
+  view.place.followEnd();
   updateRow(view, message);
 }
 

@@ -15,7 +15,6 @@ import { keepComposerFocus, setText } from '../composer/field';
 import { endEdit, refTo, setEdit, setReply, takeReply } from '../composer/replybar';
 import { clearTray } from '../composer/tray';
 import { redraw } from '../list/draw';
-import { scrollBottom } from '../list/scroll';
 import { textOf } from '../list/wished';
 import type { ChatView } from '../view';
 import { WAITS } from './deliver';
@@ -30,7 +29,7 @@ export function submit(view: ChatView): void {
   if (view.writing.files.length) submitTray(view, text);
   else if (text) void submitText(view, text);
   else return;
-  scrollBottom(view);
+  view.place.toEnd();
 }
 
 function submitTray(view: ChatView, caption: string): void {
