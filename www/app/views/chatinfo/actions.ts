@@ -1,11 +1,12 @@
+import { leaveAsked } from '#components/leave';
 import { pickUsers, shareToChats } from '#components/pickers';
 import { api } from '#core/api';
-import { fetchChat, leaveChat, loadMembers, upsertChat } from '#core/chats';
+import { fetchChat, loadMembers, upsertChat } from '#core/chats';
 import { postText } from '#core/outbox';
+import { toggleSound } from '#core/sound';
 import type { Chat } from '#core/types';
 import { type Act, busy } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
-import { confirmDlg } from '#kit/dialog';
 import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { toast } from '#kit/toast';
@@ -55,20 +56,11 @@ async function addPeople(about: About): Promise<void> {
   toast('Участники добавлены');
 }
 
-async function leave({ id, chat }: About): Promise<void> {
-  const sure =
-    chat.role === 'owner'
-      ? confirmDlg('Удалить навсегда?', 'Все сообщения будут удалены для всех участников.', 'Удалить', true)
-      : confirmDlg('Выйти?', '', 'Выйти', true);
-  if (await sure) await leaveChat(id);
-}
-
 /** What the buttons of the page do. What changes the chat's record is seen by itself. */
 export function acts(about: About): Record<string, Act> {
-  const { id } = about;
   const waiting = (run: (about: About) => Promise<void>) => (button: HTMLElement) => void busy(button, () => run(about));
   return {
-    sound: waiting(async ({ chat }) => void upsertChat(await api.post<Chat>(`/api/chats/${id}/settings`, { muted: !chat.muted }))),
+    sound: waiting(({ chat }) => toggleSound(chat)),
     join: waiting(join),
     add: waiting(addPeople),
     share() {
@@ -76,7 +68,7 @@ export function acts(about: About): Record<string, Act> {
       const text = username ? `${title}\n@${username}` : title;
       shareToChats((target) => postText(target.id, { type: 'text', text }));
     },
-    leave: waiting(leave),
+    leave: waiting(({ chat }) => leaveAsked(chat)),
     link: () => void copyText(linkOf(about.chat), 'Ссылка скопирована'),
   };
 }

@@ -1,11 +1,12 @@
+import { leaveAsked } from '#components/leave';
 import { hasRoom } from '#components/offerpremium';
 import { api } from '#core/api';
-import { leaveChat, upsertChat } from '#core/chats';
+import { upsertChat } from '#core/chats';
 import { markRead } from '#core/readmarks';
+import { toggleSound } from '#core/sound';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
-import { confirmDlg } from '#kit/dialog';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { toggleChatLock } from '#screens';
@@ -43,12 +44,6 @@ async function toFolder(chat: Chat): Promise<void> {
   toast('Готово');
 }
 
-async function leave(chat: Chat): Promise<void> {
-  const text = chat.type === 'private' ? 'История будет удалена у вас.' : 'Это действие нельзя отменить.';
-  if (!(await confirmDlg('Вы уверены?', text, 'Удалить', true))) return;
-  await leaveChat(chat.id);
-}
-
 /** What can be done with a chat from its row. */
 export async function chatMenu({ id }: Chat): Promise<void> {
   const chat = state.chats.get(id);
@@ -63,7 +58,7 @@ export async function chatMenu({ id }: Chat): Promise<void> {
       await change(chat, 'archive', { archived: !archived });
       toast(archived ? 'Чат возвращён' : 'Чат перенесён в архив');
     },
-    mute: () => change(chat, 'settings', { muted: !muted }),
+    mute: () => toggleSound(chat),
     folder: () => toFolder(chat),
     read: async () => {
       const last = chat.last_message?.id;
@@ -74,7 +69,7 @@ export async function chatMenu({ id }: Chat): Promise<void> {
     },
     lock: () => toggleChatLock(chat, 'locked'),
     hide: () => toggleChatLock(chat, 'hidden'),
-    leave: () => leave(chat),
+    leave: () => leaveAsked(chat),
   };
   const choice = await actionSheet<keyof typeof acts>(
     [

@@ -1,6 +1,7 @@
 import { api } from '#core/api';
 import { fetchChat, upsertChat } from '#core/chats';
 import { coins, dayLabel, hm, sameDay } from '#core/format';
+import { toggleSound } from '#core/sound';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { busy } from '#kit/actions';
@@ -64,7 +65,7 @@ export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Htm
 export const standingActs = (view: ChatView) => ({
   subscribe: () => subscribeToChannel(view.chat),
   join: (pressed: HTMLElement) => void busy(pressed, () => join(view)),
-  mute: (pressed: HTMLElement) => void busy(pressed, () => toggleMute(view)),
+  mute: (pressed: HTMLElement) => void busy(pressed, () => toggleSound(view.chat)),
   unblock: (pressed: HTMLElement) => void busy(pressed, () => unblock(view)),
   start: () => void sendText(view, '/start'),
 });
@@ -73,10 +74,6 @@ async function join({ id, isChannel }: ChatView): Promise<void> {
   upsertChat(await api.post<Chat>(`/api/chats/${id}/join`));
   haptic(20);
   toast(isChannel ? 'Вы подписались на канал 🎉' : 'Вы вступили в группу 🎉');
-}
-
-async function toggleMute({ id, chat }: ChatView): Promise<void> {
-  upsertChat(await api.post<Chat>(`/api/chats/${id}/settings`, { muted: !chat.muted }));
 }
 
 async function unblock({ id, peer }: ChatView): Promise<void> {

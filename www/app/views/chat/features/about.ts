@@ -1,5 +1,4 @@
-import { api } from '#core/api';
-import { upsertChat } from '#core/chats';
+import { toggleSound } from '#core/sound';
 import type { Chat } from '#core/types';
 import { donate, isReady, openChatInfo, openManage, openUser } from '#screens';
 import type { Feature } from '../feature';
@@ -38,7 +37,7 @@ export const feature: Feature = {
       icon: 'bellOff',
       label: ({ chat }) => (chat.muted ? 'Включить уведомления' : 'Отключить уведомления'),
       when: ({ chat }) => chat.member && !chat.saved,
-      run: async ({ id, chat }) => upsertChat(await api.post<Chat>(`/api/chats/${id}/settings`, { muted: !chat.muted })),
+      run: ({ chat }) => toggleSound(chat),
     },
   ],
 };

@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { upsertChat } from '#core/chats';
+import { isTopicMuted, toggleTopicSound } from '#core/sound';
 import { isMe } from '#core/state';
 import type { Topic } from '#core/types';
 import { toast } from '#kit/toast';
@@ -9,14 +9,8 @@ import type { Feature } from '../feature';
 import { renderHead } from '../head/head';
 import type { ChatView } from '../view';
 
-const isMuted = ({ chat, topicId }: ChatView): boolean => !!chat.muted_topics?.includes(topicId ?? 0);
-
-async function toggleSound(view: ChatView): Promise<void> {
-  const { id, topicId = 0 } = view;
-  const muted = !isMuted(view);
-  await api.post(`/api/chats/${id}/topics/${topicId}/mute`, { muted });
-  const others = (view.chat.muted_topics ?? []).filter((other) => other !== topicId);
-  upsertChat({ id, muted_topics: muted ? [...others, topicId] : others });
+async function toggleSound({ chat, topicId }: ChatView): Promise<void> {
+  const muted = await toggleTopicSound(chat, topicId);
   toast(muted ? 'Звук темы отключён 🔕' : 'Звук темы включён');
 }
 
@@ -51,7 +45,7 @@ export const feature: Feature = {
     {
       key: 'muteTopic',
       icon: 'bellOff',
-      label: (view) => (isMuted(view) ? 'Включить звук темы' : 'Отключить звук темы'),
+      label: ({ chat, topicId }) => (isTopicMuted(chat, topicId) ? 'Включить звук темы' : 'Отключить звук темы'),
       when: ({ topic }) => topic,
       run: toggleSound,
     },

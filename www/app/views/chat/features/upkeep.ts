@@ -1,6 +1,7 @@
+import { leaveAsked } from '#components/leave';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { fetchChat, leaveChat } from '#core/chats';
+import { fetchChat } from '#core/chats';
 import { isMe } from '#core/state';
 import { confirmDlg } from '#kit/dialog';
 import { reportSheet } from '#screens';
@@ -25,15 +26,11 @@ function leaveLabel({ chat, isChannel }: ChatView): string {
   return isChannel ? 'Отписаться' : 'Покинуть группу';
 }
 
-async function leave({ id }: ChatView): Promise<void> {
-  if (await confirmDlg('Вы уверены?', 'Это действие нельзя отменить.', 'Удалить', true)) await leaveChat(id);
-}
-
 /** What keeps a conversation in order. */
 export const feature: Feature = {
   chatMenu: [
     { key: 'clear', icon: 'brush', label: 'Очистить историю', when: ({ chat }) => chat.member, run: clear },
-    { key: 'leave', icon: 'trash', label: leaveLabel, when: ({ chat }) => chat.member, run: leave, danger: true },
+    { key: 'leave', icon: 'trash', label: leaveLabel, when: ({ chat }) => chat.member, run: ({ chat }) => leaveAsked(chat), danger: true },
   ],
   messageMenu: [
     {

@@ -1,0 +1,15 @@
+import { leaveChat } from '#core/chats';
+import type { Chat } from '#core/types';
+import { confirmDlg } from '#kit/dialog';
+
+function ask({ role, type }: Chat): Promise<boolean | null> {
+  if (type === 'private') return confirmDlg('Вы уверены?', 'История будет удалена у вас.', 'Удалить', true);
+  if (type === 'secret') return confirmDlg('Вы уверены?', 'Это действие нельзя отменить.', 'Удалить', true);
+  if (role === 'owner') return confirmDlg('Удалить навсегда?', 'Все сообщения будут удалены для всех участников.', 'Удалить', true);
+  return confirmDlg('Выйти?', '', 'Выйти', true);
+}
+
+/** Asks, and leaves a chat or deletes it. With its owner, a group or channel goes for everybody. */
+export async function leaveAsked(chat: Chat): Promise<void> {
+  if (await ask(chat)) await leaveChat(chat.id);
+}
