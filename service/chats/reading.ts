@@ -15,26 +15,32 @@ declare module '../base/service' {
   }
 }
 
+/** Marks a chat as read up to a message, and tells those who learn of it. */
+export function readChat(service: Service, chat: ChatRow, member: MemberRow, read: number): void {
+  const { db, events, realtime } = service;
+  const { id } = chat;
+  const { read: from, user_id } = member;
+  if (read <= from) return;
+  events.tell('read', { chat, member: db.change('members', member, { read }), from });
+  const mark = { chat_id: id, user_id, message_id: read };
+  realtime.send([user_id], 'read', mark);
+  if (db.run`DELETE FROM mentions WHERE user_id = ${user_id} AND chat_id = ${id} AND message_id <= ${read}`)
+    realtime.send([user_id], 'chat', { id, mentions: mentionsOf(service, user_id, id) });
+  if (chat.type === 'channel') return;
+  // The mark matters to those whose messages were read just now.
+  const writers = db.values<number>`
+    SELECT DISTINCT sender_id FROM messages
+    WHERE chat_id = ${id} AND id > ${from} AND id <= ${read} AND sender_id <> ${user_id}`;
+  realtime.send(writers, 'read', mark);
+}
+
 /** How far people have read, and who learns of it. */
 export function reading(service: Service): void {
-  const { db, events, realtime, routes } = service;
+  const { db, realtime, routes } = service;
 
   routes.on('POST /api/chats/:id/read', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);
-    const from = member.read;
-    const read = Math.min(check.id(body.message_id, 'Сообщение'), lastMessage(service, id));
-    if (read <= from) return;
-    events.tell('read', { chat, member: db.change('members', member, { read }), from });
-    const mark = { chat_id: id, user_id: me.id, message_id: read };
-    realtime.send([me.id], 'read', mark);
-    if (db.run`DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${id} AND message_id <= ${read}`)
-      realtime.send([me.id], 'chat', { id, mentions: mentionsOf(service, me.id, id) });
-    if (chat.type === 'channel') return;
-    // The mark matters to those whose messages were read just now.
-    const writers = db.values<number>`
-      SELECT DISTINCT sender_id FROM messages
-      WHERE chat_id = ${id} AND id > ${from} AND id <= ${read} AND sender_id <> ${me.id}`;
-    realtime.send(writers, 'read', mark);
+    readChat(service, chat, member, Math.min(check.id(body.message_id, 'Сообщение'), lastMessage(service, id)));
   });
 
   routes.on('POST /api/mentions/seen', ({ me, body }) => {

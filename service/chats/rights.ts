@@ -104,6 +104,8 @@ export class ChatRights {
   overwritesOf = ({ overwrites, category }: Topic): Overwrites | undefined =>
     overwrites ?? this.chat.categories?.find(({ name }) => name === category)?.overwrites;
 
+  hasOverwrites = (): boolean => [...this.topics.values()].some((topic) => !!this.overwritesOf(topic));
+
   /** Whether somebody has yet to accept the rules: everything else comes after that. */
   mustAccept(member: MemberRow | undefined): boolean {
     const { rules } = this.chat;

@@ -1,0 +1,190 @@
+import type { Topic } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import type { Area, Service } from '../base/service';
+import { ownChat, seenChat } from '../chats/access';
+import { lastMessage, tellChat } from '../chats/members';
+import { tellPinned } from '../chats/pinned';
+import { readChat } from '../chats/reading';
+import { chatFor, newsOf, unreadOf } from '../chats/records';
+import { ChatRights, may, need } from '../chats/rights';
+import type { ChatRow, MemberRow, TopicFields, TopicRow } from '../chats/tables';
+import { log } from '../community/audit';
+import type { MessageRow } from '../messages/tables';
+import type { UserRow } from '../people/tables';
+import { tellTopics, topicsFor } from './records';
+
+/** Groups whose messages stand in topics. On a server they are its channels. */
+
+const MOST_TOPICS = 500;
+/** As the sheet of a topic has them. */
+const LOOKS = {
+  title: (value: unknown) => check.text(value, 'Название', 128, 1),
+  icon: (value: unknown) => check.text(value, 'Значок', 32) || null,
+  color: (value: unknown) => Math.min(check.id(value, 'Цвет'), 7),
+};
+
+const looksFrom = (body: Body): TopicFields =>
+  Object.fromEntries(Object.entries(LOOKS).flatMap(([key, read]) => (key in body ? [[key, read(body[key])]] : [])));
+
+/** Puts a new topic at the end of a chat. */
+export function addTopic({ db }: Service, { id: chat_id }: ChatRow, me: { id: number }, fields: TopicFields & { title: string }): TopicRow {
+  if (db.number`SELECT count(*) FROM topics WHERE chat_id = ${chat_id}` >= MOST_TOPICS) refuse(400, `Можно создать до ${MOST_TOPICS}`);
+  const position = 1 + db.number`SELECT max(position) FROM topics WHERE chat_id = ${chat_id}`;
+  return db.add('topics', { position, ...fields, chat_id, created_by: me.id });
+}
+
+/** One topic as somebody sees it. */
+export function topicFor(service: Service, chat: ChatRow, id: number, me: UserRow): Topic {
+  const member = service.db.get('members', chat.id, me.id);
+  return (
+    topicsFor(service, new ChatRights(service, chat), member, me.id).find((topic) => topic.id === id) ?? refuse(404, 'Тема не найдена')
+  );
+}
+
+function start(service: Service): void {
+  const { db, events, realtime, routes } = service;
+
+  events.on('chat record', ({ record, chat, member }) => {
+    if (chat.forum === undefined) return;
+    Object.assign(record, { forum: chat.forum, server: !!chat.server });
+    if (member)
+      record.muted_topics = db.values`SELECT topic_id FROM topic_places WHERE chat_id = ${chat.id} AND user_id = ${member.user_id} AND muted`;
+  });
+
+  const forumOf = (id: number, me: UserRow): { chat: ChatRow; member: MemberRow } => {
+    const found = ownChat(service, id, me);
+    return found.chat.forum ? found : refuse(400, 'В этой группе нет тем');
+  };
+
+  routes.on('GET /api/chats/:id/topics', ({ me, id }) => {
+    const { chat, member } = seenChat(service, id, me);
+    if (!chat.forum) refuse(400, 'В этой группе нет тем');
+    const rights = new ChatRights(service, chat);
+    const topics = topicsFor(service, rights, member, me.id);
+    // A server's channels stand as they were put; elsewhere the liveliest topic comes first.
+    const order = ({ pinned, last_message }: Topic) => (pinned ? Number.MAX_SAFE_INTEGER / 2 : 0) + (last_message?.id ?? 0);
+    if (!chat.server) topics.sort((a, b) => order(b) - order(a));
+    const is_staff = rights.of(member).has('manage_channels');
+    return { topics, can_create: is_staff || (!chat.server && !!member && may(service, chat, member, 'send_messages')), is_staff };
+  });
+
+  routes.on('POST /api/chats/:id/topics', ({ me, id, body }) => {
+    const { chat, member } = forumOf(id, me);
+    need(service, chat, member, chat.server ? 'manage_channels' : 'send_messages');
+    const topic = addTopic(service, chat, me, { ...looksFrom(body), title: LOOKS.title(body.title) });
+    log(service, id, 'channel_create', me, { target: topic.title });
+    tellTopics(service, id);
+    return topicFor(service, chat, topic.id, me);
+  });
+
+  /** A topic that somebody may change: those who keep order any, and in a forum whoever made it their own. */
+  const editedTopic = (id: number, me: UserRow, own: boolean) => {
+    const topic = db.get('topics', id) ?? refuse(404, 'Тема не найдена');
+    const { chat, member } = forumOf(topic.chat_id, me);
+    if (!new ChatRights(service, chat).sees(member, id)) refuse(404, 'Тема не найдена');
+    if (!(own && !chat.server && topic.created_by === me.id)) need(service, chat, member, 'manage_channels');
+    return { topic, chat };
+  };
+
+  routes.on('PATCH /api/topics/:id', ({ me, id, body }) => {
+    const { topic, chat } = editedTopic(id, me, !('pinned' in body));
+    const changes = looksFrom(body);
+    if ('pinned' in body) changes.pinned = check.flag(body.pinned, 'Закрепление');
+    if ('closed' in body) changes.closed = check.flag(body.closed, 'Закрытие');
+    db.change('topics', topic, changes);
+    log(service, chat.id, 'channel_update', me, { target: changes.title ?? topic.title });
+    tellTopics(service, chat.id);
+    return topicFor(service, chat, id, me);
+  });
+
+  routes.on('DELETE /api/topics/:id', ({ me, id }) => {
+    const { topic, chat } = editedTopic(id, me, false);
+    const pinned = db.get('messages', chat.pinned_id);
+    const messages = db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND topic_id = ${id}`;
+    db.delete('topics', id);
+    db.run`DELETE FROM topic_places WHERE topic_id = ${id}`;
+    db.run`DELETE FROM messages WHERE chat_id = ${chat.id} AND topic_id = ${id}`;
+    for (const message of messages) events.tell('deleted', { message });
+    events.tell('topic gone', { chat, topic });
+    if (pinned?.topic_id === id) tellPinned(service, chat.id, null);
+    log(service, chat.id, 'channel_delete', me, { target: topic.title });
+    tellChat(service, chat.id, 'topic:deleted', { chat_id: chat.id, topic_id: id });
+    tellTopics(service, chat.id);
+    tellChat(service, chat.id, 'chat', (reader) => ({
+      id: chat.id,
+      ...newsOf(service, chat, reader, db.get('members', chat.id, reader)),
+    }));
+  });
+
+  routes.on('POST /api/chats/:id/topics/general', ({ me, id, body }) => {
+    const { chat, member } = forumOf(id, me);
+    need(service, chat, member, 'manage_channels');
+    const changed = db.change('chats', chat, { general: { ...chat.general, closed: check.flag(body.closed, 'Закрытие') } });
+    tellTopics(service, id);
+    return topicFor(service, changed, 0, me);
+  });
+
+  const placeIn = (id: number, topic_id: number, me: UserRow) => {
+    const { chat, member } = forumOf(id, me);
+    if (!new ChatRights(service, chat).sees(member, topic_id)) refuse(404, 'Тема не найдена');
+    return { chat, member, key: { chat_id: id, user_id: me.id, topic_id } };
+  };
+
+  routes.on('POST /api/chats/:id/topics/:topic_id/mute', ({ me, id, topic_id, body }) => {
+    const { key } = placeIn(id, topic_id, me);
+    db.put('topic_places', { ...key, muted: check.flag(body.muted, 'Уведомления') });
+    const muted_topics = db.values<number>`SELECT topic_id FROM topic_places WHERE chat_id = ${id} AND user_id = ${me.id} AND muted`;
+    realtime.send([me.id], 'chat', { id, muted_topics });
+  });
+
+  routes.on('POST /api/chats/:id/topics/:topic_id/read', ({ me, id, topic_id, body }) => {
+    const { chat, member, key } = placeIn(id, topic_id, me);
+    const known = db.get('topic_places', id, me.id, topic_id)?.read ?? 0;
+    const read = Math.max(known, Math.min(check.id(body.message_id, 'Сообщение'), lastMessage(service, id)));
+    db.put('topic_places', { ...key, read });
+    db.run`
+      DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${id} AND message_id <= ${read}
+        AND message_id IN (SELECT id FROM messages WHERE chat_id = ${id} AND topic_id IS ${topic_id || null})`;
+    // With the last topic the whole chat is read, and those who wrote there learn of it.
+    if (!unreadOf(service, chat, member)) readChat(service, chat, member, lastMessage(service, id));
+    const now = db.get('members', id, me.id) as MemberRow;
+    const { unread, mentions } = newsOf(service, chat, me.id, now);
+    realtime.send([me.id], 'chat', { id, unread, mentions });
+    return { unread };
+  });
+
+  routes.on('POST /api/chats/:id/forum', ({ me, id, body }) => {
+    const { chat, member } = ownChat(service, id, me);
+    if (chat.type !== 'group' || chat.server) refuse(400, 'Темы бывают в группах');
+    need(service, chat, member, 'change_info', 'Темы включают администраторы');
+    return become(chat, me, { forum: check.flag(body.enabled, 'Темы') });
+  });
+
+  routes.on('POST /api/chats/:id/server', ({ me, id, body }) => {
+    const { chat, member } = ownChat(service, id, me);
+    if (chat.type !== 'group') refuse(400, 'Сервером может стать группа');
+    if (member.role !== 'owner') refuse(403, 'Сервером группу делает владелец');
+    // Channels that not everybody sees would be open to all of the group.
+    if (!check.flag(body.enabled, 'Сервер') && new ChatRights(service, chat).hasOverwrites())
+      refuse(400, 'На сервере есть каналы со своими правами: сначала удалите эти права');
+    return become(chat, me, { server: body.enabled as boolean, forum: true });
+  });
+
+  const become = (chat: ChatRow, me: UserRow, changes: Pick<ChatRow, 'forum' | 'server'>) => {
+    const changed = db.change('chats', chat, changes);
+    tellChat(service, chat.id, 'chat', (reader) => chatFor(service, changed, reader));
+    tellTopics(service, chat.id);
+    return chatFor(service, changed, me.id);
+  };
+}
+
+declare module '../base/service' {
+  interface Happenings {
+    /** A topic was deleted, with its messages. */
+    'topic gone': { chat: ChatRow; topic: TopicRow };
+  }
+}
+
+export default { needs: ['messages', 'community'], start } satisfies Area;

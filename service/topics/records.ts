@@ -1,0 +1,55 @@
+import type { Topic } from '../../www/app/core/types';
+import type { Service } from '../base/service';
+import { sql } from '../base/sql';
+import { tellChat } from '../chats/members';
+import type { ChatRights, Topic as TopicRow } from '../chats/rights';
+import { heldBack } from '../chats/rights';
+import type { MemberRow, TopicPlaceRow } from '../chats/tables';
+import { messageFor } from '../messages/records';
+import type { MessageRow } from '../messages/tables';
+import { visibleTo } from '../messages/visible';
+
+const MOST_UNREAD = 9999;
+
+export const tellTopics = (service: Service, chat_id: number): void => tellChat(service, chat_id, 'topics:changed', { chat_id });
+
+/** The topics that somebody sees, in the order of the chat, with what is new to them in each. */
+export function topicsFor(service: Service, rights: ChatRights, member: MemberRow | undefined, reader: number): (TopicRow & Topic)[] {
+  const { db } = service;
+  const { chat } = rights;
+  const seen = visibleTo(service, chat, member);
+  const places = new Map(
+    db.all<TopicPlaceRow>`SELECT * FROM topic_places WHERE chat_id = ${chat.id} AND user_id = ${reader}`.map((place) => [
+      place.topic_id,
+      place,
+    ]),
+  );
+  const unread = new Map<number, number>();
+  const news = member
+    ? db.all<{ id: number; topic: number }>`
+        SELECT id, coalesce(topic_id, 0) AS topic FROM messages
+        WHERE chat_id = ${chat.id} AND id > ${member.read} AND ${seen} AND type <> 'system' AND sender_id IS NOT ${reader}
+        ORDER BY id DESC LIMIT ${MOST_UNREAD}`
+    : [];
+  for (const { id, topic } of news) if (id > (places.get(topic)?.read ?? 0)) unread.set(topic, (unread.get(topic) ?? 0) + 1);
+
+  const lastIn = (id: number): MessageRow | undefined =>
+    db.one`
+      SELECT * FROM messages WHERE chat_id = ${chat.id} AND ${id ? sql`topic_id = ${id}` : sql`topic_id IS NULL`} AND ${seen}
+      ORDER BY id DESC LIMIT 1`;
+  const quiet = !!member && !!heldBack(service, chat, member);
+  return [...rights.topics.values()].flatMap((topic) => {
+    const own = rights.of(member, topic.id);
+    if (!own.has('view_channel')) return [];
+    const last = lastIn(topic.id);
+    return {
+      ...topic,
+      title: topic.title ?? (chat.server ? 'общий' : 'Общее'),
+      general: !topic.id,
+      muted: !!places.get(topic.id)?.muted,
+      unread: unread.get(topic.id) ?? 0,
+      last_message: last ? messageFor(service, last, reader) : null,
+      can_send: !quiet && own.has('send_messages'),
+    };
+  });
+}
