@@ -3,7 +3,7 @@ import { EventEmitter, once } from 'node:events';
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type BrowserContextOptions, test as base, expect, type Locator, type Page } from '@playwright/test';
+import { type BrowserContext, type BrowserContextOptions, test as base, expect, type Locator, type Page } from '@playwright/test';
 import { Line } from './line';
 
 /** A service of its own for one test, with what a first start begins with. */
@@ -90,11 +90,16 @@ export const test = base.extend<Fixtures>({
     await line.cut();
   },
   visit: async ({ browser, service }, use) => {
+    const profiles: BrowserContext[] = [];
     await use(async ({ url = service.url, ...options } = {}) => {
-      const page = await (await browser.newContext(options)).newPage();
+      const profile = await browser.newContext(options);
+      profiles.push(profile);
+      const page = await profile.newPage();
       await page.goto(url);
       return page;
     });
+    // Left open, they would go on working beside the journeys that follow.
+    await Promise.all(profiles.map((profile) => profile.close()));
   },
   signIn: async ({ visit, service }, use) => {
     const passwords = new Map<string, string>();
