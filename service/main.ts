@@ -67,7 +67,7 @@ function begin(door: Door, folder: string, { web = 'dist/web', log = console.log
   const { db, filled } = openData(folder, areas);
   const later = new Later(log);
   const events = new Events();
-  const routes = new Routes();
+  const routes = new Routes(db);
   const timers = new Timers(db, log);
   const guests: Guests = {
     find: (token) => findSession(db, token),

@@ -1,5 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Database } from './database';
 import type { Person, Session } from './guests';
+import { onlyOnce } from './keyed';
 import { refuse } from './refusal';
 
 /** The names of a path's parts: `/api/chats/:id/join` has `id`. */
@@ -53,6 +55,8 @@ export class Routes {
   readonly all: Route[] = [];
   private now = new Map<string, (id: number) => number>();
 
+  constructor(private db: Database) {}
+
   /** Has the `id` of paths that begin so replaced by the number that counts now: devices may know an earlier one. */
   renumber(start: string, now: (id: number) => number): void {
     this.now.set(start, now);
@@ -62,14 +66,32 @@ export class Routes {
     this.add(path, run);
   }
 
+  /**
+   * For what must not happen twice. A request that comes again under the same `key` has no effect, and the answer of the
+   * first time. Where that would be old by then, `show` makes each answer from what `run` gave, which is better a number
+   * than a text that somebody may delete.
+   */
+  keyed<Path extends string, Made>(
+    path: Path,
+    run: (call: OwnCall & Parts<Path>) => Made,
+    show: (made: Made, call: OwnCall & Parts<Path>) => unknown = (made) => made,
+  ): void {
+    this.add(path, onlyOnce(this.db, run, show));
+  }
+
   /** For people who aren't signed in as well. */
   open<Path extends string>(path: Path, run: (call: Call & Parts<Path>) => unknown): void {
     this.add(path, run, { open: true });
   }
 
   /** For what takes time: a file, a password, somebody else's answer. What it changes it changes in `db.transaction`. */
-  async<Path extends string>(path: Path, run: (call: OwnCall & Parts<Path>) => Promise<unknown>, options?: { stream?: boolean }): void {
-    this.add(path, run, { ...options, waits: true });
+  async<Path extends string>(path: Path, run: (call: OwnCall & Parts<Path>) => Promise<unknown>): void {
+    this.add(path, run, { waits: true });
+  }
+
+  /** The same for what reads the body itself. */
+  stream<Path extends string>(path: Path, run: (call: OwnCall & Parts<Path>) => Promise<unknown>): void {
+    this.add(path, run, { waits: true, stream: true });
   }
 
   openAsync<Path extends string>(path: Path, run: (call: Call & Parts<Path>) => Promise<unknown>): void {

@@ -24,6 +24,15 @@ const BASE: Stepped = {
        UNIQUE (name, key)
      );
      CREATE INDEX timers_by_time ON timers (at);`,
+    `CREATE TABLE keyed (
+       user_id INTEGER NOT NULL,
+       key TEXT NOT NULL,
+       path TEXT NOT NULL,
+       made TEXT,
+       at INTEGER NOT NULL,
+       PRIMARY KEY (user_id, key, path)
+     ) WITHOUT ROWID;
+     CREATE INDEX keyed_by_time ON keyed (at);`,
     // The area of live places was once called "places": its steps are known by its name.
     `UPDATE steps SET area = 'liveplaces' WHERE area = 'places'`,
   ],

@@ -8,7 +8,6 @@ import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { premiumUntil } from '../premium/term';
 import { book } from '../wallet/books';
-import { pays } from '../wallet/payments';
 import { type Aim, aimOf, changeVotes, here, LEVELS, levelOf, looksOf, PERKS, votesOf } from './levels';
 import { looks } from './looks';
 import { seedVotes } from './seed';
@@ -80,7 +79,7 @@ function start(service: Service): void {
     return { level: changeVotes(service, aim, () => db.delete('boosts', free)) };
   });
 
-  pays(service, 'POST /api/boosts/:type/:id/buy', ({ me, type, id, body }) => {
+  routes.keyed('POST /api/boosts/:type/:id/buy', ({ me, type, id, body }) => {
     const aim = aimed(type, id, me);
     const count = check.id(body.count, 'Голоса');
     if (count < 1 || count > MOST) refuse(400, `Голоса: от 1 до ${MOST}`);

@@ -1,6 +1,7 @@
 import type { Comment } from '../../www/app/views/comments/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import type { OwnCall } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { ownChat, seenMessage } from '../chats/access';
@@ -19,8 +20,6 @@ interface CommentRow {
   user_id: number;
   text: string;
   created_at: number;
-  /** Which request it came with. */
-  key?: string;
 }
 
 declare module '../base/database' {
@@ -48,6 +47,8 @@ const steps: Step[] = [
    CREATE INDEX comments_by_message ON comments (message_id);`,
   `ALTER TABLE comments ADD COLUMN key TEXT;
    CREATE UNIQUE INDEX comments_by_key ON comments (message_id, user_id, key) WHERE key IS NOT NULL;`,
+  `DROP INDEX comments_by_key;
+   ALTER TABLE comments DROP COLUMN key;`,
 ];
 
 function start(service: Service): void {
@@ -59,6 +60,7 @@ function start(service: Service): void {
     const { message, chat } = seenMessage(service, id, me);
     return chat.type === 'channel' && message.type !== 'system' ? message : refuse(400, 'Комментарии бывают у публикаций каналов');
   };
+  const found = (id: number): CommentRow => db.get('comments', id) ?? refuse(404, 'Комментарий не найден');
   const commentFor = ({ id, text, created_at, user_id }: CommentRow, me: UserRow): Comment => ({
     id,
     text,
@@ -78,23 +80,21 @@ function start(service: Service): void {
     ),
   );
 
-  routes.on('POST /api/messages/:id/comments', ({ me, id, body }) => {
+  const write = ({ me, id, body }: OwnCall & { id: number }): number => {
     const post = postOf(id, me);
     ownChat(service, post.chat_id, me);
     const text = check.text(body.text, 'Комментарий', 2000, 1);
-    const key = check.text(body.key, 'Ключ', 60) || undefined;
-    const taken = key && db.one<CommentRow>`SELECT * FROM comments WHERE message_id = ${post.id} AND user_id = ${me.id} AND key = ${key}`;
-    if (taken) return commentFor(taken, me);
-    const comment = db.add('comments', { message_id: post.id, user_id: me.id, text, created_at: Date.now(), key });
+    const comment = db.add('comments', { message_id: post.id, user_id: me.id, text, created_at: Date.now() });
     count(post);
     const { chat_id, sender_id } = post;
     if (sender_id && sender_id !== me.id)
       realtime.send([sender_id], 'notify', { kind: 'comment', user: faceOf(service, me, sender_id), text, chat_id });
-    return commentFor(comment, me);
-  });
+    return comment.id;
+  };
+  routes.keyed('POST /api/messages/:id/comments', write, (id, { me }) => commentFor(found(id), me));
 
   routes.on('DELETE /api/message-comments/:id', ({ me, id }) => {
-    const comment = db.get('comments', id) ?? refuse(404, 'Комментарий не найден');
+    const comment = found(id);
     const post = postOf(comment.message_id, me);
     if (comment.user_id !== me.id && !mayModerate(post.chat_id, me)) refuse(403, 'Удалить можно только свой комментарий');
     db.delete('comments', id);

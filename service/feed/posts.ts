@@ -2,6 +2,7 @@ import type { Post, PostMedia } from '../../www/app/core/types';
 import type { Comment } from '../../www/app/views/comments/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import type { OwnCall } from '../base/routes';
 import type { Service } from '../base/service';
 import { seenMessage } from '../chats/access';
 import { messageFor } from '../messages/records';
@@ -53,24 +54,22 @@ export function posts(service: Service): void {
   };
   /** Those who are there now and may see what somebody posts. */
   const readersOf = (author: number) => realtime.connected().filter((id) => mayRead(service, author, id));
-  const announce = (post: PostRow): Post => {
+  const announce = (post: PostRow): number => {
     db.add('feed', { post_id: post.id });
     realtime.send(readersOf(post.user_id), 'post', { author_id: post.user_id });
-    return postFor(service, post, post.user_id);
+    return post.id;
   };
+  const published = (id: number, { me }: OwnCall): Post => postFor(service, postOf(id, me), me.id);
 
-  routes.on('POST /api/posts', ({ me, body }): Post => {
+  const write = ({ me, body }: OwnCall): number => {
     const text = check.text(body.text, 'Запись', MAX_TEXT);
     const media = check.list(body.media ?? [], 'Вложения', MAX_MEDIA).map((one) => checkMedia(service, one));
-    const key = check.text(body.key, 'Ключ', 60) || undefined;
-    // Whoever asks twice, for want of an answer, has written one.
-    const taken = key && db.one<PostRow>`SELECT * FROM posts WHERE user_id = ${me.id} AND key = ${key}`;
-    if (taken) return postFor(service, taken, me.id);
     if (!text && !media.length) refuse(400, 'Напишите что-нибудь');
-    return announce(publish(service, { user_id: me.id, text, media, key, created_at: Date.now() }));
-  });
+    return announce(publish(service, { user_id: me.id, text, media, created_at: Date.now() }));
+  };
+  routes.keyed('POST /api/posts', write, published);
 
-  routes.on('POST /api/messages/:id/repost', ({ me, id, body }): Post => {
+  const repost = ({ me, id, body }: OwnCall & { id: number }): number => {
     const { message, chat } = seenMessage(service, id, me);
     const { type, text: said = '', media, price } = messageFor(service, message, me.id);
     if (chat.type !== 'channel' || type === 'system') refuse(400, 'В ленту попадают публикации каналов');
@@ -80,7 +79,8 @@ export function posts(service: Service): void {
     const quoted = comment && said ? said.replace(/^/gm, '> ') : said;
     const text = [comment, quoted].filter(Boolean).join('\n');
     return announce(publish(service, { user_id: me.id, text, media: picturesOf({ type, media }), source_id: id, created_at: Date.now() }));
-  });
+  };
+  routes.keyed('POST /api/messages/:id/repost', repost, published);
 
   routes.on('GET /api/users/:id/posts', ({ me, id }): Post[] => {
     if (!mayRead(service, id, me.id)) return [];
@@ -114,19 +114,17 @@ export function posts(service: Service): void {
       .map((comment) => commentFor(comment, me)),
   );
 
-  routes.on('POST /api/posts/:id/comments', ({ me, id, body }) => {
+  const comment = ({ me, id, body }: OwnCall & { id: number }): number => {
     const post = postOf(id, me);
     const text = check.text(body.text, 'Комментарий', MAX_COMMENT, 1);
-    const key = check.text(body.key, 'Ключ', 60) || undefined;
-    const taken = key && db.one<PostCommentRow>`SELECT * FROM post_comments WHERE post_id = ${id} AND user_id = ${me.id} AND key = ${key}`;
-    if (taken) return commentFor(taken, me);
-    const comment = db.add('post_comments', { post_id: id, user_id: me.id, text, created_at: Date.now(), key });
     tellAuthor(post, me, 'comment', text);
-    return commentFor(comment, me);
-  });
+    return db.add('post_comments', { post_id: id, user_id: me.id, text, created_at: Date.now() }).id;
+  };
+  const commentOf = (id: number): PostCommentRow => db.get('post_comments', id) ?? refuse(404, 'Комментарий не найден');
+  routes.keyed('POST /api/posts/:id/comments', comment, (id, { me }) => commentFor(commentOf(id), me));
 
   routes.on('DELETE /api/comments/:id', ({ me, id }) => {
-    const comment = db.get('post_comments', id) ?? refuse(404, 'Комментарий не найден');
+    const comment = commentOf(id);
     if (![comment.user_id, postOf(comment.post_id, me).user_id].includes(me.id)) refuse(403, 'Удалить можно только свой комментарий');
     db.delete('post_comments', id);
   });

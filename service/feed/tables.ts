@@ -9,8 +9,6 @@ export interface PostRow {
   /** The message that it passes on. */
   source_id?: number | null;
   created_at: number;
-  /** Which request it came with. */
-  key?: string;
 }
 
 /** Something that somebody did with a post, once. */
@@ -23,8 +21,6 @@ export interface PostCommentRow extends PostMark {
   id: number;
   text: string;
   created_at: number;
-  /** Which request it came with. */
-  key?: string;
 }
 
 /** Posts of people and of channels in the order in which they came: one of the two each. */
@@ -97,4 +93,8 @@ export const steps: Step[] = [
      WHERE messages.type <> 'system' ORDER BY messages.id;`,
   `ALTER TABLE post_comments ADD COLUMN key TEXT;
    CREATE UNIQUE INDEX post_comments_by_key ON post_comments (post_id, user_id, key) WHERE key IS NOT NULL;`,
+  `DROP INDEX posts_by_key;
+   ALTER TABLE posts DROP COLUMN key;
+   DROP INDEX post_comments_by_key;
+   ALTER TABLE post_comments DROP COLUMN key;`,
 ];

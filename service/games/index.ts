@@ -2,14 +2,14 @@ import { randomInt } from 'node:crypto';
 import type { Crosses, GameMedia, Hands } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
-import type { Body } from '../base/routes';
+import type { Body, OwnCall } from '../base/routes';
 import { secret } from '../base/secret';
 import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat, seenMessage } from '../chats/access';
 import { tellReaders } from '../chats/members';
 import { post } from '../messages/posting';
-import { messageFor, messageForEach } from '../messages/records';
-import { sentBefore } from '../messages/sending';
+import { messageForEach } from '../messages/records';
+import { sentFor } from '../messages/sending';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
 import { botGames, EXPRESS, offer, topOf } from './botgames';
@@ -30,23 +30,14 @@ function start(service: Service): void {
 
   const keyOf = ({ key }: Body): string | undefined => check.text(key, 'Ключ', 60) || undefined;
 
-  routes.on('POST /api/chats/:id/dice', ({ me, id, body }) => {
+  const toss = ({ me, id, body }: OwnCall & { id: number }): number => {
     const { chat, member } = ownChat(service, id, me);
     const topic_id = mayWrite(service, chat, member, body.topic_id);
     const emoji = check.oneOf(body.emoji, Object.keys(THROWS), 'Бросок');
-    const key = keyOf(body);
-    const thrown =
-      sentBefore(service, id, me, key) ??
-      post(service, {
-        chat_id: id,
-        sender_id: me.id,
-        type: 'dice',
-        media: { emoji, value: randomInt(THROWS[emoji]) + 1 },
-        topic_id,
-        key,
-      });
-    return messageFor(service, thrown, me.id);
-  });
+    const media = { emoji, value: randomInt(THROWS[emoji]) + 1 };
+    return post(service, { chat_id: id, sender_id: me.id, type: 'dice', media, topic_id, key: keyOf(body) }).id;
+  };
+  routes.keyed('POST /api/chats/:id/dice', toss, (id, { me }) => sentFor(service, id, me));
 
   /** The message of a game in which the person may make a move. */
   const gameOf = (id: number, me: UserRow): MessageRow & { media: GameMedia } => {
@@ -65,13 +56,11 @@ function start(service: Service): void {
       WHERE chat_id = ${chat_id} AND type = 'game' AND media ->> 'rematch' IN (SELECT old FROM moved)`;
   });
 
-  routes.on('POST /api/chats/:id/game', ({ me, id, body }) => {
+  routes.keyed('POST /api/chats/:id/game', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);
     const topic_id = mayWrite(service, chat, member, body.topic_id);
     if (chat.type === 'channel') refuse(400, 'Играть вдвоём можно в группах и личных чатах');
     const game = check.oneOf(body.game, ['ttt', 'rps'], 'Игра');
-    const key = keyOf(body);
-    if (sentBefore(service, id, me, key)) return;
     let players = [{ id: me.id, name: me.name }];
     const last = body.rematch_of ? gameOf(check.id(body.rematch_of, 'Партия'), me) : undefined;
     if (last) {
@@ -84,7 +73,7 @@ function start(service: Service): void {
       players = ids.map((player, place) => ({ id: player, name: names[place] })).reverse();
     }
     const media = game === 'ttt' ? newCrosses(players) : newHands(players);
-    const message = post(service, { chat_id: id, sender_id: me.id, type: 'game', media, topic_id, key });
+    const message = post(service, { chat_id: id, sender_id: me.id, type: 'game', media, topic_id, key: keyOf(body) });
     if (last) db.change('messages', last, { media: { ...last.media, rematch: message.id } });
   });
 

@@ -7,7 +7,6 @@ import { allows } from '../people/privacy';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { book } from '../wallet/books';
-import { pays } from '../wallet/payments';
 import { chatForGiving } from '../wallet/transfers';
 import { catalogNow, giftNamed, lookOf } from './catalog';
 import { seedGifts } from './seed';
@@ -53,7 +52,7 @@ function start(service: Service): void {
 
   const userNamed = (id: unknown): UserRow => db.get('users', check.id(id, 'Получатель')) ?? refuse(404, 'Пользователь не найден');
 
-  pays(service, 'POST /api/gifts/send', ({ me, body }) => {
+  routes.keyed('POST /api/gifts/send', ({ me, body }) => {
     const to = userNamed(body.to_user_id);
     const gift = giftNamed(body.gift);
     if (!gift || gift.retired) refuse(404, 'Этот подарок больше не дарят');
@@ -78,7 +77,7 @@ function start(service: Service): void {
     return row?.user_id === me.id ? row : refuse(404, 'Этого подарка у вас уже нет');
   };
 
-  pays(service, 'POST /api/gifts/:id/convert', ({ me, id }) => {
+  routes.keyed('POST /api/gifts/:id/convert', ({ me, id }) => {
     const gift = giftNamed(ownGift(id, me).gift) ?? refuse(400, 'Этот подарок нельзя продать');
     const amount = Math.round(gift.price * SELL_PCT);
     db.delete('gifts', id);
@@ -89,7 +88,7 @@ function start(service: Service): void {
     return { amount: amount / 100 };
   });
 
-  pays(service, 'POST /api/gifts/:id/transfer', ({ me, id, body }) => {
+  routes.keyed('POST /api/gifts/:id/transfer', ({ me, id, body }) => {
     const row = ownGift(id, me);
     const to = userNamed(body.to_user_id);
     const chat = chatForGiving(service, me, to);

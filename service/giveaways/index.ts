@@ -54,21 +54,17 @@ function open(service: Service, fields: Omit<GiveawayRow, 'id'>): GiveawayRow {
 function start(service: Service): void {
   const { db, events, routes, timers } = service;
 
-  routes.on('POST /api/chats/:id/giveaways', ({ me, id, body }) => {
+  routes.keyed('POST /api/chats/:id/giveaways', ({ me, id, body }) => {
     const { chat, member } = ownChat(service, id, me);
     if (chat.pair) refuse(403, 'Розыгрыши проводят в группах и каналах');
     need(service, chat, member, 'change_info', 'Розыгрыши проводят администраторы');
     const topic_id = mayWrite(service, chat, member, body.topic_id);
-    // Browsers repeat a request whose connection breaks. Nobody pays twice for that.
-    const key = check.text(body.key, 'Ключ', 60) || undefined;
-    if (key && db.number`SELECT id FROM giveaways WHERE user_id = ${me.id} AND key = ${key}`) return;
-
     const { cost, gift, ...prize } = prizeOf(body);
     const winners = whole(body.winners, 'Победителей', 100);
     const ends_at = Date.now() + whole(body.hours, 'Длительность в часах', LONGEST) * HOUR;
     const title = check.text(body.title, 'Название', 100) || 'Розыгрыш';
     const media: GiveawayMedia = { ...prize, winners, title, ends_at };
-    const giveaway = open(service, { chat_id: id, user_id: me.id, gift, winners, cost, media, key });
+    const giveaway = open(service, { chat_id: id, user_id: me.id, gift, winners, cost, media });
     const message = post(service, {
       chat_id: id,
       sender_id: me.id,

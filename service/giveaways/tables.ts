@@ -15,8 +15,6 @@ export interface GiveawayRow {
   /** What its messages tell, as it was when it began. */
   media: GiveawayMedia;
   drawn?: boolean;
-  /** Which request it came from. */
-  key?: string;
 }
 
 /** Somebody who takes part, or did until they left the chat. */

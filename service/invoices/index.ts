@@ -4,7 +4,6 @@ import type { Area, Service } from '../base/service';
 import { seenMessage } from '../chats/access';
 import { changeMedia } from '../messages/posting';
 import { book } from '../wallet/books';
-import { pays } from '../wallet/payments';
 import { COFFEE, CUP } from './coffee';
 import cup from './cup.svg?raw';
 
@@ -17,7 +16,7 @@ function start(service: Service): void {
 
   routes.open(`GET ${CUP}`, ({ response }) => void response.writeHead(200, PICTURE).end(cup));
 
-  pays(service, 'POST /api/invoices/:id/pay', ({ me, id }) => {
+  routes.keyed('POST /api/invoices/:id/pay', ({ me, id }) => {
     const { message, member } = seenMessage(service, id, me);
     const { type, sender_id } = message;
     if (type !== 'invoice' || !member) refuse(404, 'Счёт не найден');

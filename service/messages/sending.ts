@@ -2,7 +2,7 @@ import { canEdit, canForward } from '../../www/app/core/kinds';
 import type { Message, MessageType } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
-import type { Body } from '../base/routes';
+import type { Body, OwnCall } from '../base/routes';
 import type { Service } from '../base/service';
 import { mayWrite, ownChat, seenMessage } from '../chats/access';
 import { tellReaders } from '../chats/members';
@@ -10,7 +10,7 @@ import { may } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { allows } from '../people/privacy';
 import type { UserRow } from '../people/tables';
-import { schedule } from '../scheduled/schedule';
+import { schedule, waitsUntil } from '../scheduled/schedule';
 import { kindOf } from './kinds';
 import { numberNow } from './moving';
 import { type Draft, post } from './posting';
@@ -34,9 +34,11 @@ function wordsOf(text: unknown, type: MessageType, longest = MAX_TEXT): string {
   return check.text(text, 'Сообщение', longest) || (type === 'text' ? refuse(400, 'Сообщение не может быть пустым') : '');
 }
 
-/** What a request that arrives twice has already sent. */
-export const sentBefore = ({ db }: Service, chat_id: number, { id }: UserRow, key?: string): MessageRow | undefined =>
-  key ? db.one`SELECT * FROM messages WHERE sender_id = ${id} AND key = ${key} AND chat_id = ${chat_id}` : undefined;
+/** A message that was sent, for its sender. */
+export function sentFor(service: Service, id: number, me: UserRow): Message {
+  const message = service.db.get('messages', numberNow(service, id)) ?? refuse(404, 'Сообщение уже удалено');
+  return messageFor(service, message, me.id);
+}
 
 /** People send, change and pass on messages. */
 export function sending(service: Service): void {
@@ -49,11 +51,8 @@ export function sending(service: Service): void {
     return { id: answered.id, sender_name, quote: check.text(body.quote, 'Цитата', 1000) || undefined };
   };
 
-  routes.on('POST /api/chats/:id/messages', ({ me, id, body }) => {
+  const send = ({ me, id, body }: OwnCall & { id: number }): { sent: number } | { waits: number } => {
     const { chat, member } = ownChat(service, id, me);
-    const key = check.text(body.key, 'Ключ', 60) || undefined;
-    const taken = sentBefore(service, id, me, key);
-    if (taken) return messageFor(service, taken, me.id);
     const topic_id = mayWrite(service, chat, member, body.topic_id);
     const kind = kindOf(service, body.type);
     const keep = kind?.check ?? refuse(400, 'Такие сообщения здесь пока нельзя отправить');
@@ -68,12 +67,14 @@ export function sending(service: Service): void {
       topic_id,
       saved_folder: chat.saved && body.saved_folder ? check.id(body.saved_folder, 'Папка') : undefined,
       effect: check.text(body.effect, 'Эффект', 30) || undefined,
-      key,
+      key: check.text(body.key, 'Ключ', 60) || undefined,
     };
     events.tell('sending', { chat, member, draft, body });
-    if (body.schedule_at) return schedule(service, draft, body.schedule_at);
-    return messageFor(service, post(service, draft), me.id);
-  });
+    return body.schedule_at ? { waits: schedule(service, draft, body.schedule_at).id } : { sent: post(service, draft).id };
+  };
+  routes.keyed('POST /api/chats/:id/messages', send, (made, { me, body }) =>
+    'sent' in made ? sentFor(service, made.sent, me) : waitsUntil(service, made.waits, body.schedule_at),
+  );
 
   routes.on('PATCH /api/messages/:id', ({ me, id, body }) => {
     const { message, chat, member } = seenMessage(service, id, me);
@@ -91,7 +92,7 @@ export function sending(service: Service): void {
     return messageFor(service, changed, me.id);
   });
 
-  routes.on('POST /api/messages/:id/forward', ({ me, id, body }): Message[] => {
+  const passOn = ({ me, id, body }: OwnCall & { id: number }): number[] => {
     const { message, chat } = seenMessage(service, id, me);
     if (!canForward(message)) refuse(400, 'Это сообщение нельзя переслать');
     const targets = check.ids(body.chat_ids, 'Чаты', 20).map((one) => ownChat(service, one, me));
@@ -104,7 +105,8 @@ export function sending(service: Service): void {
     return targets.map((target) => {
       const draft = { chat_id: target.chat.id, sender_id: me.id, type, text, media, forward_from };
       events.tell('sending', { ...target, draft, body });
-      return messageFor(service, post(service, draft), me.id);
+      return post(service, draft).id;
     });
-  });
+  };
+  routes.keyed('POST /api/messages/:id/forward', passOn, (sent, { me }) => sent.map((id) => sentFor(service, id, me)));
 }

@@ -99,4 +99,5 @@ export const steps: Step[] = [
    );
    CREATE INDEX renumbered_by_message ON renumbered (message_id);
    ALTER TABLE chats ADD COLUMN renumbered INTEGER;`,
+  'DROP INDEX messages_by_key',
 ];

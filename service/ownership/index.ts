@@ -11,7 +11,6 @@ import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { book, kopecks } from '../wallet/books';
-import { pays } from '../wallet/payments';
 import { chatForGiving } from '../wallet/transfers';
 
 /** Owners sell their groups and channels. An offer is the card that the buyer gets: without it, there is none. */
@@ -94,7 +93,7 @@ function start(service: Service): void {
     return isOpen(offer.media) ? offer : refuse(400, 'Это предложение уже не действует');
   };
 
-  pays(service, 'POST /api/chat-sales/:id/accept', ({ me, id }) => {
+  routes.keyed('POST /api/chat-sales/:id/accept', ({ me, id }) => {
     const { message, media, buyer } = offerTo(id, me);
     if (buyer?.id !== me.id) refuse(403, 'Это ваше собственное предложение');
     const { sender_id: seller_id = 0 } = message;

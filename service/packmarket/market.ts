@@ -10,7 +10,6 @@ import { stickerFor } from '../stickers/packs';
 import { type PackRow, stickersOf } from '../stickers/tables';
 import { has, priceFor, take } from '../stickers/taking';
 import { TRADES } from '../wallet/books';
-import { pays } from '../wallet/payments';
 
 export const TYPES = ['stickers', 'emoji'] as const;
 
@@ -67,13 +66,12 @@ export function market(service: Service): void {
 
   routes.on('GET /api/packmarket/:id', ({ me, id }) => openFor(found(id, me), me));
 
-  pays(service, 'POST /api/packmarket/:id/buy', ({ me, id, body }) => {
+  routes.keyed('POST /api/packmarket/:id/buy', ({ me, id, body }) => {
     const pack = found(id, me);
     // Its author may have changed it while somebody was looking at it.
     const { price, count } = body;
     if (typeof price === 'number' && priceFor(service, pack, me) > price) refuse(409, 'Автор изменил цену. Откройте набор ещё раз');
     if (typeof count === 'number' && stickersOf(service, id).length < count) refuse(409, 'Автор изменил набор. Откройте его ещё раз');
     take(service, pack, me);
-    return undefined;
   });
 }

@@ -6,7 +6,6 @@ import { mayMeet, ownChat } from '../chats/access';
 import { privateChat } from '../chats/members';
 import { post } from '../messages/posting';
 import { accountOf, book } from '../wallet/books';
-import { pays } from '../wallet/payments';
 import { grantPremium, PLANS, premiumUntil } from './term';
 
 /** One pays for a term, of one's own or a friend's. Nothing renews by itself. */
@@ -18,7 +17,7 @@ export function buying(service: Service): void {
     return { plans: PLANS, active: !!until, until: until || undefined, balance: accountOf(service, me.id).balance / 100 };
   });
 
-  pays(service, 'POST /api/premium/buy', ({ me, body }) => {
+  routes.keyed('POST /api/premium/buy', ({ me, body }) => {
     const { title, months, price } = PLANS.find(({ key }) => key === body.plan) ?? refuse(400, 'Такого срока нет');
     const friend =
       body.gift_to == null ? undefined : (db.get('users', check.id(body.gift_to, 'Друг')) ?? refuse(404, 'Пользователь не найден'));

@@ -5,7 +5,6 @@ import type { Area, Service } from '../base/service';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { kopecks } from '../wallet/books';
-import { pays } from '../wallet/payments';
 import { type DonationRow, type ExpenseRow, give, spend, steps, unspend } from './ledger';
 import { seedProject } from './seed';
 
@@ -56,14 +55,14 @@ function start(service: Service): void {
 
   routes.on('GET /api/support', ({ me }) => summaryFor(service, me));
 
-  pays(service, 'POST /api/support', ({ me, body }) => {
+  routes.keyed('POST /api/support', ({ me, body }) => {
     const amount = kopecks(body.amount, 'Сумма');
     const comment = check.text(body.comment, 'Пожелание', 200) || undefined;
     give(service, { user_id: me.id, amount, comment, anonymous: body.anonymous === true, created_at: Date.now() });
     return summaryFor(service, me);
   });
 
-  pays(service, 'POST /api/support/spend', ({ me, body }) => {
+  routes.keyed('POST /api/support/spend', ({ me, body }) => {
     staffOnly(me);
     const title = check.text(body.title, 'На что', 120, 1);
     const description = check.text(body.description, 'Подробности', 1000) || undefined;

@@ -4,7 +4,7 @@ import { mayWrite, ownChat } from '../chats/access';
 import { privateChat } from '../chats/members';
 import { post } from '../messages/posting';
 import type { UserRow } from '../people/tables';
-import { recordOf, schedule } from './schedule';
+import { recordOf, schedule, waiting } from './schedule';
 import { type ScheduledRow, steps } from './tables';
 
 const DAY = 86_400_000;
@@ -26,8 +26,8 @@ function start(service: Service): void {
   });
 
   const own = (id: number, me: UserRow): ScheduledRow => {
-    const row = db.get('scheduled', id);
-    return row?.user_id === me.id ? row : refuse(404, 'Сообщение уже отправлено или удалено');
+    const row = waiting(service, id);
+    return row.user_id === me.id ? row : refuse(404, 'Сообщение не найдено');
   };
 
   routes.on('GET /api/chats/:id/scheduled', ({ me, id }) => {

@@ -6,20 +6,30 @@ import type { ScheduledRow } from './tables';
 
 const YEAR = 366 * 86_400_000;
 
-/** Keeps a text until its time. */
-export function schedule({ db, timers }: Service, draft: Draft, at: unknown): Scheduled {
+function timeOf(at: unknown): number {
   const now = Date.now();
+  return typeof at === 'number' && at >= now && at <= now + YEAR ? at : refuse(400, 'Выберите время в будущем');
+}
+
+/** Keeps a text until its time. */
+export function schedule({ db, timers }: Service, draft: Draft, at: unknown): ScheduledRow {
   if (draft.type !== 'text') refuse(400, 'Отложить можно только текст');
-  if (typeof at !== 'number' || at < now || at > now + YEAR) refuse(400, 'Выберите время в будущем');
-  const { chat_id, text, topic_id, saved_folder, key } = draft;
-  const user_id = draft.sender_id as number;
-  // Whoever asks twice, for want of an answer, has written one text. The time may be another one by then.
-  const taken = key && db.one<ScheduledRow>`SELECT * FROM scheduled WHERE user_id = ${user_id} AND chat_id = ${chat_id} AND key = ${key}`;
-  const row = taken
-    ? db.change('scheduled', taken, { send_at: at })
-    : db.add('scheduled', { user_id, chat_id, text, topic_id, saved_folder, send_at: at, key });
-  timers.set('scheduled message', at, row.id, row.id);
-  return recordOf(row);
+  const { chat_id, text, topic_id, saved_folder, sender_id = 0 } = draft;
+  const row = db.add('scheduled', { user_id: sender_id, chat_id, text, topic_id, saved_folder, send_at: timeOf(at) });
+  timers.set('scheduled message', row.send_at, row.id, row.id);
+  return row;
+}
+
+export const waiting = ({ db }: Service, id: number): ScheduledRow =>
+  db.get('scheduled', id) ?? refuse(404, 'Сообщение уже отправлено или удалено');
+
+/** Has a text go out at a time, and gives it as its writer sees it. */
+export function waitsUntil(service: Service, id: number, at: unknown): Scheduled {
+  const row = waiting(service, id);
+  if (row.send_at === at) return recordOf(row);
+  const send_at = timeOf(at);
+  service.timers.set('scheduled message', send_at, id, id);
+  return recordOf(service.db.change('scheduled', row, { send_at }));
 }
 
 /** A text that waits, as its writer sees it. */

@@ -5,8 +5,6 @@ export interface ScheduledRow extends Pick<MessageRow, 'chat_id' | 'text' | 'top
   id: number;
   user_id: number;
   send_at: number;
-  /** Which request it came with. */
-  key?: string;
 }
 
 declare module '../base/database' {
@@ -42,4 +40,5 @@ export const steps: Step[] = [
     journal.keepCounting(db, 'scheduled');
   },
   'ALTER TABLE scheduled ADD COLUMN key TEXT;',
+  'ALTER TABLE scheduled DROP COLUMN key;',
 ];

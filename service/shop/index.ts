@@ -4,7 +4,6 @@ import type { Seed } from '../base/seed';
 import type { Area, Service } from '../base/service';
 import { tellOthers } from '../people/presence';
 import { charge } from '../wallet/books';
-import { pays } from '../wallet/payments';
 import { GOODS } from './goods';
 import { officialPacks } from './officialpacks';
 
@@ -49,12 +48,11 @@ function start(service: Service): void {
     }),
   );
 
-  pays(service, 'POST /api/shop/buy', ({ me, body }) => {
+  routes.keyed('POST /api/shop/buy', ({ me, body }) => {
     const { key, title, price } = GOODS.find((item) => item.key === body.item) ?? refuse(404, 'Этого больше нет в магазине');
-    if (db.get('shop_bought', me.id, key)) return undefined;
+    if (db.get('shop_bought', me.id, key)) return;
     charge(service, me.id, price, 'shop', title);
     db.add('shop_bought', { user_id: me.id, item: key });
-    return undefined;
   });
 
   routes.on('POST /api/shop/equip', ({ me, body }) => {

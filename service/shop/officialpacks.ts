@@ -5,7 +5,6 @@ import type { UserRow } from '../people/tables';
 import { stickerFor } from '../stickers/packs';
 import { type PackRow, stickersOf } from '../stickers/tables';
 import { has, priceFor, take } from '../stickers/taking';
-import { pays } from '../wallet/payments';
 
 const SAMPLE = 5;
 
@@ -37,8 +36,7 @@ export function officialPacks(service: Service): void {
     }),
   );
   routes.on('GET /api/stickers/store/:id', ({ me, id }) => packFor(found(id), me));
-  pays(service, 'POST /api/stickers/store/:id/add', ({ me, id }) => {
+  routes.keyed('POST /api/stickers/store/:id/add', ({ me, id }) => {
     take(service, found(id), me);
-    return undefined;
   });
 }

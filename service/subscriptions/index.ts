@@ -1,7 +1,7 @@
 import { plansOf } from '../../www/app/core/subscription';
 import type { Chat } from '../../www/app/core/types';
-import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import type { OwnCall } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { ownChat, seenChat } from '../chats/access';
@@ -17,8 +17,6 @@ interface SubscriptionRow {
   chat_id: number;
   user_id: number;
   until: number;
-  /** Which request paid for it last. */
-  key?: string;
 }
 
 declare module '../chats/tables' {
@@ -49,6 +47,7 @@ const steps: Step[] = [
      PRIMARY KEY (chat_id, user_id)
    ) WITHOUT ROWID;`,
   'ALTER TABLE subscriptions ADD COLUMN key TEXT',
+  'ALTER TABLE subscriptions DROP COLUMN key',
 ];
 
 const DEAREST = 100_000;
@@ -61,10 +60,10 @@ function monthsLater(time: number, months: number): number {
 function start(service: Service): void {
   const { db, events, realtime, routes, timers } = service;
 
-  const extend = ({ id }: ChatRow, user_id: number, months: number, key?: string): number => {
+  const extend = ({ id }: ChatRow, user_id: number, months: number): number => {
     const paid = db.get('subscriptions', id, user_id)?.until ?? 0;
     const until = monthsLater(Math.max(paid, Date.now()), months);
-    db.put('subscriptions', { chat_id: id, user_id, until, key });
+    db.put('subscriptions', { chat_id: id, user_id, until });
     timers.set('subscription ends', until, { chat_id: id, user_id }, `${id} ${user_id}`);
     return until;
   };
@@ -87,12 +86,8 @@ function start(service: Service): void {
     if (chat.sub_price && !db.get('subscriptions', chat.id, member.user_id)) refuse(402, 'Это платный канал: оформите подписку');
   });
 
-  routes.on('POST /api/chats/:id/subscribe', ({ me, id, body }): { chat: Chat; until: number } => {
+  const subscribe = ({ me, id, body }: OwnCall & { id: number }): number => {
     const { chat, member } = seenChat(service, id, me);
-    const key = check.text(body.key, 'Ключ', 60) || undefined;
-    const paid = db.get('subscriptions', id, me.id);
-    // Whoever asks twice, for want of an answer, has paid once.
-    if (key && paid?.key === key) return { chat: chatFor(service, chat, me.id), until: paid.until };
     const plan = plansOf(chat.sub_price ?? 0).find(({ months }) => months === body.months);
     if (!chat.sub_price || !plan) refuse(400, 'Такой подписки нет');
     // The owner may have raised it while somebody was making up their mind.
@@ -100,12 +95,15 @@ function start(service: Service): void {
     if (isAdmin(member)) refuse(400, 'Администраторам подписка не нужна');
     const seller = db.number`SELECT user_id FROM members WHERE chat_id = ${id} AND role = 'owner'`;
     sell(service, { buyer: me.id, seller, price: plan.total, kind: 'channel_sub', comment: chat.title });
-    const until = extend(chat, me.id, plan.months, key);
+    const until = extend(chat, me.id, plan.months);
     if (!member) events.tell('joined', { chat, member: join(service, id, me.id) });
-    const record = chatFor(service, chat, me.id);
-    realtime.send([me.id], 'chat', record);
-    return { chat: record, until };
-  });
+    realtime.send([me.id], 'chat', chatFor(service, chat, me.id));
+    return until;
+  };
+  routes.keyed('POST /api/chats/:id/subscribe', subscribe, (until, { me, id }) => ({
+    chat: chatFor(service, seenChat(service, id, me).chat, me.id),
+    until,
+  }));
 
   routes.on('POST /api/chats/:id/subprice', ({ me, id, body }): Chat => {
     const { chat, member } = ownChat(service, id, me);

@@ -34,25 +34,21 @@ function start(service: Service): void {
   // What was on its way when the service was killed. People upload files with this ending too.
   for (const name of readdirSync(folder)) if (name.endsWith('.part') && !db.get('uploads', name)) rmSync(join(folder, name));
 
-  routes.async(
-    'PUT /api/upload',
-    async ({ me, request, query }): Promise<UploadResult> => {
-      const { 'content-length': length, 'content-type': type = '' } = request.headers;
-      if (Number(length) > MAX_SIZE) refuse(413, 'Файл больше 2 ГБ');
-      const given = query.get('name') || 'file';
-      const name = [...given]
-        .filter((sign) => sign >= ' ')
-        .slice(0, 200)
-        .join('');
-      const mime = /^[\w.+-]+\/[\w.+-]+/.exec(type.toLowerCase())?.[0] ?? 'application/octet-stream';
-      const id = uploadName(given);
-      const { size, virus } = await receive(request, join(folder, id));
-      await syncFolder(folder);
-      db.add('uploads', { id, name, size, mime, user_id: me.id, virus });
-      return { url: `/uploads/${id}`, name, size, mime };
-    },
-    { stream: true },
-  );
+  routes.stream('PUT /api/upload', async ({ me, request, query }): Promise<UploadResult> => {
+    const { 'content-length': length, 'content-type': type = '' } = request.headers;
+    if (Number(length) > MAX_SIZE) refuse(413, 'Файл больше 2 ГБ');
+    const given = query.get('name') || 'file';
+    const name = [...given]
+      .filter((sign) => sign >= ' ')
+      .slice(0, 200)
+      .join('');
+    const mime = /^[\w.+-]+\/[\w.+-]+/.exec(type.toLowerCase())?.[0] ?? 'application/octet-stream';
+    const id = uploadName(given);
+    const { size, virus } = await receive(request, join(folder, id));
+    await syncFolder(folder);
+    db.add('uploads', { id, name, size, mime, user_id: me.id, virus });
+    return { url: `/uploads/${id}`, name, size, mime };
+  });
 }
 
 export default { needs: ['people'], steps, start } satisfies Area;

@@ -38,14 +38,6 @@ export interface EntryRow {
   created_at: number;
 }
 
-/** A paid request that was carried out, by the key that it came with. */
-export interface PaymentRow {
-  user_id: number;
-  key: string;
-  path: string;
-  answer: object;
-}
-
 export interface WithdrawalRow {
   id: number;
   user_id: number;
@@ -64,7 +56,6 @@ export interface WithdrawalRow {
 
 declare module '../base/database' {
   interface Tables {
-    payments: PaymentRow;
     accounts: AccountRow;
     entries: EntryRow;
     withdrawals: WithdrawalRow;
@@ -111,4 +102,6 @@ export const steps: Step[] = [
      processed_at INTEGER
    );
    CREATE INDEX withdrawals_by_user ON withdrawals (user_id, id);`,
+  `INSERT INTO keyed SELECT user_id, key, path, answer, unixepoch() * 1000 FROM payments;
+   DROP TABLE payments;`,
 ];

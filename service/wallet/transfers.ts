@@ -8,7 +8,6 @@ import type { ChatRow, MemberRow } from '../chats/tables';
 import { post } from '../messages/posting';
 import type { UserRow } from '../people/tables';
 import { book, kopecks } from './books';
-import { pays } from './payments';
 
 declare module '../base/service' {
   interface Happenings {
@@ -50,9 +49,9 @@ const LONGEST_COMMENT = 200;
 
 /** People send each other rubles, and support chats and authors. */
 export function transfers(service: Service): void {
-  const { db, events } = service;
+  const { db, events, routes } = service;
 
-  pays(service, 'POST /api/wallet/transfer', ({ me, body }) => {
+  routes.keyed('POST /api/wallet/transfer', ({ me, body }) => {
     const to = db.get('users', check.id(body.to_user_id, 'Получатель')) ?? refuse(404, 'Пользователь не найден');
     const comment = check.text(body.comment, 'Комментарий', LONGEST_COMMENT);
     transfer(service, { from: me, to, amount: kopecks(body.amount, 'Сумма'), comment, kind: 'transfer' });
@@ -70,7 +69,7 @@ export function transfers(service: Service): void {
     return { ...asked, target: 'запись в ленте' };
   };
 
-  pays(service, 'POST /api/wallet/donate', ({ me, body }) => {
+  routes.keyed('POST /api/wallet/donate', ({ me, body }) => {
     const { user_id, target } = supported(me, body);
     const to = db.get('users', user_id) ?? refuse(404, 'Некого поддержать: владелец не найден');
     const comment = check.text(body.comment, 'Комментарий', LONGEST_COMMENT);

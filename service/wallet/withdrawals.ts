@@ -3,7 +3,6 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { book, kopecks } from './books';
-import { pays } from './payments';
 import type { WithdrawalRow } from './tables';
 
 /** Rubles. */
@@ -80,7 +79,7 @@ export function withdrawals(service: Service): void {
     db.run`UPDATE withdrawals SET card = '', holder = NULL WHERE user_id = ${id} AND status <> 'pending'`;
   });
 
-  pays(service, 'POST /api/wallet/withdraw', ({ me, body }) => {
+  routes.keyed('POST /api/wallet/withdraw', ({ me, body }) => {
     const amount = kopecks(body.amount, 'Сумма');
     if (amount < WITHDRAW_MIN * 100) refuse(400, `Минимальная сумма — ${WITHDRAW_MIN} ₽`);
     const method = check.oneOf(body.method, ['card', 'phone', 'game'], 'Способ вывода');

@@ -1,0 +1,42 @@
+import * as check from './check';
+import type { Database } from './database';
+import type { OwnCall } from './routes';
+
+/** A request that was carried out, by the key that it came with. */
+interface KeyedRow {
+  user_id: number;
+  key: string;
+  path: string;
+  /** What its handler gave, as JSON. */
+  made?: string;
+  at: number;
+}
+
+declare module './database' {
+  interface Tables {
+    keyed: KeyedRow;
+  }
+}
+
+/** A page that is still open after so long has something else to send. */
+const KEPT = 30 * 86_400_000;
+
+/**
+ * A request whose connection breaks is sent again, by its writer or by the browser itself, and the service can't know it
+ * by its words: somebody may mean the same ones twice. So it has a `key`, and is carried out once for each. `show` makes
+ * the answer from what the handler gave the first time.
+ */
+export const onlyOnce =
+  <Call extends OwnCall, Made>(db: Database, run: (call: Call) => Made, show: (made: Made, call: Call) => unknown) =>
+  (call: Call): unknown => {
+    const key = check.text(call.body.key, 'Ключ', 60);
+    if (!key) return show(run(call), call);
+    const [asked] = (call.request.url ?? '').split('?');
+    const before = db.get('keyed', call.me.id, key, asked);
+    if (before) return show(before.made && JSON.parse(before.made), call);
+    const made = run(call);
+    const at = Date.now();
+    db.add('keyed', { user_id: call.me.id, key, path: asked, made: JSON.stringify(made), at });
+    db.run`DELETE FROM keyed WHERE at < ${at - KEPT}`;
+    return show(made, call);
+  };

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import type { Chat, Message, Post } from '../www/app/core/types';
+import { newcomer, type Person, service, useService } from './testing';
+
+useService();
+
+/** How much was written so far. */
+const written = () =>
+  service.db
+    .one`SELECT (SELECT count(*) FROM messages) AS messages, (SELECT count(*) FROM posts) AS posts, (SELECT count(*) FROM comments) AS comments`;
+
+test('what arrives twice for want of an answer happens once, and each answer tells how things stand by now', async () => {
+  const anna = await newcomer();
+  const { id: notes } = await anna.chatWith(anna);
+  const channel = await anna.post<Chat>('/api/chats', {
+    type: 'channel',
+    title: 'Пироги',
+    is_public: true,
+    username: 'pies_daily',
+    members: [],
+  });
+  const { id: said } = await anna.say(channel.id, 'С вишней');
+
+  const requests: [path: string, body: object][] = [
+    [`/api/chats/${notes}/messages`, { type: 'text', text: 'Купить вишню' }],
+    [`/api/messages/${said}/forward`, { chat_ids: [notes, channel.id] }],
+    [`/api/messages/${said}/repost`, { text: 'Пробуйте' }],
+    [`/api/messages/${said}/comments`, { text: 'С косточками?' }],
+    [`/api/chats/${notes}/dice`, { emoji: '🎲' }],
+    [`/api/chats/${notes}/game`, { game: 'ttt' }],
+  ];
+  for (const [path, body] of requests) {
+    const send = (key: string, who: Person = anna) => who.post(path, { ...body, key });
+    const first = await send('one');
+    const before = written();
+    expect(await send('one'), path).toEqual(first);
+    expect(written(), path).toEqual(before);
+    await send('two');
+    expect(written(), path).not.toEqual(before);
+  }
+
+  const pass = () => anna.post<Post>(`/api/messages/${said}/repost`, { text: 'Ещё раз', key: 'three' });
+  const { id } = await pass();
+  await anna.post(`/api/posts/${id}/like`);
+  expect(await pass()).toMatchObject({ id, likes: 1 });
+
+  const write = () => anna.ask<Message>('POST', `/api/chats/${notes}/messages`, { type: 'text', text: 'Секрет', key: 'three' });
+  const { body } = await write();
+  await anna.post('/api/messages/delete', { ids: [body.id], for_all: true });
+  expect((await write()).status, 'what was deleted meanwhile is not written anew').toBe(404);
+  expect(service.db.number`SELECT count(*) FROM keyed WHERE made LIKE '%Секрет%'`).toBe(0);
+});
