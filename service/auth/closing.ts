@@ -31,7 +31,7 @@ function heirOf({ db }: Service, { id, type }: ChatRow, owner: number): MemberRo
 }
 
 function leave(service: Service, chat: ChatRow, user: UserRow): void {
-  const { db, realtime } = service;
+  const { db, events, realtime } = service;
   const member = db.get('members', chat.id, user.id);
   if (chat.pair || !member) return;
   if (member.role === 'owner') {
@@ -39,6 +39,7 @@ function leave(service: Service, chat: ChatRow, user: UserRow): void {
     if (!heir) {
       tellChat(service, chat.id, 'chat_removed', { chat_id: chat.id });
       db.delete('chats', chat.id);
+      events.tell('chat gone', chat);
       return;
     }
     db.change('members', heir, { role: 'owner' });

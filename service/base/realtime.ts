@@ -14,6 +14,9 @@ declare module './service' {
     presence: { user_id: number; online: boolean; at: number };
     /** The last connection of one device ended. */
     'device left': Session;
+    /** A window of the application has connected, or its connection is gone. */
+    connected: Link;
+    disconnected: Link;
   }
 }
 
@@ -28,6 +31,8 @@ export interface Link {
 export interface FrameCall {
   me: Person;
   session: Session;
+  /** The one window that sent it: several may share a session. */
+  link: Link;
   body: Body;
 }
 
@@ -103,10 +108,18 @@ export class Realtime {
 
   /** Tells the one device that asked for something. */
   answer<T extends keyof ServerFrames>(session: Session, t: T, d: ServerFrames[T]): void {
-    const text = JSON.stringify({ t, d });
-    const links = [...(this.links.get(session.user_id) ?? [])].filter((link) => link.session.id === session.id);
-    this.post(links.map((link) => ({ link, text })));
+    const links = this.linksOf(session.user_id).filter((link) => link.session.id === session.id);
+    this.pass(links, t, d);
   }
+
+  /** Tells single windows of the application. */
+  pass<T extends keyof ServerFrames>(links: Iterable<Link>, t: T, d: ServerFrames[T]): void {
+    const text = JSON.stringify({ t, d });
+    this.post([...links].map((link) => ({ link, text })));
+  }
+
+  /** The windows that somebody has open. */
+  linksOf = (userId: number): Link[] => [...(this.links.get(userId) ?? [])];
 
   private post(letters: { link: Link; text: string }[], late = false): void {
     this.db.afterwards(() => {
@@ -130,9 +143,12 @@ export class Realtime {
   join(link: Link): void {
     const user_id = link.session.user_id;
     const links = this.links.get(user_id);
-    if (links) return void links.add(link);
-    this.links.set(user_id, new Set([link]));
-    this.tell('presence', { user_id, online: true, at: Date.now() });
+    if (links) links.add(link);
+    else {
+      this.links.set(user_id, new Set([link]));
+      this.tell('presence', { user_id, online: true, at: Date.now() });
+    }
+    this.tell('connected', link);
   }
 
   leave(link: Link): void {
@@ -142,9 +158,10 @@ export class Realtime {
     if (!links?.delete(link)) return;
     const last = !links.size;
     if (last) this.links.delete(user_id);
+    this.tell('disconnected', link);
     const at = Date.now();
     this.later.after(AWAY_AFTER, () => {
-      const there = [...(this.links.get(user_id) ?? [])];
+      const there = this.linksOf(user_id);
       if (!there.some((other) => other.session.id === session.id)) this.tell('device left', session);
       if (last && !there.length) this.tell('presence', { user_id, online: false, at });
     });
@@ -161,7 +178,7 @@ export class Realtime {
   /** Ends the connections of a session that is over. */
   end(session: Session): void {
     this.db.afterwards(() => {
-      for (const link of [...(this.links.get(session.user_id) ?? [])]) {
+      for (const link of this.linksOf(session.user_id)) {
         if (link.session.id !== session.id) continue;
         link.send(JSON.stringify({ t: 'error', d: 'unauthorized' }));
         link.close();
@@ -177,7 +194,7 @@ export class Realtime {
     try {
       this.db.transaction(() => {
         const me = this.db.get('users', link.session.user_id);
-        if (me) run({ me, session: link.session, body: d as Body });
+        if (me) run({ me, session: link.session, link, body: d as Body });
       });
     } catch (error) {
       if (!(error instanceof Refusal)) this.log(`Frame ${t}: ${error instanceof Error ? error.stack : error}`);

@@ -22,6 +22,8 @@ declare module '../base/service' {
     /** Somebody has come into a group or channel, or has left it. */
     joined: { chat: ChatRow; member: MemberRow };
     left: { chat: ChatRow; member: MemberRow };
+    /** A group or channel was deleted. */
+    'chat gone': ChatRow;
   }
 }
 
@@ -94,6 +96,7 @@ function start(service: Service): void {
     else if (member.role === 'owner') {
       tellChat(service, id, 'chat_removed', { chat_id: id });
       db.delete('chats', id);
+      events.tell('chat gone', chat);
     } else {
       realtime.send([me.id], 'chat_removed', { chat_id: id });
       db.delete('members', id, me.id);

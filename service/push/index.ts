@@ -1,12 +1,14 @@
 import { maskOf, previewText } from '../../www/app/core/preview';
+import type { CallMedia, Chat } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
-import type { Area, Service } from '../base/service';
+import type { Area, Happenings, Service } from '../base/service';
 import { seeing } from '../chats/members';
 import { chatFor } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
 import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
+import { faceOf } from '../people/records';
 import type { PushKeys } from './encrypt';
 import { PushSender } from './sender';
 import { type SubscriptionRow, steps } from './tables';
@@ -17,7 +19,7 @@ interface Payload {
   body: string;
   icon?: string;
   tag: string;
-  kind: 'message' | 'test';
+  kind: 'message' | 'call' | 'test';
   chat_id?: number;
 }
 
@@ -40,16 +42,36 @@ function keysOf(value: unknown): PushKeys {
   return keys;
 }
 
-/** A message as a notice tells of it. Of a protected chat it says nothing. */
-function noticeFor(service: Service, chat: ChatRow, message: MessageRow, reader: number): Payload {
+/** What every notice of a chat has, or all that one may tell of a protected chat. */
+function about(service: Service, chat: ChatRow, reader: number): { record: Chat; common: Pick<Payload, 'chat_id'>; masked?: Payload } {
   const record = chatFor(service, chat, reader);
-  const common = { tag: `chat-${chat.id}`, kind: 'message', chat_id: record.hidden ? undefined : chat.id } as const;
+  const common = { chat_id: record.hidden ? undefined : chat.id };
   const mask = maskOf(record);
-  if (mask) return { ...common, title: mask.title, body: mask.text };
+  return {
+    record,
+    common,
+    masked: mask ? { ...common, tag: `chat-${chat.id}`, kind: 'message', title: mask.title, body: mask.text } : undefined,
+  };
+}
+
+function noticeFor(service: Service, chat: ChatRow, message: MessageRow, reader: number): Payload {
+  const { record, common, masked } = about(service, chat, reader);
+  if (masked) return masked;
   const seen = messageFor(service, message, reader);
   const words = previewText(seen).slice(0, 300);
   const body = chat.type === 'group' && seen.sender ? `${seen.sender.name}: ${words}` : words;
-  return { ...common, title: record.title, body, icon: (record.peer?.avatar ?? record.avatar) || undefined };
+  const icon = (record.peer?.avatar ?? record.avatar) || undefined;
+  return { ...common, tag: `chat-${chat.id}`, kind: 'message', title: record.title, body, icon };
+}
+
+/** A call that rings. Of one from a protected chat nobody learns who calls. */
+function ringFor(service: Service, chat: ChatRow, { call, from, video }: Happenings['calling'], reader: number): Payload {
+  const { record, common, masked } = about(service, chat, reader);
+  const body = video ? 'Входящий видеозвонок' : 'Входящий звонок';
+  const ring = { ...common, tag: `call-${call}`, kind: 'call', body } as const;
+  if (masked) return { ...ring, title: masked.title };
+  const caller = faceOf(service, from, reader);
+  return { ...ring, title: chat.pair ? caller.name : `${record.title}: ${caller.name}`, icon: caller.avatar || undefined };
 }
 
 /** Those of some people who see the topic of a message, and haven't silenced it. */
@@ -81,25 +103,39 @@ function start(service: Service): void {
     return { sent: taken.includes(true) };
   });
 
-  events.on('posted', ({ chat, message }) => {
-    if (message.type === 'system') return;
+  /** Tells the devices of those in a chat whom it is for, each in the words that are for them. */
+  const tellAway = (
+    chat: ChatRow,
+    from: number | undefined,
+    among: (users: number[]) => number[],
+    payloadFor: (reader: number) => Payload,
+    keep?: number,
+  ) => {
     const devices = db.all<SubscriptionRow>`
       SELECT push_subscriptions.* FROM push_subscriptions JOIN members USING (user_id)
-      WHERE chat_id = ${chat.id} AND user_id IS NOT ${message.sender_id} AND muted IS NOT TRUE`;
-    const readers = new Set(
-      hearing(
-        service,
-        message,
-        devices.map(({ user_id }) => user_id),
-      ),
-    );
+      WHERE chat_id = ${chat.id} AND user_id IS NOT ${from} AND muted IS NOT TRUE`;
+    const readers = new Set(among(devices.map(({ user_id }) => user_id)));
     const letters = devices
       .filter(({ user_id }) => readers.has(user_id))
-      .map((device) => ({ device, payload: noticeFor(service, chat, message, device.user_id) }));
+      .map((device) => ({ device, payload: payloadFor(device.user_id) }));
     db.afterwards(() => {
-      for (const { device, payload } of letters) sender.send(device, payload).catch((error) => log(`Push: ${error}`));
+      for (const { device, payload } of letters) sender.send(device, payload, keep).catch((error) => log(`Push: ${error}`));
     });
+  };
+
+  events.on('posted', ({ chat, message }) => {
+    // Whoever took part in a call knows of it.
+    const held = message.type === 'call' && (message.media as CallMedia).status === 'done';
+    if (message.type === 'system' || held) return;
+    const hear = (users: number[]) => hearing(service, message, users);
+    tellAway(chat, message.sender_id, hear, (reader) => noticeFor(service, chat, message, reader));
+  });
+
+  events.on('calling', (ring) => {
+    const chat = db.get('chats', ring.chat_id);
+    const all = (users: number[]) => users;
+    if (chat) tellAway(chat, ring.from.id, all, (reader) => ringFor(service, chat, ring, reader), Math.round(ring.lasts / 1000));
   });
 }
 
-export default { needs: ['auth', 'messages'], steps, start } satisfies Area;
+export default { needs: ['auth', 'calls'], steps, start } satisfies Area;

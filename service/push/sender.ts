@@ -4,6 +4,8 @@ import { encrypt } from './encrypt';
 import type { SubscriptionRow } from './tables';
 
 const HALF_DAY = 43_200;
+/** For how many seconds a push server keeps what it can't deliver at once. */
+const DAY = 86_400;
 
 const base64url = (value: object): string => Buffer.from(JSON.stringify(value)).toString('base64url');
 
@@ -35,7 +37,7 @@ export class PushSender {
   }
 
   /** Sends what the worker of the application reads. Answers whether the push server took it; never rejects. */
-  async send({ endpoint, keys }: SubscriptionRow, payload: object): Promise<boolean> {
+  async send({ endpoint, keys }: SubscriptionRow, payload: object, keep = DAY): Promise<boolean> {
     try {
       const { ok, status } = await fetch(endpoint, {
         method: 'POST',
@@ -43,7 +45,7 @@ export class PushSender {
           Authorization: this.permit(endpoint),
           'Content-Encoding': 'aes128gcm',
           'Content-Type': 'application/octet-stream',
-          TTL: '86400',
+          TTL: String(keep),
           Urgency: 'high',
         },
         body: new Uint8Array(encrypt(JSON.stringify(payload), keys)),

@@ -162,6 +162,9 @@ export function removeChat(id: number): void {
 }
 
 bus.on('ws:chat', upsertChat);
+bus.on('ws:gcall:state', ({ chat_id: id, state: active_call }) => {
+  if (state.chats.has(id)) upsertChat({ id, active_call });
+});
 
 function forget(id: number): void {
   removeChat(id);

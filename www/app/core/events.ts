@@ -71,6 +71,9 @@ export interface Events extends FrameEvents {
   /** The service has answered with the chats, at once or after a while offline. */
   'start:online': undefined;
 
+  /** The group call began or ended, or something of the user's own changed in it: microphone, sound, screen, push-to-talk. */
+  'gcall:changed': undefined;
+
   // The shell
   'tab:show': string;
   'tab:reselect': string;

@@ -1,4 +1,4 @@
-import type { Chat, ChatMember, Face, Folder, Me, Message, Reaction, ReplyRef, ServerFrames, User } from './types';
+import type { ActiveCall, Chat, ChatMember, Face, Folder, Me, Message, Reaction, ReplyRef, ServerFrames, User } from './types';
 
 /**
  * The gate for records on their way in, from the socket, from answers and from the cache. Behind it, the fields named here
@@ -81,12 +81,18 @@ export const checkMessage = record<Message>(
   { type: 'text', created_at: 0 },
 );
 
+const activeCall = record<ActiveCall>({ mode: word, count: number, participants: list(user), host: number }, [], {
+  count: 0,
+  participants: [],
+});
+
 const CHAT: Fields<Chat> = {
   ...(FACE as Fields<Chat>),
   ...{ type: word, username: text, description: text, peer: user },
   ...{ members: list(member), members_count: number, online_count: number, last_message: checkMessage, pinned_message: checkMessage },
   ...{ unread: number, mentions: number, last_read_id: number, peer_read_id: number, renumbered: number, muted_topics: list(number) },
   pinned: (value) => flag(value) ?? number(value),
+  active_call: activeCall,
 };
 export const checkChat = record<Chat>(CHAT, ['id', 'type'], { title: '' });
 /** Only what changed in a chat, or all of it. */
@@ -111,4 +117,5 @@ export const frameChecks: FrameChecks = {
   typing: record<ServerFrames['typing']>({ chat_id: number, user_id: number, name: text, kind: word }, ['chat_id', 'user_id']),
   presence: record<ServerFrames['presence']>({ user_id: number, online: flag, last_seen: time }, ['user_id']),
   chat: checkChatPart,
+  'gcall:state': record<ServerFrames['gcall:state']>({ chat_id: number, state: activeCall }, ['chat_id'], { state: null }),
 };

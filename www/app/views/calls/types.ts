@@ -98,8 +98,6 @@ declare module '#core/types' {
 
 declare module '#core/events' {
   interface Events {
-    /** Something of the user's own changed in the group call: microphone, sound, screen, push-to-talk. */
-    'gcall:changed': undefined;
     /** The user begins to talk in the group call, or stops. */
     'gcall:selfspeak': { chat_id: number; on: boolean };
     /** What was tapped on the system's own screen of a call that nobody else here takes: "answer", or another word to decline. */

@@ -1,0 +1,210 @@
+import { createHmac } from 'node:crypto';
+import { afterEach, expect, test } from 'vitest';
+import type { Chat, Message, ServerFrames } from '../www/app/core/types';
+import type { Due } from './base/timers';
+import { newcomer, Person, service, useService } from './testing';
+
+useService();
+
+/** Another window in the same browser. */
+const windowOf = ({ me, token }: Person): Promise<Person> => new Person(me, token).listen();
+const comers = (count: number): Promise<Person[]> => Promise.all(Array.from({ length: count }, async () => (await newcomer()).listen()));
+
+/** What would be due some time from now is due at once. */
+function pass(name: keyof Due): void {
+  service.db.run`UPDATE timers SET at = 0 WHERE name = ${name}`;
+  service.timers.begin();
+}
+
+const hears = <T extends keyof ServerFrames>(who: Person, t: T, fits?: (d: ServerFrames[T]) => boolean) =>
+  who.hear<ServerFrames[T]>(t, fits);
+async function loseLine(who: Person): Promise<void> {
+  who.leave();
+  await expect.poll(() => service.realtime.online(who.me.id)).toBe(false);
+}
+
+/** Frames come in order: whoever has this answer got everything before it. */
+async function settled(...people: Person[]): Promise<void> {
+  for (const who of people) {
+    who.send('ping', {});
+    await who.hear('pong');
+  }
+}
+const got = (who: Person, t: string): unknown[] => who.frames.filter((frame) => frame.t === t).map(({ d }) => d);
+
+const offer = { type: 'offer', sdp: { type: 'offer', sdp: 'v=0' } };
+
+test('one person calls another: every window rings, one answers, and only then do they learn how to connect', async () => {
+  const [anna, boris] = await comers(2);
+  const phone = await windowOf(boris);
+  anna.send('call:start', { call_id: 'a', to: boris.me.id, video: true });
+  expect(await hears(boris, 'call:incoming')).toMatchObject({ call_id: 'a', video: true, from: { id: anna.me.id, name: anna.me.name } });
+  await hears(phone, 'call:incoming');
+  const late = await windowOf(boris);
+  await hears(late, 'call:incoming');
+  phone.send('call:ringing', { call_id: 'a' });
+  await hears(anna, 'call:ringing');
+  for (const who of [anna, phone]) who.send('call:signal', { call_id: 'a', data: offer });
+  await settled(anna, phone, boris);
+  expect([...got(anna, 'call:signal'), ...got(phone, 'call:signal'), ...got(boris, 'call:signal')]).toEqual([]);
+
+  phone.send('call:accept', { call_id: 'a' });
+  await hears(anna, 'call:accepted');
+  expect(await hears(boris, 'call:end')).toEqual({ call_id: 'a', reason: 'answered_elsewhere' });
+  anna.send('call:signal', { call_id: 'a', data: offer });
+  expect(await hears(phone, 'call:signal')).toEqual({ call_id: 'a', data: offer });
+
+  // A lost line keeps its place, and the same browser is back in the call at once.
+  await loseLine(anna);
+  await anna.listen();
+  expect(service.db.number`SELECT count(*) FROM timers WHERE name = 'call line lost'`).toBe(0);
+  phone.send('call:signal', { call_id: 'a', data: offer });
+  await hears(anna, 'call:signal');
+
+  phone.send('call:end', { call_id: 'a', reason: 'hangup' });
+  expect(await hears(anna, 'call:end')).toEqual({ call_id: 'a', reason: 'hangup' });
+  const message = await hears(anna, 'message');
+  expect(message).toMatchObject({ type: 'call', media: { status: 'done', video: true, duration: 0 }, sender: { id: anna.me.id } });
+});
+
+test.each<[what: string, reason: string, status: string, end: (anna: Person, boris: Person, call_id: string) => unknown]>([
+  ['nobody answers', 'timeout', 'missed', () => pass('call unanswered')],
+  ['they decline', 'hangup', 'declined', (_, boris, call_id) => boris.send('call:end', { call_id, reason: 'hangup' })],
+  ['they talk already', 'busy', 'busy', (_, boris, call_id) => boris.send('call:end', { call_id, reason: 'busy' })],
+  ['the caller gives up', 'hangup', 'cancelled', (anna, _, call_id) => anna.send('call:end', { call_id, reason: 'hangup' })],
+  [
+    'the caller is gone',
+    'lost',
+    'cancelled',
+    async (anna) => {
+      await loseLine(anna);
+      pass('call line lost');
+    },
+  ],
+])('a call ends unheld: %s', async (what, reason, status, end) => {
+  const [anna, boris] = await comers(2);
+  const call_id = what;
+  anna.send('call:start', { call_id, to: boris.me.id, video: false });
+  await hears(boris, 'call:incoming');
+  await end(anna, boris, call_id);
+  const other = status === 'cancelled' ? boris : anna;
+  expect(await hears(other, 'call:end')).toEqual({ call_id, reason });
+  expect(await hears(boris, 'message')).toMatchObject({ type: 'call', media: { status } });
+  if (reason !== 'lost') return;
+  // Whoever comes back later learns that it is over.
+  expect(await hears(await anna.listen(), 'call:end')).toEqual({ call_id, reason });
+});
+
+test('nobody is called against their will', async () => {
+  const [anna, boris] = await comers(2);
+  await boris.ask('PATCH', '/api/me', { privacy: { calls: 'nobody' } });
+  anna.send('call:start', { call_id: 'c', to: boris.me.id, video: false });
+  expect(await hears(anna, 'call:end')).toEqual({ call_id: 'c', reason: 'privacy' });
+  await settled(boris);
+  expect(got(boris, 'call:incoming')).toEqual([]);
+});
+
+async function groupOf(...people: Person[]): Promise<Chat> {
+  const [owner, ...others] = people;
+  const members = others.map(({ me }) => me.id);
+  return owner.post<Chat>('/api/chats', { type: 'group', title: 'Друзья', description: '', is_public: false, members });
+}
+
+test('a group talks: those who come meet those who are there, and a lost line rings nobody again', async () => {
+  const [anna, boris, vera] = await comers(3);
+  const { id: chat_id, active_call, perms } = await groupOf(anna, boris, vera);
+  expect([active_call, perms]).toMatchObject([null, { start_calls: true }]);
+  const join = { chat_id, video: false, mode: 'call', lk: false };
+  anna.send('gcall:join', join);
+  expect(await hears(anna, 'gcall:joined')).toMatchObject({ chat_id, mode: 'call', participants: [], can_speak: true, watch: null });
+  expect(await hears(boris, 'gcall:ring')).toMatchObject({ chat_id, title: 'Друзья', from: { id: anna.me.id }, video: false });
+  expect(await hears(vera, 'gcall:state')).toMatchObject({ chat_id, state: { count: 1, participants: [{ id: anna.me.id }] } });
+
+  const media = { video: false, screen: false, muted: true, deaf: false };
+  anna.send('gcall:media', { chat_id, ...media });
+  boris.send('gcall:join', { ...join, video: true });
+  expect(await hears(boris, 'gcall:joined')).toMatchObject({ participants: [{ user: { id: anna.me.id }, ...media }] });
+  expect(await hears(anna, 'gcall:peer_joined')).toMatchObject({ user: { id: boris.me.id }, video: true });
+  const data = { description: { type: 'offer', sdp: 'v=0' } };
+  boris.send('gcall:signal', { chat_id, to: anna.me.id, data });
+  expect(await hears(anna, 'gcall:signal')).toEqual({ chat_id, from: boris.me.id, data });
+  // Whoever isn't in the call reaches nobody in it.
+  vera.send('gcall:signal', { chat_id, to: anna.me.id, data });
+  await settled(vera, anna);
+  expect(got(anna, 'gcall:signal')).toEqual([]);
+
+  await loseLine(boris);
+  vera.frames.length = 0;
+  await boris.listen();
+  boris.send('gcall:join', join);
+  await hears(boris, 'gcall:joined');
+  await settled(anna, vera);
+  expect([...got(anna, 'gcall:peer_joined'), ...got(anna, 'gcall:peer_left'), ...got(vera, 'gcall:ring')]).toEqual([]);
+  expect((await vera.chat(chat_id)).active_call).toMatchObject({ count: 2 });
+
+  // Whoever is put out of the group is out of its call.
+  await anna.ask('DELETE', `/api/chats/${chat_id}/members/${boris.me.id}`);
+  await hears(boris, 'gcall:ended');
+  expect(await hears(anna, 'gcall:peer_left')).toEqual({ chat_id, user_id: boris.me.id });
+  anna.send('gcall:leave', { chat_id });
+  await hears(vera, 'gcall:state', ({ state }) => !state);
+  expect(await hears<'message'>(vera, 'message', ({ type }: Message) => type === 'call')).toMatchObject({ media: { status: 'done' } });
+});
+
+test('who may not join learns why', async () => {
+  const people = await comers(10);
+  const { id: chat_id } = await groupOf(...people);
+  const join = { chat_id, video: false, mode: 'call', lk: false };
+  const refusal = async (who: Person, more: object) => {
+    who.send('gcall:join', { ...join, ...more });
+    return (await hears(who, 'gcall:error')).error;
+  };
+  expect(await refusal(people[1], { mode: 'stream' })).toBe('Эфир может начать только администратор');
+  expect(await refusal(people[1], { chat_id: -7 })).toBe('Такого голосового канала нет');
+  expect(await refusal((await comers(1))[0], {})).toBe('Чат не найден');
+  for (const who of people.slice(0, 8)) {
+    who.send('gcall:join', join);
+    await hears(who, 'gcall:joined');
+  }
+  expect(await refusal(people[8], {})).toBe('В звонке уже нет места');
+});
+
+test('a stream has one host, and ends with them', async () => {
+  const [anna, boris] = await comers(2);
+  const { id: chat_id } = await groupOf(anna, boris);
+  anna.send('gcall:join', { chat_id, video: true, mode: 'stream', lk: false });
+  expect(await hears(boris, 'gcall:ring')).toMatchObject({ mode: 'stream' });
+  boris.send('gcall:join', { chat_id, video: false, mode: 'stream', lk: false });
+  expect(await hears(boris, 'gcall:joined')).toMatchObject({ host: anna.me.id, can_speak: false, participants: [{ viewer: false }] });
+  expect(await hears(anna, 'gcall:peer_joined')).toMatchObject({ viewer: true });
+  await loseLine(anna);
+  pass('place in call lost');
+  await hears(boris, 'gcall:ended');
+  expect((await boris.chat(chat_id)).active_call).toBeNull();
+});
+
+const SET = { MEDIA_URL: 'wss://media.example', MEDIA_KEY: 'key', MEDIA_SECRET: 'secret' };
+afterEach(() => {
+  for (const name of Object.keys(SET)) delete process.env[name];
+});
+
+test('with a media server, whoever is in a call gets a signed way in', async () => {
+  const [anna] = await comers(1);
+  const { id: chat_id } = await groupOf(anna);
+  expect(await anna.get('/api/live/config')).toEqual({ livekit: false });
+  Object.assign(process.env, SET);
+  expect(await anna.get('/api/live/config')).toEqual({ livekit: true });
+  expect((await anna.ask('POST', '/api/live/token', { chat_id, mode: 'call' })).status).toBe(403);
+  anna.send('gcall:join', { chat_id, video: false, mode: 'call', lk: true });
+  await hears(anna, 'gcall:joined');
+  const answer = await anna.post<{ url: string; token: string; can_publish: boolean }>('/api/live/token', { chat_id, mode: 'call' });
+  expect(answer).toMatchObject({ url: SET.MEDIA_URL, can_publish: true });
+  const [head, claims, signature] = answer.token.split('.');
+  expect(signature).toBe(createHmac('sha256', SET.MEDIA_SECRET).update(`${head}.${claims}`).digest('base64url'));
+  expect(JSON.parse(Buffer.from(claims, 'base64url').toString())).toMatchObject({
+    iss: 'key',
+    sub: String(anna.me.id),
+    name: anna.me.name,
+    video: { roomJoin: true, canPublish: true },
+  });
+});

@@ -1,0 +1,186 @@
+import type { CallMode } from '../../www/app/core/types';
+import type { GroupSignal, MediaState } from '../../www/app/views/calls/types';
+import * as check from '../base/check';
+import type { Link } from '../base/realtime';
+import { Refusal, refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import type { Service } from '../base/service';
+import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { mediaServer } from './mediaserver';
+import { KEEPS_PLACE } from './pairs';
+import { chatOf, onlookers, type Place, placeFor } from './places';
+import { callIn, endRoom, leaveRoom, type Participant, type Room, roomsOf, rowOf, tellRoom, tellState } from './rooms';
+
+declare module '../base/timers' {
+  interface Due {
+    'place in call lost': { chat_id: number; user_id: number };
+    'call empty': { chat_id: number };
+  }
+}
+
+declare module '../base/service' {
+  interface Happenings {
+    /** A moderator acts on somebody in a voice channel. */
+    'voice order': { chat_id: number; user_id: number; order: 'mute' | 'deafen' | 'novideo' | 'noscreen' | 'kick' };
+  }
+}
+
+const MODES = ['call', 'room', 'stream'] as const;
+/** How many get along without a media server, where each sends to each. */
+const MOST: Record<CallMode, number> = { call: 8, room: 20, stream: 16 };
+const RINGS = 30_000;
+
+const ORDERS = { mute: 'gcall:forcemute', deafen: 'gcall:forcedeaf', novideo: 'gcall:novideo', noscreen: 'gcall:noscreen' } as const;
+
+const mediaOf = ({ video, screen, muted, deaf }: Body): MediaState => ({
+  ...{ video: !!video, screen: !!screen, muted: !!muted, deaf: !!deaf },
+});
+
+/** Calls of many in groups, their voice rooms, and streams. */
+export function groups(service: Service): void {
+  const { db, events, realtime, timers } = service;
+  const rooms = roomsOf(service);
+  const placeKey = (room: Room, userId: number) => `${room.id} ${userId}`;
+
+  const begin = (id: number, me: UserRow, mode: CallMode, video: boolean, place: Place): Room => {
+    if (!place.mayStart(mode)) refuse(403, mode === 'stream' ? 'Эфир может начать только администратор' : 'Здесь нельзя начать звонок');
+    const room: Room = { id, people: new Map(), watch: null };
+    rooms.set(id, room);
+    db.put('group_calls', { chat_id: id, mode, host: me.id, video, since: Date.now(), most: 0 });
+    if (mode === 'room') return room;
+    const called = onlookers(service, id).filter((user) => user !== me.id);
+    realtime.send(called, 'gcall:ring', (reader) => ({ chat_id: id, mode, title: place.title, from: faceOf(service, me, reader), video }));
+    if (mode === 'call') events.tell('calling', { call: `group ${id}`, chat_id: id, from: me, video, lasts: RINGS });
+    return room;
+  };
+
+  const join = (me: UserRow, link: Link, body: Body) => {
+    const id = chatOf(body);
+    const place = placeFor(service, id, me);
+    const video = !!body.video;
+    const room = rooms.get(id) ?? begin(id, me, check.oneOf(body.mode, MODES, 'Вид звонка'), video, place);
+    const row = rowOf(service, room);
+    const { mode, host } = row;
+    const known = room.people.get(me.id);
+    if (!known && room.people.size >= MOST[mode] && !mediaServer()) refuse(409, 'В звонке уже нет места');
+    // Another window of theirs takes the call over. After a lost line it is the same one.
+    if (known?.link && known.link !== link) {
+      realtime.pass([known.link], 'gcall:ended', { chat_id: id });
+      if (known.link.session.id !== link.session.id)
+        tellRoom(service, room, 'gcall:peer_left', () => ({ chat_id: id, user_id: me.id }), me.id);
+    }
+    const viewer = mode === 'stream' && host !== me.id;
+    const participant: Participant = { user: me, link, viewer, speaking: false, media: known?.media ?? mediaOf({ video }) };
+    const isNew = !known || (!!known.link && known.link.session.id !== link.session.id);
+    room.people.set(me.id, participant);
+    timers.cancel('place in call lost', placeKey(room, me.id));
+    timers.cancel('call empty', id);
+    if (room.people.size > row.most) db.change('group_calls', row, { most: room.people.size });
+    const others = [...room.people.values()].filter(({ user }) => user.id !== me.id);
+    realtime.pass([link], 'gcall:joined', {
+      chat_id: id,
+      mode,
+      host: mode === 'stream' ? host : undefined,
+      participants: others.map(({ user, viewer, media }) => ({ user: faceOf(service, user, me.id), viewer, ...media })),
+      can_speak: place.can_speak && !viewer,
+      can_vad: place.can_vad,
+      can_video: place.can_video,
+      can_stream: place.can_stream,
+      watch: room.watch,
+      now: Date.now(),
+    });
+    if (isNew) {
+      tellRoom(service, room, 'gcall:peer_joined', (reader) => ({ chat_id: id, user: faceOf(service, me, reader), video, viewer }), me.id);
+      tellState(service, room);
+    }
+  };
+
+  realtime.hear('gcall:join', ({ me, link, body }) => {
+    try {
+      join(me, link, body);
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      realtime.pass([link], 'gcall:error', { chat_id: Number(body.chat_id), error: error.message });
+    }
+  });
+
+  /** What those in a call send from the window that has it. */
+  const hear = (t: string, run: (room: Room, me: Participant, body: Body) => void) =>
+    realtime.hear(t, ({ me, link, body }) => {
+      const room = rooms.get(chatOf(body));
+      const participant = room?.people.get(me.id);
+      if (room && participant?.link === link) run(room, participant, body);
+    });
+
+  hear('gcall:leave', (room, { user }) => leaveRoom(service, room, user.id));
+  hear('gcall:signal', (room, { user }, body) => {
+    const link = room.people.get(check.id(body.to, 'Кому'))?.link;
+    const data = check.fields(body.data, 'Соединение') as unknown as GroupSignal;
+    if (link) realtime.pass([link], 'gcall:signal', { chat_id: room.id, from: user.id, data });
+  });
+  hear('gcall:media', (room, me, body) => {
+    const media = mediaOf(body);
+    // Told after each joining, and mostly as before.
+    const same = JSON.stringify(media) === JSON.stringify(me.media);
+    me.media = media;
+    tellRoom(service, room, 'gcall:media', () => ({ chat_id: room.id, user_id: me.user.id, ...media }), me.user.id);
+    if (!same) tellState(service, room);
+  });
+  hear('gcall:speak', (room, me, body) => {
+    me.speaking = !!body.on;
+    const frame = { chat_id: room.id, user_id: me.user.id, on: me.speaking };
+    // The page of a server shows who talks in its channels.
+    if (room.id < 0) realtime.send(onlookers(service, room.id), 'gcall:speak', frame);
+    else tellRoom(service, room, 'gcall:speak', () => frame, me.user.id);
+  });
+
+  events.on('disconnected', (link) => {
+    for (const room of rooms.values()) {
+      const participant = room.people.get(link.session.user_id);
+      if (participant?.link !== link) continue;
+      participant.link = undefined;
+      const user_id = participant.user.id;
+      timers.set('place in call lost', Date.now() + KEEPS_PLACE, { chat_id: room.id, user_id }, placeKey(room, user_id));
+    }
+  });
+  timers.on('place in call lost', ({ chat_id, user_id }) => {
+    const room = rooms.get(chat_id);
+    if (room && !room.people.get(user_id)?.link) leaveRoom(service, room, user_id);
+  });
+
+  const putOut = (chat_id: number, user_id: number, reason?: string) => {
+    const room = rooms.get(chat_id);
+    const participant = room?.people.get(user_id);
+    if (!room || !participant) return;
+    if (participant.link) realtime.pass([participant.link], 'gcall:ended', { chat_id, reason });
+    leaveRoom(service, room, user_id);
+  };
+  events.on('left', ({ member }) => putOut(member.chat_id, member.user_id));
+  events.on('chat gone', ({ id }) => {
+    const room = rooms.get(id);
+    if (room) endRoom(service, room);
+  });
+  events.on('voice order', ({ chat_id, user_id, order }) => {
+    if (order === 'kick') return putOut(chat_id, user_id, 'kicked');
+    const link = rooms.get(chat_id)?.people.get(user_id)?.link;
+    if (link) realtime.pass([link], ORDERS[order], { chat_id });
+  });
+
+  events.on('chat record', ({ record, chat, reader }) => {
+    if (chat.pair) return;
+    record.active_call = callIn(service, chat.id, reader);
+    record.voice_sounds ??= true;
+    record.perms = { start_calls: true, ...record.perms };
+  });
+
+  // After a restart those who were in a call come back to it by themselves.
+  for (const { chat_id } of db.all<{ chat_id: number }>`SELECT chat_id FROM group_calls`) {
+    rooms.set(chat_id, { id: chat_id, people: new Map(), watch: null });
+    timers.set('call empty', Date.now() + KEEPS_PLACE, { chat_id }, chat_id);
+  }
+  timers.on('call empty', ({ chat_id }) => {
+    const room = rooms.get(chat_id);
+    if (room && !room.people.size) endRoom(service, room);
+  });
+}

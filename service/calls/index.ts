@@ -1,0 +1,24 @@
+import type { Area } from '../base/service';
+import type { UserRow } from '../people/tables';
+import { groups } from './groups';
+import { ways } from './mediaserver';
+import { pairs } from './pairs';
+import { steps } from './tables';
+
+declare module '../base/service' {
+  interface Happenings {
+    /** A device rings, or would if the application ran there. */
+    calling: { call: string; chat_id: number; from: UserRow; video: boolean; lasts: number };
+  }
+}
+
+/** People talk: one with one, many together, and one to many. */
+export default {
+  needs: ['messages', 'community'],
+  steps,
+  start(service) {
+    pairs(service);
+    groups(service);
+    ways(service);
+  },
+} satisfies Area;

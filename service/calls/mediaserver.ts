@@ -1,0 +1,61 @@
+import { createHmac } from 'node:crypto';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { faceOf } from '../people/records';
+import { chatOf } from './places';
+import { roomsOf } from './rooms';
+
+interface MediaServer {
+  url: string;
+  key: string;
+  secret: string;
+}
+
+const VALID = 6 * 3600;
+
+/** The media server that passes on sound and picture for many, where whoever runs the service has set one up. */
+export function mediaServer(): MediaServer | null {
+  const { MEDIA_URL: url, MEDIA_KEY: key, MEDIA_SECRET: secret } = process.env;
+  return url && key && secret ? { url, key, secret } : null;
+}
+
+const base64url = (value: object): string => Buffer.from(JSON.stringify(value)).toString('base64url');
+
+function sign(claims: object, secret: string): string {
+  const text = `${base64url({ alg: 'HS256', typ: 'JWT' })}.${base64url(claims)}`;
+  return `${text}.${createHmac('sha256', secret).update(text).digest('base64url')}`;
+}
+
+/** How devices reach each other, or a media server. */
+export function ways(service: Service): void {
+  const { routes } = service;
+
+  // On one machine or in one network, devices find each other without help.
+  routes.on('GET /api/ice', () => ({ iceServers: [] }));
+
+  routes.on('GET /api/live/config', () => ({ livekit: !!mediaServer() }));
+
+  routes.on('POST /api/live/token', ({ me, body }) => {
+    const { url, key, secret } = mediaServer() ?? refuse(404, 'Медиасервер не настроен');
+    const chat_id = chatOf(body);
+    check.oneOf(body.mode, ['call', 'room', 'stream'], 'Вид звонка');
+    const room = roomsOf(service).get(chat_id);
+    // Who may come in was decided when they joined.
+    const participant = room?.people.get(me.id) ?? refuse(403, 'Сначала войдите в звонок');
+    const can_publish = !participant.viewer;
+    const { name, avatar, color } = faceOf(service, me);
+    const now = Math.floor(Date.now() / 1000);
+    const video = { room: `chat ${chat_id}`, roomJoin: true, canPublish: can_publish, canSubscribe: true, canPublishData: false };
+    const claims = {
+      iss: key,
+      sub: String(me.id),
+      nbf: now - 60,
+      exp: now + VALID,
+      name,
+      metadata: JSON.stringify({ avatar, color }),
+      video,
+    };
+    return { url, token: sign(claims, secret), can_publish };
+  });
+}

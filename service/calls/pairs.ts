@@ -1,0 +1,170 @@
+import type { CallEnd, CallSignal } from '../../www/app/views/calls/types';
+import * as check from '../base/check';
+import type { Link } from '../base/realtime';
+import type { Service } from '../base/service';
+import { privateChat } from '../chats/members';
+import { post } from '../messages/posting';
+import { allows, isBlocked } from '../people/privacy';
+import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+
+declare module '../base/timers' {
+  interface Due {
+    'call unanswered': { id: string };
+    'call line lost': { id: string };
+    'call forgotten': { id: string };
+  }
+}
+
+/** One of the two, and the windows that may be the one with the call: more than one after a lost line, until it speaks. */
+interface Side {
+  user_id: number;
+  session?: string;
+  links: Set<Link>;
+}
+
+interface PairCall {
+  id: string;
+  from: Side;
+  to: Side;
+  video: boolean;
+  /** When it was answered. */
+  since?: number;
+  /** Why it ended, for a window that wasn't there to hear it. */
+  over?: CallEnd;
+}
+
+const RINGS = 45_000;
+/** How long a lost line keeps its place in a call. */
+export const KEEPS_PLACE = 20_000;
+
+/** How the chat tells of a call that nobody answered. */
+const STATUS: Record<string, string> = { timeout: 'missed', busy: 'busy', hangup: 'declined' };
+const REASONS = ['hangup', 'error', 'failed', 'busy'] as const;
+
+/** Calls of one person with another. Sound and picture go past the service: it rings, and passes on how the two can connect. */
+export function pairs(service: Service): void {
+  const { db, events, realtime, timers } = service;
+  const calls = new Map<string, PairCall>();
+  const known = (value: unknown): PairCall | undefined => {
+    const call = calls.get(value as string);
+    return call?.over ? undefined : call;
+  };
+  const sidesOf = ({ from, to }: PairCall): Side[] => [from, to];
+  const caller = (user: UserRow, reader: number) => faceOf(service, user, reader);
+
+  /** The side that a window speaks for. From then on it is the one that has the call. */
+  const sideOf = (call: PairCall, link: Link): Side | undefined => {
+    const side = sidesOf(call).find(({ session }) => session === link.session.id);
+    if (side) side.links = new Set([link]);
+    return side;
+  };
+
+  const ring = (call: PairCall, links: Link[]) => {
+    const user = db.get('users', call.from.user_id);
+    if (user) realtime.pass(links, 'call:incoming', { call_id: call.id, from: caller(user, call.to.user_id), video: call.video });
+  };
+
+  /** Ends a call for all but the window that already knows. */
+  const end = (call: PairCall, reason: CallEnd, status?: string, knows?: Link) => {
+    call.over = reason;
+    timers.cancel('call unanswered', call.id);
+    timers.cancel('call line lost', call.id);
+    timers.set('call forgotten', Date.now() + KEEPS_PLACE * 3, { id: call.id }, call.id);
+    const links = [...call.from.links, ...(call.since ? call.to.links : realtime.linksOf(call.to.user_id))];
+    realtime.pass(
+      links.filter((link) => link !== knows),
+      'call:end',
+      { call_id: call.id, reason },
+    );
+    const media = call.since
+      ? { status: 'done', video: call.video, duration: Math.round((Date.now() - call.since) / 1000) }
+      : { status: status ?? 'missed', video: call.video };
+    const chat = privateChat(service, call.from.user_id, call.to.user_id);
+    post(service, { chat_id: chat.id, sender_id: call.from.user_id, type: 'call', media });
+  };
+
+  realtime.hear('call:start', ({ me, link, body }) => {
+    const id = check.text(body.call_id, 'Звонок', 100, 1);
+    if (calls.has(id)) return;
+    const refused = (reason: CallEnd) => realtime.pass([link], 'call:end', { call_id: id, reason });
+    const user = db.get('users', check.id(body.to, 'Кому'));
+    if (!user || user.is_bot || user.id === me.id || isBlocked(service, me.id, user.id)) return refused('unavailable');
+    if (!allows(service, user, me.id, 'calls')) return refused('privacy');
+    const from: Side = { user_id: me.id, session: link.session.id, links: new Set([link]) };
+    const call: PairCall = { id, from, to: { user_id: user.id, links: new Set() }, video: !!body.video };
+    calls.set(id, call);
+    ring(call, realtime.linksOf(user.id));
+    timers.set('call unanswered', Date.now() + RINGS, { id }, id);
+    const chat_id = privateChat(service, me.id, user.id).id;
+    events.tell('calling', { call: id, chat_id, from: me, video: call.video, lasts: RINGS });
+  });
+
+  realtime.hear('call:ringing', ({ me, body }) => {
+    const call = known(body.call_id);
+    if (call && !call.since && call.to.user_id === me.id) realtime.pass(call.from.links, 'call:ringing', { call_id: call.id });
+  });
+
+  realtime.hear('call:accept', ({ me, link, body }) => {
+    const call = known(body.call_id);
+    if (call?.to.user_id !== me.id) return;
+    if (call.since) {
+      // Another device was faster.
+      if (!call.to.links.has(link)) realtime.pass([link], 'call:end', { call_id: call.id, reason: 'answered_elsewhere' });
+      return;
+    }
+    Object.assign(call, { since: Date.now(), to: { user_id: me.id, session: link.session.id, links: new Set([link]) } });
+    timers.cancel('call unanswered', call.id);
+    const others = realtime.linksOf(me.id).filter((other) => other !== link);
+    realtime.pass(others, 'call:end', { call_id: call.id, reason: 'answered_elsewhere' });
+    realtime.pass(call.from.links, 'call:accepted', { call_id: call.id });
+  });
+
+  realtime.hear('call:signal', ({ link, body }) => {
+    const call = known(body.call_id);
+    // Nobody learns an address before the other has answered.
+    const side = call?.since && sideOf(call, link);
+    if (!side) return;
+    const other = side === call.from ? call.to : call.from;
+    realtime.pass(other.links, 'call:signal', { call_id: call.id, data: check.fields(body.data, 'Соединение') as unknown as CallSignal });
+  });
+
+  realtime.hear('call:end', ({ me, link, body }) => {
+    const call = known(body.call_id);
+    if (!call) return;
+    const reason = check.oneOf(body.reason, REASONS, 'Причина');
+    if (!call.since && me.id === call.to.user_id) end(call, reason, STATUS[reason], link);
+    else if (sideOf(call, link)) end(call, reason, 'cancelled', link);
+  });
+
+  timers.on('call unanswered', ({ id }) => {
+    const call = known(id);
+    if (call) end(call, 'timeout');
+  });
+  timers.on('call line lost', ({ id }) => {
+    const call = known(id);
+    if (call) end(call, 'lost', 'cancelled');
+  });
+  timers.on('call forgotten', ({ id }) => void calls.delete(id));
+
+  events.on('disconnected', (link) => {
+    for (const call of calls.values()) {
+      const side = sidesOf(call).find(({ links }) => links.delete(link));
+      if (side && !side.links.size && !call.over) timers.set('call line lost', Date.now() + KEEPS_PLACE, { id: call.id }, call.id);
+    }
+  });
+
+  events.on('connected', (link) => {
+    for (const call of calls.values()) {
+      const side = sidesOf(call).find(({ session }) => session === link.session.id);
+      if (call.over) {
+        if (side) realtime.pass([link], 'call:end', { call_id: call.id, reason: call.over });
+        continue;
+      }
+      if (!call.since && call.to.user_id === link.session.user_id) ring(call, [link]);
+      if (!side) continue;
+      side.links.add(link);
+      if (sidesOf(call).every(({ links }) => links.size)) timers.cancel('call line lost', call.id);
+    }
+  });
+}

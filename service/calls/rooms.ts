@@ -1,0 +1,90 @@
+import type { ActiveCall, CallParticipant, ServerFrames, WatchState } from '../../www/app/core/types';
+import type { MediaState } from '../../www/app/views/calls/types';
+import type { Link } from '../base/realtime';
+import type { Service } from '../base/service';
+import { post } from '../messages/posting';
+import { faceOf, isPersonal } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { onlookers } from './places';
+import type { GroupCallRow } from './tables';
+
+/** Somebody in a call of many. */
+export interface Participant {
+  user: UserRow;
+  /** The window with the call; none while its line is lost. */
+  link?: Link;
+  viewer: boolean;
+  speaking: boolean;
+  media: MediaState;
+}
+
+export interface Room {
+  id: number;
+  people: Map<number, Participant>;
+  watch: WatchState | null;
+}
+
+const MOST_SHOWN = 50;
+
+const running = new WeakMap<Service['db'], Map<number, Room>>();
+
+/** The calls of many, by their chats. */
+export function roomsOf({ db }: Service): Map<number, Room> {
+  let rooms = running.get(db);
+  if (!rooms) running.set(db, (rooms = new Map()));
+  return rooms;
+}
+
+export const rowOf = ({ db }: Service, { id }: Room): GroupCallRow => db.get('group_calls', id) as GroupCallRow;
+
+/** The call of a chat as a reader sees it; null while nobody talks there. */
+export function callIn(service: Service, chatId: number, reader: number): ActiveCall | null {
+  const room = roomsOf(service).get(chatId);
+  if (!room?.people.size) return null;
+  const { mode, host } = rowOf(service, room);
+  const participants = [...room.people.values()].slice(0, MOST_SHOWN).map(({ user, speaking, media }): CallParticipant => {
+    return { ...faceOf(service, user, reader), ...media, speaking };
+  });
+  return { mode, host: mode === 'stream' ? host : undefined, count: room.people.size, participants, watch: room.watch };
+}
+
+/** Tells everybody in the chat what goes on in its call. */
+export function tellState(service: Service, { id, people }: Room): void {
+  const personal = [...people.values()].some(({ user }) => isPersonal(service, user));
+  const frame = (reader: number): ServerFrames['gcall:state'] => ({ chat_id: id, state: callIn(service, id, reader) });
+  service.realtime.send(onlookers(service, id), 'gcall:state', personal ? frame : frame(0));
+}
+
+/** Tells those in a call, but not the one whom it is about. */
+export function tellRoom<T extends keyof ServerFrames>(
+  service: Service,
+  { people }: Room,
+  t: T,
+  d: (reader: number) => ServerFrames[T],
+  except?: number,
+): void {
+  for (const [id, { link }] of people) if (link && id !== except) service.realtime.pass([link], t, d(id));
+}
+
+/** Takes somebody out of a call, and ends it with the last one or with the host of a stream. */
+export function leaveRoom(service: Service, room: Room, userId: number): void {
+  if (!room.people.delete(userId)) return;
+  service.timers.cancel('place in call lost', `${room.id} ${userId}`);
+  tellRoom(service, room, 'gcall:peer_left', () => ({ chat_id: room.id, user_id: userId }));
+  const { mode, host } = rowOf(service, room);
+  if (room.people.size && !(mode === 'stream' && host === userId)) return tellState(service, room);
+  endRoom(service, room);
+}
+
+export function endRoom(service: Service, room: Room): void {
+  const { db } = service;
+  const { mode, host, video, since, most } = rowOf(service, room);
+  tellRoom(service, room, 'gcall:ended', () => ({ chat_id: room.id }));
+  room.people.clear();
+  roomsOf(service).delete(room.id);
+  db.delete('group_calls', room.id);
+  tellState(service, room);
+  if (mode !== 'call' || !db.get('chats', room.id)) return;
+  const media = most > 1 ? { status: 'done', video, duration: Math.round((Date.now() - since) / 1000) } : { status: 'missed', video };
+  post(service, { chat_id: room.id, sender_id: host, type: 'call', media });
+}

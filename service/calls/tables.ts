@@ -1,0 +1,32 @@
+import type { CallMode } from '../../www/app/core/types';
+import type { Step } from '../base/steps';
+
+/** A call of many that runs, so that it goes on after a restart and knows how long it has lasted. */
+export interface GroupCallRow {
+  /** A server's voice channel has an id below 0. */
+  chat_id: number;
+  mode: CallMode;
+  /** Who began it; in a stream, who is seen and heard. */
+  host: number;
+  video?: boolean;
+  since: number;
+  /** The most that were in it at a time. */
+  most: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    group_calls: GroupCallRow;
+  }
+}
+
+export const steps: Step[] = [
+  `CREATE TABLE group_calls (
+     chat_id INTEGER PRIMARY KEY,
+     mode TEXT NOT NULL,
+     host INTEGER NOT NULL,
+     video BOOL,
+     since INTEGER NOT NULL,
+     most INTEGER NOT NULL DEFAULT 0
+   );`,
+];

@@ -1,0 +1,44 @@
+import { bus } from './bus';
+import { holdingServer } from './servers';
+import type { CallMode } from './types';
+
+/** A call that runs on this device, as far as the rest of the application needs it. */
+export interface RunningCall {
+  /** Leaves it and tells the others. */
+  end(): void;
+}
+
+export interface RunningGroupCall extends RunningCall {
+  /** Below 0 for a server's voice channel. */
+  readonly chatId: number;
+  readonly title: string;
+  readonly mode: CallMode;
+  /** The others don't hear the user, whatever the reason. */
+  readonly muted: boolean;
+  readonly deaf: boolean;
+  /** The user talks while a key or a button is held. */
+  readonly ptt: boolean;
+  /** The user may only listen. */
+  readonly noSpeak: boolean;
+  readonly sharing: boolean;
+  readonly selfSpeaking: boolean;
+  /** Does what the control of this name does: `mute`, `deaf`, `screen`, `leave` and others. */
+  action(name: string): Promise<void>;
+}
+
+/** A call with one person and one with many may run at once, and of each kind there is one. */
+export const running: { one: RunningCall | null; group: RunningGroupCall | null } = { one: null, group: null };
+
+/** A call begins, or is over. */
+export function setRunning<K extends keyof typeof running>(kind: K, call: (typeof running)[K]): void {
+  running[kind] = call;
+  if (running.one || running.group) holdingServer.add('call');
+  else holdingServer.delete('call');
+  if (kind === 'group') bus.emit('gcall:changed');
+}
+
+// Whoever signs out, here or in another window, leaves no microphone open.
+bus.on('page:end', () => {
+  running.one?.end();
+  running.group?.end();
+});
