@@ -113,7 +113,7 @@ async function groupOf(...people: Person[]): Promise<Chat> {
 test('a group talks: those who come meet those who are there, and a lost line rings nobody again', async () => {
   const [anna, boris, vera] = await comers(3);
   const { id: chat_id, active_call, perms } = await groupOf(anna, boris, vera);
-  expect([active_call, perms]).toMatchObject([null, { start_calls: true }]);
+  expect([active_call, perms]).toMatchObject([null, { start_calls: 0 }]);
   const join = { chat_id, video: false, mode: 'call', lk: false };
   anna.send('gcall:join', join);
   expect(await hears(anna, 'gcall:joined')).toMatchObject({ chat_id, mode: 'call', participants: [], can_speak: true, watch: null });
@@ -159,6 +159,7 @@ test('who may not join learns why', async () => {
     who.send('gcall:join', { ...join, ...more });
     return (await hears(who, 'gcall:error')).error;
   };
+  expect(await refusal(people[1], {})).toBe('Здесь нельзя начать звонок');
   expect(await refusal(people[1], { mode: 'stream' })).toBe('Эфир может начать только администратор');
   expect(await refusal(people[1], { chat_id: -7 })).toBe('Такого голосового канала нет');
   expect(await refusal((await comers(1))[0], {})).toBe('Чат не найден');

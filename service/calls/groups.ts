@@ -5,6 +5,7 @@ import type { Link } from '../base/realtime';
 import { Refusal, refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
+import { everyoneIn } from '../chats/rights';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { mediaServer } from './mediaserver';
@@ -63,7 +64,8 @@ export function groups(service: Service): void {
     const row = rowOf(service, room);
     const { mode, host } = row;
     const known = room.people.get(me.id);
-    if (!known && room.people.size >= MOST[mode] && !mediaServer()) refuse(409, 'В звонке уже нет места');
+    const most = Math.min(place.most || Number.POSITIVE_INFINITY, mediaServer() ? Number.POSITIVE_INFINITY : MOST[mode]);
+    if (!known && room.people.size >= most) refuse(409, 'В звонке уже нет места');
     // Another window of theirs takes the call over. After a lost line it is the same one.
     if (known?.link && known.link !== link) {
       realtime.pass([known.link], 'gcall:ended', { chat_id: id });
@@ -71,7 +73,8 @@ export function groups(service: Service): void {
         tellRoom(service, room, 'gcall:peer_left', () => ({ chat_id: id, user_id: me.id }), me.id);
     }
     const viewer = mode === 'stream' && host !== me.id;
-    const participant: Participant = { user: me, link, viewer, speaking: false, media: known?.media ?? mediaOf({ video }) };
+    const prio = place.may('priority_speaker') && id < 0;
+    const participant: Participant = { user: me, prio, link, viewer, speaking: false, media: known?.media ?? mediaOf({ video }) };
     const isNew = !known || (!!known.link && known.link.session.id !== link.session.id);
     room.people.set(me.id, participant);
     timers.cancel('place in call lost', placeKey(room, me.id));
@@ -83,10 +86,11 @@ export function groups(service: Service): void {
       mode,
       host: mode === 'stream' ? host : undefined,
       participants: others.map(({ user, viewer, media }) => ({ user: faceOf(service, user, me.id), viewer, ...media })),
-      can_speak: place.can_speak && !viewer,
-      can_vad: place.can_vad,
-      can_video: place.can_video,
-      can_stream: place.can_stream,
+      can_speak: place.may('speak') && !viewer,
+      can_vad: place.may('use_vad'),
+      can_video: place.may('video'),
+      can_stream: place.may('stream'),
+      timeout: place.silenced,
       watch: room.watch,
       now: Date.now(),
     });
@@ -171,7 +175,8 @@ export function groups(service: Service): void {
     if (chat.pair) return;
     record.active_call = callIn(service, chat.id, reader);
     record.voice_sounds ??= true;
-    record.perms = { start_calls: true, ...record.perms };
+    // Who may begin one is among what every member may do.
+    if (chat.type === 'group') record.perms ??= everyoneIn(chat);
   });
 
   // After a restart those who were in a call come back to it by themselves.

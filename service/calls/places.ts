@@ -3,32 +3,50 @@ import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { ownChat } from '../chats/access';
-import { isAdmin, listeners } from '../chats/members';
+import { listeners, seeing } from '../chats/members';
+import type { Right } from '../chats/rightnames';
+import { heldBack, isAdmin, need, rightsOf } from '../chats/rights';
 import type { UserRow } from '../people/tables';
 
-/** The chat that a frame names. A server's voice channels have ids below 0. */
+/** The place that a frame names: a chat, or below 0 the voice channel of a server. */
 export function chatOf({ chat_id }: Body): number {
   return Number.isSafeInteger(chat_id) ? (chat_id as number) : refuse(400, 'Чат: неверный номер');
 }
 
-/** Where people talk: a group, a channel or, one day, a channel of a server, and what somebody may do there. */
+/** Where people talk, and what somebody may do there. */
 export interface Place {
   title: string;
-  /** They may begin a call of this kind. */
+  /** The most people who may be there at a time; 0 for any number. */
+  most: number;
+  may: (right: Right) => boolean;
   mayStart: (mode: CallMode) => boolean;
-  can_speak: boolean;
-  can_video: boolean;
-  can_stream: boolean;
-  can_vad: boolean;
+  /** Moderators have silenced them for a while. */
+  silenced: boolean;
 }
 
-export function placeFor(service: Service, chatId: number, me: UserRow): Place {
-  if (chatId < 0) refuse(404, 'Такого голосового канала нет');
-  const { chat, member } = ownChat(service, chatId, me);
+export function placeFor(service: Service, placeId: number, me: UserRow): Place {
+  const channel = placeId < 0 ? (service.db.get('topics', -placeId) ?? refuse(404, 'Такого голосового канала нет')) : undefined;
+  const { chat, member } = ownChat(service, channel?.chat_id ?? placeId, me);
   if (chat.pair) refuse(400, 'Здесь можно позвонить только вдвоём');
-  const mayStart = (mode: CallMode) => (mode === 'stream' ? isAdmin(member) : chat.type === 'group');
-  return { title: chat.title, mayStart, can_speak: true, can_video: true, can_stream: true, can_vad: true };
+  if (channel) need(service, chat, member, 'connect', undefined, channel.id);
+  const rights = rightsOf(service, chat, member, channel?.id);
+  const mayStart = (mode: CallMode): boolean => {
+    if (channel) return mode === (channel.kind === 'video' ? 'call' : 'room') && /^(?:voice|video)$/.test(channel.kind ?? '');
+    if (mode === 'stream') return isAdmin(member);
+    return chat.type === 'group' && (rights.has('start_calls') || (mode === 'room' && !!chat.voice_room));
+  };
+  return {
+    title: channel?.title ?? chat.title,
+    most: channel?.user_limit ?? 0,
+    may: (right) => rights.has(right),
+    mayStart,
+    silenced: !!heldBack(service, chat, member),
+  };
 }
 
 /** Who sees that people talk there, of those who are connected. */
-export const onlookers = (service: Service, chatId: number): number[] => (chatId < 0 ? [] : listeners(service, chatId));
+export function onlookers(service: Service, placeId: number): number[] {
+  if (placeId > 0) return listeners(service, placeId);
+  const channel = service.db.get('topics', -placeId);
+  return channel ? seeing(service, channel.chat_id, channel.id, listeners(service, channel.chat_id)) : [];
+}

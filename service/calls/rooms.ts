@@ -15,6 +15,8 @@ export interface Participant {
   link?: Link;
   viewer: boolean;
   speaking: boolean;
+  /** The others are lowered while they talk. */
+  prio: boolean;
   media: MediaState;
 }
 
@@ -42,8 +44,8 @@ export function callIn(service: Service, chatId: number, reader: number): Active
   const room = roomsOf(service).get(chatId);
   if (!room?.people.size) return null;
   const { mode, host } = rowOf(service, room);
-  const participants = [...room.people.values()].slice(0, MOST_SHOWN).map(({ user, speaking, media }): CallParticipant => {
-    return { ...faceOf(service, user, reader), ...media, speaking };
+  const participants = [...room.people.values()].slice(0, MOST_SHOWN).map(({ user, speaking, prio, media }): CallParticipant => {
+    return { ...faceOf(service, user, reader), ...media, speaking, prio };
   });
   return { mode, host: mode === 'stream' ? host : undefined, count: room.people.size, participants, watch: room.watch };
 }
