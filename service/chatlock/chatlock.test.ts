@@ -23,6 +23,9 @@ test('a code protects chats for its owner alone, on all their devices; taking pr
   expect(await vera.post('/api/chatlock/hidden', { pin: '1234' })).toMatchObject([{ id, title: oleg.me.name }]);
 
   expect(await protect({ locked: false })).toMatchObject({ status: 403 });
+  const remove = (body?: object) => vera.ask('DELETE', `/api/chats/${id}`, body);
+  expect([(await remove()).status, (await remove({ pin: '4321' })).status]).toEqual([403, 403]);
+  expect(await vera.chat(id), 'still there').toMatchObject({ id });
   expect((await protect({ locked: false, pin: '1234' })).body).toMatchObject({ locked: false, hidden: true });
   const saved = (await vera.get<Chat[]>('/api/chats')).find((chat) => chat.saved)!;
   expect((await vera.ask('POST', '/api/chatlock/chat', { chat_id: saved.id, hidden: true })).status).toBe(400);
@@ -34,6 +37,10 @@ test('a code protects chats for its owner alone, on all their devices; taking pr
   await vera.post('/api/chatlock/reset', { password: PASSWORD });
   await vera.hear('chatlock', ({ enabled }: { enabled: boolean }) => !enabled);
   expect(await vera.get('/api/chatlock')).toEqual({ enabled: false, locked: 0, hidden: 0 });
+
+  await vera.post('/api/chatlock/pin', { pin: '1234' });
+  await protect({ hidden: true });
+  expect((await remove({ pin: '1234' })).status).toBe(200);
 });
 
 test('the feed tells nothing of a channel that its reader has hidden', async () => {

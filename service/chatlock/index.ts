@@ -60,6 +60,11 @@ function start(service: Service): void {
     return attempts.trial(`code ${me.id}`, 'Неверный код', () => isPassword(given, kept));
   };
 
+  // Whoever holds the unlocked phone can't do away with what they can't read.
+  events.on('about to leave', ({ member, me, body, proofs }) => {
+    if (member.locked || member.hidden) proofs.push(mustKnow(me, body.pin));
+  });
+
   routes.on(
     'GET /api/chatlock',
     ({ me }): ChatLockState => ({

@@ -1,11 +1,13 @@
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import { sql } from '../base/sql';
 import { anyWith } from '../base/words';
 import { note, verb } from '../messages/posting';
 import { freeName } from '../people/names';
 import { allows } from '../people/privacy';
+import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';
 import { ownChat, seenChat } from './access';
 import { joinChat } from './joining';
@@ -24,6 +26,8 @@ declare module '../base/service' {
     left: { chat: ChatRow; member: MemberRow };
     /** A group or channel was deleted. */
     'chat gone': ChatRow;
+    /** Somebody wants to leave a chat, or delete it: it waits for what areas put into `proofs`. */
+    'about to leave': { member: MemberRow; me: UserRow; body: Body; proofs: Promise<void>[] };
   }
 }
 
@@ -89,7 +93,14 @@ function start(service: Service): void {
 
   routes.on('POST /api/chats/:id/join', ({ me, id }) => joinChat(service, id, me));
 
-  routes.on('DELETE /api/chats/:id', ({ me, id }) => {
+  routes.async('DELETE /api/chats/:id', async ({ me, id, body }) => {
+    const proofs: Promise<void>[] = [];
+    events.tell('about to leave', { member: ownChat(service, id, me).member, me, body, proofs });
+    await Promise.all(proofs);
+    db.transaction(() => leave(me, id));
+  });
+
+  const leave = (me: UserRow, id: number) => {
     const { chat, member } = ownChat(service, id, me);
     db.run`DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${id}`;
     if (chat.pair) leavePrivate(service, chat, member);
@@ -104,7 +115,7 @@ function start(service: Service): void {
       if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'покинул')} группу`);
       tellCount(service, chat);
     }
-  });
+  };
 }
 
 /** Empties a private chat for one side and takes it out of their list. */

@@ -57,7 +57,7 @@ function start(service: Service): void {
     const ttl = check.id(body.ttl, 'Автоудаление');
     if (ttl && !Object.hasOwn(TIMES, ttl)) refuse(400, 'Автоудаление: такого срока нет');
     const changed = db.change('chats', chat, { ttl: ttl || null, ttl_after: lastMessage(service, id) });
-    tellChat(service, id, 'chat', { id, ttl });
+    tellChat(service, id, 'chat', { id, ttl, ttl_after: changed.ttl_after });
     const what = chat.type === 'secret' ? 'таймер самоуничтожения' : 'автоудаление сообщений';
     if (!chat.saved && ttl !== (chat.ttl ?? 0))
       note(service, id, `${me.name} ${ttl ? `${verb(me, 'включил')} ${what}: ${TIMES[ttl]}` : `${verb(me, 'выключил')} ${what}`}`);
@@ -65,7 +65,7 @@ function start(service: Service): void {
   });
 
   events.on('chat record', ({ record, chat }) => {
-    record.ttl = chat.ttl ?? 0;
+    Object.assign(record, { ttl: chat.ttl ?? 0, ttl_after: chat.ttl_after });
   });
 
   const vanishLater = ({ ttl }: ChatRow, id: number) => timers.set('message vanishes', Date.now() + (ttl as number) * 1000, id, id);

@@ -1,6 +1,7 @@
 import { leaveChat } from '#core/chats';
 import type { Chat } from '#core/types';
 import { confirmDlg } from '#kit/dialog';
+import { askChatCode } from '#screens';
 
 function ask({ role, type }: Chat): Promise<boolean | null> {
   if (type === 'private') return confirmDlg('Вы уверены?', 'История будет удалена у вас.', 'Удалить', true);
@@ -9,7 +10,9 @@ function ask({ role, type }: Chat): Promise<boolean | null> {
   return confirmDlg('Выйти?', '', 'Выйти', true);
 }
 
-/** Asks, and leaves a chat or deletes it. With its owner, a group or channel goes for everybody. */
+/** Asks, and leaves a chat or deletes it, a protected one for its code. With its owner, a group or channel goes for everybody. */
 export async function leaveAsked(chat: Chat): Promise<void> {
-  if (await ask(chat)) await leaveChat(chat.id);
+  if (!(await ask(chat))) return;
+  const pin = chat.locked || chat.hidden ? await askChatCode('Удалить защищённый чат') : undefined;
+  if (pin !== null) await leaveChat(chat.id, pin);
 }

@@ -56,3 +56,18 @@ test('what one got used to waits for its account', () => {
   swapHabits(2, 1);
   expect(ls.get('recent_emoji')).toEqual(['🦊']);
 });
+
+test('a text begun in a secret chat or a topic waits for its account; the service brings back the others', () => {
+  state.chats.set(7, { id: 7, type: 'secret', title: 'Илья' });
+  const begun = { draft_7: 'Клад под ив', draft_8_t3: 'В теме', draft_9: 'Всем видно' };
+  for (const [key, text] of Object.entries(begun)) ls.set(key, text);
+  const kept = () => Object.keys(begun).map(ls.text);
+  swapHabits(1, 2);
+  expect(kept()).toEqual(['', '', '']);
+  // Both sides of a secret chat may be signed in on one device.
+  ls.set('draft_7', 'Жду');
+  swapHabits(2, 1);
+  expect(kept()).toEqual(['Клад под ив', 'В теме', '']);
+  swapHabits(1, 2);
+  expect(kept()).toEqual(['Жду', '', '']);
+});

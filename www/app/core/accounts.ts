@@ -69,7 +69,23 @@ export const maxAccounts = (): number => (state.me?.premium ? MAX_PREMIUM : MAX_
 /** What one gets used to. Another account doesn't see it; it waits here until its own one comes back. */
 const HABITS = ['recent_emoji', 'recent_stickers', 'st_pack', 'shop_bgs'];
 
+const DRAFT = 'draft_';
+/** The service has most drafts and brings them back. Those of secret chats and of topics are on this device alone. */
+const onlyHere = (key: string): boolean => key.includes('_t') || state.chats.get(Number(key.slice(DRAFT.length)))?.type === 'secret';
+
+/** Puts away what was begun under one account, and brings back what waits for the other. */
+function swapDrafts(from?: number, to?: number): void {
+  const begun = ls.keys(DRAFT);
+  const waiting = begun.filter(onlyHere).map((key) => [key, ls.text(key)]);
+  for (const key of begun) ls.del(key);
+  if (from && waiting.length) ls.set(`drafts_${from}`, waiting);
+  if (!to) return;
+  for (const [key, text] of ls.get<[string, string][]>(`drafts_${to}`, [])) ls.set(key, text);
+  ls.del(`drafts_${to}`);
+}
+
 export function swapHabits(from?: number, to?: number): void {
+  swapDrafts(from, to);
   for (const key of HABITS) {
     const old = ls.get<unknown>(key);
     if (from && old) ls.set(`${key}_${from}`, old);

@@ -175,11 +175,11 @@ function forget(id: number): void {
 const leaving = new Set<number>();
 export const isLeaving = (id: number): boolean => leaving.has(id);
 
-/** Leaves a chat, or deletes it. */
-export async function leaveChat(id: number): Promise<void> {
+/** Leaves a chat, or deletes it; a protected one with its code. */
+export async function leaveChat(id: number, pin?: string): Promise<void> {
   leaving.add(id);
   try {
-    await api.del(`/api/chats/${id}`);
+    await api.del(`/api/chats/${id}`, { pin });
     // The realtime channel may have been faster, and the chat with one's own notes is back already, empty.
     if (leaving.has(id)) forget(id);
   } finally {

@@ -28,6 +28,8 @@ export interface Events extends FrameEvents {
   chat_removed: number;
   /** Another member has read up to the message. */
   'chat:read': { chat_id: number; message_id: number };
+  /** The user sees the newest messages of a chat, and all of them are marked as read. */
+  'chat:seen': number;
   typing: number;
   presence: number;
   /** Somebody asked for friendship, agreed or changed their mind, the user among them: the lists are asked for again. */

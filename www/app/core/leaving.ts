@@ -12,8 +12,8 @@ import { cancelUpload, endUpload, uploadJobs } from './uploadjobs';
  */
 export async function leaveFor(next: string | null): Promise<void> {
   endPage();
-  ls.del('me');
-  for (const key of ['draft_', 'read_'].flatMap(ls.keys)) ls.del(key);
+  for (const key of ['me', 'vanish']) ls.del(key);
+  for (const key of ls.keys('read_')) ls.del(key);
   // A storage that never answers must not keep the user here.
   await Promise.race([Promise.all([next ? keepToken(next) : setToken(null), cclear()]), sleep(3000)]);
   location.reload();

@@ -75,10 +75,12 @@ export function readChat(chatId: number): void {
   const last = chat.last_message?.id ?? 0;
   // A list that follows the chat has its newest message, even where the record still names a deleted one.
   const covers = reach.session === socket.session ? Math.max(reach.to, last) : reach.to;
-  if (reach.to <= read && !(chat.unread && covers >= last)) return;
-  const point = Math.max(reach.to, read);
-  markRead(chatId, point, covers);
-  void sendMark({ chatId, messageId: point, covers });
+  if (reach.to > read || (chat.unread && covers >= last)) {
+    const point = Math.max(reach.to, read);
+    markRead(chatId, point, covers);
+    void sendMark({ chatId, messageId: point, covers });
+  }
+  bus.emit('chat:seen', chatId);
 }
 
 /** Marks the open topic as read, unless that was done up to the same message. Answers up to where it is marked. */

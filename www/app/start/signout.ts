@@ -21,6 +21,7 @@ async function signOut(): Promise<void> {
     await Promise.race([ended, sleep(2000)]).catch(() => {});
   }
   endPage();
+  for (const key of ls.keys('draft_')) ls.del(key);
   if (token) void postAuth('logout', {}, { keepalive: true }).catch(() => {});
   // While this tab slept, another one may have signed somebody in: what lies here is theirs.
   const kept = await Promise.race([storedToken(), sleep(1000)]);

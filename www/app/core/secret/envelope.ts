@@ -1,5 +1,6 @@
 import { ApiError } from '../api';
 import { fromBase64, toBase64 } from '../base64';
+import { state } from '../state';
 import type { Me, MediaOf, MessageType } from '../types';
 import { ECDH, e2eSupported, ownKey, type PublicKey, publicKey, publishedKey, UNSUPPORTED } from './devicekey';
 
@@ -27,7 +28,7 @@ const bytes = (text: string): Uint8Array<ArrayBuffer> => new TextEncoder().encod
 const KEY_LIVES = 60_000;
 const peerKeys = new Map<number, { at: number; pub: PublicKey }>();
 
-/** Somebody who moves to another device is found there within a minute. */
+/** Somebody who moves to another device is found there within a minute, and at once when they write from it. */
 export async function peerPub(userId: number): Promise<PublicKey> {
   const known = peerKeys.get(userId);
   if (known && Date.now() - known.at < KEY_LIVES) return known.pub;
@@ -35,6 +36,12 @@ export async function peerPub(userId: number): Promise<PublicKey> {
   if (!pub) throw new ApiError('Собеседник ещё не создал ключ шифрования', 200);
   peerKeys.set(userId, { at: Date.now(), pub });
   return pub;
+}
+
+/** The peer of a chat writes with this key. An answer that went to another device couldn't be read there. */
+function noteSender(chatId: number, { x }: Envelope['s']): void {
+  const peer = state.chats.get(chatId)?.peer?.id ?? 0;
+  if (peerKeys.get(peer)?.pub.x !== x) peerKeys.delete(peer);
 }
 
 const chatKeys = new Map<string, CryptoKey>();
@@ -90,6 +97,7 @@ export async function decryptEnvelope(
     const payload = JSON.parse(new TextDecoder().decode(plain)) as SecretPayload | null;
     if (typeof payload !== 'object' || !payload) throw new TypeError('No record');
     if (messageId) opened.set(messageId, payload);
+    if (peer === s) noteSender(chatId, s);
     return payload;
   } catch {
     return { error: 'Не удалось расшифровать сообщение' };

@@ -109,6 +109,20 @@ test('a key stays with the device that published first, until another one takes 
   expect(await recipient()).toBe((await ownKey(VERA.id)).pub.x);
 });
 
+test('who writes from another device is answered there', async () => {
+  const lida = { id: 44 };
+  state.chats.set(CHAT, { id: CHAT, type: 'secret', title: '', peer: { ...lida, name: 'Лида' } });
+  const { x, y } = (await ownKey(ANNA.id)).pub;
+  keys.set('44', JSON.stringify({ kty: 'EC', crv: 'P-256', x, y }));
+  await arrive(BORIS);
+  const recipient = async () => JSON.parse(await encryptFor(BORIS, lida.id, CHAT, {})).r.x;
+  expect(await recipient()).toBe(x);
+  await arrive(lida, true);
+  const text = await encryptFor(lida, BORIS.id, CHAT, { text: 'Я с нового телефона' });
+  expect(await decryptEnvelope(BORIS, CHAT, text)).toHaveProperty('text');
+  expect(await recipient()).toBe((await ownKey(lida.id)).pub.x);
+});
+
 test('a file is fetched and opened once; a failed try is no last word', async () => {
   const { blob, fk, fiv } = await encryptBlob(new Blob(['Карта'], { type: 'text/plain' }));
   expect([blob.type, fromBase64(fk).length, (await blob.text()).includes('Карта')]).toEqual(['application/octet-stream', 32, false]);

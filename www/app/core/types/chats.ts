@@ -121,6 +121,8 @@ export interface Chat extends Face {
   pinned_message?: Message | null;
   /** Auto-delete timer in seconds, 0 when off. */
   ttl?: number;
+  /** The last message that was there before the timer: it and the older ones stay. */
+  ttl_after?: number | null;
   theme?: string | null;
   wallpaper?: string | null;
   i_blocked?: boolean;

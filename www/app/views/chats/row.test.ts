@@ -39,6 +39,7 @@ test.each<[string, Partial<Chat>, (() => void) | null]>([
   ['Иду & пою', { type: 'channel', last_message: says(lena) }, null],
   ['Иду & пою', { type: 'group', last_message: says(lena, { type: 'system' }) }, null],
   ['Черновик: <i>не дописал', { type: 'group', last_message: says(lena) }, draft],
+  ['Черновик: 🔒 Секретное сообщение', { type: 'secret', secret: true, peer: lena }, draft],
   ['Лена: Иду & пою', { type: 'group', last_message: says(lena) }, open],
   ['печатает', { type: 'private', peer: lena, last_message: says(me) }, typing],
   ['Защищено паролем', { type: 'private', peer: lena, locked: true, last_message: says(me) }, typing],

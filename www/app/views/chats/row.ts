@@ -19,7 +19,10 @@ function preview(chat: Chat): Html {
   const typing = typingText(chat.id);
   if (typing) return html`<span class="preview"><span class="typing">${typingDots}${typing}</span></span>`;
   const draft = chat.id !== state.openChat && ls.text(`draft_${chat.id}`);
-  if (draft) return html`<span class="preview"><span class="draft">Черновик: </span>${draft.slice(0, 80)}</span>`;
+  if (draft) {
+    const words = chat.secret ? previewText({ type: 'enc' }) : draft.slice(0, 80);
+    return html`<span class="preview"><span class="draft">Черновик: </span>${words}</span>`;
+  }
   const message = chat.last_message;
   if (!message) {
     return html`<span class="preview dim">${chat.type === 'channel' ? 'Канал' : chat.type === 'group' ? 'Группа' : 'Нет сообщений'}</span>`;

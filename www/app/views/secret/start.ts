@@ -1,8 +1,15 @@
 import { after } from '#core/async';
 import { bus } from '#core/bus';
+import { ls } from '#core/ls';
 import { state } from '#core/state';
 
 // Others can only begin a secret chat with somebody who has published a key.
 bus.on('start:online', () => {
   after(2500, () => void import('#core/secret/devicekey').then(({ initE2E }) => initE2E(state.me)));
 });
+
+const vanishing = () => import('#core/secret/vanishing');
+const watchRead = (id: number) => state.chats.get(id)?.ttl && void vanishing().then(({ watchRead }) => watchRead(id));
+bus.on('chat:seen', watchRead);
+bus.on('chat:read', ({ chat_id }) => watchRead(chat_id));
+bus.on('start:user', () => ls.get('vanish') && void vanishing().then(({ sweep }) => sweep()));
