@@ -110,16 +110,16 @@ test('a key stays with the device that published first, until another one takes 
 });
 
 test('who writes from another device is answered there', async () => {
-  const lida = { id: 44 };
-  state.chats.set(CHAT, { id: CHAT, type: 'secret', title: '', peer: { ...lida, name: 'Лида' } });
+  const [lida, chat] = [{ id: 44 }, 10];
+  state.chats.set(chat, { id: chat, type: 'secret', title: '', peer: { ...lida, name: 'Лида' } });
   const { x, y } = (await ownKey(ANNA.id)).pub;
   keys.set('44', JSON.stringify({ kty: 'EC', crv: 'P-256', x, y }));
   await arrive(BORIS);
-  const recipient = async () => JSON.parse(await encryptFor(BORIS, lida.id, CHAT, {})).r.x;
+  const recipient = async () => JSON.parse(await encryptFor(BORIS, lida.id, chat, {})).r.x;
   expect(await recipient()).toBe(x);
   await arrive(lida, true);
-  const text = await encryptFor(lida, BORIS.id, CHAT, { text: 'Я с нового телефона' });
-  expect(await decryptEnvelope(BORIS, CHAT, text)).toHaveProperty('text');
+  const text = await encryptFor(lida, BORIS.id, chat, { text: 'Я с нового телефона' });
+  expect(await decryptEnvelope(BORIS, chat, text)).toHaveProperty('text');
   expect(await recipient()).toBe((await ownKey(lida.id)).pub.x);
 });
 
