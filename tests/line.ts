@@ -1,10 +1,20 @@
 import { once } from 'node:events';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 
+/** A request that was held up on its way. */
+export interface Held {
+  /** Resolves once it is there. */
+  readonly came: Promise<void>;
+  /** Lets it go on. */
+  release(): void;
+}
+
 /** The way of one device to the service, which can break as a phone's does. */
 export class Line {
   private readonly sockets = new Set<Socket>();
   private answers = true;
+  /** Requests that are to be held up, by the beginning of each. */
+  private readonly waits: { start: string; hold: (go: () => void) => void }[] = [];
   private port = 0;
   private readonly server = createServer((client) => {
     const service = connect(this.to, '127.0.0.1');
@@ -13,7 +23,18 @@ export class Line {
       [service, client],
     ]) {
       this.sockets.add(from);
-      from.on('data', (data) => (from === client || this.answers) && to.write(data));
+      from.on('data', (data) => {
+        if (from === service) return void (this.answers && to.write(data));
+        const at = this.waits.findIndex(({ start }) => data.subarray(0, start.length).equals(Buffer.from(start)));
+        if (at < 0) return void to.write(data);
+        // Nothing else comes this way before the answer: other requests take connections of their own.
+        from.pause();
+        const go = () => {
+          to.write(data);
+          from.resume();
+        };
+        this.waits.splice(at, 1)[0].hold(go);
+      });
       from.on('error', () => {});
       from.on('close', () => {
         this.sockets.delete(from);
@@ -39,6 +60,12 @@ export class Line {
   /** What the device sends still arrives, but no answer comes back. */
   deafen(): void {
     this.answers = false;
+  }
+
+  /** Holds up the next request that begins like this, "POST /api/messages/", until it is released. All others pass it. */
+  hold(start: string): Held {
+    const held = new Promise<() => void>((hold) => this.waits.push({ start, hold }));
+    return { came: held.then(() => {}), release: () => void held.then((go) => go()) };
   }
 
   async cut(): Promise<void> {

@@ -79,18 +79,17 @@ export const perFrame = (run: () => void): (() => void) => collected(run, (go) =
 /** Collects calls and runs once, just before the next frame: for a little that shows together with what else changes. */
 export const withFrame = (run: () => void): (() => void) => collected(run, requestAnimationFrame);
 
-/** Opens something of a part that may still have to load. Taps that come while it does open nothing more. */
-export function opener<T>(load: () => Promise<T>): (open: (part: T) => unknown) => void {
-  let loading = false;
-  const run = async (open: (part: T) => unknown) => {
-    if (loading) return;
-    loading = true;
-    const part = await load().finally(() => {
-      loading = false;
-    });
-    open(part);
+/**
+ * Loads a part when it is first wanted. All who wait for it go on in the order in which they came; each with an `import()` of
+ * their own, they would not.
+ */
+export function lazy<T>(load: () => Promise<T>): () => Promise<T> {
+  let coming: Promise<T> | undefined;
+  const again = (error: unknown) => {
+    coming = undefined;
+    throw error;
   };
-  return (open) => void run(open);
+  return () => (coming ??= load().catch(again));
 }
 
 /** Lets so many pieces of work run at the same time; the others wait their turn. */

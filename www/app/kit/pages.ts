@@ -243,6 +243,9 @@ export function stillWanted(): () => boolean {
   return () => current() && stack.every((entry) => before.has(entry));
 }
 
+/** The user went elsewhere: what is still to open isn't wanted any more. */
+export const dropWanted = (): void => void begin();
+
 /** Without movement, and without a turn for the pages beneath, which go as well. */
 function closeAtOnce(pages: readonly PageEntry[]): void {
   stack.splice(0, stack.length, ...stack.filter((entry) => !pages.includes(entry)));
@@ -268,6 +271,7 @@ export const onLastBack = (step: () => boolean): void => {
 
 /** One step back; false when there is nothing left to close. */
 export function handleBack(): boolean {
+  dropWanted();
   const gate = gateSteps.at(-1);
   if (gate) {
     gate();

@@ -7,7 +7,7 @@ import { logoSvg } from './logo';
 import { smoothly } from './motion';
 import { navIcon } from './navicons';
 import { liveRegion } from './overlays';
-import { closeAllPages, closeSide, handleBack, isDesk, onLastBack } from './pages';
+import { closeAllPages, closeSide, dropWanted, handleBack, isDesk, onLastBack } from './pages';
 import { haptic } from './touch';
 
 export { showOffline } from './connection';
@@ -73,6 +73,7 @@ function show(id: TabId): void {
 }
 
 function press(id: TabId): void {
+  dropWanted();
   if (id !== current) {
     haptic(8);
     return switchTab(id);

@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { after, latest } from '#core/async';
+import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { fetchChat, loadMembers, showChat, upsertChat } from '#core/chats';
 import { dropMessages, trimMessages } from '#core/loaded';
@@ -8,6 +8,7 @@ import { forbidScreenshots } from '#core/screenshots';
 import { state } from '#core/state';
 import type { Chat, User } from '#core/types';
 import { showError } from '#kit/actions';
+import { stillWanted } from '#kit/pages';
 import { ensureUnlocked, type OpenChat, openForum, openServer } from '#screens';
 import './features';
 import { bind } from './bind';
@@ -23,13 +24,10 @@ import { ChatView, openPages } from './view';
 /** What of a closed conversation stays loaded, so that it opens at once the next time. */
 const KEPT = 80;
 
-const begin = latest();
-
 /** Opens the conversation of a chat. `preview` is shown when the chat is not known yet. */
-export async function openChat(id: number, preview?: Chat | null, { topic: wanted, jumpTo }: OpenChat = {}): Promise<void> {
-  // Whoever opens another chat while this one is on its way wants the other.
-  const current = begin();
-  const topic = wanted === undefined ? null : topicOf(wanted);
+export async function openChat(id: number, preview?: Chat | null, { topic: asked, jumpTo }: OpenChat = {}): Promise<void> {
+  const wanted = stillWanted();
+  const topic = asked === undefined ? null : topicOf(asked);
   const open = openPages.get(id);
   if (open?.onTop && (!topic || topic.id === open.topicId)) {
     if (jumpTo) await jumpOrLoad(open, jumpTo);
@@ -44,7 +42,7 @@ export async function openChat(id: number, preview?: Chat | null, { topic: wante
     return showError(error);
   }
   if ((chat.locked || chat.hidden) && !(await ensureUnlocked(chat))) return;
-  if (!current()) return;
+  if (!wanted()) return;
 
   if (!topic && chat.member) {
     if (chat.server && !jumpTo) return openServer(chat);
@@ -59,7 +57,7 @@ export async function openChat(id: number, preview?: Chat | null, { topic: wante
   }
   // A topic has its own messages, and only once it is the open one.
   else await beginList(view);
-  if (current()) show(view);
+  if (wanted()) show(view);
 }
 
 function show(view: ChatView): void {

@@ -1,4 +1,5 @@
-import type { Chat, Topic, User } from '#core/types';
+import type { Topic, User } from '#core/types';
+import { opens } from '#kit/opens';
 
 export interface OpenChat {
   /** A forum topic, or its id (0 is the general one). */
@@ -7,8 +8,7 @@ export interface OpenChat {
   jumpTo?: number;
 }
 
-export const openChat = async (id: number, preview?: Chat | null, options?: OpenChat): Promise<void> =>
-  (await import('./open')).openChat(id, preview, options);
+export const openChat = opens(async () => (await import('./open')).openChat);
 
 export interface PrivateReply {
   /** Who wrote the message. */
@@ -19,4 +19,4 @@ export interface PrivateReply {
 }
 
 /** Answers a message of a group in the private chat with its writer. */
-export const privateReply = async (request: PrivateReply): Promise<void> => (await import('./privatereply')).privateReply(request);
+export const privateReply = opens(async () => (await import('./privatereply')).privateReply);

@@ -1,7 +1,7 @@
-import type { Chat } from '#core/types';
+import { opens } from '#kit/opens';
 
 /** Everything about a chat; with "media", at what was shared there. */
-export const openChatInfo = async (chatId: number, focus?: 'media'): Promise<void> => (await import('./page')).openChatInfo(chatId, focus);
+export const openChatInfo = opens(async () => (await import('./page')).openChatInfo);
 
 /** Changes how a group or channel looks to everybody. */
-export const editChat = async (chat: Chat, onSaved?: () => void): Promise<void> => (await import('./edit')).editChat(chat, onSaved);
+export const editChat = opens(async () => (await import('./edit')).editChat);

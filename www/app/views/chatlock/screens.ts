@@ -1,4 +1,5 @@
 import type { Chat } from '#core/types';
+import { opens } from '#kit/opens';
 
 export { isUnlocked } from './window';
 
@@ -12,6 +13,6 @@ export const askChatCode = async (text: string): Promise<string | null> => (awai
 export const toggleChatLock = async (chat: Chat, kind: 'locked' | 'hidden'): Promise<void> =>
   (await import('./protect')).toggleChatLock(chat, kind);
 
-export const openChatLockSettings = async (): Promise<void> => (await import('./settings')).openChatLockSettings();
+export const openChatLockSettings = opens(async () => (await import('./settings')).openChatLockSettings);
 
-export const openHiddenChats = async (): Promise<void> => (await import('./hidden')).openHiddenChats();
+export const openHiddenChats = opens(async () => (await import('./hidden')).openHiddenChats);

@@ -1,9 +1,9 @@
-import { opener } from '#core/async';
 import { bus } from '#core/bus';
 import type { Folder } from '#core/types';
 import { choices } from '#kit/choices';
 import { $, each, fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { opens } from '#kit/opens';
 import { rollSideways } from '#kit/strip';
 import { longPress } from '#kit/touch';
 import { myFolders } from './folders';
@@ -16,7 +16,8 @@ export const currentFolder = (): Folder | undefined => myFolders().find((folder)
 
 export const folderName = (folder: Folder): string => `${folder.emoji ? `${folder.emoji} ` : ''}${folder.name}`;
 
-const withEditor = opener(() => import('./foldereditor'));
+const editFolder = opens(async () => (await import('./foldereditor')).editFolder);
+const folderMenu = opens(async () => (await import('./foldereditor')).folderMenu);
 
 /** The strip of folders above the list. `changed` is told when the list shows another selection. */
 export function filterStrip(root: HTMLElement, changed: (chosen: boolean) => void): void {
@@ -47,12 +48,12 @@ export function filterStrip(root: HTMLElement, changed: (chosen: boolean) => voi
     if (!first) changed(false);
   };
 
-  $('[data-new]', root)!.onclick = () => withEditor(({ editFolder }) => editFolder());
+  $('[data-new]', root)!.onclick = () => void editFolder();
   longPress(
     strip,
     (_event, chip) => {
       const id = chip.dataset.value?.slice(2);
-      if (id) withEditor(({ folderMenu }) => folderMenu(id));
+      if (id) void folderMenu(id);
     },
     { match: '[data-value^="f:"]' },
   );

@@ -1,9 +1,10 @@
 import type { Folder } from '#core/types';
+import { opens } from '#kit/opens';
 
-export const openPrivate = async (userId: number): Promise<void> => (await import('./private')).openPrivate(userId);
+export const openPrivate = opens(async () => (await import('./private')).openPrivate);
 
 /** Edits a folder of chats, or makes a new one. */
-export const editFolder = async (folder?: Folder): Promise<void> => (await import('./foldereditor')).editFolder(folder);
+export const editFolder = opens(async () => (await import('./foldereditor')).editFolder);
 
 /** Keeps the whole list of folders; a refusal reaches the caller. */
 export const saveFolders = async (folders: Folder[]): Promise<void> => (await import('./folders')).saveFolders(folders);

@@ -1,6 +1,7 @@
-import { afterFrame, opener } from '#core/async';
+import { afterFrame } from '#core/async';
 import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { opens } from '#kit/opens';
 import { searchField } from '#kit/remotelist';
 import { emptyState, skeletonList } from '#kit/states';
 import { archiveRow } from './archiverow';
@@ -10,8 +11,8 @@ import { inFolder } from './folders';
 import { ChatList } from './list';
 import { onlineStrip } from './online';
 
-const withNew = opener(() => import('./new'));
-const withArchive = opener(() => import('./archive'));
+const newMenu = opens(async () => (await import('./new')).newMenu);
+const openArchive = opens(async () => (await import('./archive')).openArchive);
 
 const emptyTab = () =>
   emptyState(
@@ -60,7 +61,7 @@ export function drawTab(tab: HTMLElement): void {
 
   tab.addEventListener('click', (event) => {
     const act = (event.target as Element).closest<HTMLElement>('[data-act]')?.dataset.act;
-    if (act === 'new') withNew(({ newMenu }) => newMenu());
-    if (act === 'archive') withArchive(({ openArchive }) => openArchive());
+    if (act === 'new') void newMenu();
+    if (act === 'archive') void openArchive();
   });
 }

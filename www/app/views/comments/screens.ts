@@ -1,10 +1,8 @@
-import type { Chat, Message, Post } from '#core/types';
+import { opens } from '#kit/opens';
 
 const withSheet = () => import('./sheet');
 
-export const openMessageComments = async (message: Message, chat: Chat): Promise<void> =>
-  (await withSheet()).openMessageComments(message, chat);
+export const openMessageComments = opens(async () => (await withSheet()).openMessageComments);
 
 /** `onCount` hears how many comments there are after every change. */
-export const openPostComments = async (post: Post, onCount: (count: number) => void): Promise<void> =>
-  (await withSheet()).openPostComments(post, onCount);
+export const openPostComments = opens(async () => (await withSheet()).openPostComments);

@@ -1,10 +1,9 @@
-import { opener } from '#core/async';
-import type { Message } from '#core/types';
+import { opens } from '#kit/opens';
 
-const withComposer = opener(() => import('./composer'));
+const compose = opens(async () => (await import('./composer')).openComposer);
 
 /** Writes a post. `onDone` is called once it is published. */
-export const openComposer = (onDone?: () => void): void => withComposer((part) => part.openComposer(onDone));
+export const openComposer = (onDone?: () => void): void => void compose(onDone);
 
 /** Passes a channel's message on to the own readers. */
-export const repost = async (message: Message): Promise<void> => (await import('./repost')).repost(message);
+export const repost = opens(async () => (await import('./repost')).repost);

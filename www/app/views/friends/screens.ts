@@ -1,7 +1,7 @@
-import type { User } from '#core/types';
+import { opens } from '#kit/opens';
 
 /** People from the phone book who are here. */
-export const discoverPage = async (): Promise<void> => (await import('./discover/page')).discoverPage();
+export const discoverPage = opens(async () => (await import('./discover/page')).discoverPage);
 
 /** Somebody's friends. */
-export const openFriendList = async (user: User): Promise<void> => (await import('./friendlist')).openFriendList(user);
+export const openFriendList = opens(async () => (await import('./friendlist')).openFriendList);

@@ -1,6 +1,6 @@
-import type { Chat } from '#core/types';
+import { opens } from '#kit/opens';
 
 /** How throws and games are drawn, and what a tap on them opens. */
 export const games = () => import('./parts');
 
-export const pickGame = async (chat: Chat): Promise<void> => (await games()).pickGame(chat);
+export const pickGame = opens(async () => (await games()).pickGame);

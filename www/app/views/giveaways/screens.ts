@@ -1,6 +1,6 @@
-import type { Chat } from '#core/types';
+import { opens } from '#kit/opens';
 
 /** How giveaways are drawn and joined. */
 export const giveaways = () => import('./parts');
 
-export const createGiveaway = async (chat: Chat): Promise<void> => (await giveaways()).createGiveaway(chat);
+export const createGiveaway = opens(async () => (await giveaways()).createGiveaway);

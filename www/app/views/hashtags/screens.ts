@@ -1,5 +1,7 @@
+import { opens } from '#kit/opens';
+
 /** Shows what carries a tag, beginning with the chat in which it was tapped. */
-export const openHashtag = async (tag: string, chatId?: number | null): Promise<void> => (await import('./page')).openHashtag(tag, chatId);
+export const openHashtag = opens(async () => (await import('./page')).openHashtag);
 
 /** Completes the tags that are typed in a field, until the signal fires. */
 export const attachHashtags = async (field: HTMLTextAreaElement, host: HTMLElement, signal: AbortSignal): Promise<void> =>

@@ -1,2 +1,4 @@
+import { opens } from '#kit/opens';
+
 /** Brings a history along from another messenger. */
-export const openImport = async (): Promise<void> => (await import('./page')).openImport();
+export const openImport = opens(async () => (await import('./page')).openImport);

@@ -1,4 +1,4 @@
-import type { Message } from '#core/types';
+import { opens } from '#kit/opens';
 
 const places = () => import('./parts');
 
@@ -12,7 +12,7 @@ export interface Where {
 }
 
 /** Finds where the user is, and offers to send it or to share the way from there. */
-export const sendPlace = async (where: Where, mayShare: boolean): Promise<void> => (await places()).sendPlace(where, mayShare);
+export const sendPlace = opens(async () => (await places()).sendPlace);
 
 /** Shows on a large map where somebody is, and follows them. */
-export const openLiveMap = async (message: Message<'location'>): Promise<void> => (await places()).openLiveMap(message);
+export const openLiveMap = opens(async () => (await places()).openLiveMap);

@@ -1,9 +1,10 @@
 import type { Message } from '#core/types';
+import { opens } from '#kit/opens';
 
 /** Somebody's music, or one's own. */
-export const openMusic = async (userId?: number): Promise<void> => (await import('./page')).openMusic(userId);
+export const openMusic = opens(async () => (await import('./page')).openMusic);
 
-export const openArtist = async (name: string): Promise<void> => (await import('./artist')).openArtist(name);
+export const openArtist = opens(async () => (await import('./artist')).openArtist);
 
 /** Puts a track of a conversation into the user's own music. */
 export const addToMusic = async (message: Message): Promise<void> => (await import('./library')).addToMusic(message);

@@ -1,10 +1,11 @@
+import { opens } from '#kit/opens';
 import type { OfficeSource } from './types';
 
 /** Whether the built-in editors open a file of this name. */
 export const canOpen = (name?: string | null): boolean => /\.(?:docx|xls[xm]|csv|pdf|txt|md|log|json)$/i.test(name ?? '');
 
 /** Opens a document in its editor, over everything else. */
-export const openOffice = async (source: OfficeSource): Promise<void> => (await import('./page')).openOffice(source);
+export const openOffice = opens(async () => (await import('./page')).openOffice);
 
 const NEW = { doc: 'Документ.docx', sheet: 'Таблица.xlsx' };
 

@@ -1,4 +1,4 @@
-import type { Message } from '#core/types';
+import { opens } from '#kit/opens';
 
 /** Shows what may be seen only once. */
-export const openOnce = async (message: Message): Promise<void> => (await import('./layer')).openOnce(message);
+export const openOnce = opens(async () => (await import('./layer')).openOnce);

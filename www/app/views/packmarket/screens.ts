@@ -1,10 +1,10 @@
-import type { PackType } from '#core/types';
+import { opens } from '#kit/opens';
 
 /** Packs that people have drawn, to buy or to have for nothing. */
-export const openPackMarket = async (type?: PackType): Promise<void> => (await import('./page')).openPackMarket(type);
+export const openPackMarket = opens(async () => (await import('./page')).openPackMarket);
 
 /** One of these packs with all that is in it. */
-export const openMarketPack = async (id: number): Promise<void> => (await import('./pack')).openMarketPack(id);
+export const openMarketPack = opens(async () => (await import('./pack')).openMarketPack);
 
 /** Packs of one's own, and what they earn. */
-export const openCreator = async (): Promise<void> => (await import('./creator')).openCreator();
+export const openCreator = opens(async () => (await import('./creator')).openCreator);

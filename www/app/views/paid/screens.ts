@@ -1,7 +1,7 @@
-import type { Chat } from '#core/types';
+import { opens } from '#kit/opens';
 
 /** Offers the terms of a paid channel. */
-export const subscribeToChannel = async (chat: Chat): Promise<void> => (await import('./subscribe')).subscribeToChannel(chat);
+export const subscribeToChannel = opens(async () => (await import('./subscribe')).subscribeToChannel);
 
 /** Asks the owner of a channel what a month is to cost. */
-export const setChannelPrice = async (chat: Chat): Promise<void> => (await import('./price')).setChannelPrice(chat);
+export const setChannelPrice = opens(async () => (await import('./price')).setChannelPrice);

@@ -1,7 +1,8 @@
 import type { SignInResult } from '#core/types';
+import { opens } from '#kit/opens';
 
 /** The keys by which the user signs in without a password. */
-export const passkeysPage = async (): Promise<void> => (await import('./page')).passkeysPage();
+export const passkeysPage = opens(async () => (await import('./page')).passkeysPage);
 
 /** Signs in with a key of this device. Null when the user gave up; why it failed has been said by then. */
 export const signInWithPasskey = async (): Promise<SignInResult | null> => (await import('./sign')).signInWithPasskey();

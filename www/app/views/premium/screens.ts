@@ -1,5 +1,7 @@
+import { opens } from '#kit/opens';
+
 /** What the subscription brings, and the way to buy or give it. */
-export const openPremium = async (): Promise<void> => (await import('./page')).openPremium();
+export const openPremium = opens(async () => (await import('./page')).openPremium);
 
 /** Lets subscribers dress their profile. */
-export const openProfileStyle = async (): Promise<void> => (await import('./style')).openProfileStyle();
+export const openProfileStyle = opens(async () => (await import('./style')).openProfileStyle);

@@ -1,4 +1,4 @@
-import type { PrivacyRule } from '#core/types';
+import { opens } from '#kit/opens';
 
 /** Who may see or do one thing. */
-export const privacyKeyPage = async (rule: PrivacyRule): Promise<void> => (await import('./rule')).privacyKeyPage(rule);
+export const privacyKeyPage = opens(async () => (await import('./rule')).privacyKeyPage);

@@ -1,5 +1,7 @@
+import { opens } from '#kit/opens';
+
 /** Two-step sign-in and the code of the application. */
-export const openProtection = async (): Promise<void> => (await import('./page')).openProtection();
+export const openProtection = opens(async () => (await import('./page')).openProtection);
 
 /** How chats are encrypted. */
-export const encryptionPage = async (): Promise<void> => (await import('./encryption')).encryptionPage();
+export const encryptionPage = opens(async () => (await import('./encryption')).encryptionPage);

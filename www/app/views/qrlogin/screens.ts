@@ -1,4 +1,5 @@
 import type { SignInResult } from '#core/types';
+import { opens } from '#kit/opens';
 
 /** What the panel with the code needs of the sign-in screen that it stands in. */
 export interface SignInScreen {
@@ -12,7 +13,7 @@ export interface SignInScreen {
 export const openAuthQr = async (screen: SignInScreen): Promise<void> => (await import('./panel')).openAuthQr(screen);
 
 /** Asks whether the device that shows this code may sign in. */
-export const confirmCode = async (code: string): Promise<void> => (await import('./confirm')).confirmCode(code);
+export const confirmCode = opens(async () => (await import('./confirm')).confirmCode);
 
 /** Reads the code of another device and asks whether it may sign in. */
-export const scanAndConfirm = async (): Promise<void> => (await import('./scan')).scanAndConfirm();
+export const scanAndConfirm = opens(async () => (await import('./scan')).scanAndConfirm);

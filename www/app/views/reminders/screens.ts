@@ -1,3 +1,3 @@
-import type { Message } from '#core/types';
+import { opens } from '#kit/opens';
 
-export const remindAbout = async (message: Message, note?: string): Promise<void> => (await import('./remind')).remindAbout(message, note);
+export const remindAbout = opens(async () => (await import('./remind')).remindAbout);

@@ -1,4 +1,4 @@
-import type { User } from '#core/types';
+import { opens } from '#kit/opens';
 
 /** Asks whether to begin, and opens the encrypted chat with the person. */
-export const startSecretChat = async (user: User): Promise<void> => (await import('./begin')).startSecretChat(user);
+export const startSecretChat = opens(async () => (await import('./begin')).startSecretChat);

@@ -1,6 +1,6 @@
-import type { ShopItem } from './types';
+import { opens } from '#kit/opens';
 
-export const openShop = async (tab?: ShopItem['type']): Promise<void> => (await import('./page')).openShop(tab);
+export const openShop = opens(async () => (await import('./page')).openShop);
 
 /** One of the service's own packs of stickers. */
-export const openStorePack = async (id: number): Promise<void> => (await import('./storepack')).openStorePack(id);
+export const openStorePack = opens(async () => (await import('./storepack')).openStorePack);

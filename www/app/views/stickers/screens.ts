@@ -1,8 +1,9 @@
 import type { PictureMedia } from '#core/types';
+import { opens } from '#kit/opens';
 
 const load = () => import('./all');
 
-export const openStickerPack = async (id: number): Promise<void> => (await load()).openStickerPack(id);
+export const openStickerPack = opens(async () => (await load()).openStickerPack);
 
 export const addToStickers = async (url: string): Promise<void> => (await load()).addToStickers(url);
 

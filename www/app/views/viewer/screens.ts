@@ -1,5 +1,5 @@
-import { opener } from '#core/async';
 import type { MediaSize, Message } from '#core/types';
+import { opens } from '#kit/opens';
 
 export interface ViewerItem extends MediaSize {
   /** "video" is one; anything else is a picture. */
@@ -11,8 +11,7 @@ export interface ViewerItem extends MediaSize {
   poster?: string;
 }
 
-const withViewer = opener(() => import('./viewer'));
+const open = opens(async () => (await import('./viewer')).openViewer);
 
 /** Shows pictures and videos over the whole window, from the given one on. The message tells whose they are. */
-export const openViewer = (items: readonly ViewerItem[], index = 0, message?: Message | null): void =>
-  withViewer((part) => part.openViewer(items, index, message));
+export const openViewer = (items: readonly ViewerItem[], index = 0, message?: Message | null): void => void open(items, index, message);

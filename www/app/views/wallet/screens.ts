@@ -1,18 +1,16 @@
-import type { Chat, ChatSaleMedia, InvoiceMedia, User } from '#core/types';
+import { opens } from '#kit/opens';
 
-export const openWallet = async (): Promise<void> => (await import('./page')).openWallet();
+export const openWallet = opens(async () => (await import('./page')).openWallet);
 
 /** Rubles for a person. */
-export const sendTransfer = async (user: User, onDone?: () => void): Promise<void> =>
-  (await import('./transfer')).sendTransfer(user, onDone);
+export const sendTransfer = opens(async () => (await import('./transfer')).sendTransfer);
 
 /** Rubles for a group or channel, or for the author of a post. */
-export const donate = async (what: { chat: Chat } | { post: { id: number; author: User } }): Promise<void> =>
-  (await import('./transfer')).donate(what);
+export const donate = opens(async () => (await import('./transfer')).donate);
 
-export const payInvoice = async (id: number, media: InvoiceMedia): Promise<void> => (await import('./purchases')).payInvoice(id, media);
+export const payInvoice = opens(async () => (await import('./purchases')).payInvoice);
 
-export const buyChatSale = async (id: number, media: ChatSaleMedia): Promise<void> => (await import('./purchases')).buyChatSale(id, media);
+export const buyChatSale = opens(async () => (await import('./purchases')).buyChatSale);
 
 /** What people give for the service itself, and the open report on it. */
-export const supportPage = async (onChange?: () => void): Promise<void> => (await import('./support')).supportPage(onChange);
+export const supportPage = opens(async () => (await import('./support')).supportPage);

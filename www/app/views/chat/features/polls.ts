@@ -1,10 +1,11 @@
+import { lazy } from '#core/async';
 import type { Message } from '#core/types';
 import { html } from '#kit/html';
 import { metaHtml } from '../bubbles/meta';
 import type { Feature } from '../feature';
 import { later } from '../list/later';
 
-const polls = () => import('../polls');
+const polls = lazy(() => import('../polls'));
 
 /** Questions with answers to choose from, and lists that are ticked off. */
 export const feature: Feature = {

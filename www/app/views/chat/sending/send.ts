@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { after } from '#core/async';
+import { after, lazy } from '#core/async';
 import { editMessage } from '#core/loaded';
 import { postToChat } from '#core/opentopics';
 import { postText } from '#core/outbox';
@@ -119,9 +119,11 @@ export async function sendGif(view: ChatView, { url, w, h, name }: Pick<PictureM
   await post(view, { type: 'gif', media }, { sent_url: url });
 }
 
+const secretly = lazy(() => import('../secret/send'));
+
 /** Sends it encrypted, and answers whether it went out. */
 async function whisper(view: ChatView, content: Pick<Message, 'type' | 'text' | 'media'>, reply: Message | null): Promise<boolean> {
-  const { sendSecret } = await import('../secret/send');
+  const { sendSecret } = await secretly();
   return sendSecret(view, content, reply).then(
     () => true,
     () => false,
