@@ -1,38 +1,102 @@
-// Lists what the parts of the client offer each other: screens, events and realtime frames, read from where each is declared.
+// Lists what the parts of the client are and offer each other: screens, events and realtime frames, with those who send
+// and those who hear them. All of it is read from the sources.
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-const app = join(import.meta.dirname, '../www/app');
-const read = (...path) => (existsSync(join(app, ...path)) ? readFileSync(join(app, ...path), 'utf8') : '');
+const root = join(import.meta.dirname, '..');
+const read = (path) => (existsSync(join(root, path)) ? readFileSync(join(root, path), 'utf8') : '');
 
-/** The names that stand in an interface, of all its declarations in a file. */
+/** The program's own sources, without their comments. */
+const sourcesIn = (folder) =>
+  readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
+    .map((name) => name.replaceAll('\\', '/'))
+    .filter((name) => name.endsWith('.ts') && !/(\.test|(^|\/)(standin|testing))\.ts$/.test(name))
+    .map((name) => ({ name, text: read(`${folder}/${name}`).replace(/^\s*(\/\/|\/?\*).*$/gm, '') }));
+
+/** A family of the client, or the floor on which a source lies; an area of the service. */
+const partOf = (name) => name.replace(/^views\//, '').replace(/(\/.*|\.ts)$/, '');
+
+/** The names that stand in an interface, in all its declarations of a source; "chat:" for all that begin so. */
 const membersOf = (source, name) =>
-  [...source.matchAll(new RegExp(`^( *)(?:export )?interface ${name}\\b.*\\n([\\s\\S]*?)^\\1}`, 'gm'))].flatMap(([, , body]) =>
-    [...body.matchAll(/^ *(?:'([^']+)'|(\w+)|\[\w+: `([^`]+)`\]): /gm)].map(([, ...names]) => names.find(Boolean)),
+  [...source.matchAll(new RegExp(`^( *)(?:export )?interface ${name}\\b.*\\n([\\s\\S]*?)^\\1}`, 'gm'))].flatMap(([, indent, body]) =>
+    [...body.matchAll(new RegExp(`^${indent}  (?:'([^']+)'|(\\w+)|\\[\\w+: \`([^$]+)\\$.*\\]): `, 'gm'))].map(([, ...names]) =>
+      names.find(Boolean),
+    ),
   );
 
-const show = (title, names) => names.length && console.log(`  ${title.padEnd(9)}${names.join('  ')}`);
+/** What a text at this place is given to: the function's name, or "list" for one among others. */
+function takerOf(text, at) {
+  let depth = 0;
+  let list = false;
+  while (at-- > 0) {
+    const sign = text[at];
+    if (')]}'.includes(sign)) depth++;
+    if (!'([{'.includes(sign) || depth-- > 0) continue;
+    depth = 0;
+    const before = /([\w$]*)(?:<[^()]*>)?$/.exec(text.slice(Math.max(0, at - 80), at))[1];
+    if (sign === '{' || (sign === '[' && before)) return '';
+    if (sign === '(') return list ? 'list' : before;
+    list = true;
+  }
+  return list ? 'list' : '';
+}
 
-console.log('core');
-show('events', membersOf(read('core/events.ts'), 'Events'));
-show('frames', membersOf(read('core/types/frames.ts'), 'ServerFrames'));
+/** The parts that give a name to one of these functions. */
+function giversOf(sources, functions, name) {
+  const quoted = name.endsWith(':') ? `\`${name}$` : `'${name}'`;
+  const parts = new Set();
+  for (const { name: source, text } of sources) {
+    for (let at = text.indexOf(quoted); at >= 0; at = text.indexOf(quoted, at + 1)) {
+      const taker = takerOf(text, at);
+      // Whoever hears several events alike goes through a list of them.
+      const gives = taker === 'list' ? functions.test('on') && /\bon\(\w+, /.test(text) : functions.test(taker);
+      if (gives) parts.add(partOf(source));
+    }
+  }
+  return [...parts].sort();
+}
 
-for (const family of readdirSync(join(app, 'views')).sort()) {
-  const file = (name) => read('views', family, name);
+const client = sourcesIn('www/app');
+const service = sourcesIn('service');
+const WAYS = {
+  Events: { title: 'events', from: [client, /^emit$/], to: [client, /^on$/] },
+  ServerFrames: { title: 'frames', prefix: 'ws:', from: [service, /^(send|answer|tell\w+)$/], to: [client, /^on$/] },
+  ClientFrames: { title: 'to service', from: [client, /^send$/], to: [service, /^hear$/] },
+};
+const alone = [];
+
+const show = (title, names) => names.length && console.log(`  ${title.padEnd(12)}${names.join('  ')}`);
+
+/** What is declared in some sources, each with those who send and hear it. */
+function showTalk(sources) {
+  const text = sources.map(({ text }) => text).join('\n');
+  for (const [kind, { title, prefix = '', from, to }] of Object.entries(WAYS)) {
+    membersOf(text, kind).forEach((name, at) => {
+      const ends = [giversOf(...from, name), giversOf(...to, prefix + name)].map((parts) => parts.join(', ') || 'nobody');
+      console.log(`  ${(at ? '' : title).padEnd(12)}${name.padEnd(20)} ${ends.join(' → ')}`);
+      if (ends.includes('nobody')) alone.push(`${name} (${ends.join(' → ')})`);
+    });
+  }
+}
+
+const about = new Map([...read('www/app/screens.ts').matchAll(/views\/(\w+)\/screens'; \/\/ (.+)/g)].map(([, ...line]) => line));
+const families = readdirSync(join(root, 'www/app/views')).sort();
+
+for (const floor of ['core', 'kit', 'media', 'components']) {
+  console.log(floor);
+  showTalk(client.filter(({ name }) => name.startsWith(`${floor}/`)));
+}
+for (const family of families) {
+  const file = (name) => read(`www/app/views/${family}/${name}`);
+  console.log(`${family}${about.has(family) ? `: ${about.get(family)}` : ''}`);
   const openers = [...file('screens.ts').matchAll(/^export const (\w+) =\s+(notYet)?/gm)];
-  console.log(family);
-  show(
-    'screens',
-    openers.filter(([, , later]) => !later).map(([, name]) => name),
-  );
-  show(
-    'to come',
-    openers.filter(([, , later]) => later).map(([, name]) => name),
-  );
+  const named = (later) => openers.filter((opener) => !!opener[2] === later).map(([, name]) => name);
+  show('screens', named(false));
+  show('to come', named(true));
   show(
     'tab',
     [...file('start.ts').matchAll(/registerTab\('(\w+)'/g)].map(([, tab]) => tab),
   );
-  show('events', membersOf(file('types.ts'), 'Events'));
-  show('frames', membersOf(file('types.ts'), 'ServerFrames'));
+  showTalk(client.filter(({ name }) => name.startsWith(`views/${family}/`)));
 }
+console.log(`\nSent or heard by nobody:\n${alone.map((line) => `  ${line}`).join('\n')}`);

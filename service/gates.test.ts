@@ -34,7 +34,7 @@ test('whoever repeats themselves like a program proves that they are a person, a
 });
 
 test('a newcomer is asked once whether they want to earn, and earns by what is worth reading', async () => {
-  const vera = await newcomer();
+  const vera = await (await newcomer()).listen();
   expect(await vera.get('/api/me')).toMatchObject({ earn_asked: false });
   const { chat_id } = await vera.post<{ chat_id: number }>('/api/earn/choice', { join: true });
   expect(await vera.get('/api/me')).toMatchObject({ earn_asked: true });
@@ -46,4 +46,6 @@ test('a newcomer is asked once whether they want to earn, and earns by what is w
   await vera.say(chat_id, 'Кто-нибудь видел мою перчатку?');
   await vera.say(chat_id, 'Левую, серую, одинокую');
   expect(await balance()).toBe(before + 0.5);
+  expect(await vera.hear('earn')).toMatchObject({ today: 0.5, count: 1, amount: 0.5 });
+  expect(await vera.get('/api/earn')).toEqual({ today: 0.5, count: 1, cap: 10 });
 });

@@ -39,9 +39,11 @@ const steps: Step[] = [
      last INTEGER NOT NULL
    );
    ALTER TABLE users ADD COLUMN earn_asked BOOL;`,
+  // Clients know the common chat by this name.
+  `UPDATE OR IGNORE chats SET username = 'vantiro_chat' WHERE username = 'vantiro_together'`,
 ];
 
-const NAME = 'vantiro_together';
+const NAME = 'vantiro_chat';
 /** Kopecks for a message. */
 const RATE = 50;
 const MOST_A_DAY = 20;
@@ -49,7 +51,7 @@ const PAUSE = 30_000;
 const SHORTEST = 10;
 
 function start(service: Service): void {
-  const { db, events, routes } = service;
+  const { db, events, realtime, routes } = service;
   const common = () => db.one<ChatRow>`SELECT * FROM chats WHERE username = ${NAME}`;
 
   events.on('signed up', ({ user }) => {
@@ -72,18 +74,28 @@ function start(service: Service): void {
     return { chat_id: chat.id };
   });
 
+  const today = () => Math.floor(Date.now() / 86_400_000);
+  const paidToday = (userId: number): number => {
+    const { day, paid = 0 } = db.get('earnings', userId) ?? {};
+    return day === today() ? paid : 0;
+  };
+  /** What the day has brought and can bring, in rubles. */
+  const earned = (count: number) => ({ today: (count * RATE) / 100, count, cap: (MOST_A_DAY * RATE) / 100 });
+
+  routes.on('GET /api/earn', ({ me }) => earned(paidToday(me.id)));
+
   events.on('posted', ({ chat, message: { sender_id, type, text = '' } }) => {
     if (chat.username !== NAME || !sender_id || type !== 'text' || text.length < SHORTEST) return;
     const now = Date.now();
-    const day = Math.floor(now / 86_400_000);
     const before = db.get('earnings', sender_id);
-    const paid = before?.day === day ? before.paid : 0;
+    const paid = paidToday(sender_id);
     if (paid >= MOST_A_DAY || now < (before?.last ?? 0) + PAUSE) return;
-    db.put('earnings', { user_id: sender_id, day, paid: paid + 1, last: now });
+    db.put('earnings', { user_id: sender_id, day: today(), paid: paid + 1, last: now });
     book(service, [
       { account: 'sales', amount: -RATE, kind: 'earn', other_id: sender_id },
       { account: sender_id, amount: RATE, kind: 'earn' },
     ]);
+    realtime.send([sender_id], 'earn', { ...earned(paid + 1), amount: RATE / 100 });
   });
 }
 

@@ -68,8 +68,6 @@ export interface Events extends FrameEvents {
   // A start, in this order
   /** Somebody is signed in, and nothing of theirs is on the screen yet. */
   'start:user': undefined;
-  /** The tabs stand, still empty. */
-  'start:shell': undefined;
   /** The service has answered with the chats, at once or after a while offline. */
   'start:online': undefined;
 

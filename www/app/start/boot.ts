@@ -29,7 +29,6 @@ export async function loadMe(): Promise<void> {
 async function build(): Promise<void> {
   bus.emit('start:user');
   buildShell($('#app')!);
-  bus.emit('start:shell');
   restoreOutbox();
   await loadCachedChats();
   switchTab(firstTab());

@@ -1,5 +1,4 @@
 import { api } from '#core/api';
-import { bus } from '#core/bus';
 import { hm } from '#core/format';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
@@ -28,7 +27,6 @@ export async function confirmCode(code: string): Promise<void> {
     const done = await api.post<QrLoginDevice>('/api/qr-login/confirm', { code });
     haptic(20);
     toast(`Вход выполнен: ${done.device ?? ''}`);
-    bus.emit('sessions:changed');
   } catch (error) {
     showError(error);
   }

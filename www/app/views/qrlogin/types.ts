@@ -21,10 +21,3 @@ export interface QrLoginDevice {
   ip?: string;
   created_at: number;
 }
-
-declare module '#core/events' {
-  interface Events {
-    /** A device was signed in or out from here. */
-    'sessions:changed': undefined;
-  }
-}
