@@ -108,7 +108,6 @@ export function openCodePad(options: CodePadOptions): CodePad {
     } else if (sign === 'Enter') void send();
     else if (sign === 'way') way?.run();
     else if (sign === 'forgot') forgot?.();
-    else if (sign === 'Escape') options.onBack?.();
   };
 
   const { signal, close } = openGate(el, {
@@ -117,7 +116,7 @@ export function openCodePad(options: CodePadOptions): CodePad {
       const { key, ctrlKey, metaKey, altKey } = event;
       // A button that was reached with the keyboard is pressed by Enter.
       const pressed = key === 'Enter' && document.activeElement?.matches('button');
-      if (pressed || ctrlKey || metaKey || altKey || !/^(?:\d|Backspace|Enter|Escape)$/.test(key)) return;
+      if (pressed || ctrlKey || metaKey || altKey || !/^(?:\d|Backspace|Enter)$/.test(key)) return;
       // The pad may close at once: the key isn't for the button that then has the focus again.
       event.preventDefault();
       press(key);

@@ -1,4 +1,5 @@
 import { ApiError } from '#core/api';
+import { awaiting } from './overlays';
 import { successor } from './successor';
 import { toast } from './toast';
 
@@ -35,6 +36,7 @@ export async function busy<T>(button: HTMLElement | null, work: () => Promise<T>
   const next = button && successor(button, button.closest('.page, .sheet, .modal, .tab') ?? document);
   button?.classList.add('busy');
   button?.setAttribute('aria-busy', 'true');
+  if (focused && button) awaiting.add(button);
   if (button instanceof HTMLButtonElement) button.disabled = true;
   try {
     return await work();
@@ -42,6 +44,7 @@ export async function busy<T>(button: HTMLElement | null, work: () => Promise<T>
     showError(error);
     return undefined;
   } finally {
+    if (button) awaiting.delete(button);
     button?.classList.remove('busy');
     button?.removeAttribute('aria-busy');
     if (button instanceof HTMLButtonElement) button.disabled = false;

@@ -1,3 +1,5 @@
+import { ApiError } from '#core/api';
+import { busy } from './actions';
 import { $, $$, type Html, h, html } from './html';
 import { openPanel } from './overlays';
 
@@ -8,6 +10,8 @@ export interface DialogButton<T = string> {
   cls?: 'primary' | 'danger' | 'secondary';
   /** Reads the answer from the fields of the dialog. */
   collect?(dialog: HTMLElement): T | null;
+  /** Does what the answer is for. When that is refused, the dialog stays with all that was typed, and says why. */
+  send?(answer: T): Promise<unknown>;
 }
 
 export interface DialogOptions<T> {
@@ -35,14 +39,27 @@ export function modal<T = string>({ title, text, html: content, buttons }: Dialo
         <div class="modal-foot${buttons.length > 2 && ' many'}">${buttons.map(({ label, cls }, i) => html`<button class="btn ${cls}" data-i="${i}">${label}</button>`)}</div>
       </div>`);
     el.ariaLabel = title || text || 'Вопрос';
-    const { close } = openPanel(el, { over: true, leave: 300, onGone: () => resolve(answer) });
+    const { close, signal } = openPanel(el, { over: true, leave: 300, onGone: () => resolve(answer) });
     $('.modal-foot', el)!.addEventListener('click', (event) => {
       const pressed = (event.target as Element).closest<HTMLElement>('.btn');
       if (!pressed) return;
-      const button = buttons[Number(pressed.dataset.i)];
-      answer = button.value === undefined ? (button.label as T) : button.value;
-      if (button.collect) answer = button.collect(el);
-      close();
+      const { label, value = label as T, collect, send } = buttons[Number(pressed.dataset.i)];
+      const given = collect ? collect(el) : value;
+      const end = () => {
+        answer = given;
+        close();
+      };
+      if (!send || given === null) return end();
+      void busy(pressed, async () => {
+        $('.hint.error[role]', el)?.remove();
+        try {
+          await send(given);
+          end();
+        } catch (error) {
+          if (signal.aborted || !(error instanceof ApiError)) throw error;
+          $('.modal-foot', el)!.before(h(html`<p class="hint error" role="alert">${error.message}</p>`));
+        }
+      });
     });
     el.addEventListener('keydown', (event) => {
       if (event.key !== 'Enter' || event.isComposing || !(event.target instanceof HTMLInputElement)) return;

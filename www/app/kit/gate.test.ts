@@ -50,10 +50,10 @@ test('keys and steps back are for the gate, until it has gone', async () => {
   let steps = 0;
   const gate = raise('chat code', { onBack: () => steps++ });
   await userEvent.keyboard('{Escape}a');
-  expect([handleBack(), steps, seen]).toEqual([true, 1, []]);
+  expect([handleBack(), steps, seen]).toEqual([true, 2, []]);
   gate.close();
   await userEvent.keyboard('b');
-  expect([handleBack(), steps, seen]).toEqual([false, 1, ['b']]);
+  expect([handleBack(), steps, seen]).toEqual([false, 2, ['b']]);
   document.removeEventListener('keydown', note);
 });
 

@@ -14,7 +14,7 @@ interface GateOptions {
   field?: HTMLElement;
   /** Gets every key first. */
   onKey?(event: KeyboardEvent): void;
-  /** A step back. Without it the gate just stays. */
+  /** A step back, by Escape or the phone's gesture. Without it the gate just stays. */
   onBack?(): void;
   /** Nothing stands above the gate: from the beginning, or again. */
   onTop?(): void;
@@ -68,7 +68,12 @@ function takeKey(event: KeyboardEvent): void {
   held = top && type === 'keydown' ? { key, by: top } : undefined;
   if (!top) return;
   event.stopImmediatePropagation();
-  if (held) top.onKey?.(event);
+  if (!held) return;
+  if (key === 'Escape' && !event.isComposing) {
+    // The gate may close at once: the key isn't for what then has the focus again.
+    event.preventDefault();
+    top.onBack?.();
+  } else top.onKey?.(event);
 }
 for (const type of ['keydown', 'keyup'] as const) addEventListener(type, takeKey, { capture: true });
 

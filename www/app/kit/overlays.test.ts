@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { ApiError } from '#core/api';
+import { busy } from './actions';
 import { banner } from './banner';
 import { confirmDlg, modal, promptDlg } from './dialog';
 import { $, $$, h, html } from './html';
@@ -65,6 +67,33 @@ test('a dialog answers what was pressed', async () => {
   field.value = '   ';
   press('Готово');
   expect(await name).toBe('');
+});
+
+test('a refused answer leaves the dialog open, with what was typed and the reason', async () => {
+  let tries = 0;
+  const send = async (name: string) => {
+    if (++tries === 1) throw new ApiError(`${name}: неверный пароль`, 403);
+  };
+  const collect = (dialog: HTMLElement) => $<HTMLInputElement>('input', dialog)!.value;
+  const answered = modal<string>({ html: html`<input value="тот">`, buttons: [{ label: 'Сменить', cls: 'primary', collect, send }] });
+  press('Сменить');
+  await vi.waitFor(() => expect($('.modal [role="alert"]')?.textContent).toBe('тот: неверный пароль'));
+  press('Сменить');
+  expect(await answered).toBe('тот');
+});
+
+test('a button that waited for what its sheet shows has the focus again when the sheet closes', async () => {
+  const opener = $('#opener')!;
+  opener.focus();
+  let picked: Promise<unknown> | undefined;
+  await busy(opener, async () => {
+    await new Promise(requestAnimationFrame);
+    await new Promise(requestAnimationFrame);
+    picked = actionSheet([{ label: 'Первое' }]);
+  });
+  press('Первое');
+  await picked;
+  expect(document.activeElement).toBe(opener);
 });
 
 test('a dialog takes the focus, gives it back and leaves nothing behind', async () => {

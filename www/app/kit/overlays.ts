@@ -94,12 +94,20 @@ export function closePanels(): void {
   for (const close of [...panels].reverse()) close();
 }
 
+/** Buttons that had the focus when they were switched off to wait for their answer. It is still theirs while nobody else has it. */
+export const awaiting = new Set<HTMLElement>();
+
+function focusedNow(): HTMLElement | null {
+  const at = document.activeElement as HTMLElement | null;
+  return at === document.body ? ([...awaiting].at(-1) ?? at) : at;
+}
+
 /** Opens a modal panel over a backdrop: it takes the focus, keeps it and gives it back. */
 export function openPanel(panel: HTMLElement, { over = false, whole = false, leave, onClose, onGone }: PanelOptions): Panel {
   const backdrop = h(html`<div class="${over ? 'backdrop over' : 'backdrop'}"></div>`);
   const life = new AbortController();
   const { signal } = life;
-  const before = document.activeElement as HTMLElement | null;
+  const before = focusedNow();
 
   const close = () => {
     if (signal.aborted) return;

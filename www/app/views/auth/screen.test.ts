@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setToken, storedToken, token } from '#core/session';
 import { $, h, html } from '#kit/html';
+import { handleBack } from '#kit/pages';
 import { showAuth } from './screen';
 
 const complete = vi.fn();
@@ -70,6 +71,27 @@ test('an account that is added by a sign-up exists before its profile does: the 
   asked[1].answer({ error: 'Позже' }, 503);
   press('close');
   expect(complete).toHaveBeenCalledExactlyOnceWith(undefined, 'other');
+});
+
+test('over the application the screen is a dialog, and Escape takes one step', async () => {
+  const opener = h(html`<button>Добавить аккаунт</button>`);
+  $('#app')!.append(opener);
+  opener.focus();
+  showAuth(complete, { closable: true, title: 'Добавить аккаунт' });
+  const dialog = $('[role="dialog"][aria-label="Добавить аккаунт"]')!;
+  const fields = () => dialog.contains(document.activeElement);
+  expect(fields()).toBe(true);
+  for (let at = 0; at < 20; at++) await userEvent.tab();
+  expect(fields(), 'the focus stays in it').toBe(true);
+  type(person);
+  press('submit');
+  await vi.waitFor(() => expect(asked.length).toBe(1));
+  asked[0].answer({ need_2fa: true, ticket: 't', totp: true });
+  await vi.waitFor(() => expect($('.auth-step')).not.toBeNull());
+  handleBack();
+  expect([$('.auth-step'), fields(), dialog.inert]).toEqual([null, true, false]);
+  handleBack();
+  expect([document.activeElement, dialog.inert]).toEqual([opener, true]);
 });
 
 test.each([

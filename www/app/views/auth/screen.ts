@@ -6,12 +6,11 @@ import { pwProblem, pwStrength } from '#core/password';
 import { keepToken, setToken } from '#core/session';
 import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
 import { busy } from '#kit/actions';
-import { onBackGesture } from '#kit/backgesture';
 import { $, $$, discard, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { logoSvg } from '#kit/logo';
 import { animate } from '#kit/motion';
-import { openOverlay, readyToType } from '#kit/overlays';
+import { openOverlay, openPanel, type Panel, readyToType, reveal } from '#kit/overlays';
 import { countdown } from './countdown';
 import { shake } from './shake';
 
@@ -72,7 +71,9 @@ export class AuthScreen {
   readonly form: HTMLFormElement;
   /** Of the account that has signed in here. */
   private token = '';
-  private takeOff = () => {};
+  private user?: Me;
+  /** Over the application the screen is a dialog: it keeps the focus, and gives it back. */
+  private panel?: Panel;
   private stopCountdown = () => {};
   /** Lasts as long as the step in the place of the form. */
   private step = new AbortController();
@@ -97,7 +98,18 @@ export class AuthScreen {
     if (key) key.onclick = () => void this.useKey(key);
     const close = $('[data-id="close"]', this.el);
     if (close) close.onclick = () => this.close();
-    if (adds) this.takeOff = openOverlay(() => this.close());
+  }
+
+  /** Puts the screen over the application. */
+  show(): void {
+    if (this.adds) {
+      this.el.ariaLabel = this.title;
+      this.panel = openPanel(this.el, { whole: true, leave: 450, onClose: () => this.end() });
+    } else {
+      $('#app')!.append(this.el);
+      reveal([this.el]);
+    }
+    readyToType(this.form.username);
   }
 
   private markup(closable: boolean) {
@@ -239,7 +251,7 @@ export class AuthScreen {
     return this.el.inert;
   }
 
-  /** Puts a step in the place of the form, until the signal fires. The phone's back gesture leaves it where there is a way back. */
+  /** Puts a step in the place of the form, until the signal fires. Escape and the phone's back gesture leave it where there is a way back. */
   showStep(step: HTMLElement, wayBack = true): AbortSignal {
     if (this.over) return AbortSignal.abort();
     this.closeStep();
@@ -247,7 +259,11 @@ export class AuthScreen {
     this.el.classList.add('in-step');
     this.form.after(step);
     const { signal } = this.step;
-    if (wayBack) onBackGesture(() => this.closeStep(), signal);
+    if (wayBack)
+      signal.addEventListener(
+        'abort',
+        openOverlay(() => this.closeStep()),
+      );
     return signal;
   }
 
@@ -257,6 +273,8 @@ export class AuthScreen {
     $('.auth-step', this.el)?.remove();
     this.el.classList.remove('in-step');
     this.form.hidden = false;
+    // What had the focus has gone with the step.
+    if (document.activeElement === document.body) readyToType(this.form.username);
   }
 
   /** From now on the device belongs to the new account. A page that has one already goes on with its own until it is loaded anew. */
@@ -266,8 +284,7 @@ export class AuthScreen {
   }
 
   private close(): void {
-    this.leave(300);
-    if (this.token) this.complete(undefined, this.token);
+    this.panel?.close();
   }
 
   done({ token, user }: SignInResult): void {
@@ -276,28 +293,25 @@ export class AuthScreen {
       localStorage.removeItem(REF);
     } catch {}
     if (token !== this.token) this.take(token);
-    this.leave(450);
-    this.complete(user, token);
+    this.user = user;
+    if (this.panel) return this.close();
+    this.el.inert = true;
+    setTimeout(() => discard(this.el), 450);
+    this.end();
   }
 
-  private leave(ms: number): void {
+  private end(): void {
     this.stopCountdown();
-    this.takeOff();
     this.step.abort();
     this.el.classList.add('leave');
-    this.el.inert = true;
-    setTimeout(() => discard(this.el), ms);
+    if (this.token) this.complete(this.user, this.token);
   }
 }
 
 /** Opens the sign-in screen over the application. */
 export function showAuth(complete: Complete, { closable = false, title = '' } = {}): void {
   const screen = new AuthScreen(complete, closable, title);
-  $('#app')!.append(screen.el);
-  requestAnimationFrame(() => {
-    screen.el.classList.add('show');
-    readyToType(screen.form.username);
-  });
+  screen.show();
   // On a computer, the phone is mostly the shorter way.
   if (!closable && window.QuorvexNative?.isDesktop) after(50, () => showQr(screen));
   after(2000, () => void loadSteps().catch(() => {}));

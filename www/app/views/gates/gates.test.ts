@@ -41,7 +41,8 @@ test('a letter that can’t be sent again is said where the user is, and a paste
   $('.gate:not([inert]) [data-act="again"]')!.click();
   (await service.next('POST /api/me/email')).answer({ error: 'Немного подождите' }, 429);
   await shown('Немного подождите');
-  $('.gate:not([inert]) [data-act="other"]')!.click();
+  // Escape takes one step, as everywhere.
+  await userEvent.keyboard('{Escape}');
   await shown('На почту приходят коды');
   field.form!.requestSubmit();
   (await service.next('POST /api/me/email')).answer({ email: 'i@mail.example' });

@@ -59,7 +59,11 @@ const ask = (closable: boolean): Promise<boolean> =>
     const address = $<HTMLInputElement>('input', addressStep)!;
     const code = codeField({ label: 'Код из письма', whole: () => void confirm() });
     codeStep.prepend(code.el);
-    const { close, signal } = openGate(el, { level: 'mail', field: address });
+    const { close, signal } = openGate(el, {
+      level: 'mail',
+      field: address,
+      onBack: () => closable && (codeStep.hidden ? end() : other()),
+    });
     const end = (stays = true) => {
       close();
       resolve(stays);
@@ -71,6 +75,11 @@ const ask = (closable: boolean): Promise<boolean> =>
     const show = (step: HTMLFormElement, input: HTMLInputElement) => {
       for (const other of [addressStep, codeStep]) other.hidden = other !== step;
       after(100, () => input.focus(), signal);
+    };
+
+    const other = () => {
+      $('.mail-text', el)!.textContent = words.text;
+      show(addressStep, address);
     };
 
     /** The letter is asked for in either step, and each says itself what went wrong. */
@@ -118,10 +127,7 @@ const ask = (closable: boolean): Promise<boolean> =>
     };
     onActs(el, {
       again: (button) => send(codeStep, button),
-      other() {
-        $('.mail-text', el)!.textContent = words.text;
-        show(addressStep, address);
-      },
+      other,
       skip: () => end(),
       leave() {
         end(closable);

@@ -20,12 +20,15 @@ async function credentialOf(ceremony: Promise<PasskeyCredential>): Promise<Passk
 
 /** Makes a key on this device. Answers all keys, or null when the user gave up. */
 export async function addPasskey(): Promise<{ list: PasskeyInfo[] } | null> {
-  const password = await askPassword('Новый ключ доступа', {
+  let options: PasskeyOptions | undefined;
+  const sure = await askPassword('Новый ключ доступа', {
     text: 'Ключ открывает аккаунт без пароля, поэтому сначала введите пароль.',
     label: 'Пароль от аккаунта',
+    send: async (password) => {
+      options = await api.post<PasskeyOptions>('/api/passkeys/options', { password });
+    },
   });
-  if (!password) return null;
-  const options = await api.post<PasskeyOptions>('/api/passkeys/options', { password });
+  if (!sure || !options) return null;
   const credential = await credentialOf(createPasskey(options));
   if (!credential) return null;
   const answer = await api.post<{ list: PasskeyInfo[] }>('/api/passkeys', { challenge_id: options.challenge_id, credential });

@@ -1,13 +1,12 @@
 import { askPassword } from '#components/askpassword';
 import { api } from '#core/api';
-import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $, html } from '#kit/html';
 import { toast } from '#kit/toast';
 
 export async function changePassword(): Promise<void> {
-  const wanted = await modal<{ old: string; password: string }>({
+  await modal<{ old: string; password: string }>({
     title: 'Смена пароля',
     html: html`
       ${field('old', 'Текущий пароль', { type: 'password', autocomplete: 'current-password' })}
@@ -21,16 +20,13 @@ export async function changePassword(): Promise<void> {
           const value = (name: string) => $<HTMLInputElement>(`[name="${name}"]`, dialog)!.value;
           return { old: value('old'), password: value('password') };
         },
+        async send(wanted) {
+          await api.post('/api/me/password', wanted);
+          toast('Пароль изменён');
+        },
       },
     ],
   });
-  if (!wanted) return;
-  try {
-    await api.post('/api/me/password', wanted);
-    toast('Пароль изменён');
-  } catch (error) {
-    showError(error);
-  }
 }
 
 /** Takes everything of the user out of the service, once they have typed their password. */
