@@ -92,7 +92,7 @@ function follow(chatId: number, to: number, { asked, session, heard }: Flight): 
 
 /**
  * Loads the newest page, or the one before a message, and merges it into the chat's list. A newest page that leaves a gap
- * to the list takes its setMessages, unless the user is to `stay` where they read: the list then ends before the gap.
+ * to the list takes its place, unless the user is to `stay` where they read: the list then ends before the gap.
  */
 export function loadMessages(chatId: number, before?: number, stay?: () => boolean): Promise<Message[]> {
   if (before === undefined) {

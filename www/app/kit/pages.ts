@@ -34,6 +34,8 @@ export interface PushOptions {
   onTop?(top: boolean): void;
   /** Wide windows: whether the open pages give way. When not given, they do if the user has just chosen something in the list. */
   replace?: boolean;
+  /** It covers the list on wide windows as well. */
+  overList?: boolean;
 }
 
 export interface PageOptions extends PushOptions {
@@ -76,9 +78,6 @@ const notePress = (event: Event): void => {
 };
 for (const type of ['pointerdown', 'keydown', 'click']) document.addEventListener(type, notePress, { capture: true, passive: true });
 
-/** On wide windows these cover the list as well. */
-const OVER_LIST = '.office, .adm-pg, .ds-pg';
-
 /** These tabs have the whole width, and a page lies on them as on a phone. */
 const WIDE_TABS = /^(?:feed|friends|profile)$/;
 
@@ -88,7 +87,7 @@ function arrange(): void {
   appRoot().classList.toggle('has-page', covered);
   const top = stack.at(-1);
   for (const entry of stack) entry.el.inert = entry !== top;
-  const beside = !top || (isDesk() && !top.el.matches(OVER_LIST) && !WIDE_TABS.test(document.documentElement.dataset.tab ?? ''));
+  const beside = !top || (isDesk() && !top.el.matches('.over-list') && !WIDE_TABS.test(document.documentElement.dataset.tab ?? ''));
   $('.tabs')?.toggleAttribute('inert', !beside);
   $('.navbar')?.toggleAttribute('inert', covered && !isDesk());
   $('.navbar')?.classList.toggle('hide', covered);
@@ -144,8 +143,9 @@ function wayBack(from: Element | null): () => void {
 }
 
 /** Puts a prepared page on the stack. Its first element with `data-back` closes it. */
-export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace }: PushOptions = {}): PageEntry {
+export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overList }: PushOptions = {}): PageEntry {
   closePanels();
+  el.classList.toggle('over-list', !!overList);
   const replaces = stack.length > 0 && (replace ?? Date.now() - listPress < 4000);
   // Beside the list a page is there at once: between two that fade, the empty ground would flash.
   if (isDesk() && (replaces || !stack.length)) el.classList.add('show');

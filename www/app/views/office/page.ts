@@ -70,7 +70,7 @@ export async function openOffice(source: OfficeSource): Promise<void> {
   }
   const el = pageOf(source.name, kind, !!source.onSend);
   el.ariaLabel = source.name;
-  const entry = push(el, { mayLeave: () => unsaved.mayLeave() });
+  const entry = push(el, { overList: true, mayLeave: () => unsaved.mayLeave() });
   const { signal } = entry;
   const mark = $('.office-name b', el)!;
   const unsaved = watchUnsaved((dirty) => {
