@@ -1,6 +1,6 @@
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
-import type { Body } from '../base/routes';
+import type { Body, OwnCall } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import { sql } from '../base/sql';
 import { anyWith } from '../base/words';
@@ -70,7 +70,7 @@ function start(service: Service): void {
     return changePlace(service, db.get('members', chat.id, me.id) as MemberRow, { away: false });
   });
 
-  routes.on('POST /api/chats', ({ me, body }) => {
+  const create = ({ me, body }: OwnCall): number => {
     const type = check.oneOf(body.type, ['group', 'channel'], 'Тип чата');
     const is_public = check.flag(body.is_public, 'Публичность');
     const title = check.text(body.title, 'Название', 80, 1);
@@ -88,8 +88,9 @@ function start(service: Service): void {
     for (const user of members) if (allows(service, user, me.id, 'groups')) join(service, chat.id, user.id);
     tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));
     note(service, chat.id, type === 'group' ? `${me.name} ${verb(me, 'создал')} группу «${chat.title}»` : 'Канал создан');
-    return chatFor(service, chat, me.id);
-  });
+    return chat.id;
+  };
+  routes.keyed('POST /api/chats', create, (id, { me }) => chatFor(service, ownChat(service, id, me).chat, me.id));
 
   routes.on('POST /api/chats/:id/join', ({ me, id }) => joinChat(service, id, me));
 

@@ -1,6 +1,7 @@
-import { ApiError, api, isUnanswered, requestKey } from '#core/api';
+import { ApiError, api, isUnanswered } from '#core/api';
 import { bus } from '#core/bus';
 import { coins } from '#core/format';
+import { resender } from '#core/resend';
 import { balance, refreshBalance } from '#core/wallet';
 import { showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
@@ -47,18 +48,12 @@ function askAgainOnline(): void {
 
 export type Pay = <T>(path: string, order?: object) => Promise<T>;
 
-/**
- * The way in which one sheet or page pays. Each order is sent once. Whoever tries the same one again because no answer came
- * sends it under the same key, and the service takes a key once.
- */
+/** The way in which one sheet or page pays: each order once, however often it is tried. */
 export function payer(): Pay {
-  let open: { order: string; key: string } | undefined;
+  const resend = resender();
   return async <T>(path: string, order: object = {}) => {
-    const text = JSON.stringify([path, order]);
-    if (open?.order !== text) open = { order: text, key: requestKey() };
     try {
-      const answer = await api.post<T>(path, { ...order, key: open.key }, { once: true });
-      open = undefined;
+      const answer = await resend([path, order], (key) => api.post<T>(path, { ...order, key }, { once: true }));
       unsure = false;
       return answer;
     } catch (error) {

@@ -23,7 +23,7 @@ const sending = new Set<number>();
 
 let lastMoment = 0;
 
-export function newKey(): string {
+function newKey(): string {
   lastMoment = Math.max(Date.now(), lastMoment + 1);
   return `${lastMoment}-${Math.random()}`;
 }

@@ -1,19 +1,23 @@
-import { isUnanswered, requestKey } from './api';
+import { requestKey } from './api';
 
 /**
- * A way to send texts that come back to their writer when no answer comes. Whoever then sends the same one again sends it
- * under the same key, and the service takes a key once.
+ * A way to send what must not happen twice. Whoever tries the same again after an error does so under the same key, and the
+ * service takes each key once: nobody knows whether a request without an answer has arrived.
+ *
+ *     const resend = resender();
+ *     await resend([id, text], (key) => api.post(`/api/posts/${id}/comments`, { text, key }));
  */
-export function resender(): <T>(text: string, send: (key: string) => Promise<T>) => Promise<T> {
-  const lost = new Map<string, string>();
-  return async (text, send) => {
-    const key = lost.get(text) ?? requestKey();
-    // The same words once more, while the first are on their way, are meant so.
-    lost.delete(text);
+export function resender(): <T>(what: unknown, send: (key: string) => Promise<T>) => Promise<T> {
+  const failed = new Map<string, string>();
+  return async (what, send) => {
+    const named = JSON.stringify(what);
+    const key = failed.get(named) ?? requestKey();
+    // The same once more, while the first is on its way, is meant so.
+    failed.delete(named);
     try {
       return await send(key);
     } catch (error) {
-      if (isUnanswered(error)) lost.set(text, key);
+      failed.set(named, key);
       throw error;
     }
   };

@@ -1,6 +1,7 @@
 import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats';
+import { resender } from '#core/resend';
 import type { Chat, User } from '#core/types';
 import { upload } from '#core/upload';
 import { showError } from '#kit/actions';
@@ -100,20 +101,14 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
   const kind = choices($('[role="radiogroup"]', form)!, (chosen) => {
     $('.community-link', form)!.hidden = chosen !== 'open';
   });
+  const resend = resender();
   const isOpen = () => kind.value === 'open';
 
   bindForm(form, {
     check: ({ username }) => ({ username: isOpen() && !username && text.link }),
     async submit({ title, description, username }) {
-      const chat = await api.post<Chat>('/api/chats', {
-        type,
-        title,
-        description,
-        ...(isOpen() && { username }),
-        is_public: isOpen(),
-        avatar: await picture(),
-        members: members.map((user) => user.id),
-      });
+      const wanted = { type, title, description, ...(isOpen() && { username }), is_public: isOpen(), members: members.map(({ id }) => id) };
+      const chat = await resend(wanted, async (key) => api.post<Chat>('/api/chats', { ...wanted, avatar: await picture(), key }));
       upsertChat(chat);
       close(true);
       await openChat(chat.id);

@@ -99,13 +99,13 @@ function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): 
     return loading;
   };
 
-  const post = resender();
+  const resend = resender();
   const send = async () => {
     const words = field.value.trim();
     if (!words) return;
     write('');
     try {
-      const comment = await post(words, (key) => api.post<Comment>(path, { text: words, key }));
+      const comment = await resend(words, (key) => api.post<Comment>(path, { text: words, key }));
       haptic(8);
       // Whoever writes before the others' comments are there gets them first.
       if (!(await loading) && !(await again())) return;

@@ -1,4 +1,3 @@
-import { requestKey } from '#core/api';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
 import { busy, onActs } from '#kit/actions';
@@ -12,7 +11,7 @@ import { drawAttachments, WAYS } from './attachments';
 import { type NewPost, publish } from './publish';
 import './composer.css';
 
-const empty = (): NewPost => ({ text: '', media: [], key: '' });
+const empty = (): NewPost => ({ text: '', media: [] });
 
 /** What was begun and not published is there again when the sheet opens the next time. */
 let begun = empty();
@@ -41,23 +40,18 @@ export function openComposer(onDone?: () => void): void {
       </div>`,
   });
   const field = $<HTMLTextAreaElement>('textarea', body)!;
-  const draw = () => {
-    post.key = '';
-    fill($('.write-media', body)!, post.media.length ? drawAttachments(post.media) : none);
-  };
+  const draw = () => fill($('.write-media', body)!, post.media.length ? drawAttachments(post.media) : none);
   draw();
   // On phones too: whoever opens this wants to write.
   field.focus({ preventScroll: true });
   field.addEventListener('input', () => {
     post.text = field.value;
-    post.key = '';
   });
 
   const line = $('.progress', el)!;
   const send = async () => {
     // Another sheet may open while this post is on its way.
     begun = empty();
-    post.key ||= requestKey();
     body.inert = true;
     line.hidden = !post.media.length;
     try {

@@ -4,6 +4,7 @@ import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import type { FeedPage, Post } from '#core/types';
 import { $, $$, h, html } from '#kit/html';
+import { closePanels } from '#kit/overlays';
 
 const post = (id: number): Post => {
   const author = { id: 2, name: 'Лена' };
@@ -71,4 +72,25 @@ test('new posts are offered to whoever reads further down, and are there for who
   service.always = () => page(93);
   bus.emit('tab:show', 'feed');
   await until(() => expect(rows()[0]).toBe('post 93'));
+});
+
+test('a post whose answer got lost is tried again under the same key, also from a sheet that was opened anew', async () => {
+  const { openComposer } = await import('./composer');
+  const publish = async (status: number, text?: string) => {
+    openComposer();
+    const dialog = await until(() => $('[aria-label="Новая запись"]')!);
+    const field = $<HTMLTextAreaElement>('textarea', dialog)!;
+    if (text) field.value = text;
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+    $('[data-act="publish"]', dialog)!.click();
+    const request = await service.next('POST /api/posts');
+    request.answer(status === 200 ? post(1) : { error: 'Шлюз молчит' }, status);
+    await until(() => expect($<HTMLButtonElement>('[data-act="publish"]', dialog)!.disabled).toBe(false));
+    closePanels();
+    await until(() => expect($('[aria-label="Новая запись"]')).toBeNull());
+    return request.body;
+  };
+  const first = await publish(504, 'Первый снег');
+  expect(await publish(200)).toEqual(first);
+  expect(await publish(200, 'Первый снег')).not.toEqual(first);
 });

@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { resender } from '#core/resend';
 import { parseName } from '#core/trackname';
 import type { PostMedia } from '#core/types';
 import { type UploadProgress, upload } from '#core/upload';
@@ -8,8 +9,6 @@ import type { Attachment, LocalFile } from './attachments';
 export interface NewPost {
   text: string;
   media: Attachment[];
-  /** Names this post for the service, which takes it once, however often it arrives. */
-  key: string;
 }
 
 async function send({ kind, file }: LocalFile, tell: UploadProgress): Promise<PostMedia> {
@@ -35,8 +34,10 @@ async function send({ kind, file }: LocalFile, tell: UploadProgress): Promise<Po
   return { type: 'image', url, w, h };
 }
 
+const resend = resender();
+
 /** Uploads what isn't there yet, one after another, and publishes the post. `tell` hears how far that is, from 0 to 1. */
-export async function publish({ text, media, key }: NewPost, tell: (part: number) => void): Promise<void> {
+export async function publish({ text, media }: NewPost, tell: (part: number) => void): Promise<void> {
   const ready: PostMedia[] = [];
   for (const [at, one] of media.entries()) {
     if ('track' in one) {
@@ -44,5 +45,5 @@ export async function publish({ text, media, key }: NewPost, tell: (part: number
       ready.push({ type: 'audio', url, title, artist, duration, cover });
     } else ready.push((one.sent ??= await send(one, (part) => tell((at + part) / media.length))));
   }
-  await api.post('/api/posts', { text, media: ready, key });
+  await resend([text, ready], (key) => api.post('/api/posts', { text, media: ready, key }));
 }

@@ -1,5 +1,6 @@
-import { api, requestKey } from '#core/api';
+import { api } from '#core/api';
 import { openTopics } from '#core/opentopics';
+import { resender } from '#core/resend';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { html } from '#kit/html';
@@ -19,6 +20,8 @@ const GAMES = [
   { key: 'dice:🎳', emoji: '🎳', title: 'Боулинг', about: 'Выбей страйк' },
 ];
 
+const resend = resender();
+
 /** Offers what can be played in a conversation, and begins it. The service answers with a message. */
 export function pickGame({ id, type }: Chat): void {
   const offered = GAMES.filter(({ two }) => !two || type !== 'channel');
@@ -35,8 +38,8 @@ export function pickGame({ id, type }: Chat): void {
     close();
     haptic(12);
     const [game, emoji] = key.split(':');
-    const asked = { topic_id: openTopics.get(id), key: requestKey() };
-    const begun = emoji ? api.post(`/api/chats/${id}/dice`, { emoji, ...asked }) : api.post(`/api/chats/${id}/game`, { game, ...asked });
-    begun.catch(showError);
+    const asked = { ...(emoji ? { emoji } : { game }), topic_id: openTopics.get(id) };
+    const path = `/api/chats/${id}/${emoji ? 'dice' : 'game'}`;
+    resend([path, asked], (key) => api.post(path, { ...asked, key })).catch(showError);
   });
 }

@@ -1,7 +1,7 @@
 import { endPlace } from '#core/liveplaces';
 import { onMessage } from '#core/messages';
 import { postToChat } from '#core/opentopics';
-import { newKey } from '#core/outbox';
+import { resender } from '#core/resend';
 import type { LocationMedia, Message } from '#core/types';
 import { showError } from '#kit/actions';
 import { actionSheet } from '#kit/sheet';
@@ -17,9 +17,12 @@ const PERIODS = [
   { value: 28_800, label: '8 часов' },
 ];
 
+const resend = resender();
+
 /** Puts a place into the chat. The topic is that of the beginning, wherever the user is by now. */
 export async function postPlace({ chatId, topicId }: Where, media: LocationMedia): Promise<Message> {
-  const message = await postToChat(chatId, { type: 'location', media, topic_id: topicId || undefined, key: newKey() });
+  const body = { type: 'location', media, topic_id: topicId || undefined } as const;
+  const message = await resend([chatId, body], (key) => postToChat(chatId, { ...body, key }));
   onMessage(message, true);
   return message;
 }

@@ -1,6 +1,7 @@
 import { shareToChats } from '#components/pickers';
 import { api } from '#core/api';
 import { fmt, pluralForm } from '#core/format';
+import { postText } from '#core/outbox';
 import type { Message } from '#core/types';
 import { toast } from '#kit/toast';
 import type { PlayerTrack } from '#media/player/track';
@@ -21,7 +22,7 @@ export async function addToMusic({ id }: Message): Promise<void> {
 /** Sends a track to a chat that the user picks. */
 export function shareTrack({ url, title, performer, duration }: Pick<PlayerTrack, 'url' | 'title' | 'performer' | 'duration'>): void {
   const media = { url, title, performer, duration: Math.round(duration), name: `${title}.mp3` };
-  shareToChats(({ id }) => api.post(`/api/chats/${id}/messages`, { type: 'audio', media }));
+  shareToChats(({ id }) => postText(id, { type: 'audio', media }, { media }));
 }
 
 export const tracksCount = (n: number): string => `${fmt(n)} ${pluralForm(n, 'трек', 'трека', 'треков')}`;

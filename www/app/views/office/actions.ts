@@ -1,5 +1,5 @@
 import { shareToChats } from '#components/pickers';
-import { api } from '#core/api';
+import { postText } from '#core/outbox';
 import { upload } from '#core/upload';
 import { busy, onActs, showError } from '#kit/actions';
 import { $, $$ } from '#kit/html';
@@ -75,7 +75,8 @@ async function share(open: OpenDocument): Promise<void> {
   const { file, name } = await save(open);
   shareToChats(async ({ id }) => {
     const { url } = await upload(file, name);
-    await api.post(`/api/chats/${id}/messages`, { type: 'file', media: { url, name, size: file.size, mime: file.type } });
+    const media = { url, name, size: file.size, mime: file.type };
+    return postText(id, { type: 'file', media }, { media });
   });
 }
 

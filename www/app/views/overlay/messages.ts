@@ -1,4 +1,4 @@
-import { api } from '#core/api';
+import { api, requestKey } from '#core/api';
 import { bus } from '#core/bus';
 import { fetchChat } from '#core/chats';
 import { postText } from '#core/outbox';
@@ -62,7 +62,7 @@ async function answer(chatId: number, given: string): Promise<void> {
     if (chat.type !== 'secret' && !chat.secret)
       return void (await postText(chatId, { type: 'text', text, topic_id: topics.get(chatId) ?? 0 }));
     const sealed = await secretPayload(chat, { t: 'text', text });
-    await api.post(`/api/chats/${chatId}/messages`, { type: 'enc', text: sealed, key: crypto.randomUUID() }, { once: true });
+    await api.post(`/api/chats/${chatId}/messages`, { type: 'enc', text: sealed, key: requestKey() }, { once: true });
   } catch (error) {
     // It waits in the chat's own field.
     bus.emit('outbox:refused', { chatId, text, error: error instanceof Error ? error.message : String(error) });

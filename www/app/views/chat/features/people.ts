@@ -1,7 +1,7 @@
 import { pickUsers } from '#components/pickers';
 import { onMessage } from '#core/messages';
 import { postToChat } from '#core/opentopics';
-import { newKey } from '#core/outbox';
+import { resender } from '#core/resend';
 import { isMe } from '#core/state';
 import type { Message } from '#core/types';
 import { toast } from '#kit/toast';
@@ -12,12 +12,14 @@ import type { Feature } from '../feature';
 import { showReaders } from '../menu/readers';
 import type { ChatView } from '../view';
 
+const resend = resender();
+
 async function sendContact({ id }: ChatView): Promise<void> {
   const [user] = (await pickUsers({ title: 'Отправить контакт', multiple: false })) ?? [];
   if (!user) return;
   const { id: user_id, name, username, avatar, color } = user;
   const media = { user_id, name, username: username ?? undefined, avatar: avatar ?? undefined, color };
-  onMessage(await postToChat(id, { type: 'contact', media, key: newKey() }), true);
+  onMessage(await resend([id, media], (key) => postToChat(id, { type: 'contact', media, key })), true);
 }
 
 export const feature: Feature = {

@@ -1,6 +1,6 @@
-import { requestKey } from '#core/api';
 import { after } from '#core/async';
 import { postToChat } from '#core/opentopics';
+import { resender } from '#core/resend';
 import type { NewChecklist, NewPoll } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
@@ -35,14 +35,13 @@ function compose<T extends 'poll' | 'checklist'>(
     body: html`<div class="poll-new">${body}</div>`,
     foot: html`<button class="btn primary wide">${send}</button>`,
   });
-  // However often the request arrives, there is one message.
-  const key = requestKey();
+  const resend = resender();
   const button = $('.sheet-foot > .btn', el)!;
   button.addEventListener('click', () => {
     const media = collect();
     if (typeof media === 'string') return void toast(media);
     void busy(button, async () => {
-      await postToChat(id, { type, media, key });
+      await resend(media, (key) => postToChat(id, { type, media, key }));
       close();
     });
   });

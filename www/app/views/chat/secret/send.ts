@@ -1,7 +1,8 @@
-import { ApiError, requestKey } from '#core/api';
+import { ApiError } from '#core/api';
 import { resolvePending } from '#core/messages';
 import { postToChat } from '#core/opentopics';
 import { addPending, failPending, waitingIn } from '#core/pending';
+import { resender } from '#core/resend';
 import { e2eSupported, UNSUPPORTED } from '#core/secret/devicekey';
 import { peerPub } from '#core/secret/envelope';
 import { keepCopy } from '#core/secret/files';
@@ -19,18 +20,19 @@ import { openedIn } from './shown';
 
 type Content = Pick<Message, 'type' | 'text' | 'media'>;
 
+type Seal = (temp: number) => Promise<Content>;
+
+const resend = resender();
+
 /**
  * Shows a message at once and sends it encrypted. It never waits for a connection, since what waits lies on the device in
  * plain words. Rejects when it wasn't sent; the user has been told by then.
  */
-export async function sendSecret(
-  view: ChatView,
-  content: Content,
-  reply: Message | null,
-  seal: (temp: number) => Promise<Content> = async () => content,
-): Promise<void> {
+export const sendSecret = (view: ChatView, content: Content, reply: Message | null, seal: Seal = async () => content): Promise<void> =>
+  resend([view.id, content], (key) => sendUnder(key, view, content, reply, seal));
+
+async function sendUnder(key: string, view: ChatView, content: Content, reply: Message | null, seal: Seal): Promise<void> {
   const { id, chat } = view;
-  const key = requestKey();
   const row = addPending(id, { ...content, reply_to: refTo(reply), key, __enc: true });
   const temp = row.temp as number;
   openedIn(view).set(key, row);

@@ -95,7 +95,7 @@ const putOff = resender();
 async function schedule({ id }: ChatView, text: string, at: number): Promise<boolean> {
   try {
     // "In an hour" is another time at the second try, and still the same text.
-    await putOff(`${id} ${text}`, (key) => postToChat(id, { type: 'text', text, schedule_at: at, key }));
+    await putOff([id, text], (key) => postToChat(id, { type: 'text', text, schedule_at: at, key }));
   } catch (error) {
     showError(error);
     return false;
