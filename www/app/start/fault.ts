@@ -1,3 +1,4 @@
+import { api } from '#core/api';
 import { cclear } from '#core/cache';
 import { databaseWakes } from '#core/database';
 import { ls } from '#core/ls';
@@ -22,11 +23,20 @@ function showFault(sign: string, title: string, text: string, other: Html | null
   fill($('#app')!, fault);
 }
 
-export const showOfflineFault = (reason: string): void => showFault('📡', 'Нет соединения', reason);
+/** Nothing of the account lies on this device yet. Once the service answers, the start goes on by itself. */
+export function showOfflineFault(reason: string): void {
+  showFault('📡', 'Нет соединения', reason);
+  const again = () =>
+    void api.get('/api/me').then(
+      () => location.reload(),
+      () => setTimeout(again, 5000),
+    );
+  setTimeout(again, 5000);
+}
 
 /** What lies on the device may be what keeps the application from starting. The session stays with its code, and what the user wrote. */
 async function startAfresh(): Promise<void> {
-  for (const key of ls.keys('')) if (!/^(token$|applock|outbox_|draft_|read_)/.test(key)) ls.del(key);
+  for (const key of ls.keys('')) if (!/^(token$|applock|outbox_|drafts?_|read_|vanish)/.test(key)) ls.del(key);
   await cclear();
   location.reload();
 }

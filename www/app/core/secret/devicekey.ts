@@ -82,12 +82,12 @@ export async function initE2E(me: Pick<Me, 'id'> | null, force = false): Promise
   }
 }
 
-/** Whether secret messages to the user are encrypted for this device. */
-export async function isThisDevice(me: Pick<Me, 'id'>): Promise<boolean> {
+/** Whether secret messages to the user are encrypted for this device; undefined as long as the service doesn't say. */
+export async function isThisDevice(me: Pick<Me, 'id'>): Promise<boolean | undefined> {
   try {
     const { pub } = await ownKey(me.id);
     return (await publishedKey(me.id))?.x === pub.x;
   } catch {
-    return false;
+    return undefined;
   }
 }

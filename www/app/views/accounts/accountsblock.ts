@@ -1,14 +1,18 @@
 import { offerPremium } from '#components/offerpremium';
 import { list, MAX_FREE, MAX_PREMIUM, maxAccounts, type SavedAccount, saveCurrent, swapHabits } from '#core/accounts';
+import { api, offlineError } from '#core/api';
+import { bus } from '#core/bus';
 import { leaveFor } from '#core/leaving';
 import { token } from '#core/session';
 import { isMe, state } from '#core/state';
+import { untilAnswered } from '#core/untilanswered';
 import { uploadJobs } from '#core/uploadjobs';
-import { onActs } from '#kit/actions';
+import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { confirmDlg } from '#kit/dialog';
 import { each, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { stillWanted } from '#kit/pages';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { showAuth } from '#screens';
@@ -18,11 +22,34 @@ import './accounts.css';
 const mayLeave = async (): Promise<unknown> =>
   !uploadJobs.size || confirmDlg('Файлы ещё отправляются', 'Если сменить аккаунт сейчас, их отправка прервётся.', 'Сменить');
 
+/**
+ * Resolves once the service answers for the account: without it, the page would begin with nothing to show. Until then this
+ * one stays, and whoever turns to something else has changed their mind.
+ */
+async function isReached({ name, token }: SavedAccount): Promise<boolean> {
+  const wanted = stillWanted();
+  const elsewhere = new AbortController();
+  const { signal } = elsewhere;
+  bus.on('tab:show', () => elsewhere.abort(), { signal });
+  const ask = () =>
+    api.get('/api/me', { token, signal }).catch((error) => {
+      if (offlineError(error)) toast(`Нет соединения. Аккаунт «${name}» откроется, как только оно появится`, 4000);
+      // The next start knows what to do with an account that has been signed out.
+      if (error.status !== 401) throw error;
+    });
+  try {
+    await untilAnswered(ask, signal);
+    return wanted() && !signal.aborted;
+  } finally {
+    elsewhere.abort();
+  }
+}
+
 let leaving = false;
 
 /** Loads the page anew for another account of this device. */
 export async function switchTo(account: SavedAccount | undefined): Promise<void> {
-  if (!account || account.token === token || leaving || !(await mayLeave())) return;
+  if (!account || account.token === token || leaving || !(await mayLeave()) || !(await isReached(account)) || leaving) return;
   leaving = true;
   await saveCurrent();
   haptic(15);
@@ -67,7 +94,7 @@ export async function accountsBlock(): Promise<HTMLElement> {
       </div>
     </div>`);
   onActs(block, {
-    switch: async ({ dataset }) => switchTo((await list()).find(({ id }) => id === Number(dataset.id))),
+    switch: (row) => busy(row, async () => switchTo((await list()).find(({ id }) => id === Number(row.dataset.id)))),
     add: () => addAccount(),
   });
   return block;

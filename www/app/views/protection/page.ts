@@ -2,6 +2,7 @@ import { subPage } from '#components/subpage';
 import { api } from '#core/api';
 import { lockCfg } from '#core/applock';
 import { bioAvailable } from '#core/biometrics';
+import { bus } from '#core/bus';
 import { e2eSupported, initE2E, isThisDevice } from '#core/secret/devicekey';
 import { state } from '#core/state';
 import { type Act, showError } from '#kit/actions';
@@ -51,9 +52,12 @@ function accountRows({ twofa, codesLeft }: Protection): Html {
 }
 
 function secretRows({ secretChats }: Protection): Html {
-  const here = secretChats
-    ? 'Да — новые секретные чаты шифруются для этого телефона'
-    : 'Нет — нажмите, чтобы перенести секретные чаты сюда';
+  const here =
+    secretChats === undefined
+      ? 'Станет известно, когда появится соединение'
+      : secretChats
+        ? 'Да — новые секретные чаты шифруются для этого телефона'
+        : 'Нет — нажмите, чтобы перенести секретные чаты сюда';
   return html`
     <div class="section">Секретные чаты</div>
     <div class="list">${
@@ -72,7 +76,7 @@ function secretRows({ secretChats }: Protection): Html {
 const content = (known: Protection): Html => html`${score(known)}${appRows()}${accountRows(known)}${secretRows(known)}`;
 
 /** The first device takes the secret chats a moment after its start. Whoever is here sooner isn't told that it has none. */
-async function hasSecretChats(): Promise<boolean> {
+async function hasSecretChats(): Promise<boolean | undefined> {
   const { me } = state;
   if (!me || !e2eSupported()) return false;
   await initE2E(me);
@@ -127,4 +131,5 @@ export function openProtection(): void {
     await load();
   };
   void load();
+  bus.on('resync', load, { signal: page.signal });
 }

@@ -9,12 +9,14 @@ export interface Protection {
   twofa: boolean;
   /** Unknown without an answer of the service. */
   codesLeft?: number;
-  secretChats: boolean;
+  /** Unknown without an answer as well. */
+  secretChats?: boolean;
 }
 
 interface Check {
   label: string;
-  passed: boolean;
+  /** Undefined as long as nobody knows. */
+  passed?: boolean;
   /** What sets it right, as an action of the page. */
   act?: string;
 }
@@ -48,8 +50,8 @@ export function score(protection: Protection): Html {
       checks,
       ({ label, passed, act }) => html`
         <div class="item sec-check${passed && ' passed'}">
-          ${icon(passed ? 'check' : 'close')}<span class="grow">${label}<span class="unseen">${passed ? ': да' : ': нет'}</span></span>
-          ${!passed && act && html`<button type="button" class="btn small primary" data-act="${act}" data-id="check" aria-label="Включить: ${label}">Включить</button>`}
+          ${icon(passed ? 'check' : passed === false ? 'close' : 'clock')}<span class="grow">${label}<span class="unseen">${passed ? ': да' : passed === false ? ': нет' : ': неизвестно'}</span></span>
+          ${passed === false && act && html`<button type="button" class="btn small primary" data-act="${act}" data-id="check" aria-label="Включить: ${label}">Включить</button>`}
         </div>`,
     )}</div>`;
 }
