@@ -121,7 +121,9 @@ test('functions, by Russian and Latin names', () => {
     ['=ROUND(1;999)', 1],
     ['=ЦЕЛОЕ(-1.5)', -2],
     ['=INT(4.1*100)', 410],
-    ['=MOD(-7;3)', -1],
+    ['=ОСТАТ(-7;3)', 2],
+    ['=MOD(7;-3)', -2],
+    ['=MOD(-6;3)', 0],
     ['=MOD(7;0)', Number.NaN],
     ['=СТЕПЕНЬ(2;10)', 1024],
     ['=IF(C1;1;2)', 1],
@@ -193,14 +195,18 @@ test('a change reaches everything that hangs on it', () => {
   expect(engine.value('A2')).toBe(70);
 });
 
-test('the date is that of the last change', () => {
-  vi.useFakeTimers({ now: Date.UTC(2024, 1, 29, 23, 59, 58) });
-  onTestFinished(() => void vi.useRealTimers());
-  const { engine, put } = sheetOf({ A1: '=СЕГОДНЯ()', A2: '=A1&" "&LEN(ТДАТА())' });
-  expect(engine.value('A2')).toBe('2024-02-29 16');
+test("the date is the user's own, and that of the last change", () => {
+  vi.useFakeTimers({ now: Date.UTC(2024, 1, 29, 20, 59, 58) });
+  const zone = vi.spyOn(Date.prototype, 'getTimezoneOffset').mockReturnValue(-180);
+  onTestFinished(() => {
+    zone.mockRestore();
+    vi.useRealTimers();
+  });
+  const { engine, put } = sheetOf({ A1: '=СЕГОДНЯ()', A2: '=A1&" "&ТДАТА()' });
+  expect(engine.value('A2')).toBe('2024-02-29 2024-02-29 23:59');
   vi.advanceTimersByTime(5000);
   put('B1', 1);
-  expect(engine.value('A2')).toBe('2024-03-01 16');
+  expect(engine.value('A2')).toBe('2024-03-01 2024-03-01 00:00');
 });
 
 test('after any changes the values are those that a new engine finds', () => {

@@ -1,6 +1,5 @@
 import { compare } from './criteria';
 import { Failure, fail } from './errors';
-import { FN } from './functions';
 import { first, textOf, type Value } from './lists';
 import type { Node } from './parser';
 import { Range } from './range';
@@ -31,7 +30,7 @@ export function evaluate(node: Node, inputs: Inputs): Value {
     case 'if':
       return choose(node.args, inputs);
     case 'call':
-      return FN[node.name](node.args.map((arg) => evaluate(arg, inputs)));
+      return node.run(node.args.map((arg) => evaluate(arg, inputs)));
     case 'fail':
       if (node.after) evaluate(node.after, inputs);
       throw new Failure(node.error);

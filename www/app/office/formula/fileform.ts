@@ -1,7 +1,7 @@
-import { functionName } from './names';
+import { FUNCTIONS, functionName } from './functions';
 
-/** Functions that came after the file format and carry a prefix in files. */
-const LATE = new Map([['CONCAT', '_xlfn.CONCAT']]);
+/** What functions that came after the file format carry in files. */
+export const PREFIX = '_xlfn.';
 const BOOLEANS = new Map([
   ['ИСТИНА', 'TRUE'],
   ['ЛОЖЬ', 'FALSE'],
@@ -19,15 +19,15 @@ export function toFileFormula(formula: string): string {
     if (!after) return BOOLEANS.get(word.toUpperCase()) ?? word;
     if (/^[_$]/.test(word)) return piece;
     const name = functionName(word);
-    return (LATE.get(name) ?? name) + after;
+    return (FUNCTIONS.get(name)?.late ? PREFIX : '') + name + after;
   });
 }
 
-const FILE_PIECES = /"[^"]*"|'[^']*'|_xlfn\.(?=CONCAT\s*\()|\b(TRUE|FALSE)\(\)|(\d),(?=\d)/gi;
+const FILE_PIECES = /"[^"]*"|'[^']*'|_xlfn\.([a-z]+)(?=\s*\()|\b(TRUE|FALSE)\(\)|(\d),(?=\d)/gi;
 
 /** A file's formula as the engine reads it, to which "1,2" is one number: "SUM(1,2)" → "SUM(1, 2)". */
 export const fromFileFormula = (formula: string): string =>
-  formula.replace(FILE_PIECES, (piece, boolean?: string, digit?: string) => {
+  formula.replace(FILE_PIECES, (piece, late?: string, boolean?: string, digit?: string) => {
     if (digit) return `${digit}, `;
-    return boolean ?? (piece.startsWith('_') ? '' : piece);
+    return boolean ?? (late && FUNCTIONS.has(late.toUpperCase()) ? late : piece);
   });

@@ -5,73 +5,115 @@ import { Range } from './range';
 import { Totals } from './totals';
 import { join, round, type Scalar, sure, toNumber, toText, truthy } from './values';
 
-/** The functions that formulas can call. IF is part of the language itself, because it leaves arguments out. */
-export const FN: Record<string, (args: Value[]) => Scalar> = {
-  SUM: (args) => totals(args).sum,
-  AVERAGE(args) {
-    const { sum, numbers } = totals(args);
-    return numbers ? sum / numbers : fail('average');
-  },
-  MIN(args) {
-    const { min, numbers } = totals(args);
-    return numbers ? min : 0;
-  },
-  MAX(args) {
-    const { max, numbers } = totals(args);
-    return numbers ? max : 0;
-  },
-  COUNT: (args) => totals(args).numbers,
-  COUNTA: (args) => totals(args).filled,
+/** What there is to know of a function. */
+interface Fn {
+  /** What Russian programs call it. */
+  ru: string;
+  /** How many arguments other programs take, at least and at most. */
+  takes: [least: number, most: number];
+  /** Missing for IF, which is part of the language itself because it leaves arguments out. */
+  run?: (args: Value[]) => Scalar;
+  /** What the list of functions says of it; the others have to be known. */
+  about?: string;
+  /** It came after the file format, and carries a prefix in files. */
+  late?: true;
+  /** Its result changes by itself as time goes by. */
+  timely?: true;
+}
 
-  ROUND: (args) => round(number(args, 0), number(args, 1)),
-  ABS: (args) => Math.abs(number(args, 0)),
-  INT: (args) => Math.floor(sure(number(args, 0))),
-  SQRT: (args) => Math.sqrt(number(args, 0)),
-  POWER: (args) => strictNumber(args, 0) ** strictNumber(args, 1),
-  MOD: (args) => strictNumber(args, 0) % strictNumber(args, 1),
+const ANY: Fn['takes'] = [1, 255];
 
-  AND: (args) => args.every(allTrue),
-  OR: (args) => args.some(anyTrue),
-  NOT: (args) => !truthy(nth(args, 0) ?? ''),
+/** The functions that formulas can call, by their names in files, in the order in which they are offered. */
+export const FUNCTIONS = new Map<string, Fn>(
+  Object.entries({
+    SUM: { ru: 'СУММ', about: 'Сумма', takes: ANY, run: (args) => totals(args).sum },
+    AVERAGE: { ru: 'СРЗНАЧ', about: 'Среднее', takes: ANY, run: average },
+    MIN: { ru: 'МИН', about: 'Минимум', takes: ANY, run: (args) => (totals(args).numbers ? totals(args).min : 0) },
+    MAX: { ru: 'МАКС', about: 'Максимум', takes: ANY, run: (args) => (totals(args).numbers ? totals(args).max : 0) },
+    COUNT: { ru: 'СЧЁТ', about: 'Количество чисел', takes: ANY, run: (args) => totals(args).numbers },
+    COUNTA: { ru: 'СЧЁТЗ', takes: ANY, run: (args) => totals(args).filled },
 
-  CONCAT: concat,
-  CONCATENATE: concat,
-  LEN: (args) => text(args).length,
-  UPPER: (args) => text(args).toUpperCase(),
-  LOWER: (args) => text(args).toLowerCase(),
-  TRIM: (args) => text(args).trim(),
+    IF: { ru: 'ЕСЛИ', about: 'Условие', takes: [2, 3] },
+    AND: { ru: 'И', takes: ANY, run: (args) => args.every(allTrue) },
+    OR: { ru: 'ИЛИ', takes: ANY, run: (args) => args.some(anyTrue) },
+    NOT: { ru: 'НЕ', takes: [1, 1], run: (args) => !truthy(nth(args, 0) ?? '') },
 
-  TODAY: () => new Date().toISOString().slice(0, 10),
-  NOW: () => new Date().toISOString().slice(0, 16).replace('T', ' '),
+    ROUND: { ru: 'ОКРУГЛ', about: 'Округление', takes: [2, 2], run: (args) => round(number(args, 0), number(args, 1)) },
+    ABS: { ru: 'ABS', takes: [1, 1], run: (args) => Math.abs(number(args, 0)) },
+    INT: { ru: 'ЦЕЛОЕ', takes: [1, 1], run: (args) => Math.floor(sure(number(args, 0))) },
+    SQRT: { ru: 'КОРЕНЬ', takes: [1, 1], run: (args) => Math.sqrt(number(args, 0)) },
+    POWER: { ru: 'СТЕПЕНЬ', takes: [2, 2], run: (args) => strictNumber(args, 0) ** strictNumber(args, 1) },
+    MOD: { ru: 'ОСТАТ', takes: [2, 2], run: (args) => modulo(strictNumber(args, 0), strictNumber(args, 1)) },
 
-  SUMIF([list = '', criterion = '', sums]) {
-    const addends = sums || list;
-    const { places, empty } = find(list, toText(first(criterion)));
-    let sum = 0;
-    for (const place of places) sum += toNumber(entry(addends, place)) ?? 0;
-    if (!empty || addends === list) return sum;
-    eachFilled(addends, (value, place) => {
-      if (place < sizeOf(list) && entry(list, place) === '') sum += toNumber(value) ?? 0;
-    });
-    return sum;
-  },
-  COUNTIF([list = '', criterion = '']) {
-    const { places, empty } = find(list, toText(first(criterion)));
-    return places.length + (empty ? emptyCount(list) : 0);
-  },
-  AVERAGEIF([list = '', criterion = '']) {
-    const { places, empty } = find(list, toText(first(criterion)));
-    let sum = 0;
-    let count = empty ? emptyCount(list) : 0;
-    for (const place of places) {
-      const value = toNumber(entry(list, place));
-      if (value === null) continue;
-      sum += value;
-      count++;
-    }
-    return count ? sum / count : fail('average');
-  },
-};
+    SUMIF: { ru: 'СУММЕСЛИ', about: 'Сумма по условию', takes: [2, 3], run: sumIf },
+    COUNTIF: { ru: 'СЧЁТЕСЛИ', about: 'Количество по условию', takes: [2, 2], run: countIf },
+    AVERAGEIF: { ru: 'СРЗНАЧЕСЛИ', takes: [2, 3], run: averageIf },
+
+    CONCAT: { ru: 'СЦЕП', about: 'Склеить текст', takes: ANY, run: concat, late: true },
+    CONCATENATE: { ru: 'СЦЕПИТЬ', takes: ANY, run: concat },
+    LEN: { ru: 'ДЛСТР', takes: [1, 1], run: (args) => text(args).length },
+    UPPER: { ru: 'ПРОПИСН', takes: [1, 1], run: (args) => text(args).toUpperCase() },
+    LOWER: { ru: 'СТРОЧН', takes: [1, 1], run: (args) => text(args).toLowerCase() },
+    TRIM: { ru: 'СЖПРОБЕЛЫ', takes: [1, 1], run: (args) => text(args).trim() },
+
+    TODAY: { ru: 'СЕГОДНЯ', about: 'Сегодняшняя дата', takes: [0, 0], run: () => localTime().slice(0, 10), timely: true },
+    NOW: { ru: 'ТДАТА', takes: [0, 0], run: () => localTime().slice(0, 16).replace('T', ' '), timely: true },
+  } satisfies Record<string, Fn>),
+);
+
+/** Ё is often typed as Е. */
+const plain = (name: string): string => name.replaceAll('Ё', 'Е');
+const RUSSIAN = new Map([...FUNCTIONS].map(([name, { ru }]) => [plain(ru), name]));
+
+/** "сумм" and "sum" → "SUM" */
+export function functionName(typed: string): string {
+  const name = typed.toUpperCase();
+  return RUSSIAN.get(plain(name)) ?? name;
+}
+
+/** The time of day where the user is, written as if it were that of Greenwich. */
+const localTime = (now = new Date()): string => new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString();
+
+/** What is left of a division, with the sign of the divisor: of −7 by 3 it is 2, since −9 is what 3 divides. */
+function modulo(value: number, divisor: number): number {
+  const rest = value % divisor;
+  return rest && rest < 0 !== divisor < 0 ? rest + divisor : rest;
+}
+
+function average(args: Value[]): number {
+  const { sum, numbers } = totals(args);
+  return numbers ? sum / numbers : fail('average');
+}
+
+function sumIf([list = '', criterion = '', sums]: Value[]): number {
+  const addends = sums || list;
+  const { places, empty } = find(list, toText(first(criterion)));
+  let sum = 0;
+  for (const place of places) sum += toNumber(entry(addends, place)) ?? 0;
+  if (!empty || addends === list) return sum;
+  eachFilled(addends, (value, place) => {
+    if (place < sizeOf(list) && entry(list, place) === '') sum += toNumber(value) ?? 0;
+  });
+  return sum;
+}
+
+function countIf([list = '', criterion = '']: Value[]): number {
+  const { places, empty } = find(list, toText(first(criterion)));
+  return places.length + (empty ? emptyCount(list) : 0);
+}
+
+function averageIf([list = '', criterion = '']: Value[]): number {
+  const { places, empty } = find(list, toText(first(criterion)));
+  let sum = 0;
+  let count = empty ? emptyCount(list) : 0;
+  for (const place of places) {
+    const value = toNumber(entry(list, place));
+    if (value === null) continue;
+    sum += value;
+    count++;
+  }
+  return count ? sum / count : fail('average');
+}
 
 function totals(args: Value[]): Totals {
   if (args.length === 1 && args[0] instanceof Range) return args[0].totals();

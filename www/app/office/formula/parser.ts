@@ -1,8 +1,8 @@
 import type { CellPlace } from '../book';
 import { ERRORS } from './errors';
-import { FN } from './functions';
+import { FUNCTIONS, functionName } from './functions';
 import { readTokens, type Token } from './lexer';
-import { functionName } from './names';
+import type { Value } from './lists';
 import type { Range } from './range';
 import type { Scalar } from './values';
 
@@ -14,7 +14,7 @@ export type Node =
   | { kind: 'binary'; sign: string; left: Node; right: Node }
   | { kind: 'unary'; sign: '+' | '-' | '%'; of: Node }
   | { kind: 'if'; args: Node[] }
-  | { kind: 'call'; name: string; args: Node[] }
+  | { kind: 'call'; run: (args: Value[]) => Scalar; args: Node[] }
   /** Fails where the evaluation gets to it, after `after`: a fault in a branch that IF doesn't take does no harm. */
   | { kind: 'fail'; error: string; after?: Node };
 
@@ -130,8 +130,9 @@ class Parser {
       if (!this.take(')')) return broken();
     }
     if (name === 'IF') return { kind: 'if', args };
-    if (name === 'TODAY' || name === 'NOW') this.result.timely = true;
-    return Object.hasOwn(FN, name) ? { kind: 'call', name, args } : { kind: 'fail', error: ERRORS.name };
+    const { run, timely } = FUNCTIONS.get(name) ?? {};
+    this.result.timely ||= !!timely;
+    return run ? { kind: 'call', run, args } : { kind: 'fail', error: ERRORS.name };
   }
 
   /** An argument may be left empty as long as nothing asks for its value. */

@@ -34,7 +34,8 @@ export function truthy(value: Scalar): boolean {
 
 /** Rounds to 10 decimal places, so that 0.1 + 0.2 is 0.3. */
 export function tidy(value: number): number {
-  if (Number.isInteger(value) || !Number.isFinite(value)) return value;
+  // Nobody knows a −0.
+  if (Number.isInteger(value) || !Number.isFinite(value)) return value + 0;
   // Above this bound the product would have more digits than a number holds.
   const rounded = Math.abs(value) < 2 ** 19 ? Math.round(value * 1e10) / 1e10 : Number(value.toFixed(10));
   return rounded + 0;

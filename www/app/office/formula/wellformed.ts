@@ -1,19 +1,9 @@
-import { toFileFormula } from './fileform';
+import { PREFIX, toFileFormula } from './fileform';
+import { FUNCTIONS } from './functions';
 
 /** Longer or deeper formulas make other programs call the whole file damaged. */
 const MAX_LENGTH = 8192;
 const MAX_DEPTH = 64;
-
-/** How many arguments functions take at least and at most. */
-const ARGUMENTS = new Map<string, [number, number]>();
-const addArguments = (least: number, most: number, names: string) => {
-  for (const name of names.split(' ')) ARGUMENTS.set(name, [least, most]);
-};
-addArguments(0, 0, 'TODAY NOW');
-addArguments(1, 1, 'ABS INT SQRT NOT LEN UPPER LOWER TRIM');
-addArguments(2, 2, 'ROUND POWER MOD COUNTIF');
-addArguments(2, 3, 'IF SUMIF AVERAGEIF');
-addArguments(1, 255, 'SUM AVERAGE MIN MAX COUNT COUNTA AND OR CONCATENATE _xlfn.CONCAT');
 
 const WORD = String.raw`[a-zа-яё_$\\][\wа-яё$.?\\]*`;
 
@@ -63,6 +53,6 @@ export function isWellFormed(typed: string, sheets: readonly string[]): boolean 
 
 function isCall(name: string, inside: string): boolean {
   const args = inside ? inside.split(',') : [];
-  const [least, most] = ARGUMENTS.get(name) ?? [0, 255];
+  const [least, most] = FUNCTIONS.get(name.replace(PREFIX, ''))?.takes ?? [0, 255];
   return args.length >= least && args.length <= most && args.every((arg) => !arg || EXPRESSION.test(arg));
 }

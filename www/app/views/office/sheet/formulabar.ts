@@ -1,22 +1,9 @@
 import { $, h, html } from '#kit/html';
 import { actionSheet } from '#kit/sheet';
+import { FUNCTIONS } from '#office/formula';
 import type { OpenBook } from './openbook';
 import { areaName } from './selection';
 import { editText } from './typed';
-
-const FUNCTIONS = {
-  СУММ: 'Сумма',
-  СРЗНАЧ: 'Среднее',
-  МИН: 'Минимум',
-  МАКС: 'Максимум',
-  СЧЁТ: 'Количество чисел',
-  ЕСЛИ: 'Условие',
-  ОКРУГЛ: 'Округление',
-  СУММЕСЛИ: 'Сумма по условию',
-  СЧЁТЕСЛИ: 'Количество по условию',
-  СЦЕП: 'Склеить текст',
-  СЕГОДНЯ: 'Сегодняшняя дата',
-};
 
 /** The line that names the selected cells and shows what the active one holds. */
 export function formulaBar(book: OpenBook): HTMLElement {
@@ -64,12 +51,13 @@ export function formulaBar(book: OpenBook): HTMLElement {
   });
 
   $('.of-fxb', bar)!.addEventListener('click', async () => {
-    const items = Object.entries(FUNCTIONS).map(([label, sub]) => ({ label, sub, icon: 'cmd' as const }));
+    const offered = [...FUNCTIONS.values()].filter(({ about }) => about);
+    const items = offered.map((value) => ({ label: value.ru, sub: value.about, icon: 'cmd' as const, value }));
     end?.(false);
     const picked = await actionSheet(items, 'Вставить функцию');
     if (!picked) return;
     field.focus();
-    field.value = `=${picked}(${picked === 'СЕГОДНЯ' ? ')' : ''}`;
+    field.value = `=${picked.ru}(${picked.takes[1] ? '' : ')'}`;
     begin();
   });
   return bar;
