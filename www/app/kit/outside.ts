@@ -31,18 +31,28 @@ export function openOutside(address: string): void {
 /** Saves the file behind an address, under the given name or its own. */
 export async function saveFile(address: string, name = ''): Promise<void> {
   if (!schemeOf(address) || byBridge(address, true)) return;
-  let source = address;
   const { origin, protocol, pathname } = new URL(address, location.href);
+  const ownName = name || decodeURIComponent(pathname.split('/').pop() ?? '');
   // Browsers keep a file's name only for addresses of the page's own origin, so others are saved from a copy.
   if (origin !== location.origin && protocol !== 'data:') {
     toast('Скачиваем файл…');
     const answer = await fetch(address).catch(() => null);
     if (!answer?.ok) return void window.open(address, '_blank', 'noopener');
-    source = URL.createObjectURL(await answer.blob());
-    setTimeout(() => URL.revokeObjectURL(source), 60_000);
+    return download(await answer.blob(), ownName);
   }
+  follow(address, ownName);
+}
+
+/** Saves a file that was made here, or is here already. */
+export function download(file: Blob, name: string): void {
+  const address = URL.createObjectURL(file);
+  follow(address, name);
+  setTimeout(() => URL.revokeObjectURL(address), 60_000);
+}
+
+function follow(address: string, name: string): void {
   const link = document.createElement('a');
-  link.href = source;
-  link.download = straight(name || decodeURIComponent(pathname.split('/').pop() ?? ''));
+  link.href = address;
+  link.download = straight(name);
   link.click();
 }

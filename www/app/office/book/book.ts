@@ -7,6 +7,8 @@ export interface Book {
 
 export interface BookSheet {
   name: string;
+  /** How its file keeps it from view. One that is "veryHidden" only programs can bring back. */
+  hidden?: 'hidden' | 'veryHidden';
   cells: Cells;
   /** Widths in whole pixels by column index; a column without an entry has the default width. */
   colW: Map<number, number>;
@@ -23,6 +25,8 @@ export interface BookSheet {
 export interface Cell {
   /** A number or a text that isn't empty. Beside a formula it is the result that the file had kept. */
   readonly v?: number | string;
+  /** The value as its file spells it, where the number alone would lose that: "1,50". Written back like that until somebody edits the cell. */
+  readonly fileV?: string;
   /** The formula without its "=". */
   readonly f?: string;
   /** The formula as its file spells it, written back like that until somebody edits the cell. */

@@ -6,9 +6,9 @@ import { cellsOf } from './samples/workbook';
 const read = (text: string) => cellsOf(readCsv(text).sheets[0]);
 
 test('fields, rows and quotes', () => {
-  expect(read('Счёт;Сумма\r\n40702810938000012345;1,5\r\n\r\n"a;""b""\n";x"y;z"\r\n')).toEqual({
+  expect(read('Счёт;Сумма\r\n40702810938000012345;1,5\r\n\r\n"a;""b""\n";3,5" диск;"х"у\r\n')).toEqual({
     ...{ A1: 'Счёт', B1: 'Сумма', A2: '40702810938000012345', B2: 1.5 },
-    ...{ A4: 'a;"b"\n', B4: 'xy;z' },
+    ...{ A4: 'a;"b"\n', B4: '3,5" диск', C4: 'ху' },
   });
   expect(read('a,b;c,d\r1,2')).toEqual({ A1: 'a', B1: 'b;c', C1: 'd', A2: 1, B2: 2 });
   expect(read('a\tb\n1\t2')).toEqual({ A1: 'a', B1: 'b', A2: 1, B2: 2 });
@@ -38,6 +38,13 @@ test('values are written for Russian programs and read back', async () => {
   const text = new TextDecoder().decode(bytes);
   expect(text).toBe('"a;b";;"Цена ""опт"""\r\n;;\r\ntrue;1234.5;"две\nстроки"\r\n"одна\rдве";;');
   expect(read(text)).toEqual({ ...values, A3: 'true' });
+});
+
+test('what nobody has touched is written as it was', async () => {
+  const { sheets } = readCsv('Цена;Скидка\n1,50;+5\n 42 ;1e3\n0,10;2.0');
+  sheets[0].cells.set('B4', { v: 3 });
+  sheets[0].cells.reorderRows(1, [2, 1, 3]);
+  expect((await writeCsv(sheets[0]).text()).split('\r\n')).toEqual(['Цена;Скидка', ' 42 ;1e3', '1,50;+5', '0,10;3']);
 });
 
 test('one cell at the far end makes no file of gigabytes', async () => {

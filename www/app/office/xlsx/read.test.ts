@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { readXlsx } from '.';
+import { readXlsx, writeXlsx } from '.';
 import price from './samples/price.xlsx?url';
-import { cellsOf, load, workbook } from './samples/workbook';
+import { cellsOf, load, partsOf, workbook } from './samples/workbook';
 
 test('a price list made by another program', async () => {
   const { sheets } = await readXlsx(await load(price));
@@ -94,6 +94,23 @@ test('sheets are found in any namespace and wherever their relation leads', asyn
     ['Первый', 5],
     ['Лист2', undefined],
   ]);
+});
+
+test('hidden sheets stay hidden, and days are counted from 1904 where a file does so', async () => {
+  const book = await readXlsx(
+    await workbook({
+      'xl/workbook.xml': `<workbook xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships"><workbookPr date1904="1"/><sheets>
+        <sheet name="Курсы" state="hidden" r:id="no"/><sheet name="Смета" r:id="rId1"/><sheet name="Ключи" state="veryHidden" r:id="no"/></sheets></workbook>`,
+      'xl/styles.xml': '<styleSheet><cellXfs><xf/><xf numFmtId="14"/></cellXfs></styleSheet>',
+      'xl/worksheets/sheet1.xml': '<worksheet><row><c s="1"><v>43538</v></c><c><v>43538</v></c></row></worksheet>',
+    }),
+  );
+  expect(cellsOf(book.sheets[1])).toEqual({ A1: '2023-03-15', B1: 43538 });
+  const file = await writeXlsx(book);
+  const states = (await readXlsx(await file.arrayBuffer())).sheets.map(({ hidden }) => hidden);
+  expect(states).toEqual(['hidden', undefined, 'veryHidden']);
+  // Other programs take a file for damaged that opens with a hidden sheet.
+  expect((await partsOf(file))['xl/workbook.xml']).toContain('<workbookView activeTab="1"/>');
 });
 
 const sheet = (xml: string) => workbook({ 'xl/worksheets/sheet1.xml': xml });

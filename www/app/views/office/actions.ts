@@ -3,13 +3,15 @@ import { postText } from '#core/outbox';
 import { upload } from '#core/upload';
 import { busy, onActs, showError } from '#kit/actions';
 import { $, $$ } from '#kit/html';
+import { letterOf } from '#kit/keys';
+import { download } from '#kit/outside';
 import { closePanels, overlayStack } from '#kit/overlays';
 import { type PageEntry, stack } from '#kit/pages';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
+import type { Unsaved } from '#kit/unsaved';
 import { withExt } from './kinds';
 import type { EditorHost, OfficeEditor, OfficeSource } from './types';
-import type { Unsaved } from './unsaved';
 
 interface OpenDocument {
   editor: OfficeEditor;
@@ -19,14 +21,6 @@ interface OpenDocument {
   host: EditorHost;
   source: OfficeSource;
   unsaved: Unsaved;
-}
-
-function download(file: Blob, name: string): void {
-  const link = document.createElement('a');
-  link.href = URL.createObjectURL(file);
-  link.download = name;
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), 8000);
 }
 
 interface Saved {
@@ -102,9 +96,6 @@ async function offerMore(open: OpenDocument): Promise<void> {
   );
   await chosen?.(open);
 }
-
-/** The letter of a key, also where another alphabet is set. */
-const letterOf = ({ key, code }: KeyboardEvent): string => (/^[a-z]$/i.test(key) ? key.toLowerCase() : code.slice(3).toLowerCase());
 
 /** The document stands: from now on its buttons and keys act. */
 export function offerActions(open: OpenDocument): void {

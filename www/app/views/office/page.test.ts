@@ -167,6 +167,21 @@ test('every way out asks before unsaved work is lost', async () => {
   await browser.viewport(390, 844);
 });
 
+test('a text that is still being typed into a cell counts as work', async () => {
+  downloads();
+  await newDocument('sheet');
+  await userEvent.keyboard('1{Enter}');
+  $('[data-act="download"]')!.click();
+  await expect.poll(dirty).toBe(false);
+  await userEvent.keyboard('2');
+  expect(dirty()).toBe(true);
+  await userEvent.keyboard('{Escape}');
+  expect(dirty()).toBe(false);
+  await userEvent.keyboard('3');
+  handleBack();
+  expect(question()?.textContent).toContain('Закрыть без сохранения?');
+});
+
 test('printing goes to the native side where there is one, else to a frame without scripts', async () => {
   const printHtml = vi.fn();
   window.QuorvexNative = { printHtml };

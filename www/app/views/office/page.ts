@@ -7,11 +7,11 @@ import { push } from '#kit/pages';
 import { emptyState } from '#kit/states';
 import { toast } from '#kit/toast';
 import { toolIcon } from '#kit/toolicon';
+import { watchUnsaved } from '#kit/unsaved';
 import { offerActions } from './actions';
 import { type Kind, kindOf } from './kinds';
 import './office.css';
 import type { EditorHost, OfficeSource } from './types';
-import { watchUnsaved } from './unsaved';
 
 const FOREIGN = /\.(?:doc|xls|pptx?|rtf|od[ts])$/i;
 
@@ -73,16 +73,21 @@ export async function openOffice(source: OfficeSource): Promise<void> {
   const entry = push(el, { overList: true, mayLeave: () => unsaved.mayLeave() });
   const { signal } = entry;
   const mark = $('.office-name b', el)!;
-  const unsaved = watchUnsaved((dirty) => {
-    el.classList.toggle('changed', dirty);
-    mark.hidden = !dirty;
-  }, signal);
+  const unsaved = watchUnsaved({
+    question: ['Закрыть без сохранения?', 'Изменения не сохранены. Нажмите «Скачать» или «Отправить», чтобы сохранить.', 'Закрыть'],
+    show(dirty) {
+      el.classList.toggle('changed', dirty);
+      mark.hidden = !dirty;
+    },
+    signal,
+  });
   const field = $<HTMLInputElement>('.office-name input', el)!;
   const host: EditorHost = {
     body: $('.office-body', el)!,
     tool: $('.office-tools', el)!,
     foot: $('.office-foot', el)!,
     setDirty: unsaved.note,
+    setDraft: unsaved.draft,
     name: () => field.value.trim() || source.name,
     signal,
   };

@@ -18,6 +18,8 @@ export interface EditorHost {
   foot: HTMLElement;
   /** Says whether there are changes that no file holds yet. Called with every change, also while others wait. */
   setDirty: (dirty: boolean) => void;
+  /** Says whether something is being written that isn't in the document yet: leaving the page would lose that too. */
+  setDraft: (writing: boolean) => void;
   /** The file's name as the user sees it now. */
   name: () => string;
   /** Fires when the page closes. */

@@ -1,7 +1,8 @@
 import { fsize } from '#core/format';
+import { installedCode, installedName } from '#core/version';
 import { type Html, html } from '#kit/html';
 import { logoSvg } from '#kit/logo';
-import { installedCode, installedName, wasTried } from './install';
+import { wasTried } from './install';
 import type { AppRelease } from './types';
 import './releases.css';
 

@@ -1,13 +1,14 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { ls } from '#core/ls';
+import { installedCode } from '#core/version';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { toast } from '#kit/toast';
 import { demandUpdate } from './blocker';
 import { appCard } from './card';
 import { offerDesktop } from './desktop';
-import { install, installedCode } from './install';
+import { install } from './install';
 import type { AppRelease } from './types';
 
 /** The build that was put off: it isn't offered by itself again. */

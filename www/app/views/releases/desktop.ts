@@ -1,11 +1,11 @@
 import { rawUrl } from '#core/address';
 import { api } from '#core/api';
 import { ls } from '#core/ls';
+import { installedName } from '#core/version';
 import { modal } from '#kit/dialog';
 import { html } from '#kit/html';
 import { openOutside } from '#kit/outside';
 import { releaseCard } from './card';
-import { installedName } from './install';
 import type { DesktopRelease } from './types';
 
 /** The version that was put off. */

@@ -5,20 +5,6 @@ import { openOutside, saveFile } from '#kit/outside';
 import { toast } from '#kit/toast';
 import type { AppRelease } from './types';
 
-/** What the native side says of itself; an older one may not know. */
-function ask<T>(question: () => T): T | undefined {
-  try {
-    return question();
-  } catch {
-    return undefined;
-  }
-}
-
-/** The number of the installed build, 0 outside the Android app. */
-export const installedCode = (): number => Number(ask(() => window.QuorvexNative?.appVersionCode?.())) || 0;
-
-export const installedName = (): string => ask(() => window.QuorvexNative?.appVersionName?.()) ?? '';
-
 /** The build whose installation was begun last. */
 const TRIED = 'upd_tried';
 

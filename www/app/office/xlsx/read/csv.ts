@@ -1,4 +1,4 @@
-import { type Book, newBook } from '../../book';
+import { type Book, type Cell, newBook } from '../../book';
 import { keepsDigits, readNumber } from './numbers';
 
 /** Reads the text of a CSV file, whatever separates its fields. */
@@ -13,13 +13,18 @@ export function readCsv(text: string): Book {
     const end = stop.test(text) ? stop.lastIndex - 1 : text.length;
     field += text.slice(at, end);
     at = end + 1;
+    if (text[end] === '"' && field) {
+      // Only at the start of a field it opens a passage: 3,5" are inches.
+      field += '"';
+      continue;
+    }
     if (text[end] === '"') {
       const close = closingQuote(text, at);
       field += text.slice(at, close).replaceAll('""', '"');
       at = close + 1;
       continue;
     }
-    if (field) cells.put(c, r, { v: fieldValue(field) });
+    if (field) cells.put(c, r, cellOf(field));
     if (end === text.length) return book;
     field = '';
     if (text[end] === separator) c++;
@@ -42,8 +47,9 @@ function closingQuote(text: string, from: number): number {
 }
 
 /** A number if nothing gets lost by it: "007" and the twenty digits of an account stay texts. */
-function fieldValue(field: string): number | string {
+function cellOf(field: string): Cell {
   const text = field.trim().replace(',', '.');
   const number = /^0\d/.test(text) ? undefined : readNumber(text);
-  return number !== undefined && keepsDigits(text, number) ? number : field;
+  if (number === undefined || !keepsDigits(text, number)) return { v: field };
+  return String(number) === field ? { v: number } : { v: number, fileV: field };
 }

@@ -1,4 +1,4 @@
-import { type Book, newBook, newSheet } from '../../book';
+import { type Book, type BookSheet, newBook, newSheet } from '../../book';
 import { readZip, type ZipEntry } from '../../zip';
 import { inTurns } from '../turns';
 import { damaged } from './failures';
@@ -7,21 +7,28 @@ import { readStrings } from './strings';
 import { readStyles } from './styles';
 import { elements, parseXml } from './xml';
 
+/** From the day that the usual calendar of spreadsheets calls 0 to 1 January 1904. */
+const DAYS_TO_1904 = 1462;
+
 /** Reads an Excel workbook. Fails with words for the user when the file is none or is damaged. */
 export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Promise<Book> {
   const files = readZip(bytes);
   const workbook = readWorkbook(await partOf(files, 'xl/workbook.xml'));
   const targets = readTargets(await partOf(files, 'xl/_rels/workbook.xml.rels'));
   const strings = await inTurns(readStrings(await partOf(files, 'xl/sharedStrings.xml')));
+  const days = readDays(workbook);
   const styles = readStyles(await partOf(files, 'xl/styles.xml'));
 
   const book: Book = { sheets: [] };
   for (const [index, element] of elements(workbook, 'sheet').entries()) {
     const sheet = newSheet(element.getAttribute('name') || `Лист${index + 1}`);
+    sheet.hidden = stateOf(element);
     book.sheets.push(sheet);
     const text = await partOf(files, pathOf(targets.get(relationOf(element))));
-    await inTurns(readSheet(text, sheet, { strings, styles }));
+    await inTurns(readSheet(text, sheet, { strings, styles, days }));
   }
+  // Something has to be on screen.
+  if (book.sheets.every(({ hidden }) => hidden)) for (const sheet of book.sheets.slice(0, 1)) sheet.hidden = undefined;
   return book.sheets.length ? book : newBook();
 }
 
@@ -41,6 +48,15 @@ function readWorkbook(text: string): Document {
     if (tree.documentElement.localName === 'workbook') return tree;
   } catch {}
   throw new Error('Это не таблица Excel (.xlsx)');
+}
+
+/** What the numbers of days lack to the usual ones: some programs begin to count in 1904. */
+const readDays = (workbook: Document): number =>
+  elements(workbook, 'workbookPr').some((about) => /^(?:1|true)$/.test(about.getAttribute('date1904') ?? '')) ? DAYS_TO_1904 : 0;
+
+function stateOf(sheet: Element): BookSheet['hidden'] {
+  const state = sheet.getAttribute('state');
+  return state === 'hidden' || state === 'veryHidden' ? state : undefined;
 }
 
 const readTargets = (text: string): Map<string | null, string> =>

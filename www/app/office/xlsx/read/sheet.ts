@@ -9,6 +9,8 @@ import type { Style } from './styles';
 interface Tables {
   strings: string[];
   styles: Style[];
+  /** What a date's number lacks to the usual one. */
+  days: number;
 }
 
 /** Some programs give a width to every column that there could be. */
@@ -54,7 +56,7 @@ function placeOf(address: string | undefined, before: CellPlace): CellPlace {
   return place;
 }
 
-function readCell(xml: XmlScanner, place: CellPlace, shared: SharedFormulas, { strings, styles }: Tables): Cell {
+function readCell(xml: XmlScanner, place: CellPlace, shared: SharedFormulas, { strings, styles, days }: Tables): Cell {
   const type = xml.attribute('t');
   const style = styles[Number(xml.attribute('s') ?? 0)];
   let raw: string | undefined;
@@ -66,7 +68,7 @@ function readCell(xml: XmlScanner, place: CellPlace, shared: SharedFormulas, { s
     else if (xml.name === 't') inline += xml.content();
     else if (xml.name === 'f') formula ??= readFormula(xml, place, shared);
   }
-  const v = type === 'inlineStr' ? inline : type === 's' ? strings[Number(raw)] : cellValue(type, raw, style?.date);
+  const v = type === 'inlineStr' ? inline : type === 's' ? strings[Number(raw)] : cellValue(type, raw, style?.date ? days : undefined);
   return { v, b: style?.b, bg: style?.bg, ...formula };
 }
 
@@ -80,10 +82,11 @@ function readFormula(xml: XmlScanner, place: CellPlace, shared: SharedFormulas):
   return formula ? { f: fromFileFormula(formula), fileF: formula, fileArray: array } : undefined;
 }
 
-function cellValue(type: string | undefined, raw: string | undefined, date = false): number | string | undefined {
+/** `days` are given for a date. */
+function cellValue(type: string | undefined, raw: string | undefined, days?: number): number | string | undefined {
   if (raw === undefined) return undefined;
   if (type === 'b') return raw === '1' ? 'TRUE' : 'FALSE';
   const number = type === 'str' || type === 'e' ? undefined : readNumber(raw.trim());
   if (number === undefined) return raw;
-  return (date ? excelDate(number) : null) ?? number;
+  return (days === undefined ? null : excelDate(number + days)) ?? number;
 }

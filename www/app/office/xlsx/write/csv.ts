@@ -15,8 +15,8 @@ export function writeCsv(sheet: BookSheet, sheets?: readonly BookSheet[]): Blob 
     if (!cells.length) continue;
     while (lines.length < r) lines.push(blank);
     const fields: string[] = Array(length).fill('');
-    for (const c of cols) {
-      const text = String(engine.at(c, r));
+    for (const [i, c] of cols.entries()) {
+      const text = cells[i].fileV ?? String(engine.at(c, r));
       if (!text) continue;
       while (fields.length < c) fields.push('');
       fields[c] = quoted(text);

@@ -1,4 +1,4 @@
-import type { Book } from '../../book';
+import type { Book, BookSheet } from '../../book';
 import { xmlEsc } from '../../xml';
 import { writeZip } from '../../zip';
 import { inTurns } from '../turns';
@@ -22,7 +22,7 @@ export async function writeXlsx(book: Book): Promise<Blob> {
   const parts: [path: string, xml: string][] = [
     ['[Content_Types].xml', contentTypes(sheets.length)],
     ['_rels/.rels', relations([['officeDocument', 'xl/workbook.xml']])],
-    ['xl/workbook.xml', workbook(names)],
+    ['xl/workbook.xml', workbook(names, book.sheets)],
     ['xl/_rels/workbook.xml.rels', relations([...sheets.map((_, i): Relation => ['worksheet', sheetPath(i)]), ['styles', 'styles.xml']])],
     ['xl/styles.xml', styles.toXml()],
     ...sheets.map((xml, i): [string, string] => [`xl/${sheetPath(i)}`, xml]),
@@ -55,9 +55,15 @@ function relations(list: Relation[]): string {
   return `<Relationships xmlns="${PACKAGE}/relationships">${items.join('')}</Relationships>`;
 }
 
-function workbook(names: string[]): string {
-  const sheets = names.map((name, i) => `<sheet name="${xmlEsc(name)}" sheetId="${i + 1}" r:id="rId${i + 1}"/>`).join('');
+function workbook(names: string[], sheets: readonly BookSheet[]): string {
+  const items = sheets.map(({ hidden }, i) => {
+    const state = hidden ? ` state="${hidden}"` : '';
+    return `<sheet name="${xmlEsc(names[i])}" sheetId="${i + 1}"${state} r:id="rId${i + 1}"/>`;
+  });
+  // A hidden sheet must not be the one that opens.
+  const first = sheets.findIndex(({ hidden }) => !hidden);
+  const view = `<workbookView${first > 0 ? ` activeTab="${first}"` : ''}/>`;
   // Other programs compute everything anew, since they know functions that we don't.
-  const rest = `<bookViews><workbookView/></bookViews><sheets>${sheets}</sheets><calcPr calcId="191029" fullCalcOnLoad="1"/>`;
+  const rest = `<bookViews>${view}</bookViews><sheets>${items.join('')}</sheets><calcPr calcId="191029" fullCalcOnLoad="1"/>`;
   return `<workbook xmlns="${MAIN}" xmlns:r="${RELATIONS}">${rest}</workbook>`;
 }

@@ -36,8 +36,8 @@ export function editCell(book: OpenBook, typed?: string): void {
     end(steps !== null);
     if (steps) book.move(...steps);
   });
-  if (typed) book.drafting(true);
-  field.addEventListener('input', () => book.drafting(true));
+  if (typed) book.drafting();
+  field.addEventListener('input', () => book.drafting());
   field.addEventListener('blur', () => {
     // Another window has come to the front, and the user will come back.
     if (document.activeElement !== field) end(true);

@@ -32,7 +32,7 @@ export function formulaBar(book: OpenBook): HTMLElement {
         end = null;
       },
     );
-    book.drafting(true);
+    book.drafting();
   };
   field.addEventListener('input', begin);
   field.addEventListener('blur', () => {

@@ -28,7 +28,6 @@ export class OpenBook {
   readonly changes = new Changes();
   /** Ends what is being written into a cell, if anything is, and keeps it. */
   endEdit = (): void => {};
-  private dirty = false;
   private deadline = 0;
   private readonly engines = new WeakMap<BookSheet, SheetEngine>();
   private readonly regions: (() => void)[] = [];
@@ -37,7 +36,7 @@ export class OpenBook {
     readonly book: Book,
     private readonly host: EditorHost,
   ) {
-    this.sheet = book.sheets[0];
+    this.sheet = this.visible[0];
     this.grid = new Grid(
       {
         begin: () => {
@@ -50,6 +49,11 @@ export class OpenBook {
       host.signal,
     );
     this.grid.el.addEventListener('scroll', () => this.growByScrolling(), { passive: true, signal: host.signal });
+  }
+
+  /** The sheets that their file doesn't hide. */
+  get visible(): BookSheet[] {
+    return this.book.sheets.filter(({ hidden }) => !hidden);
   }
 
   /** Computes the sheet that is shown. */
@@ -80,7 +84,6 @@ export class OpenBook {
 
   /** To be called after a change of the book. */
   changed(): void {
-    this.dirty = true;
     this.host.setDirty(true);
     // What other sheets take from this one may be different now.
     for (const sheet of this.book.sheets) if (sheet !== this.sheet) this.engines.delete(sheet);
@@ -123,7 +126,7 @@ export class OpenBook {
       this.endEdit = () => {};
       const typed = text();
       close();
-      this.drafting(false);
+      this.host.setDraft(false);
       if (keep) this.change(() => this.type(c, r, typed));
     };
     const save = () => end(true);
@@ -131,9 +134,9 @@ export class OpenBook {
     return end;
   }
 
-  /** Says whether something is being written that is in no cell yet: leaving the page would lose that too. */
-  drafting(now: boolean): void {
-    if (!this.dirty) this.host.setDirty(now);
+  /** To be called when something is being written that is in no cell yet. */
+  drafting(): void {
+    this.host.setDraft(true);
   }
 
   show(sheet: BookSheet): void {

@@ -2,7 +2,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '/www/styles/index.css';
 import { $, $$ } from '#kit/html';
-import { newBook } from '#office/book';
+import { newBook, newSheet } from '#office/book';
 import { readXlsx, writeXlsx } from '#office/xlsx';
 import type { OfficeEditor } from '../types';
 import '../office.css';
@@ -30,7 +30,11 @@ async function open(file: string | Blob = ''): Promise<OfficeEditor> {
   body.style.height = '500px';
   const isCsv = typeof file === 'string';
   const bytes = new Uint8Array(await new Blob([file]).arrayBuffer());
-  const editor = await sheetEditor({ tool, body, foot, setDirty, name: () => 'Смета.xlsx', signal: life.signal }, bytes, isCsv);
+  const editor = await sheetEditor(
+    { tool, body, foot, setDirty, setDraft: () => {}, name: () => 'Смета.xlsx', signal: life.signal },
+    bytes,
+    isCsv,
+  );
   return editor;
 }
 
@@ -145,6 +149,14 @@ test('rows are sorted below their header, inserted, deleted and added up, and al
   expect(shown()).toBe(after);
 });
 
+test('empty cells come last, whichever way a column is sorted', async () => {
+  await open('10\n;а\nя\n9');
+  await press('Сортировать по возрастанию');
+  expect(shown()).toBe('9\n10\nя\n|а');
+  await press('Сортировать по убыванию');
+  expect(shown()).toBe('я\n10\n9\n|а');
+});
+
 test('what is copied can be pasted, line breaks and all', async () => {
   await open('x;y\n"а\nб";1,5');
   const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
@@ -213,11 +225,12 @@ test('a cell in the last row and column of all makes no difference', async () =>
 });
 
 test('sheets are added, renamed and deleted', async () => {
-  const editor = await open(await writeXlsx(newBook()));
+  const secret = { ...newSheet('Курсы'), hidden: 'hidden' } as const;
+  const editor = await open(await writeXlsx({ sheets: [secret, newSheet()] }));
   await userEvent.keyboard('1{Enter}');
   await press('Добавить лист');
   expect(shown()).toBe('');
-  await userEvent.dblClick(page.getByRole('button', { name: 'Лист2' }));
+  await userEvent.dblClick(page.getByRole('button', { name: 'Лист3' }));
   await press('Переименовать');
   await userEvent.fill(page.getByRole('textbox', { name: 'Название' }), 'Итоги');
   await press('Готово');
@@ -226,5 +239,8 @@ test('sheets are added, renamed and deleted', async () => {
   await userEvent.click(page.getByRole('dialog', { name: 'Удалить лист?' }).getByRole('button', { name: 'Удалить' }));
   await expect.poll(() => $$('.of-tabs button').map((tab) => tab.textContent)).toEqual(['Итоги', '+']);
   const { sheets } = await readXlsx(await (await editor.save()).arrayBuffer());
-  expect(sheets.map(({ name }) => name)).toEqual(['Итоги']);
+  expect(sheets.map(({ name, hidden }) => [name, hidden])).toEqual([
+    ['Курсы', 'hidden'],
+    ['Итоги', undefined],
+  ]);
 });

@@ -27,7 +27,7 @@ async function remove(book: OpenBook, sheet: BookSheet): Promise<void> {
   if (!(await confirmDlg('Удалить лист?', sheet.name, 'Удалить', true))) return;
   const { sheets } = book.book;
   sheets.splice(sheets.indexOf(sheet), 1);
-  book.show(sheets[0]);
+  book.show(book.visible[0]);
   book.changed();
 }
 
@@ -35,7 +35,7 @@ async function openMenu(book: OpenBook, sheet: BookSheet): Promise<void> {
   const picked = await actionSheet(
     [
       { label: 'Переименовать', icon: 'edit', value: 'rename' },
-      book.book.sheets.length > 1 && { label: 'Удалить лист', icon: 'trash', value: 'remove', danger: true },
+      book.visible.length > 1 && { label: 'Удалить лист', icon: 'trash', value: 'remove', danger: true },
     ],
     sheet.name,
   );
@@ -51,9 +51,9 @@ export function sheetTabs(book: OpenBook): HTMLElement {
 
   let drawn = '';
   book.onDraw(() => {
-    const markup = html`${sheets.map(
-      ({ name }, i) =>
-        html`<button data-act="show" data-i="${i}" ${sheets[i] === book.sheet && html`class="on" aria-current="true"`}>${name}</button>`,
+    const markup = html`${book.visible.map(
+      (sheet) => html`
+        <button data-act="show" data-i="${sheets.indexOf(sheet)}" ${sheet === book.sheet && html`class="on" aria-current="true"`}>${sheet.name}</button>`,
     )}<button data-act="add" title="Добавить лист" aria-label="Добавить лист">+</button>`;
     if (markup.toString() !== drawn) fill(bar, markup);
     drawn = markup.toString();

@@ -3,13 +3,15 @@ import type { OpenBook } from './openbook';
 
 const collator = new Intl.Collator('ru');
 
-/** Empty cells come first, then numbers, then texts: a column may hold all of them. */
-const kindOf = (value: Scalar): number => (value === '' ? 0 : typeof value === 'number' ? 1 : 2);
-
+/** Numbers come before texts: a column may hold both. */
 function compare(a: Scalar, b: Scalar): number {
   if (typeof a === 'number' && typeof b === 'number') return a - b || 0;
-  return kindOf(a) - kindOf(b) || collator.compare(String(a), String(b));
+  return Number(typeof b === 'number') - Number(typeof a === 'number') || collator.compare(String(a), String(b));
 }
+
+/** Empty cells come last in either direction, so that what is filled stays in sight. */
+const inOrder = (a: Scalar, b: Scalar, descending: boolean): number =>
+  Number(a === '') - Number(b === '') || (descending ? compare(b, a) : compare(a, b));
 
 /** Sorts whole rows by a column and answers whether the first one stayed in place as a header: a text above a number. */
 export function sortRows({ changes, engine, sheet }: OpenBook, column: number, descending: boolean): boolean {
@@ -17,7 +19,7 @@ export function sortRows({ changes, engine, sheet }: OpenBook, column: number, d
   const first = header ? 1 : 0;
   const count = Math.max(0, sheet.cells.extent().rows - first);
   const keys = Array.from({ length: count }, (_, i) => engine.at(column, first + i));
-  const order = keys.map((_, i) => i).sort((a, b) => (descending ? compare(keys[b], keys[a]) : compare(keys[a], keys[b])));
+  const order = keys.map((_, i) => i).sort((a, b) => inOrder(keys[a], keys[b], descending));
   changes.reorderRows(
     first,
     order.map((i) => first + i),

@@ -1,0 +1,70 @@
+import { bus } from '#core/bus';
+import { confirmDlg } from './dialog';
+
+/** What of somebody's work is saved nowhere yet. */
+export interface Unsaved {
+  /** Says that there are changes, or that the last one was taken back. */
+  note(dirty: boolean): void;
+  /** Says whether a text is being written that will be a change only when it is done. */
+  draft(writing: boolean): void;
+  /** To be called when a saving begins. The returned function ends it; false when there are changes since. */
+  saving(): () => boolean;
+  /** Asks before the work is lost; null when there is none. For `mayLeave` of a page. */
+  mayLeave(): Promise<boolean> | null;
+}
+
+interface Options {
+  /** What the user is asked before the work is lost: title, text, and the button that gives it up. */
+  question: [title: string, text: string, leave: string];
+  /** Gets every turn of the mark. */
+  show?(unsaved: boolean): void;
+  signal: AbortSignal;
+}
+
+const askToStay = (event: Event): void => event.preventDefault();
+
+/** Watches over work that isn't saved: neither a step back nor a closed window takes it without a question. */
+export function watchUnsaved({ question: [title, text, leave], show, signal }: Options): Unsaved {
+  let dirty = false;
+  let writing = false;
+  let shown = false;
+  let changes = 0;
+  let signedIn = true;
+
+  const mark = () => {
+    const now = dirty || writing;
+    if (now === shown) return;
+    shown = now;
+    show?.(now);
+    if (now && signedIn && !signal.aborted) addEventListener('beforeunload', askToStay);
+    else removeEventListener('beforeunload', askToStay);
+  };
+  // Signing out loads the page anew, and nothing may hold that up.
+  const release = () => {
+    signedIn = false;
+    removeEventListener('beforeunload', askToStay);
+  };
+  bus.on('logout', release, { signal });
+  signal.addEventListener('abort', release);
+
+  return {
+    note(now) {
+      changes++;
+      dirty = now;
+      mark();
+    },
+    draft(now) {
+      writing = now;
+      mark();
+    },
+    saving() {
+      const before = changes;
+      return () => {
+        if (changes === before) dirty = false;
+        mark();
+        return !shown;
+      };
+    },
+    mayLeave: () => (shown ? confirmDlg(title, text, leave, true).then((agreed) => !!agreed) : null),
+  };
+}
