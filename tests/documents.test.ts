@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import { expect, openTalk, test } from './local';
 
-test('a contract comes by chat, is changed and goes back', async ({ signIn }) => {
-  const [anya, ilya] = await Promise.all([signIn('anya'), signIn('ilya')]);
+test('a contract comes by chat, is changed and goes back', async ({ line, signIn }) => {
+  const [anya, ilya] = await Promise.all([signIn('anya', { url: line.url }), signIn('ilya')]);
   const [hers, his] = await Promise.all([openTalk(anya, 'Илья Кравцов'), openTalk(ilya, 'Аня Ветрова')]);
 
   await hers.getByRole('button', { name: 'Прикрепить файл' }).click();
@@ -20,7 +20,12 @@ test('a contract comes by chat, is changed and goes back', async ({ signIn }) =>
   await ilya.getByRole('textbox', { name: 'Имя файла' }).fill('Договор с правками');
   await ilya.getByRole('button', { name: 'Отправить' }).last().click();
 
+  // Opened without a connection, it comes with the next one.
+  await expect(hers.getByRole('button', { name: 'Договор с правками.docx' })).toBeVisible();
+  await line.cut();
   await hers.getByRole('button', { name: 'Договор с правками.docx' }).click();
+  await expect(anya.getByRole('heading', { name: 'Не удалось загрузить файл' })).toBeVisible();
+  await line.open();
   const changed = anya.getByRole('textbox', { name: 'Документ' });
   await expect(changed.getByRole('listitem').filter({ hasText: 'Пункт Ильи' })).toBeVisible();
   await expect(changed.getByRole('heading', { name: 'Договор № 17' })).toBeVisible();

@@ -1,3 +1,4 @@
+import { ApiError } from './api';
 import { inShell, SHELL_HOST } from './platform';
 import { SERVER } from './servers';
 
@@ -27,7 +28,7 @@ export function mediaBlobUrl(address: string): Promise<string> {
   let copy = copies.get(source);
   if (!copy) {
     copy = fetch(source).then(async (answer) => {
-      if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+      if (!answer.ok) throw new ApiError(`HTTP ${answer.status}`, answer.status);
       return URL.createObjectURL(await answer.blob());
     });
     copies.set(source, copy);

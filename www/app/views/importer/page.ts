@@ -44,7 +44,7 @@ const resultFoot = html`
 export function openImport(): void {
   const { el, signal, close } = page({
     title: 'Импорт чатов',
-    body: html`<div class="page-body"></div><div class="sheet-foot import-foot"></div>`,
+    body: html`<div class="page-body" tabindex="0" role="region" aria-label="Импорт"></div><div class="sheet-foot import-foot"></div>`,
   });
   const [body, foot] = [$('.page-body', el)!, $('.sheet-foot', el)!];
   let found: ExportAnalysis;

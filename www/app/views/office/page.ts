@@ -1,6 +1,8 @@
 import { mdiPrinterOutline } from '@mdi/js?office';
 import { mediaBlobUrl, mediaUrl } from '#core/address';
 import { NO_CONNECTION } from '#core/api';
+import { onActs } from '#kit/actions';
+import { againButton } from '#kit/again';
 import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { push } from '#kit/pages';
@@ -39,7 +41,7 @@ const pageOf = (name: string, { label, badge, color }: Kind, sends: boolean): HT
         <button class="icon-btn" data-act="more" title="Ещё" aria-label="Ещё" disabled>${icon('more')}</button>
       </header>
       <div class="office-tools"></div>
-      <div class="office-body"><i class="spin" role="status" aria-label="Загрузка"></i></div>
+      <div class="office-body"></div>
       <footer class="office-foot"></footer>
     </section>`);
 
@@ -50,10 +52,13 @@ async function read(address: string, signal: AbortSignal): Promise<Blob> {
   return (await fetch(await mediaBlobUrl(address), { signal })).blob();
 }
 
-async function load({ url, blob }: OfficeSource, signal: AbortSignal): Promise<Uint8Array<ArrayBuffer> | undefined> {
-  const file = blob ?? (url ? await read(mediaUrl(url), signal) : undefined);
-  return file && new Uint8Array(await file.arrayBuffer());
+/** No bytes for a document that begins empty. */
+async function load({ url, blob }: OfficeSource, signal: AbortSignal): Promise<Uint8Array<ArrayBuffer>> {
+  const file = blob ?? (url ? await read(mediaUrl(url), signal) : new Blob());
+  return new Uint8Array(await file.arrayBuffer());
 }
+
+const LOADING = html`<i class="spin" role="status" aria-label="Загрузка"></i>`;
 
 const wordsOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
@@ -92,23 +97,27 @@ export async function openOffice(source: OfficeSource): Promise<void> {
     signal,
   };
 
-  let bytes: Uint8Array<ArrayBuffer> | undefined;
-  try {
-    bytes = await load(source, signal);
-  } catch (error) {
-    const offline = error instanceof TypeError;
-    if (!signal.aborted) fill(host.body, emptyState('info', 'Не удалось загрузить файл', offline ? NO_CONNECTION : wordsOf(error)));
-    return;
-  }
-  if (signal.aborted) return;
-  try {
-    const create = await kind.load();
-    const editor = await create(host, bytes);
-    if (!signal.aborted) offerActions({ editor, entry, field, host, source, unsaved });
-  } catch (error) {
-    if (signal.aborted) return;
-    fill(host.body, emptyState('file', 'Не удалось открыть', wordsOf(error)));
-    host.tool.replaceChildren();
-    host.foot.replaceChildren();
-  }
+  const show = async (bytes: Uint8Array<ArrayBuffer>) => {
+    try {
+      const create = await kind.load();
+      const editor = await create(host, bytes);
+      if (!signal.aborted) offerActions({ editor, entry, field, host, source, unsaved });
+    } catch (error) {
+      if (signal.aborted) return;
+      fill(host.body, emptyState('file', 'Не удалось открыть', wordsOf(error)));
+      host.tool.replaceChildren();
+      host.foot.replaceChildren();
+    }
+  };
+  const open = async () => {
+    fill(host.body, LOADING);
+    const loaded = await load(source, signal).catch((error: unknown) => {
+      const words = error instanceof TypeError ? NO_CONNECTION : wordsOf(error);
+      if (!signal.aborted) fill(host.body, emptyState('info', 'Не удалось загрузить файл', words, againButton(error)));
+      return null;
+    });
+    if (loaded && !signal.aborted) await show(loaded);
+  };
+  onActs(host.body, { again: () => void open() }, { signal });
+  await open();
 }

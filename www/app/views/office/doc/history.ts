@@ -85,9 +85,7 @@ export class History {
     for (const change of back ? step.changes.toReversed() : step.changes) swap(change, back);
     this.observer.takeRecords();
     to.push({ ...step, kind: '' });
-    const caret = back ? step.before : step.after;
-    if (caret?.anchorNode?.isConnected && caret.focusNode?.isConnected)
-      getSelection()?.setBaseAndExtent(caret.anchorNode, caret.anchorOffset, caret.focusNode, caret.focusOffset);
+    putBack(back ? step.before : step.after);
     this.onChange();
   }
 
@@ -97,6 +95,14 @@ export class History {
     const { anchorNode, anchorOffset, focusNode, focusOffset } = selection!;
     return { anchorNode, anchorOffset, focusNode, focusOffset };
   }
+}
+
+/** The text may have been cut into pieces, or joined, since the caret stood there. */
+function putBack(caret: Caret | null): void {
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = caret ?? {};
+  if (!anchorNode?.isConnected || !focusNode?.isConnected) return;
+  const within = (node: Node, offset = 0) => Math.min(offset, node instanceof CharacterData ? node.length : node.childNodes.length);
+  getSelection()?.setBaseAndExtent(anchorNode, within(anchorNode, anchorOffset), focusNode, within(focusNode, focusOffset));
 }
 
 function changeOf({ type, target, attributeName, oldValue, addedNodes, removedNodes, nextSibling }: MutationRecord): Change {

@@ -7,7 +7,7 @@ import { boxAt, dropBlock, elementOf, isBlock, isEmpty, isList, lineAt, putCaret
 export function deleteAcross(surface: HTMLElement, range: AbstractRange): boolean {
   const { startContainer, startOffset, endContainer, endOffset } = range;
   const [first, last] = [lineAt(surface, startContainer), lineAt(surface, endContainer)];
-  if (!first || !last || first === last || boxAt(surface, startContainer) !== boxAt(surface, endContainer)) return false;
+  if (!first || !last || last.contains(first) || boxAt(surface, startContainer) !== boxAt(surface, endContainer)) return false;
   const gone = document.createRange();
   gone.setStart(startContainer, startOffset);
   gone.setEnd(endContainer, endOffset);

@@ -105,12 +105,13 @@ export function retag(line: HTMLElement, tag: string): HTMLElement {
   return next;
 }
 
-/** A place in the text that stays right while the blocks around it are exchanged. */
+/** A place in the text that stays right while the blocks around it are exchanged: it holds on to what stands in them. */
 function pin(node: Node, offset: number): () => [Node, number] {
-  const child = node.childNodes[offset] ?? node.childNodes[offset - 1];
-  if (!child) return () => [node, offset];
   const after = node.childNodes[offset] ? 0 : 1;
-  return () => [child.parentNode!, [...child.parentNode!.childNodes].indexOf(child) + after];
+  let child = node.childNodes[offset - after];
+  if (!child) return () => [node, offset];
+  for (let inner: Node | null = child; inner; inner = after ? inner.lastChild : inner.firstChild) child = inner as ChildNode;
+  return () => (child.parentNode ? [child.parentNode, [...child.parentNode.childNodes].indexOf(child) + after] : [child, 0]);
 }
 
 /** Moves blocks about and leaves selected what was. */

@@ -66,7 +66,9 @@ export function outdentEntry(entry: HTMLElement): void {
 
 /** Takes the line out of every list around it. */
 export function leaveLists(line: HTMLElement): HTMLElement {
-  const first = line.localName === 'li' ? line.firstChild : null;
+  // An entry without anything to see in it would leave nothing behind.
+  if (!line.textContent!.trim() && !line.childElementCount) line.append(document.createElement('br'));
+  const first = line.localName === 'li' ? [...line.childNodes].find((node) => node instanceof Element || node.textContent!.trim()) : null;
   for (let entry = entryOf(line); entry; entry = first ? entryOf(first.parentElement!) : entryOf(line)) outdentEntry(entry);
   return first ? (first.parentElement as HTMLElement) : line;
 }

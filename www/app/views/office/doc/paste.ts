@@ -30,9 +30,21 @@ function cleanStyle({ style }: HTMLElement): void {
   if (brightness(style.backgroundColor) < 0.3) style.backgroundColor = '';
 }
 
+/**
+ * Programs put comments and line breaks around what was copied. Inserted with it, they would be a last line of their own,
+ * where the caret goes astray.
+ */
+function dropFrame(body: HTMLElement): void {
+  const comments = document.createNodeIterator(body, NodeFilter.SHOW_COMMENT);
+  for (let comment = comments.nextNode(); comment; comment = comments.nextNode()) (comment as Comment).remove();
+  body.normalize();
+  for (const end of [body.firstChild, body.lastChild]) if (end instanceof Text && /^\s*\n\s*$/.test(end.data)) end.remove();
+}
+
 /** The markup of another program or page, as our document would have it. */
 export function cleanPasted(markup: string): string {
   const { body } = new DOMParser().parseFromString(markup, 'text/html');
+  dropFrame(body);
   for (const unseen of body.querySelectorAll('script, style, meta, link, title, template, iframe, object, svg, .Apple-interchange-newline'))
     unseen.remove();
   for (const element of body.querySelectorAll<HTMLElement>('*')) {

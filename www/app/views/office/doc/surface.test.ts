@@ -162,6 +162,25 @@ test.each<[string, string, (surface: Surface) => unknown, string]>([
     ),
     '<p>ab<em>c</em></p>',
   ],
+  [
+    'writing goes on after what another program had copied',
+    '<p>a|</p><p>d</p>',
+    async (surface) => {
+      paste('text/html', '<html><body>\n<!--StartFragment--><p>b</p><p>c</p><!--EndFragment-->\n</body></html>')(surface);
+      await userEvent.keyboard('x');
+    },
+    '<p>ab</p><p>cx</p><p>d</p>',
+  ],
+  [
+    'a style on the whole document, and another one',
+    '<p>|a</p><p>b</p>',
+    (surface) => {
+      getSelection()!.selectAllChildren(surface.el);
+      h1(surface);
+      bullets(surface);
+    },
+    '<ul><li>a</li><li>b</li></ul>',
+  ],
 ])('%s', async (_, before, act, after) => {
   const surface = open(before);
   const start = surface.el.innerHTML;

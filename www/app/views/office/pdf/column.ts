@@ -3,11 +3,19 @@ import type { PageView } from './pageview';
 
 const SMALLEST = 0.5;
 const LARGEST = 3;
+/** Beside the pages, together: see pdf.css. */
+const MARGINS = 16;
 
 /** The pages beneath each other. Only those near the eye are drawn, one after another, and the nearest comes first. */
 export class Column {
   readonly el = h(html`<div class="pdf-pages"></div>`);
-  zoom = innerWidth < 700 ? 1 : 1.4;
+  /** 0 until the column knows its room. */
+  zoom = 0;
+  /** Hears of every change of the size. */
+  onZoom = (): void => {};
+  /** The size at which the widest page has room; the pages keep it until the user chooses another. */
+  private fitting = 1;
+  private chosen = false;
   /** The pixels of a point. */
   private scale = 0;
   private readonly near = new Set<PageView>();
@@ -19,9 +27,10 @@ export class Column {
     readonly pages: readonly PageView[],
     private readonly signal: AbortSignal,
   ) {
-    this.el.style.setProperty('--zoom', String(this.zoom));
     this.el.append(...pages.map(({ el }) => el));
-    this.sharpen();
+    this.fit();
+    const room = new ResizeObserver(() => this.fit());
+    room.observe(body);
     const views = new Map(pages.map((page) => [page.el as Element, page]));
     const observer = new IntersectionObserver(
       (entries) => {
@@ -38,17 +47,34 @@ export class Column {
     for (const { el } of pages) observer.observe(el);
     signal.addEventListener('abort', () => {
       observer.disconnect();
+      room.disconnect();
       for (const page of this.near) page.free();
       this.near.clear();
     });
+  }
+
+  /** Larger than on paper they are only where there is room for it. */
+  private fit(): void {
+    const widest = this.pages.reduce((most, { width }) => Math.max(most, width), 1);
+    const free = Math.floor(((this.body.clientWidth - MARGINS) / widest) * 100) / 100;
+    this.fitting = Math.min(free, innerWidth < 700 ? 1 : 1.4);
+    if (this.chosen || this.zoom === this.fitting || free <= 0) return;
+    this.setZoom(this.fitting);
+    this.sharpen();
+  }
+
+  private setZoom(zoom: number): void {
+    this.zoom = zoom;
+    this.el.style.setProperty('--zoom', String(zoom));
+    this.onZoom();
   }
 
   /** Changes the size of the pages, whose drawings only stretch until `sharpen`. What lies at this point of the window stays there. */
   zoomTo(zoom: number, x: number, y: number): void {
     const { el } = this.nearest(y, this.near) ?? this.pages[0];
     const before = el.getBoundingClientRect();
-    this.zoom = Math.min(LARGEST, Math.max(SMALLEST, zoom));
-    this.el.style.setProperty('--zoom', String(this.zoom));
+    this.chosen = true;
+    this.setZoom(Math.min(LARGEST, Math.max(Math.min(SMALLEST, this.fitting), zoom)));
     const after = el.getBoundingClientRect();
     const growth = after.width / before.width;
     this.body.scrollBy(after.left - x + (x - before.left) * growth, after.top - y + (y - before.top) * growth);

@@ -44,6 +44,9 @@ export const pdfEditor: EditorFactory = async (host, bytes = new Uint8Array()) =
   const column = new Column(body, pages, signal);
   drawOn(column, choice, add);
   fill(body, column.el);
+  // Keys scroll what has the focus, and nothing in here takes it. The user may be writing the file's name meanwhile.
+  Object.assign(body, { tabIndex: 0, role: 'region', ariaLabel: 'Страницы' });
+  if (!document.activeElement?.matches('input')) body.focus({ preventScroll: true });
   fill(host.tool, toolbar(column, choice, undo));
   fill(
     host.foot,

@@ -27,17 +27,18 @@ const drawn = () => $$<HTMLCanvasElement>('.pdf-page > canvas').map((canvas) => 
 test('of a long document only the pages near the eye are drawn, at the size that was chosen last', async () => {
   document.body.append(h(html`<div id="app"></div>`));
   await openOffice({ name: 'Смета.pdf', blob: await greyPages(200) });
-  await expect.poll(drawn).toEqual(['Страница 1: 600', 'Страница 2: 600']);
+  // They have the width of the phone, and a margin.
+  await expect.poll(drawn).toEqual(['Страница 1: 372', 'Страница 2: 372', 'Страница 3: 372']);
 
   const body = $('.office-body')!;
   body.scrollTop = body.scrollHeight;
-  await expect.poll(drawn).toEqual(['Страница 199: 600', 'Страница 200: 600']);
+  await expect.poll(drawn).toEqual(['Страница 198: 372', 'Страница 199: 372', 'Страница 200: 372']);
 
   const press = (name: string, times: number) => {
     const button = page.getByRole('button', { name }).element() as HTMLElement;
     for (let i = 0; i < times; i++) button.click();
   };
-  press('Увеличить', 11);
+  press('Увеличить', 13);
   await expect.element(page.getByText('300%')).toBeVisible();
   press('Уменьшить', 1);
   await expect.poll(drawn).toContain('Страница 200: 1680');

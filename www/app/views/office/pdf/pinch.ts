@@ -11,8 +11,8 @@ function gripOf([a, b]: TouchList): Grip {
   return { x: (a.clientX + b.clientX) / 2, y: (a.clientY + b.clientY) / 2, span: Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) };
 }
 
-/** Two fingers zoom the pages; `onZoom` hears of every change. */
-export function pinch(column: Column, onZoom: () => void): void {
+/** Two fingers zoom the pages. */
+export function pinch(column: Column): void {
   const { el, body } = column;
   let last: Grip | null = null;
 
@@ -26,7 +26,6 @@ export function pinch(column: Column, onZoom: () => void): void {
     if (el.classList.contains('draw')) body.scrollBy(last.x - now.x, last.y - now.y);
     column.zoomTo((column.zoom * now.span) / last.span, now.x, now.y);
     last = now;
-    onZoom();
   };
   const onEnd = () => {
     if (last) column.sharpen();

@@ -71,11 +71,11 @@ export function toolbar(column: Column, choice: Choice, undo: () => void): HTMLE
     const { left, top, width, height } = column.body.getBoundingClientRect();
     column.zoomTo(Math.round((column.zoom + step) * 10) / 10, left + width / 2, top + height / 2);
     column.sharpen();
-    showZoom();
   };
   choose(choice.tool);
+  column.onZoom = showZoom;
   showZoom();
-  pinch(column, showZoom);
+  pinch(column);
 
   onActs(el, {
     choose: ({ dataset }) => choose(dataset.tool as Choice['tool']),

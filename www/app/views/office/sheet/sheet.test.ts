@@ -150,7 +150,7 @@ test('rows are sorted below their header, inserted, deleted and added up, and al
 });
 
 test('empty cells come last, whichever way a column is sorted', async () => {
-  await open('10\n;а\nя\n9');
+  await open('10;\n;а\nя\n9');
   await press('Сортировать по возрастанию');
   expect(shown()).toBe('9\n10\nя\n|а');
   await press('Сортировать по убыванию');

@@ -1,13 +1,15 @@
+import { mdiRedo, mdiUndo } from '@mdi/js?office';
 import { type Act, onActs } from '#kit/actions';
-import { $, h, html } from '#kit/html';
+import { $, type Html, h, html } from '#kit/html';
 import { toast } from '#kit/toast';
+import { toolIcon } from '#kit/toolicon';
 import { addr, MOST_COLUMNS, MOST_ROWS } from '#office/book';
 import type { Change, OpenBook } from './openbook';
 import { sortRows } from './sorting';
 import { restyle, toggleBold } from './styling';
 
-const button = (act: string, sign: string, title: string) => html`
-  <button data-act="${act}" class="${/\s|→/.test(sign) && 'word'}" title="${title}" aria-label="${title}">${sign}</button>`;
+const button = (act: string, sign: string | Html, title: string) => html`
+  <button data-act="${act}" class="${typeof sign === 'string' && /\s|→/.test(sign) && 'word'}" title="${title}" aria-label="${title}">${sign}</button>`;
 
 /** Puts the sum of the numbers right above the active cell into it. */
 function addSum(book: OpenBook): string | undefined {
@@ -45,7 +47,8 @@ const ACTS: Record<string, Change> = {
 export function toolbar(book: OpenBook): HTMLElement {
   const bar = h(html`
     <div class="of-tb">
-      <button data-act="bold" title="Жирный (Ctrl+B)" aria-label="Жирный (Ctrl+B)"><b>Ж</b></button>
+      ${button('undo', toolIcon(mdiUndo), 'Отменить (Ctrl+Z)')}${button('redo', toolIcon(mdiRedo), 'Повторить (Ctrl+Y)')}<hr>
+      ${button('bold', html`<b>Ж</b>`, 'Жирный (Ctrl+B)')}
       <label title="Заливка"><span class="swatch" style="--c:#fff2cc">▇</span><input type="color" value="#fff2cc" aria-label="Заливка"></label>
       ${button('nofill', '⌀', 'Убрать заливку')}<hr>${button('sum', 'Σ', 'Автосумма')}
       ${button('addrow', '+ строка', 'Вставить строку')}${button('addcol', '+ столбец', 'Вставить столбец')}
@@ -53,7 +56,11 @@ export function toolbar(book: OpenBook): HTMLElement {
       ${button('sortA', 'А→Я', 'Сортировать по возрастанию')}${button('sortZ', 'Я→А', 'Сортировать по убыванию')}
     </div>`);
 
-  onActs(bar, Object.fromEntries(Object.entries(ACTS).map(([name, act]): [string, Act] => [name, () => book.change(act)])));
+  onActs(bar, {
+    undo: () => book.undo(),
+    redo: () => book.undo(true),
+    ...Object.fromEntries(Object.entries(ACTS).map(([name, act]): [string, Act] => [name, () => book.change(act)])),
+  });
 
   const swatch = $('.swatch', bar)!;
   const colours = $<HTMLInputElement>('input', bar)!;
