@@ -29,7 +29,7 @@ const keyOf = ({ id }: StickerPack): string => `s${id}`;
 
 /** The stickers of the panel: what was sent lately, the packs that the user has, and those they make. */
 export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSignal): void {
-  const strip = h(html`<div class="emoji-packs" role="tablist" aria-label="Наборы"></div>`);
+  const strip = h(html`<div class="emoji-packs"></div>`);
   const body = h(html`<div class="emoji-body"></div>`);
   pane.replaceChildren(strip, body);
   rollSideways(strip);
@@ -83,9 +83,9 @@ export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSig
       html`<button role="tab" data-act="show" data-key="${value}" aria-label="${name}" title="${name}" aria-selected="${value === chosen}">${sign}</button>`;
     fill(
       strip,
-      html`${tab('recent', 'Недавние', icon('clock'))}${each(tabs, (pack) =>
+      html`<div role="tablist" aria-label="Наборы">${tab('recent', 'Недавние', icon('clock'))}${each(tabs, (pack) =>
         tab(keyOf(pack), pack.title, stickerEl(pack.stickers[0], { size: 32, play: false })),
-      )}${STICKER_PACKS.map(({ id, title, list }) => tab(id, title, animEmoji(list[0], 30)))}${tab('my', 'Мои наборы', icon('sticker'))}<button data-act="shop" aria-label="Магазин стикеров">${icon('bag')}</button>`,
+      )}${STICKER_PACKS.map(({ id, title, list }) => tab(id, title, animEmoji(list[0], 30)))}${tab('my', 'Мои наборы', icon('sticker'))}</div><button data-act="shop" aria-label="Магазин стикеров">${icon('bag')}</button>`,
     );
     const selected = $('[aria-selected="true"]', strip)!;
     strip.scrollTo({ left: selected.offsetLeft - (strip.clientWidth - selected.offsetWidth) / 2 });

@@ -27,7 +27,7 @@ export function attachSavedBar(view: ChatView): void {
   let meta: SavedMeta = { folders: [], tags: [] };
   let selected: Selection | null = null;
   let panel: NotesPanel | null = null;
-  const bar = h(html`<div class="saved-bar" role="tablist" aria-label="Папки и теги Избранного"></div>`);
+  const bar = h(html`<div class="saved-bar"></div>`);
   view.$('.pinned')!.after(bar);
 
   const isOpen = (one: Selection): boolean => JSON.stringify(one) === JSON.stringify(selected);
@@ -37,7 +37,7 @@ export function attachSavedBar(view: ChatView): void {
     const { scrollLeft } = bar;
     fill(
       bar,
-      html`${tab('all', '', html`Все`, !selected)}${meta.folders.map((folder) =>
+      html`<div role="tablist" aria-label="Папки и теги Избранного">${tab('all', '', html`Все`, !selected)}${meta.folders.map((folder) =>
         tab(
           'folder',
           folder.id,
@@ -46,7 +46,7 @@ export function attachSavedBar(view: ChatView): void {
         ),
       )}${meta.tags.map(({ tag, count }) =>
         tab('tag', tag, html`#${tag}${count > 1 && html`<small>${count}</small>`}`, isOpen({ tag }), 'hashtag'),
-      )}<button class="chip" data-act="new" aria-label="Новая папка">${icon('plus', 18)}Папка</button>`,
+      )}</div><button class="chip" data-act="new" aria-label="Новая папка">${icon('plus', 18)}Папка</button>`,
     );
     bar.scrollLeft = scrollLeft;
   };

@@ -11,7 +11,7 @@ import { type ChatView, openPages } from '../view';
 let view: ChatView;
 const me = { id: 1, name: 'Я' };
 const note = (id: number, text: string): Message => ({ id, chat_id: 7, type: 'text', text, created_at: id, sender: me });
-const tab = (label: string) => $$('.saved-bar > button', view.el).find(({ textContent }) => textContent!.includes(label))!;
+const tab = (label: string) => $$('.saved-bar button', view.el).find(({ textContent }) => textContent!.includes(label))!;
 const shown = () => $$('.saved-notes .m-text', view.el).map(({ firstChild }) => firstChild?.textContent);
 
 beforeEach(async () => {
