@@ -56,6 +56,16 @@ test('a paid post shows its cover until it is bought, once, whatever is asked tw
   expect([await balance(anna), await balance(boris)]).toEqual([1134.91, 850.1]);
   expect([await seen(boris), await seen(vera)]).toEqual([expect.objectContaining({ url }), cover]);
 
+  const quiz = await anna.post<Message>(`/api/chats/${chat}/messages`, {
+    type: 'poll',
+    media: { question: 'Сколько крыш?', options: ['Две', 'Пять'], quiz: true, correct: 1 },
+  });
+  const peek = await boris.ask('POST', `/api/messages/${quiz.id}/unlock`);
+  expect([peek.status, JSON.stringify(peek.body)], 'what costs nothing gives away no answer').toEqual([
+    400,
+    expect.not.stringContaining('correct'),
+  ]);
+
   const dear = (await post(2000)).body;
   expect(await vera.ask('POST', `/api/messages/${dear.id}/unlock`)).toMatchObject({
     status: 402,

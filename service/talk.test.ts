@@ -32,6 +32,9 @@ test('two people talk: frames, unread counts, read marks, typing and presence', 
     reply_to: { id: first.id, quote: 'Привет', sender_name: anna.me.name },
   });
   expect(await anna.chat(id)).toMatchObject({ unread: 1, peer_read_id: first.id, last_message: { id: answer.id } });
+  const invented = await boris.say(id, 'Ты же обещала', { reply_to: first.id, quote: 'Верну вдвое' });
+  expect(invented.reply_to, 'a quotation says what was said').toMatchObject({ id: first.id, text: 'Привет!' });
+  expect(invented.reply_to).not.toHaveProperty('quote');
 });
 
 test("a sender's own message comes before the answer at one time and after it at another", async () => {

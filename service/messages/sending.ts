@@ -1,4 +1,5 @@
 import { canEdit, canForward } from '../../www/app/core/kinds';
+import { standsIn } from '../../www/app/core/plaintext';
 import type { Message, MessageType } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -48,7 +49,9 @@ export function sending(service: Service): void {
     const answered = body.reply_to ? db.get('messages', numberNow(service, check.id(body.reply_to, 'Ответ'))) : undefined;
     if (answered?.chat_id !== chat.id || !isVisible(service, answered, member)) return undefined;
     const sender_name = db.get('users', answered.sender_id)?.name ?? chat.title;
-    return { id: answered.id, sender_name, quote: check.text(body.quote, 'Цитата', 1000) || undefined };
+    const quote = check.text(body.quote, 'Цитата', 1000);
+    // It may have been edited since. And nobody puts words into another's mouth.
+    return { id: answered.id, sender_name, quote: quote && standsIn(quote, answered.text) ? quote : undefined };
   };
 
   const send = ({ me, id, body }: OwnCall & { id: number }): { sent: number } | { waits: number } => {

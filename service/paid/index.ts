@@ -66,14 +66,15 @@ function start(service: Service): void {
   routes.on('POST /api/messages/:id/unlock', ({ me, id }) => {
     const { message, chat } = seenMessage(service, id, me);
     const { price, sender_id = 0 } = message;
+    if (!price) refuse(400, 'Это сообщение не продаётся');
     // Whoever asks twice, for want of an answer, has bought it once.
-    if (price && !mayOpen(message, me.id)) {
+    if (!mayOpen(message, me.id)) {
       sell(service, { buyer: me.id, seller: sender_id, price, kind: 'paid_content', comment: chat.title || undefined });
       db.add('purchases', { message_id: id, user_id: me.id });
       // The buyer's other devices have it too.
       realtime.send([me.id], 'message_edit', messageFor(service, message, me.id));
     }
-    return { media: message.media };
+    return { media: messageFor(service, message, me.id).media };
   });
 }
 

@@ -1,3 +1,5 @@
+import { ApiError } from '#core/api';
+import { standsIn } from '#core/plaintext';
 import type { Message } from '#core/types';
 import { modal } from '#kit/dialog';
 import { $, html } from '#kit/html';
@@ -12,6 +14,13 @@ export const pickQuote = async ({ text = '' }: Message): Promise<string | null> 
     html: html`<label class="field"><textarea rows="5" maxlength="${MOST}" placeholder=" ">${text.slice(0, MOST)}</textarea><span class="field-name">Цитата</span></label>`,
     buttons: [
       { label: 'Отмена', value: null },
-      { label: 'Ответить', cls: 'primary', collect: (dialog) => $<HTMLTextAreaElement>('textarea', dialog)!.value.trim() },
+      {
+        label: 'Ответить',
+        cls: 'primary',
+        collect: (dialog) => $<HTMLTextAreaElement>('textarea', dialog)!.value.trim(),
+        async send(quote) {
+          if (!standsIn(quote, text)) throw new ApiError('Таких слов в сообщении нет');
+        },
+      },
     ],
   })) || null;

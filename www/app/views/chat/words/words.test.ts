@@ -81,9 +81,9 @@ test('what somebody else had written down shows at the first tap', async () => {
   await until(() => expect(more(6)).toBeUndefined());
 });
 
-test('a quote is what is left of the beginning of a text, or nothing', async () => {
+test('a quote is what is left of the beginning of a text, or nothing, and no other words', async () => {
   const ask = async (change: (field: HTMLTextAreaElement) => void) => {
-    const quote = pickQuote({ ...text, text: 'а'.repeat(700) });
+    const quote = pickQuote({ ...text, text: `Вот часть ${'а'.repeat(700)}` });
     const field = await vi.waitUntil(() => $<HTMLTextAreaElement>('.modal textarea'));
     expect(field.value).toHaveLength(500);
     change(field);
@@ -92,4 +92,9 @@ test('a quote is what is left of the beginning of a text, or nothing', async () 
   };
   expect(await ask((field) => (field.value = '  часть '))).toBe('часть');
   expect(await ask((field) => (field.value = '  '))).toBeNull();
+
+  const invented = ask((field) => (field.value = 'Беру свои слова назад'));
+  await until(() => expect($('.modal [role="alert"]')).not.toBeNull());
+  $$('.modal .btn')[0].click();
+  expect(await invented).toBeNull();
 });
