@@ -1,11 +1,11 @@
+import { privacyNow } from '#core/changeme';
 import { audienceOf } from '#core/privacy';
-import { state } from '#core/state';
 import type { Audience, PrivacyRule, PrivacySettings } from '#core/types';
 
 export const AUDIENCE_NAMES: Record<Audience, string> = { all: 'Все', contacts: 'Мои контакты', friends: 'Мои друзья', nobody: 'Никто' };
 
 /** How a rule stands in a few words, with the number of people whom it makes an exception for: "Мои друзья (−1, +4)". */
-export function privacyLabel(rule: PrivacyRule, privacy: PrivacySettings = state.me?.privacy ?? {}): string {
+export function privacyLabel(rule: PrivacyRule, privacy: PrivacySettings = privacyNow()): string {
   const audience = audienceOf(privacy, rule);
   const { allow = [], deny = [] } = privacy.exc?.[rule] ?? {};
   const parts = [audience !== 'nobody' && deny.length && `−${deny.length}`, audience !== 'all' && allow.length && `+${allow.length}`];

@@ -2,6 +2,7 @@ import { ApiError, api } from './api';
 import { bus } from './bus';
 import { cdelMessages } from './cache';
 import { saveChat, saveChats } from './chatcache';
+import { withWishes } from './chatwishes';
 import { getRecords, type Journal, makeChange } from './journal';
 import { dropMessages } from './loaded';
 import { userStatus } from './presence';
@@ -45,7 +46,7 @@ export async function loadChats(): Promise<void> {
       noteCounted(chat);
       // The list comes without members, whose names the typing line needs.
       const whole = { members: old.get(chat.id)?.members, ...chat, ...(chat.peer && { peer: userStatus(chat.peer) }) };
-      state.chats.set(chat.id, withMark(whole));
+      state.chats.set(chat.id, withMark(withWishes(whole)));
     }
     for (const { apply } of since) apply();
     if (older.length) for (const id of state.chats.keys()) overrule(older, id);
@@ -78,7 +79,7 @@ function mergeChat(chat: ChatPart): void {
   noteCounted(chat);
   // Somebody has come or gone, and the record doesn't say who.
   if (chat.members_count !== undefined && chat.members_count !== known?.members_count) membersSince.delete(chat.id);
-  state.chats.set(chat.id, withMark({ title: '', ...known, ...chat } as Chat));
+  state.chats.set(chat.id, withMark(withWishes({ title: '', ...known, ...chat } as Chat, chat)));
 }
 
 /** After every change of a chat: its row, the unread total and the copy on the device follow. */

@@ -3,6 +3,7 @@ import { latest } from './async';
 import { bus } from './bus';
 import { state } from './state';
 import type { FriendLists, Friendship } from './types';
+import { inTurn } from './wishes';
 
 function setFriendRequests(count: number): void {
   state.friendRequests = count;
@@ -24,7 +25,11 @@ export async function loadFriends(): Promise<void> {
  * Asks somebody for friendship, or agrees to theirs, and tells how the two stand now: a request may have been taken back a
  * moment before it was accepted, and is a new one then.
  */
-export const befriend = async (id: number): Promise<Friendship> => (await api.post<{ friend: Friendship }>(`/api/friends/${id}`)).friend;
+export const befriend = async (id: number): Promise<Friendship> =>
+  (await inTurn(`friend ${id}`, () => api.post<{ friend: Friendship }>(`/api/friends/${id}`))).friend;
+
+/** Ends a friendship, declines a request or takes one's own back. */
+export const unfriend = (id: number): Promise<unknown> => inTurn(`friend ${id}`, () => api.del(`/api/friends/${id}`));
 
 const refresh = (): void => void loadFriends().catch(() => {});
 

@@ -3,7 +3,8 @@ import { ls } from './ls';
 import { checkMe } from './records';
 import { isCurrent } from './session';
 import { state } from './state';
-import type { Me } from './types';
+import type { Folder, Me } from './types';
+import { wished } from './wishes';
 
 /** The service's answer to a change or load of the user's own record takes the place of the old one. */
 export function keepMe(me: Me): void {
@@ -12,3 +13,6 @@ export function keepMe(me: Me): void {
   if (isCurrent()) ls.set('me', me);
   bus.emit('me:changed');
 }
+
+/** The folders of the chat list, with a change that the service is yet to agree to. */
+export const myFolders = (): Folder[] => wished('folders', state.me?.folders ?? []);

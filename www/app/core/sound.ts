@@ -1,23 +1,13 @@
 import { api } from './api';
 import { upsertChat } from './chats';
+import { setInChat } from './setinchat';
 import { state } from './state';
 import type { Chat } from './types';
 import { wish } from './wishes';
 
-/** The record says it at once, and takes it back when the service refuses. */
-async function setMuted(path: string, muted: boolean, record: (muted: boolean) => void): Promise<void> {
-  record(muted);
-  try {
-    await wish(path, { from: !muted, to: muted, send: () => api.post(path, { muted }) });
-  } catch (error) {
-    record(!muted);
-    throw error;
-  }
-}
-
 /** Turns the notices of a chat off, or on again. */
 export async function toggleSound({ id, muted }: Chat): Promise<void> {
-  await setMuted(`/api/chats/${id}/settings`, !muted, (now) => upsertChat({ id, muted: now }));
+  await setInChat(id, 'muted', !muted, () => api.post(`/api/chats/${id}/settings`, { muted: !muted }));
 }
 
 /** Whether a topic of a forum, or a channel of a server, is silent. The general topic has the id 0. */
@@ -28,9 +18,18 @@ export const isTopicMuted = ({ id, muted_topics }: Chat, topicId = 0): boolean =
 export async function toggleTopicSound(chat: Chat, topicId = 0): Promise<boolean> {
   const { id } = chat;
   const muted = !isTopicMuted(chat, topicId);
-  await setMuted(`/api/chats/${id}/topics/${topicId}/mute`, muted, (now) => {
+  const path = `/api/chats/${id}/topics/${topicId}/mute`;
+  /** The record says it at once, and takes it back when the service refuses. */
+  const record = (now: boolean) => {
     const others = (state.chats.get(id)?.muted_topics ?? []).filter((other) => other !== topicId);
     upsertChat({ id, muted_topics: now ? [...others, topicId] : others });
-  });
+  };
+  record(muted);
+  try {
+    await wish(path, { from: !muted, to: muted, send: () => api.post(path, { muted }) });
+  } catch (error) {
+    record(!muted);
+    throw error;
+  }
   return muted;
 }

@@ -86,6 +86,14 @@ export async function turnOver<T>(now: () => T[], to: T[], ask: (one: T) => Prom
   for (const one of new Set([...to, ...now()])) if (now().includes(one) !== to.includes(one)) await ask(one);
 }
 
+/**
+ * The same for a single thing that a request turns over. Where its answer shows that it stood otherwise than it seemed, as after
+ * a lost answer, it is turned once more.
+ */
+export async function turnTo(to: boolean, ask: () => Promise<boolean>): Promise<void> {
+  if ((await ask()) !== to) await ask();
+}
+
 /** The choices after a tap on one of them. With more than there may be, the oldest goes. */
 export const tapped = <T>(list: T[], one: T, most = Number.POSITIVE_INFINITY): T[] =>
   list.includes(one) ? list.filter((other) => other !== one) : [...list, one].slice(-most);

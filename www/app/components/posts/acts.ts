@@ -8,6 +8,7 @@ import { postText } from '#core/outbox';
 import { SITE } from '#core/servers';
 import { isMe } from '#core/state';
 import type { Message, Post, SendBody } from '#core/types';
+import { turnTo, wish, wished } from '#core/wishes';
 import { busy, showError } from '#kit/actions';
 import { onAdded } from '#kit/added';
 import { copyText } from '#kit/clipboard';
@@ -36,22 +37,38 @@ const ofPerson =
 
 const openAtPost = (post: AnyPost) => isChannelPost(post) && openChat(post.chat.id, null, { jumpTo: post.id });
 
+type Hearts = Pick<Post, 'liked' | 'likes'>;
+
+/** What the service last said of posts while a tap on their heart is on its way. */
+const hearts = new Map<number, Hearts>();
+
 /** Shows the answer at once; the service's word counts in the end. */
 const like = async (post: Post, element: HTMLElement, redraw: () => void): Promise<void> => {
   haptic(12);
-  post.liked = !post.liked;
-  post.likes = Math.max(0, post.likes + (post.liked ? 1 : -1));
-  redraw();
+  const { id, liked, likes } = post;
+  const to = !liked;
+  const thing = `like ${id}`;
+  if (!hearts.has(id)) hearts.set(id, { liked, likes });
+  const show = () => {
+    const said = hearts.get(id)!;
+    post.liked = wished(thing, said.liked);
+    post.likes = Math.max(0, said.likes + Number(post.liked) - Number(said.liked));
+    redraw();
+  };
+  const ask = async () => {
+    const said = await api.post<Hearts>(`/api/posts/${id}/like`);
+    hearts.set(id, said);
+    return said.liked;
+  };
+  const done = wish(thing, { from: hearts.get(id)!.liked, to, send: () => turnTo(to, ask), show });
   const heart = $('[data-act="like"] > .ic', element.closest('.post')!);
   if (heart && post.liked) animate(heart, { transform: ['scale(.6)', 'none'] }, { duration: 300, easing: 'cubic-bezier(.3, 1.4, .5, 1)' });
   try {
-    Object.assign(post, await api.post<Pick<Post, 'liked' | 'likes'>>(`/api/posts/${post.id}/like`));
+    await done;
   } catch (error) {
-    post.liked = !post.liked;
-    post.likes = Math.max(0, post.likes + (post.liked ? 1 : -1));
     showError(error);
   }
-  redraw();
+  if (wished(thing, null) === null) hearts.delete(id);
 };
 
 /** Two taps within this time like a post. The first one alone opens the picture, a moment later. */

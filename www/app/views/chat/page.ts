@@ -1,4 +1,4 @@
-import { api } from '#core/api';
+import { pinMessage } from '#core/setinchat';
 import { busy, onActs } from '#kit/actions';
 import { h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -65,7 +65,7 @@ function pageActs(view: ChatView): void {
       'join-call': () => joinGroupCall(view.chat, false, view.chat.active_call ? (view.chat.active_call.mode ?? 'call') : 'room'),
       'chat-menu': () => void openChatMenu(view),
       pinned: () => void jumpOrLoad(view, view.chat.pinned_message?.id ?? 0),
-      unpin: (button) => void busy(button, () => api.post(`/api/chats/${id}/pin`, { message_id: null })),
+      unpin: (button) => void busy(button, () => pinMessage(id, null)),
       'to-end': (button) => void busy(button, () => toEnd(view)),
       wave: () => void sendSticker(view, { builtin: 'noto', emoji: '👋' }),
       paywall: () => subscribeToChannel(view.chat),

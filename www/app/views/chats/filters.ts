@@ -1,4 +1,5 @@
 import { bus } from '#core/bus';
+import { myFolders } from '#core/me';
 import type { Folder } from '#core/types';
 import { choices } from '#kit/choices';
 import { $, each, fill, html } from '#kit/html';
@@ -6,7 +7,6 @@ import { icon } from '#kit/icons';
 import { opens } from '#kit/opens';
 import { rollSideways } from '#kit/strip';
 import { longPress } from '#kit/touch';
-import { myFolders } from './folders';
 
 const ALL = 'all';
 let filter = ALL;

@@ -1,5 +1,6 @@
 import { hasRoom } from '#components/offerpremium';
 import { sortedChats } from '#core/chatorder';
+import { myFolders } from '#core/me';
 import { faceOf } from '#core/presence';
 import type { Chat, Folder, FolderRule } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
@@ -14,7 +15,7 @@ import { readyToType } from '#kit/overlays';
 import { checkRow, flip, switchRow } from '#kit/rows';
 import { actionSheet, sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import { myFolders, saveFolders } from './folders';
+import { saveFolders } from './folders';
 
 const MARKS = ['📁', '💼', '❤️', '👨‍👩‍👧', '🎮', '📚', '⭐', '🔥', '🏠', '🎵', '✈️', '💬'];
 

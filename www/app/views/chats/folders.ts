@@ -3,6 +3,7 @@ import { bus } from '#core/bus';
 import { ls } from '#core/ls';
 import { state } from '#core/state';
 import type { Chat, Folder, FolderRule } from '#core/types';
+import { wish } from '#core/wishes';
 
 const RULES: Record<FolderRule, (chat: Chat) => boolean> = {
   private: (chat) => chat.type === 'private' && !chat.peer?.is_bot,
@@ -16,13 +17,13 @@ const RULES: Record<FolderRule, (chat: Chat) => boolean> = {
 export const inFolder = (chat: Chat, folder: Folder): boolean =>
   folder.chats.includes(chat.id) || folder.types.some((rule) => RULES[rule]?.(chat));
 
-export const myFolders = (): Folder[] => state.me?.folders ?? [];
-
 /** Saves the whole list; a refusal reaches the caller and changes nothing here. */
 export async function saveFolders(folders: Folder[]): Promise<void> {
-  const saved = await api.put<{ folders: Folder[] }>('/api/me/folders', { folders });
-  if (!state.me) return;
-  state.me = { ...state.me, folders: saved.folders };
-  ls.set('me', state.me);
-  bus.emit('folders');
+  const send = async () => {
+    const saved = await api.put<{ folders: Folder[] }>('/api/me/folders', { folders });
+    if (!state.me) return;
+    state.me = { ...state.me, folders: saved.folders };
+    ls.set('me', state.me);
+  };
+  await wish('folders', { from: state.me?.folders ?? [], to: folders, send, show: () => bus.emit('folders') });
 }

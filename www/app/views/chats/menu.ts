@@ -1,8 +1,9 @@
 import { leaveAsked } from '#components/leave';
 import { hasRoom } from '#components/offerpremium';
 import { api } from '#core/api';
-import { upsertChat } from '#core/chats';
+import { myFolders } from '#core/me';
 import { markRead } from '#core/readmarks';
+import { setInChat } from '#core/setinchat';
 import { toggleSound } from '#core/sound';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
@@ -12,10 +13,7 @@ import { toast } from '#kit/toast';
 import { toggleChatLock } from '#screens';
 import { folderName } from './filters';
 import { editFolder } from './foldereditor';
-import { myFolders, saveFolders } from './folders';
-
-const change = async (chat: Chat, path: string, body: object): Promise<Chat> =>
-  upsertChat(await api.post<Chat>(`/api/chats/${chat.id}/${path}`, body));
+import { saveFolders } from './folders';
 
 function leaveLabel({ type, role }: Chat): string {
   if (type === 'private' || type === 'secret') return 'Удалить чат';
@@ -49,13 +47,15 @@ export async function chatMenu({ id }: Chat): Promise<void> {
   const chat = state.chats.get(id);
   if (!chat) return;
   const { pinned, archived, muted, locked } = chat;
+  const change = (key: 'pinned' | 'archived', to: number | boolean, path: string) =>
+    setInChat(id, key, to as boolean, () => api.post(`/api/chats/${id}/${path}`, { [key]: !!to }));
   const acts = {
     pin: async () => {
-      const others = [...state.chats.values()].filter((one) => one.pinned).length;
-      if (pinned || hasRoom('pinned', others)) await change(chat, 'pin-chat', { pinned: !pinned });
+      const others = [...state.chats.values()].flatMap((one) => Number(one.pinned) || []);
+      if (pinned || hasRoom('pinned', others.length)) await change('pinned', pinned ? 0 : Math.max(0, ...others) + 1, 'pin-chat');
     },
     archive: async () => {
-      await change(chat, 'archive', { archived: !archived });
+      await change('archived', !archived, 'archive');
       toast(archived ? 'Чат возвращён' : 'Чат перенесён в архив');
     },
     mute: () => toggleSound(chat),

@@ -2,6 +2,7 @@ import { meetCard } from '#components/meet';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { fnum, pluralForm } from '#core/format';
+import { befriend } from '#core/friends';
 import { SITE } from '#core/servers';
 import type { FeedSuggestions } from '#core/types';
 import { untilAnswered } from '#core/untilanswered';
@@ -108,12 +109,12 @@ export function meeting(tab: HTMLElement, redrawList: () => void): () => Promise
   const idOf = (element: HTMLElement) => Number(element.closest<HTMLElement>('[data-id]')!.dataset.id);
   /** Asks the service for something that the user wants once. */
   const once =
-    (kind: 'channels' | 'people', path: (id: number) => string, said = '') =>
+    (kind: 'channels' | 'people', ask: (id: number) => Promise<unknown>, said = '') =>
     (button: HTMLElement) =>
       busy(button, async () => {
         const found = known[kind].find(({ id }) => id === idOf(button));
         if (!found) return;
-        await api.post(path(found.id));
+        await ask(found.id);
         done.add(found);
         haptic(15);
         if (said) toast(said);
@@ -122,8 +123,8 @@ export function meeting(tab: HTMLElement, redrawList: () => void): () => Promise
   onActs(tab, {
     meetChannel: (element) => bus.emit('open:chat', idOf(element)),
     meetPerson: (element) => openUser(idOf(element)),
-    meetJoin: once('channels', (id) => `/api/feed/channel/${id}/join`, 'Вы подписались'),
-    meetFriend: once('people', (id) => `/api/friends/${id}`),
+    meetJoin: once('channels', (id) => api.post(`/api/feed/channel/${id}/join`), 'Вы подписались'),
+    meetFriend: once('people', befriend),
   });
   wide.addEventListener('change', draw);
   void load(untilAnswered(ask));

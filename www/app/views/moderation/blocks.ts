@@ -1,6 +1,7 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import type { Face, User } from '#core/types';
+import { inTurn } from '#core/wishes';
 import { busy, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { $, h, html } from '#kit/html';
@@ -17,8 +18,7 @@ const ABOUT = 'Заблокированные пользователи не мо
 export async function toggleBlock({ id, name = '' }: Face, blocked: boolean): Promise<boolean | null> {
   if (!blocked && !(await confirmDlg(`Заблокировать ${name}?`, WARNING, 'Заблокировать', true))) return null;
   try {
-    if (blocked) await api.del(`/api/blocks/${id}`);
-    else await api.post(`/api/blocks/${id}`);
+    await inTurn(`block ${id}`, () => (blocked ? api.del(`/api/blocks/${id}`) : api.post(`/api/blocks/${id}`)));
   } catch (error) {
     showError(error);
     return null;

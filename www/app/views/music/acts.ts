@@ -1,5 +1,6 @@
 import { bus } from '#core/bus';
-import { busy, showError } from '#kit/actions';
+import { turnTo, wish, wished } from '#core/wishes';
+import { showError } from '#kit/actions';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { player } from '#media/player/player';
@@ -12,17 +13,29 @@ export function share(): void {
   shareTrack({ ...current, duration: current.duration || total });
 }
 
-export async function like(button: HTMLElement): Promise<void> {
+/** Puts the current track into "Мне нравится", or takes it out. `draw` shows the heart. */
+export async function like(draw: () => void): Promise<void> {
   const track = player.current;
   if (!track) return;
   const { trackId } = track;
   if (!trackId) return void toast('Этот трек нельзя добавить в «Мне нравится»');
-  await busy(button, async () => {
-    const liked = await likeTrack(trackId);
+  const from = !!track.liked;
+  const thing = `like track ${trackId}`;
+  const show = (liked: boolean) => {
     for (const other of player.queue.list) if (other.trackId === trackId) other.liked = liked;
-    bus.emit('track:liked', { id: trackId, liked });
-    toast(liked ? 'Добавлено в «Мне нравится» ❤️' : 'Убрано из «Мне нравится»');
-  });
+    draw();
+  };
+  const send = async () => {
+    await turnTo(!from, () => likeTrack(trackId));
+    bus.emit('track:liked', { id: trackId, liked: !from });
+    toast(from ? 'Убрано из «Мне нравится»' : 'Добавлено в «Мне нравится» ❤️');
+  };
+  try {
+    await wish(thing, { from, to: !from, send, show: () => show(wished(thing, !from)) });
+  } catch (error) {
+    show(from);
+    showError(error);
+  }
 }
 
 /** What else can be done with the current track. */

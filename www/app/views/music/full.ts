@@ -157,7 +157,7 @@ export function openFull(): void {
     pick: (row) => player.playAt(Number(row.dataset.i)),
     artist: toArtist,
     share,
-    like: (button) => void like(button).then(draw),
+    like: () => void like(draw),
     more: () => void offerMore({ toArtist, showQueue: () => showQueue(true) }),
   });
   slider.addEventListener('input', () => {

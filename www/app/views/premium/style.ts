@@ -2,11 +2,12 @@ import { cover } from '#components/cover';
 import { avatarWithVideo, PROFILE_THEMES, themeGrad } from '#components/profilelook';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { keepMe } from '#core/me';
+import { keepNext } from '#core/changeme';
 import { NAME_STYLES } from '#core/namestyles';
 import { STATUS_EMOJI } from '#core/profilelook';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
+import { wish, wished } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { animEmoji } from '#kit/emoji';
@@ -96,28 +97,33 @@ function content(me: Me): Html {
 const GROUPS = { profile_theme: '.look-colours', name_style: '.look-names', emoji_status: '.look-moods' };
 type Look = keyof typeof GROUPS | VideoLook;
 
+const wishOf = (look: string): string => `look ${look}`;
+
+/** The user with the looks that they have just chosen, whether the service has agreed or not. */
+function dressed(me: Me): Me {
+  const looks = Object.entries({ avatar_video: null, cover_video: null, profile_theme: null, emoji_status: null, ...me.premium_profile });
+  const premium_profile = Object.fromEntries(looks.map(([look, value]) => [look, wished(wishOf(look), value)]));
+  return { ...me, name_style: wished(wishOf('name_style'), me.name_style), premium_profile };
+}
+
 const send = (look: Look, value: string | null): Promise<Me> =>
   look === 'name_style' ? api.post('/api/me/name-style', { style: value }) : api.patch('/api/me', { [look]: value });
 
 export function openProfileStyle(): void {
   const { el, signal } = page({ title: 'Оформление профиля', body: html`<div class="page-body"></div>` });
   const body = $('.page-body', el)!;
-  const draw = () => state.me && redraw(body, content(state.me));
+  const draw = () => state.me && redraw(body, content(dressed(state.me)));
   draw();
 
-  /** One after the other, so that the last choice is the one that stays. */
-  let saving = Promise.resolve();
-  const save = (look: Look, value: string | null): Promise<void> => {
-    saving = saving.then(async () => {
-      try {
-        keepMe(await send(look, value));
-        haptic(10);
-      } catch (error) {
-        showError(error);
-        drawChosen();
-      }
-    });
-    return saving;
+  const save = async (look: Look, to: string | null): Promise<void> => {
+    const { premium_profile, name_style } = state.me!;
+    const from = { ...premium_profile, name_style }[look] ?? null;
+    try {
+      await wish(wishOf(look), { from, to, send: () => keepNext(() => send(look, to)), show: drawChosen });
+      haptic(10);
+    } catch (error) {
+      showError(error);
+    }
   };
 
   const groups = Object.entries(GROUPS).map(([look, selector]) => {
@@ -130,7 +136,7 @@ export function openProfileStyle(): void {
   });
   const drawChosen = () => {
     draw();
-    const { premium_profile, name_style } = state.me ?? {};
+    const { premium_profile, name_style } = dressed(state.me!);
     for (const [look, group] of groups) group.choose({ ...premium_profile, name_style }[look] ?? '');
   };
 

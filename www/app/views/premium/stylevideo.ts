@@ -1,6 +1,4 @@
-import { api } from '#core/api';
-import { keepMe } from '#core/me';
-import type { Me } from '#core/types';
+import { changeMe } from '#core/changeme';
 import { upload } from '#core/upload';
 import { pickFiles, videoMeta } from '#kit/files';
 import { toast } from '#kit/toast';
@@ -27,7 +25,7 @@ export async function chooseVideo(look: VideoLook): Promise<void> {
   const progress = toast('Загрузка видео…', 600_000);
   try {
     const { url } = await upload(file, `${look}.mp4`, (part) => progress.say(`Загрузка видео… ${Math.round(part * 100)}%`));
-    keepMe(await api.patch<Me>('/api/me', { [look]: url }));
+    await changeMe({ [look]: url });
   } finally {
     progress();
   }

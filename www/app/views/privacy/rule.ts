@@ -2,10 +2,11 @@ import { pickUsers } from '#components/pickers';
 import { AUDIENCE_NAMES } from '#components/privacylabel';
 import { subPage } from '#components/subpage';
 import { api } from '#core/api';
-import { keepMe } from '#core/me';
+import { changeMe, privacyNow, setPrivacy } from '#core/changeme';
 import { AUDIENCES, audienceOf } from '#core/privacy';
 import { state } from '#core/state';
-import type { Me, PrivacyRule, PrivacySettings, User } from '#core/types';
+import type { Audience, PrivacyRule, User } from '#core/types';
+import { inTurn } from '#core/wishes';
 import { busy, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { choices } from '#kit/choices';
@@ -23,8 +24,6 @@ const SIDES = {
   allow: { title: 'Всегда разрешать', icon: 'plus', tint: 'green', extreme: 'nobody', instead: 'Никто, кроме…' },
   deny: { title: 'Никогда не разрешать', icon: 'block', tint: 'red', extreme: 'all', instead: 'Все, кроме…' },
 } as const;
-
-const save = async (privacy: PrivacySettings): Promise<void> => keepMe(await api.patch<Me>('/api/me', { privacy }));
 
 const personRow = (side: Side, user: User): Html => html`
   <div class="item">
@@ -48,7 +47,7 @@ export function privacyKeyPage(rule: PrivacyRule): void {
 
   const sideList = (side: Side): Html | false => {
     const { title, icon, tint, extreme, instead } = SIDES[side];
-    const audience = audienceOf(state.me?.privacy, rule);
+    const audience = audienceOf(privacyNow(), rule);
     // Nobody needs a permission where all are let in, nor a ban where none are.
     if (audience === SIDES[other(side)].extreme) return false;
     const people = lists?.[side] ?? [];
@@ -61,7 +60,7 @@ export function privacyKeyPage(rule: PrivacyRule): void {
     <div class="section" id="privacy-question">${question}</div>
     <div class="list" role="radiogroup" aria-labelledby="privacy-question">
       ${AUDIENCES.map((audience) =>
-        choiceRow(audience, AUDIENCE_NAMES[audience], audience === audienceOf(state.me?.privacy, rule), {
+        choiceRow(audience, AUDIENCE_NAMES[audience], audience === audienceOf(privacyNow(), rule), {
           sub: audience === 'contacts' && 'Люди из ваших контактов и друзья',
         }),
       )}
@@ -71,20 +70,15 @@ export function privacyKeyPage(rule: PrivacyRule): void {
     ${sideList('allow')}${sideList('deny')}
     <p class="note">Исключения сильнее основного правила: «Никогда» запрещает даже друзьям, «Всегда» разрешает, даже если выбрано «Никто».</p>`;
 
-  let last: Promise<unknown> = Promise.resolve();
   /** Sends both lists as they are after a change, one change after the other. What the service refuses leaves them as they were. */
-  const change = (edit: (lists: Lists) => Lists): Promise<void> => {
-    const next = async () => {
+  const change = (edit: (lists: Lists) => Lists): Promise<void> =>
+    inTurn(`exceptions ${rule}`, async () => {
       const changed = edit(lists ?? (await load()));
       const ids = { allow: changed.allow.map(({ id }) => id), deny: changed.deny.map(({ id }) => id) };
-      const answer = await api.patch<Me>('/api/me', { privacy: { exc: { [rule]: ids } } });
+      await changeMe({ privacy: { exc: { [rule]: ids } } });
       lists = changed;
-      keepMe(answer);
-    };
-    const done = last.then(next);
-    last = done.catch(() => {});
-    return done;
-  };
+      draw();
+    });
 
   const add = async (button: HTMLElement, side: Side) => {
     const known = lists ?? (await busy(button, load));
@@ -112,10 +106,7 @@ export function privacyKeyPage(rule: PrivacyRule): void {
     },
     (body) =>
       choices($('[role="radiogroup"]', body)!, (audience) => {
-        save({ [rule]: audience }).catch((error) => {
-          draw();
-          showError(error);
-        });
+        setPrivacy(rule, audience as Audience, draw).catch(showError);
       }),
   );
   load().then(

@@ -1,6 +1,5 @@
-import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { befriend } from '#core/friends';
+import { befriend, unfriend } from '#core/friends';
 import { state } from '#core/state';
 import type { Friendship } from '#core/types';
 import { type Act, busy, showError } from '#kit/actions';
@@ -40,7 +39,7 @@ async function changeFriendship({ id, user }: Profile): Promise<void> {
   const question = friend && ENDS[friend];
   if (question) {
     if (!(await confirmDlg(question, name, 'Да', true))) return;
-    await api.del(`/api/friends/${id}`);
+    await unfriend(id);
   } else {
     toast((await befriend(id)) === 'friends' ? 'Теперь вы друзья 🎉' : 'Заявка отправлена');
   }

@@ -1,7 +1,5 @@
-import { api } from '#core/api';
-import { keepMe } from '#core/me';
+import { changeMe } from '#core/changeme';
 import { state } from '#core/state';
-import type { Me } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { choices, segmented } from '#kit/choices';
 import { birthField } from '#kit/datepick';
@@ -13,8 +11,6 @@ import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { changeImage, type ImageKind } from './images';
 import './edit.css';
-
-const patch = async (changes: object): Promise<void> => keepMe(await api.patch<Me>('/api/me', changes));
 
 const action = (act: string, sign: IconName, label: string, danger = false) =>
   html`<button type="button" class="action${danger && ' danger'}" data-act="${act}">${icon(sign)}<span class="grow">${label}</span></button>`;
@@ -63,12 +59,12 @@ export function editProfile(): void {
     const birth_date = born.value || null;
     const changed = birth_date !== (me.birth_date || null);
     const other = !!gender.value && gender.value !== me.gender;
-    if (changed || other) await patch({ ...(changed && { birth_date }), ...(gender.value && { gender: gender.value }) });
+    if (changed || other) await changeMe({ ...(changed && { birth_date }), ...(gender.value && { gender: gender.value }) });
   };
   const save = async ({ name, username, bio, city }: Values) => {
     await savePerson();
     if (!(await mayRename(name))) return;
-    await patch({ name, username, bio, city });
+    await changeMe({ name, username, bio, city });
     close();
     toast('Профиль сохранён');
   };
@@ -79,7 +75,7 @@ export function editProfile(): void {
     cover: image('cover'),
     remove: (button) =>
       void busy(button, async () => {
-        await patch({ avatar: null });
+        await changeMe({ avatar: null });
         close();
       }),
   });

@@ -1,7 +1,6 @@
-import { ApiError, api } from '#core/api';
-import { keepMe } from '#core/me';
+import { ApiError } from '#core/api';
+import { changeMe } from '#core/changeme';
 import { state } from '#core/state';
-import type { Me } from '#core/types';
 import { upload } from '#core/upload';
 import { isPicture, pickFiles } from '#kit/files';
 import { toast } from '#kit/toast';
@@ -42,10 +41,10 @@ export async function changeImage(kind: ImageKind, done = DONE[kind]): Promise<v
   const hide = toast('Загрузка…', 60_000);
   try {
     const { url } = await upload(chosen.file, chosen.name);
-    keepMe(await api.patch<Me>('/api/me', { [kind]: url }));
+    await changeMe({ [kind]: url });
     const { premium, premium_profile } = state.me!;
     // Whoever chooses a picture wants to see it.
-    if (premium && premium_profile?.[OVER[kind]]) keepMe(await api.patch<Me>('/api/me', { [OVER[kind]]: null }));
+    if (premium && premium_profile?.[OVER[kind]]) await changeMe({ [OVER[kind]]: null });
   } finally {
     hide();
   }

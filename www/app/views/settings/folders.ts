@@ -1,6 +1,6 @@
 import { subPage } from '#components/subpage';
 import { bus } from '#core/bus';
-import { state } from '#core/state';
+import { myFolders } from '#core/me';
 import type { Folder } from '#core/types';
 import { busy } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
@@ -27,15 +27,14 @@ const content = (folders: readonly Folder[]): Html => html`
   <button type="button" class="btn wide set-after" data-act="add">${icon('plus', 20)}Создать папку</button>`;
 
 export function foldersPage(): void {
-  const folders = () => state.me?.folders ?? [];
-  const folderAt = (element: Element) => folders().find(({ id }) => id === element.closest<HTMLElement>('[data-id]')?.dataset.id);
-  const { draw, signal } = subPage('Папки с чатами', () => content(folders()), {
+  const folderAt = (element: Element) => myFolders().find(({ id }) => id === element.closest<HTMLElement>('[data-id]')?.dataset.id);
+  const { draw, signal } = subPage('Папки с чатами', () => content(myFolders()), {
     add: () => void editFolder(),
     edit: (row) => void editFolder(folderAt(row)),
     async remove(button) {
       const folder = folderAt(button);
       if (!folder || !(await confirmDlg('Удалить папку?', '', 'Удалить', true))) return;
-      await busy(button, () => saveFolders(folders().filter(({ id }) => id !== folder.id)));
+      await busy(button, () => saveFolders(myFolders().filter(({ id }) => id !== folder.id)));
     },
   });
   bus.on('folders', draw, { signal });

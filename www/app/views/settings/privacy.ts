@@ -1,10 +1,9 @@
 import { hero } from '#components/hero';
 import { privacyLabel } from '#components/privacylabel';
 import { subPage } from '#components/subpage';
-import { api } from '#core/api';
-import { keepMe } from '#core/me';
-import { state } from '#core/state';
-import type { Me, PrivacyRule } from '#core/types';
+import { privacyNow, setPrivacy } from '#core/changeme';
+import type { PrivacyRule } from '#core/types';
+import { showError } from '#kit/actions';
 import { type Html, html } from '#kit/html';
 import type { IconName } from '#kit/icons';
 import { flip, row, switchRow, type Tint } from '#kit/rows';
@@ -40,13 +39,13 @@ const rules = (title: string, list: readonly Rule[]): Html =>
 type Kept = 'closed' | 'hide_birth_year';
 
 const kept = (key: Kept, label: string, sub: string, icon: IconName, tint: Tint): Html =>
-  switchRow('keep', label, !!state.me?.privacy?.[key], { id: key, sub, icon, tint });
+  switchRow('keep', label, !!privacyNow()[key], { id: key, sub, icon, tint });
 
 const content = (): Html => html`
   ${hero('lock', 'blue', 'Решите, кто видит ваш профиль, фото, музыку и подарки')}
   <div class="list">${kept('closed', 'Закрытый профиль', 'Не друзья увидят только имя, логин и фото', 'lock', 'blue')}</div>
   <p class="note">${
-    state.me?.privacy?.closed
+    privacyNow().closed
       ? '🔒 Профиль закрыт: записи, музыка, подарки, друзья и день рождения видны только друзьям.'
       : 'В закрытом профиле остальное увидят только ваши друзья.'
   }</p>
@@ -57,11 +56,11 @@ const content = (): Html => html`
   ${listOf(lead('blacklist', 'Чёрный список', { icon: 'block', tint: 'red', sub: 'Заблокированные пользователи' }))}`;
 
 export function privacyPage(): void {
-  subPage('Конфиденциальность', content, {
+  const { draw } = subPage('Конфиденциальность', content, {
     ...leads,
     rule: ({ dataset }) => void privacyKeyPage(dataset.id as PrivacyRule),
     keep(element) {
-      flip(element, async (on) => keepMe(await api.patch<Me>('/api/me', { privacy: { [element.dataset.id as Kept]: on } })));
+      setPrivacy(element.dataset.id as Kept, flip(element), draw).catch(showError);
     },
   });
 }

@@ -74,9 +74,9 @@ test('a switch that the service refuses turns back and says why', async () => {
   expect(said()).toContain('Сначала подтвердите почту');
 
   closed.click();
+  expect(page().textContent).toContain('🔒 Профиль закрыт');
   (await service.next('PATCH /api/me')).answer({ ...ANYA, privacy: { closed: true, birthday: 'nobody' } });
-  await until(() => expect(page().textContent).toContain('🔒 Профиль закрыт'));
-  expect(rowOf('День рождения').textContent).toContain('Никто');
+  await until(() => expect(rowOf('День рождения').textContent).toContain('Никто'));
 });
 
 test('the look of chats: a slider in use stays with its user, a colour for subscribers stays theirs', async () => {

@@ -1,6 +1,5 @@
 import { api } from '#core/api';
-import { fetchChat, upsertChat } from '#core/chats';
-import type { Chat } from '#core/types';
+import { setInChat } from '#core/setinchat';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { isReady, joinGroupCall } from '#screens';
@@ -47,19 +46,19 @@ const timesOf = ({ isSecret }: ChatView): Times => (isSecret ? TTL_SECRET : TTL_
 
 async function pickTtl(view: ChatView): Promise<void> {
   const ttl = await pickTime(timesOf(view), view.isSecret ? 'Сообщения исчезнут через' : 'Автоудаление сообщений');
-  if (ttl !== null) upsertChat(await api.post<Chat>(`/api/chats/${view.id}/ttl`, { ttl }));
+  if (ttl !== null) await setInChat(view.id, 'ttl', ttl, () => api.post(`/api/chats/${view.id}/ttl`, { ttl }));
 }
 
 async function pickPause({ id }: ChatView): Promise<void> {
   const seconds = await pickTime(PAUSES, 'Медленный режим');
   if (seconds === null) return;
-  await api.post(`/api/chats/${id}/slowmode`, { seconds });
-  await fetchChat(id);
+  await setInChat(id, 'slow_mode', seconds, () => api.post(`/api/chats/${id}/slowmode`, { seconds }));
   toast(seconds ? 'Медленный режим включён' : 'Медленный режим выключен');
 }
 
 async function toggleRoom({ id, chat }: ChatView): Promise<void> {
-  const { voice_room: on } = upsertChat(await api.post<Chat>(`/api/chats/${id}/voice-room`, { enabled: !chat.voice_room }));
+  const on = !chat.voice_room;
+  await setInChat(id, 'voice_room', on, () => api.post(`/api/chats/${id}/voice-room`, { enabled: on }));
   toast(on ? 'Голосовая комната включена 🎧' : 'Голосовая комната выключена');
 }
 

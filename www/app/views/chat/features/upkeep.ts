@@ -2,6 +2,8 @@ import { leaveAsked } from '#components/leave';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { fetchChat } from '#core/chats';
+import { findMessage } from '#core/loaded';
+import { pinMessage } from '#core/setinchat';
 import { isMe } from '#core/state';
 import { confirmDlg } from '#kit/dialog';
 import { reportSheet } from '#screens';
@@ -38,7 +40,7 @@ export const feature: Feature = {
       icon: 'pin',
       label: (view, { id }) => (isPinned(view, id) ? 'Открепить' : 'Закрепить'),
       when: ({ canPin }, { id }) => canPin && id,
-      run: (view, { id }) => api.post(`/api/chats/${view.id}/pin`, { message_id: isPinned(view, id) ? null : id }),
+      run: (view, { id }) => pinMessage(view.id, isPinned(view, id) ? null : (findMessage(view.id, id!) ?? null)),
     },
     {
       key: 'report',

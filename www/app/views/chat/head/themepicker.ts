@@ -1,12 +1,11 @@
 import { api } from '#core/api';
-import { upsertChat } from '#core/chats';
-import type { Chat } from '#core/types';
+import { setInChat } from '#core/setinchat';
 import { showError } from '#kit/actions';
 import { CHAT_THEMES, type ChatTheme, themeFor } from '#kit/chatthemes';
 import { type Html, html } from '#kit/html';
 import { sheet } from '#kit/sheet';
 import type { ChatView } from '../view';
-import { appearance, applyTheme } from './theme';
+import { appearance } from './theme';
 import './themepicker.css';
 
 /** Offers the colour themes, each as a small conversation. The chosen one is there for everybody in the chat. */
@@ -27,8 +26,8 @@ export function themePicker(view: ChatView): void {
     if (!picked) return;
     close();
     try {
-      view.chat = upsertChat(await api.post<Chat>(`/api/chats/${id}/theme`, { theme: picked.dataset.key || null }));
-      if (!view.signal.aborted) applyTheme(view);
+      const theme = picked.dataset.key || null;
+      await setInChat(id, 'theme', theme, () => api.post(`/api/chats/${id}/theme`, { theme }));
     } catch (error) {
       showError(error);
     }
