@@ -6,11 +6,12 @@ export default defineConfig({
   testMatch: '*.test.ts',
   fullyParallel: true,
   forbidOnly: !!process.env.CI,
-  // A busy machine is no fault.
-  timeout: 60_000,
+  // A busy machine is no fault. What never comes ends a journey sooner, by the bounds below.
+  timeout: 150_000,
   retries: 1,
   expect: { timeout: 15_000 },
   use: {
+    actionTimeout: 30_000,
     locale: 'ru-RU',
     viewport: { width: 390, height: 844 },
     // Pictures of every moment would cost a third of the time. The trace keeps the page itself.

@@ -42,6 +42,8 @@ export default defineConfig({
           name: 'node',
           include: ['service/**/*.test.ts', 'scripts/**/*.test.ts'],
           environment: 'node',
+          // Each file has a service and a data folder of its own; the program itself needs to load only once a worker.
+          isolate: false,
           testTimeout: 30_000,
           hookTimeout: 60_000,
         },

@@ -1,5 +1,5 @@
 import { createReadStream } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
+import { readFile, rename, stat, writeFile } from 'node:fs/promises';
 import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:http';
 import { extname, join, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
@@ -44,10 +44,23 @@ const PACKERS = {
 /** The built files as they go over the line, made on first use. */
 const packed = new Map<string, { etag: string; bytes: Promise<Buffer> }>();
 
+/** Packing the whole application takes seconds, so the next start finds it beside the files, where that may be written. */
+async function packOnce(path: string, etag: string, encoding: keyof typeof PACKERS): Promise<Buffer> {
+  const kept = `${path}.${etag.replaceAll('"', '')}`;
+  const before = await readFile(kept).catch(() => null);
+  if (before) return before;
+  const bytes = await PACKERS[encoding](await readFile(path));
+  const unfinished = `${kept}.${process.pid}`;
+  await writeFile(unfinished, bytes)
+    .then(() => rename(unfinished, kept))
+    .catch(() => {});
+  return bytes;
+}
+
 function pack(path: string, etag: string, encoding: keyof typeof PACKERS): Promise<Buffer> {
   const key = `${encoding} ${path}`;
   let found = packed.get(key);
-  if (found?.etag !== etag) packed.set(key, (found = { etag, bytes: readFile(path).then(PACKERS[encoding]) }));
+  if (found?.etag !== etag) packed.set(key, (found = { etag, bytes: packOnce(path, etag, encoding) }));
   return found.bytes;
 }
 
