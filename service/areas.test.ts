@@ -62,7 +62,7 @@ const riddles = {
       const { message } = seenMessage(service, id, me);
       const riddle = db.get('test_riddles', id) ?? refuse(404, 'Загадки нет');
       db.change('test_riddles', riddle, { solved_by: [...riddle.solved_by, me.id] });
-      // Whoever is wrong undoes it.
+      // A wrong answer is refused, which undoes the change.
       if (body.answer !== (message.media as PollMedia).explanation) refuse(400, 'Не угадали');
       tellReaders(service, message, 'message_edit', messageForEach(service, message));
       return messageFor(service, message, me.id);

@@ -10,7 +10,7 @@ import { keepsFiles, uploaded } from '../uploads/files';
 
 interface GifRow {
   id: number;
-  /** Whoever keeps it; absent on those for everybody. */
+  /** Whose collection it is in; absent on the loops that everybody has. */
   user_id?: number;
   url: string;
   /** What it is found by. */

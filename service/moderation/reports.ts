@@ -43,7 +43,7 @@ export function reports(service: Service): void {
     const comment = check.text(body.comment, 'Комментарий', 500);
     const target = TARGETS[kind](service, target_id, me);
     if (target.about_id === me.id) refuse(400, 'На себя пожаловаться нельзя');
-    // Whoever says it again has only more to say.
+    // A second report of the same thing replaces the first while that is open.
     const known = db.one<ReportRow>`
       SELECT * FROM reports WHERE user_id = ${me.id} AND kind = ${kind} AND target_id = ${target_id} AND status = 'open'`;
     if (known) db.change('reports', known, { reason, comment });

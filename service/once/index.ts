@@ -56,7 +56,7 @@ const steps: Step[] = [
 /** What a browser shows and never runs. */
 const SHOWN = /^(?:image\/(?!svg)|video\/)/;
 
-/** Takes the file of a message from among the uploaded ones: whoever knows its address there finds nothing any more. */
+/** Takes the file of a message out of the uploads: its address there leads nowhere any more. */
 function hide(service: Service, message: MessageRow): void {
   const { file } = uploaded(service, filesOf(message).url);
   service.db.add('once', { message_id: message.id, file: file.id, mime: file.mime });

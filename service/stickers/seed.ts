@@ -46,7 +46,7 @@ const PACKS: Record<string, Given> = {
 type Drawn = Map<string, StickerRow>;
 const made = new WeakMap<Seed, Map<string, Drawn>>();
 
-/** The packs by their names here, and in each the stickers by theirs. Whoever needs them first has them made. */
+/** The packs by their names here, and in each the stickers by theirs. The first call draws them. */
 function packsOf(seed: Seed): Map<string, Drawn> {
   const found = made.get(seed);
   if (found) return found;

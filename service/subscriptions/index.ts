@@ -110,7 +110,7 @@ function start(service: Service): void {
     if (chat.type !== 'channel' || member.role !== 'owner') refuse(403, 'Цену назначает владелец канала');
     const sub_price = body.price === 0 ? null : kopecks(body.price, 'Цена', DEAREST) / 100;
     const changed = db.change('chats', chat, { sub_price });
-    // Whoever is there already has a month to think about it.
+    // Members from before there was a price get their first month free.
     const free = db.values<number>`
       SELECT user_id FROM members
       WHERE chat_id = ${id} AND role = 'member' AND user_id NOT IN (SELECT user_id FROM subscriptions WHERE chat_id = ${id})`;

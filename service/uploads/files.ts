@@ -41,7 +41,7 @@ export function storeUpload(service: Service, content: string | Buffer, mime: st
 export function uploaded({ db }: Service, url: unknown): { url: string; file: UploadRow } {
   const file = typeof url === 'string' && url.startsWith('/uploads/') ? db.get('uploads', url.slice(9)) : undefined;
   if (!file) refuse(400, 'Файл не найден. Загрузите его ещё раз');
-  // Whoever asks is about to name it.
+  // The caller is about to keep its address, so the file is no leftover to delete.
   if (file.left_at !== 0) db.change('uploads', file, { left_at: 0 });
   return { url: url as string, file };
 }

@@ -33,7 +33,7 @@ const cross = (size: number): Html =>
 const nought = (size: number): Html =>
   html`<svg class="game-o" viewBox="0 0 44 44" width="${size}" height="${size}" aria-hidden="true"><circle cx="22" cy="22" r="11.5"/></svg>`;
 
-/** Whoever has no place may take the free one with the first nought. */
+/** A reader who doesn't play yet may take the free seat, by setting the first nought. */
 const mayMove = (game: Crosses): boolean =>
   !game.winner && (seatOf(game) < 0 ? isOpen(game) && game.turn === 1 : game.turn === seatOf(game));
 

@@ -7,7 +7,7 @@ import { haptic } from '#kit/touch';
 export type Taking = 'none' | 'joined' | 'left';
 
 const known = new Map<number, Taking>();
-// Whoever leaves a chat leaves its giveaways.
+// Leaving a chat ends one's part in its giveaways.
 bus.on('ws:chat_removed', () => known.clear());
 
 export const takingIn = (id: number): Taking | undefined => known.get(id);

@@ -80,7 +80,7 @@ export async function usePasskey({ publicKey }: PasskeyOptions): Promise<Passkey
 }
 
 const WORDS: Record<string, string> = {
-  // Whoever gave up knows it.
+  // The user cancelled, and needs no message about it.
   NotAllowedError: '',
   AbortError: '',
   InvalidStateError: 'Этот ключ уже добавлен на устройстве',

@@ -72,6 +72,6 @@ export function amountSheet({ title, to, button, presets = [10, 50, 100, 500], c
   };
   send.addEventListener('click', () => void busy(send, submit));
   body.addEventListener('keydown', (event) => event.key === 'Enter' && event.target instanceof HTMLInputElement && send.click());
-  // Whoever is quicker has chosen a field already.
+  // The user may have tapped another field meanwhile.
   after(SETTLED, () => !$(':focus', el) && amount.focus({ preventScroll: true }), signal);
 }

@@ -45,8 +45,7 @@ function compose<T extends 'poll' | 'checklist'>(
       close();
     });
   });
-  // The sheet has risen by then.
-  // Whoever is quicker has chosen a field already.
+  // The sheet has risen by then. The user may have tapped another field meanwhile.
   after(300, () => !$(':focus', el) && $('input', el)?.focus({ preventScroll: true }), signal);
   return el;
 }
