@@ -24,7 +24,7 @@ test('on an iPhone the browser goes back one step inside, and out of the list at
   await openTalk(anya, 'Илья Кравцов');
   await ilya.getByRole('button', { name: 'Назад', exact: true }).click();
   await expect(ilya).toBeHidden();
-  await anya.getByRole('button', { name: 'Новый чат' }).click();
+  await anya.getByRole('button', { name: 'Создать' }).click();
   await expect(menu).toBeVisible();
   await anya.reload();
   await showChats(anya);

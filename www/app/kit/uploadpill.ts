@@ -69,7 +69,8 @@ const paint = perFrame(() => {
   const done = fraction(list);
   const chat = state.chats.get(list[0].chatId);
   fill($('b', pill)!, html`${list.length === 1 ? `Отправка «${list[0].name}»` : `Отправка ${list.length} файлов`}`);
-  fill($('small', pill)!, html`${chat && !chat.hidden && html`<bdi>${chat.title}</bdi> · `}${percent(done)}`);
+  const named = chat && !chat.hidden && html`<bdi>${chat.title}</bdi>`;
+  fill($('small', pill)!, html`${named}${named && done > 0 && ' · '}${done > 0 && percent(done)}`);
   $('circle + circle', pill)!.style.strokeDashoffset = String(AROUND * (1 - done));
 });
 

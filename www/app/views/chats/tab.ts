@@ -14,6 +14,9 @@ import { onlineStrip } from './online';
 const newMenu = opens(async () => (await import('./new')).newMenu);
 const openArchive = opens(async () => (await import('./archive')).openArchive);
 
+/** Pixels from which on the head of the tab is out of sight. */
+const HEAD = 60;
+
 const emptyTab = () =>
   emptyState(
     'chat',
@@ -21,6 +24,24 @@ const emptyTab = () =>
     'Начните общение с друзьями, создайте группу или канал',
     html`<button class="btn primary" data-act="new">${icon('plus', 20)}Новый чат</button>`,
   );
+
+/**
+ * The round button would lie over times and counters. It comes when one scrolls back and the head, which has the same
+ * button, is out of sight.
+ */
+function stepAside(button: HTMLElement, scroller: HTMLElement): void {
+  let last = 0;
+  scroller.addEventListener(
+    'scroll',
+    () => {
+      const { scrollTop: top } = scroller;
+      if (Math.abs(top - last) < 8 && top > HEAD) return;
+      button.classList.toggle('aside', top >= last || top <= HEAD);
+      last = top;
+    },
+    { passive: true },
+  );
+}
 
 export function drawTab(tab: HTMLElement): void {
   fill(
@@ -37,7 +58,11 @@ export function drawTab(tab: HTMLElement): void {
       <div class="chats-found" hidden></div>`,
   );
   // Outside the area that scrolls, or the button would scroll away with it.
-  tab.append(h(html`<button class="fab icon-btn" data-act="new" title="Новый чат" aria-label="Новый чат">${icon('plus', 28)}</button>`));
+  const plus = h(
+    html`<button class="fab icon-btn aside" data-act="new" title="Новый чат" aria-label="Новый чат">${icon('plus', 28)}</button>`,
+  );
+  tab.append(plus);
+  stepAside(plus, tab);
 
   const list = new ChatList($('.chats-list', tab)!, {
     accept: (chat) => {
