@@ -3,6 +3,9 @@ import { drawnType, reencode } from './reencode';
 
 const TYPES = ['video/webm;codecs=vp8,opus', 'video/webm;codecs=vp9,opus', 'video/webm', 'video/mp4'];
 
+/** Seconds before the end of a video by which its last picture has come. */
+const STANDS = 1;
+
 export interface CompressOptions {
   /** Pixels of the longer side. */
   maxSide?: number;
@@ -29,9 +32,15 @@ export async function compressVideo(
     const video = await openVideo(file, all);
     const { videoWidth: w, videoHeight: h, duration } = video;
     if (!(duration <= maxDuration) || (file.size < minSize && Math.max(w, h) <= maxSide)) return null;
-    const onTime = (seconds: number) => onProgress?.(Math.min(1, seconds / duration));
+    let last = 0;
+    const onTime = (seconds: number) => {
+      last = seconds;
+      onProgress?.(Math.min(1, seconds / duration));
+    };
     const encoding = { type, maxSide, videoBits: bitrate, audioBits: 96_000, slice: 1000, tooLarge: file.size, optional: true, onTime };
     const small = await reencode(video, encoding, all);
+    // The picture stood still while the sound went on.
+    if (duration - last > STANDS) return null;
     onProgress?.(1);
     return small.size && small.size < file.size ? small : null;
   } catch {

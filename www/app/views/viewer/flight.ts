@@ -73,6 +73,13 @@ export class Flights {
     if (!flies) this.land();
   }
 
+  /** The row that had the focus may have been built anew: what shows the same picture now takes it. */
+  takeFocus(slide: Slide): void {
+    const at = document.activeElement;
+    if (at !== document.body && !this.layer.contains(at)) return;
+    twinOf(slide, this.layer)?.closest<HTMLElement>('button')?.focus({ preventScroll: true });
+  }
+
   land(): void {
     this.leaveEmpty();
   }

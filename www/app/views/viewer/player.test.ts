@@ -49,3 +49,16 @@ test('a video that does not know its length takes the one of its message', async
   Object.defineProperty(video, 'duration', { value: Number.POSITIVE_INFINITY });
   await until(() => expect($('.player-bar .grow', player.el)!.textContent).toContain('/ 0:42'));
 });
+
+test('a video of which only the sound can be read is offered to be saved, and tried again later', async () => {
+  const address = URL.createObjectURL(await sampleClip(1));
+  const video = play(address);
+  Object.defineProperty(video, 'videoWidth', { configurable: true, value: 0 });
+  const save = await until(() => $('[data-act="save"]', player.el) ?? Promise.reject(new Error('nothing is offered')));
+  expect([save.checkVisibility(), video.checkVisibility(), video.paused]).toEqual([true, false, true]);
+  player.rest();
+  Reflect.deleteProperty(video, 'videoWidth');
+  player.start();
+  await until(() => expect(video.currentTime).toBeGreaterThan(0));
+  expect($('.empty', player.el)).toBeNull();
+});

@@ -3,7 +3,7 @@ import { mediaBlobUrl, mediaUrl } from '#core/address';
 import { after } from '#core/async';
 import { dur } from '#core/format';
 import { onActs } from '#kit/actions';
-import { $, $$, fill, h, html } from '#kit/html';
+import { $, $$, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { emptyState } from '#kit/states';
 import { toolIcon } from '#kit/toolicon';
@@ -111,7 +111,13 @@ export function videoPlayer(item: ViewerItem, layer: HTMLElement): VideoPlayer {
     Object.assign(video, { __wantPlay: false });
     video.pause();
   };
+  const end = () => {
+    life.abort();
+    pause();
+    if (document.fullscreenElement) void document.exitFullscreen().catch(() => {});
+  };
   const toggle = () => {
+    if (el.matches('.lost')) return;
     if (video.paused) play();
     else pause();
     showUi();
@@ -122,6 +128,18 @@ export function videoPlayer(item: ViewerItem, layer: HTMLElement): VideoPlayer {
     showUi();
   };
   const jump = (seconds: number) => goTo(video.currentTime + seconds);
+
+  /** Says in the place of the video why there is none. Whoever comes back to it tries again. */
+  const giveUp = (words: Html) => {
+    end();
+    el.classList.add('lost');
+    el.append(h(words));
+  };
+  const lost = () => giveUp(emptyState('video', 'Не удалось загрузить видео'));
+  const unreadable = () => {
+    const save = html`<button class="btn primary" data-act="save">Сохранить</button>`;
+    giveUp(emptyState('video', 'Это видео здесь не открывается', 'Сохраните его и откройте в другой программе.', save));
+  };
 
   const acts = {
     play: toggle,
@@ -152,8 +170,10 @@ export function videoPlayer(item: ViewerItem, layer: HTMLElement): VideoPlayer {
     on('pause ended', () => showUi(false));
     on('waiting', () => el.classList.add('busy'));
     on('playing canplay', () => el.classList.remove('busy'));
-    const lost = () => fill(el, emptyState('video', 'Не удалось загрузить видео'));
-    on('error', () => (video.src.startsWith('blob:') ? lost() : void mediaBlobUrl(source).catch(lost)));
+    // The whole file is there, and still nothing shows.
+    on('error', () => (video.src.startsWith('blob:') ? unreadable() : void mediaBlobUrl(source).catch(lost)));
+    // Where only its sound can be read, it would play in front of a black picture.
+    on('loadeddata', () => video.videoWidth || unreadable());
     let byMouse = false;
     el.addEventListener('pointerdown', ({ pointerType }) => (byMouse = pointerType === 'mouse'), { signal });
     // A finger's taps come from the viewer, which tells single ones from double ones.
@@ -171,17 +191,13 @@ export function videoPlayer(item: ViewerItem, layer: HTMLElement): VideoPlayer {
     });
   };
 
-  const end = () => {
-    life.abort();
-    pause();
-    if (document.fullscreenElement) void document.exitFullscreen().catch(() => {});
-  };
-
   showState();
   return {
     el,
     start() {
       life = new AbortController();
+      el.classList.remove('lost');
+      $('.empty', el)?.remove();
       bind(life.signal);
       el.classList.add('busy');
       video.preload = 'auto';

@@ -41,6 +41,7 @@ export function openViewer(items: readonly ViewerItem[], index = 0, message?: Me
     onClose() {
       open.splice(open.indexOf(close), 1);
       strip.slide.player?.end();
+      flights.takeFocus(strip.slide);
       flights.flyOut(strip.slide);
     },
     onGone() {
