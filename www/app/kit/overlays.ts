@@ -72,6 +72,8 @@ function keepTab(panel: HTMLElement, event: KeyboardEvent): void {
 export interface Panel {
   signal: AbortSignal;
   close(): void;
+  /** Closes it as the user does, who may be asked first. */
+  dismiss(): void;
 }
 
 interface PanelOptions {
@@ -81,6 +83,8 @@ interface PanelOptions {
   whole?: boolean;
   /** How long the panel takes to leave, in ms. */
   leave: number;
+  /** Asked when the user leaves: null lets them go, else the answer tells whether they give up their work. */
+  mayLeave?(): Promise<boolean> | null;
   onClose?(): void;
   /** After the panel has left the document. */
   onGone?(): void;
@@ -103,7 +107,7 @@ function focusedNow(): HTMLElement | null {
 }
 
 /** Opens a modal panel over a backdrop: it takes the focus, keeps it and gives it back. */
-export function openPanel(panel: HTMLElement, { over = false, whole = false, leave, onClose, onGone }: PanelOptions): Panel {
+export function openPanel(panel: HTMLElement, { over = false, whole = false, leave, mayLeave, onClose, onGone }: PanelOptions): Panel {
   const backdrop = h(html`<div class="${over ? 'backdrop over' : 'backdrop'}"></div>`);
   const life = new AbortController();
   const { signal } = life;
@@ -126,11 +130,17 @@ export function openPanel(panel: HTMLElement, { over = false, whole = false, lea
     onClose?.();
   };
 
-  const takeOff = openOverlay(close);
+  const dismiss = () => {
+    const answer = mayLeave?.();
+    if (answer) void answer.then((agreed) => agreed && close());
+    else close();
+  };
+
+  const takeOff = openOverlay(dismiss);
   panels.add(close);
   sparePress(backdrop);
   sparePress(panel);
-  backdrop.addEventListener('click', close);
+  backdrop.addEventListener('click', dismiss);
   panel.addEventListener('keydown', (event) => keepTab(panel, event));
   panel.tabIndex = -1;
   panel.role = 'dialog';
@@ -138,5 +148,5 @@ export function openPanel(panel: HTMLElement, { over = false, whole = false, lea
   appRoot().append(...(whole ? [panel] : [backdrop, panel]));
   panel.focus({ preventScroll: true });
   reveal([backdrop, panel], signal);
-  return { signal, close };
+  return { signal, close, dismiss };
 }

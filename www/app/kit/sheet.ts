@@ -11,6 +11,8 @@ export interface SheetOptions {
   foot?: string | Html | HTMLElement;
   /** As high as the window allows, whatever it holds. */
   full?: boolean;
+  /** Asked when the user leaves: null lets them go, else the answer tells whether they give up their work. */
+  mayLeave?(): Promise<boolean> | null;
   onClose?(): void;
 }
 
@@ -28,7 +30,7 @@ const fillWith = (element: Element, content: string | Html | HTMLElement): void 
 };
 
 /** Opens a sheet that rises from the bottom edge. */
-export function sheet({ title, body = '', foot, full, onClose }: SheetOptions): Sheet {
+export function sheet({ title, body = '', foot, full, mayLeave, onClose }: SheetOptions): Sheet {
   const el = h(html`
     <div class="${full ? 'sheet full' : 'sheet'}">
       <i class="sheet-grab"></i>
@@ -40,9 +42,9 @@ export function sheet({ title, body = '', foot, full, onClose }: SheetOptions): 
   const content = el.querySelector<HTMLElement>('.sheet-body')!;
   fillWith(content, body);
   if (foot !== undefined) fillWith(el.querySelector('.sheet-foot')!, foot);
-  const { close, signal } = openPanel(el, { leave: 450, onClose });
-  el.querySelector('[data-close]')?.addEventListener('click', close);
-  pullDown(el, close, signal);
+  const { close, dismiss, signal } = openPanel(el, { leave: 450, mayLeave, onClose });
+  el.querySelector('[data-close]')?.addEventListener('click', dismiss);
+  pullDown(el, dismiss, signal);
   return { el, body: content, close, signal };
 }
 
@@ -77,6 +79,8 @@ export interface ActionItem<T = string> {
   /** What the list answers; the label where there is none. */
   value?: T | null;
   danger?: boolean;
+  /** What holds now, where one of several is chosen. */
+  current?: boolean;
 }
 
 /** Offers a list of actions and answers the value of the chosen one, or null. Missing entries are skipped. */
@@ -91,8 +95,8 @@ export function actionSheet<T = string>(
       title,
       body: html`<div class="actions">${present.map(
         (item, i) => html`
-          <button class="${item.danger ? 'action danger' : 'action'}" data-i="${i}">${icon(item.icon ?? 'chevron')}
-            <span class="grow">${item.label}${item.sub && html`<small>${item.sub}</small>`}</span></button>`,
+          <button class="${item.danger ? 'action danger' : 'action'}" data-i="${i}" ${item.current && html`aria-current="true"`}>${icon(item.icon ?? 'chevron')}
+            <span class="grow">${item.label}${item.sub && html`<small>${item.sub}</small>`}</span>${item.current && icon('check', 20)}</button>`,
       )}</div>`,
       onClose: () => setTimeout(() => resolve(picked), 10),
     });

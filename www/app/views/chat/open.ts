@@ -19,6 +19,7 @@ import { applyTheme } from './head/theme';
 import { fetchTopic, topicOf } from './head/topic';
 import { beginList, jumpOrLoad, loadList, resumeList } from './list/load';
 import { buildPage, deskInput } from './page';
+import { isPanelOpen } from './panel/toggle';
 import { ChatView, openPages } from './view';
 
 /** What of a closed conversation stays loaded, so that it opens at once the next time. */
@@ -66,7 +67,11 @@ function show(view: ChatView): void {
     openTopics.set(id, topicId);
     dropMessages(id);
   }
-  buildPage(view, { onClose: () => close(view), onTop: (top) => turn(view, top) });
+  buildPage(view, {
+    onClose: () => close(view),
+    onTop: (top) => turn(view, top),
+    mayLeave: () => view.writing.recording?.mayLeave() ?? null,
+  });
   openPages.set(id, view);
   showChat(id);
   if (view.isSecret) forbidScreenshots(view.signal);
@@ -78,7 +83,7 @@ function show(view: ChatView): void {
   if (!deskInput()) return;
   // The page that slides in, and the click that opened it, may take the focus again.
   focusComposer(view);
-  for (const ms of [120, 420]) after(ms, () => focusComposer(view), view.signal);
+  for (const ms of [120, 420]) after(ms, () => isPanelOpen(view) || focusComposer(view), view.signal);
 }
 
 /** Tells the service what was seen, and fetches what the chat's record lacks. Each answer arrives as a change of the chat. */

@@ -4,8 +4,9 @@ import { resender } from '#core/resend';
 import type { NewChecklist, NewPoll } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
+import { confirmDlg } from '#kit/dialog';
 import { field } from '#kit/form';
-import { $, type Html, html } from '#kit/html';
+import { $, $$, type Html, html } from '#kit/html';
 import { flip, switchRow } from '#kit/rows';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -34,6 +35,10 @@ function compose<T extends 'poll' | 'checklist'>(
     full: true,
     body: html`<div class="poll-new">${body}</div>`,
     foot: html`<button class="btn primary wide">${send}</button>`,
+    mayLeave() {
+      const begun = $$<HTMLInputElement>('input, textarea', el).some(({ value }) => value.trim());
+      return begun ? confirmDlg('Закрыть без отправки?', 'Введённое не сохранится.', 'Закрыть', true).then((agreed) => !!agreed) : null;
+    },
   });
   const resend = resender();
   const button = $('.sheet-foot > .btn', el)!;

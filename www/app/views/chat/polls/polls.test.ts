@@ -4,7 +4,7 @@ import { state } from '#core/state';
 import type { Chat, Message, NewChecklist, NewPoll, PollMedia } from '#core/types';
 import { $, $$, fill, h, html } from '#kit/html';
 import { closePanels } from '#kit/overlays';
-import { closeAllPages, push } from '#kit/pages';
+import { closeAllPages, handleBack, push } from '#kit/pages';
 import { onListActs } from '../list/acts';
 import { rowHtml } from '../list/row';
 import { ChatView } from '../view';
@@ -202,4 +202,25 @@ test('Enter leads through the items of a new checklist and adds one at the end',
   send();
   const media: NewChecklist = { title: 'Список дел', items: ['Хлеб'], others_mark: true, others_add: true };
   expect((await service.next('POST')).body).toMatchObject({ type: 'checklist', media });
+});
+
+test('a half-filled poll closes only when one agrees to lose it', async () => {
+  const view = await open({ media: { options: [] } });
+  pollDialog(view);
+  handleBack();
+  await until(() => expect($('.sheet')).toBeNull());
+  pollDialog(view);
+  write(['Да']);
+  for (const [answer, left] of [
+    ['Отмена', 'Да'],
+    ['Закрыть', undefined],
+  ]) {
+    handleBack();
+    const dialog = await until(() => $('.modal:not([inert])') ?? Promise.reject(new Error('no question')));
+    $$('button', dialog)
+      .find(({ textContent }) => textContent === answer)!
+      .click();
+    await until(() => expect($('.modal')).toBeNull());
+    expect($<HTMLInputElement>('.sheet:not([inert]) .poll-rows input')?.value).toBe(left);
+  }
 });

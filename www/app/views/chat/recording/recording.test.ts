@@ -4,7 +4,7 @@ import { service } from '#core/standin';
 import { state } from '#core/state';
 import type { Message } from '#core/types';
 import { $ } from '#kit/html';
-import { closeAllPages, page } from '#kit/pages';
+import { closeAllPages, handleBack, page } from '#kit/pages';
 import '../features';
 import { renderComposer } from '../composer/composer';
 import { openChat } from '../open';
@@ -81,5 +81,22 @@ test('a recording under another page waits there', async () => {
   above.close(true);
   expect(view.$('.rec-bar.locked.paused')).not.toBeNull();
   view.entry.close(true);
+  expect(view.writing.recording).toBeNull();
+});
+
+test('a step back asks before a recording is thrown away; until the answer it waits', async () => {
+  const view = await open();
+  await record(view);
+  await expect.poll(() => view.$('[role="timer"]')!.textContent).toMatch(/^0:01/);
+  handleBack();
+  await expect.poll(() => $('.modal h2')?.textContent).toBe('Удалить запись?');
+  expect(view.$('.rec-bar.paused')).not.toBeNull();
+  handleBack();
+  await expect.poll(() => $('.modal')).toBeNull();
+  expect(view.$('.rec-bar.paused')).not.toBeNull();
+  view.$('[data-back]')!.click();
+  await expect.poll(() => $('.modal .danger')).not.toBeNull();
+  $('.modal .danger')!.click();
+  await expect.poll(() => view.signal.aborted).toBe(true);
   expect(view.writing.recording).toBeNull();
 });

@@ -1,4 +1,5 @@
 import { socket } from '#core/socket';
+import { confirmDlg } from '#kit/dialog';
 import { openOverlay } from '#kit/overlays';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
@@ -46,7 +47,7 @@ export class Recording {
     const { signal } = life;
     signal.addEventListener(
       'abort',
-      openOverlay(() => this.cancel()),
+      openOverlay(() => void this.stepBack()),
     );
     view.signal.addEventListener('abort', () => this.cancel(), { signal });
     hushPlayers(view);
@@ -150,6 +151,19 @@ export class Recording {
   private discard(): void {
     haptic(15);
     this.cancel();
+  }
+
+  /** Whoever leaves is asked whether to throw away what can be sent, which waits meanwhile. Null where there is nothing yet. */
+  mayLeave(): Promise<boolean> | null {
+    if (!this.panel || this.seconds < SHORTEST) return null;
+    this.lock();
+    if (!this.pausedAt) this.togglePause();
+    return confirmDlg('Удалить запись?', '', 'Удалить', true).then((agreed) => !!agreed);
+  }
+
+  /** A step back ends the recording alone. */
+  private async stepBack(): Promise<void> {
+    if ((await this.mayLeave()) ?? true) this.cancel();
   }
 
   cancel(): void {

@@ -1,9 +1,9 @@
-import { ApiError } from '#core/api';
 import { confirmDlg } from '#kit/dialog';
 import { endingOf } from '#media/recording/mime';
 import type { Recorded } from '#media/recording/recorder';
 import type { RecordedVoice } from '#media/recording/voice';
 import { setReply } from '../composer/replybar';
+import { isCanceled } from '../sending/deliver';
 import { sendMedia } from '../sending/media';
 import type { ChatView } from '../view';
 
@@ -18,7 +18,7 @@ export async function sendRecording(view: ChatView, type: 'voice' | 'videonote',
     if (!view.signal.aborted) view.place.toEnd();
     await sent;
   } catch (error) {
-    if (error instanceof ApiError && error.canceled) return;
+    if (isCanceled(error)) return;
     const what = type === 'voice' ? 'Голосовое сообщение' : 'Видеосообщение';
     if (!(await confirmDlg(`${what} не отправлено`, 'Запись ещё здесь. Отправить её снова?', 'Отправить'))) return;
     if (reply && !view.writing.reply && !view.signal.aborted) setReply(view, reply, quote);
