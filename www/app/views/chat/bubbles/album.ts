@@ -8,8 +8,8 @@ import { metaHtml } from './meta';
 import { isVeiled, spoilerOverlay, VEILED } from './spoiler';
 import { isUploading, uploadCover } from './upload';
 
-/** Columns for one, two, three and four pictures; more stand in threes. */
-const COLUMNS = [1, 2, 3, 2];
+/** They stand in threes. Where those don't come out even, the first ones are larger and stand in twos: so many of them. */
+const inTwos = (count: number): number => [0, 4, 2][count % 3];
 
 export const album: Body<'album'> = (frame) => {
   const { view, message, own } = frame;
@@ -25,7 +25,7 @@ export const album: Body<'album'> = (frame) => {
         ? html`${firstFrame(item)}<span class="m-play">${icon('play', 20)}</span>`
         : picture(item);
     const content = html`${shown}${veiled && spoilerOverlay}`;
-    const look = waits ? 'cell held' : veiled ? 'cell veiled' : 'cell';
+    const look = ['cell', i < inTwos(items.length) && 'half', waits ? 'held' : veiled && 'veiled'].filter(Boolean).join(' ');
     if (message.pending) return html`<div class="${look}">${content}</div>`;
     const hint = waits ? ' — нажмите, чтобы загрузить' : veiled ? VEILED : '';
     const label = `${video ? 'Видео' : 'Фото'} ${i + 1} из ${items.length}${hint}`;
@@ -35,7 +35,7 @@ export const album: Body<'album'> = (frame) => {
   return {
     look: 'media',
     width: 280,
-    content: html`${headBlock(frame)}<div class="album" style="--n:${COLUMNS[items.length - 1] ?? 3}">${items.map(cell)}${
+    content: html`${headBlock(frame)}<div class="album">${items.map(cell)}${
       isUploading(message) && uploadCover()
     }${!message.text && metaHtml(view, message, own, 'over')}</div>${message.text && textBlock(frame)}`,
   };

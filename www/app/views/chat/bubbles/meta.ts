@@ -12,8 +12,10 @@ const WAITING = saying('Отправляется', icon('clock', 14));
 const SENT = saying('Отправлено', icon('check', 16));
 const READ = saying('Прочитано', icon('checks', 16, 'tick'));
 
-function tick(view: ChatView, message: Message): Html {
+function tick(view: ChatView, message: Message): Html | null {
   if (message.pending || message.id === null) return WAITING;
+  // Nobody else reads one's own notes.
+  if (view.chat.saved) return null;
   return (view.chat.peer_read_id ?? 0) >= message.id ? READ : SENT;
 }
 
@@ -23,7 +25,7 @@ export function metaHtml(view: ChatView, message: Message, own: boolean, place: 
   const words = [view.isChannel && fnum(message.views ?? 0), message.edited_at && 'изм.', hm(message.created_at)];
   return html`<span class="${place ? `meta ${place}` : 'meta'}">${
     imported && html`<span class="tag" title="Импортировано">импорт</span>`
-  }${view.isChannel && icon('eye', 14)}${words.filter(Boolean).join(' ')}${own && !imported && !view.chat.saved && tick(view, message)}</span>`;
+  }${view.isChannel && icon('eye', 14)}${words.filter(Boolean).join(' ')}${own && !imported && tick(view, message)}</span>`;
 }
 
 /** Shows a row's message as read, in place. */

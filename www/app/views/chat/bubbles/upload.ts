@@ -18,7 +18,7 @@ export const uploadCover = (): Html => html`<div class="m-upload">
     </svg>
     ${icon('close', 22)}
   </button>
-  <span><span data-percent>0%</span><br><span data-bytes></span></span>
+  <span><span data-percent></span><br><span data-bytes></span></span>
 </div>`;
 
 /** Shows in a pending row how much of its file has gone. */
@@ -26,7 +26,8 @@ export function paintProgress(row: HTMLElement, job: UploadJob): void {
   const { p: fraction } = job;
   $('.m-upload circle + circle', row)?.setAttribute('stroke-dashoffset', String(AROUND * (1 - fraction)));
   $('.progress', row)?.style.setProperty('--p', String(fraction));
-  for (const line of $$('[data-percent]', row)) line.textContent = percent(fraction);
-  for (const line of $$('[data-bytes]', row)) line.textContent = job.total ? fsize(job.loaded) : '';
+  // A video that is made smaller first has a number of its own until then.
+  for (const line of $$('[data-percent]', row)) line.textContent = fraction ? percent(fraction) : '';
+  for (const line of $$('[data-bytes]', row)) line.textContent = job.total && job.loaded ? fsize(job.loaded) : '';
   for (const line of $$('[data-status]', row)) line.textContent = `Загрузка… ${uploadLabel(job)}`;
 }

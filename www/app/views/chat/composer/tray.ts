@@ -112,8 +112,8 @@ const titleOf = ([first, ...more]: readonly Attachment[]): string => {
   return first.file.type.startsWith('video/') ? '1 видео' : first.visual ? '1 фото' : '1 файл';
 };
 
-const chip = (act: string, label: string, on = false): Html =>
-  html`<button class="${on ? 'chip active' : 'chip'}" data-act="${act}" aria-pressed="${on}">${label}</button>`;
+const chip = (act: string, label: string, on: boolean, word = label): Html =>
+  html`<button class="${on ? 'chip active' : 'chip'}" data-act="${act}" aria-pressed="${on}" aria-label="${label}">${word}</button>`;
 
 function headHtml({ writing, isSecret }: ChatView): Html {
   const { files } = writing;
@@ -123,7 +123,7 @@ function headHtml({ writing, isSecret }: ChatView): Html {
   return html`<span class="grow">${titleOf(files)}</span>
     ${once && html`<span class="tag">Один просмотр</span>`}${!!price && html`<span class="tag">${coins(price)}</span>`}
     ${hides && chip('spoiler', 'Спойлер', !!spoiler)}
-    ${visual && !once && chip('asFile', asFile ? 'Как файл' : 'Сжать', !asFile)}
+    ${visual && !once && chip('asFile', 'Сжать', !asFile, asFile ? 'Как файл' : 'Сжать')}
     <button class="icon-btn" data-act="clear" aria-label="Убрать все">${icon('close', 20)}</button>`;
 }
 

@@ -1,4 +1,5 @@
 import { filesOf } from '#core/kinds';
+import { busy } from '#kit/actions';
 import { pickFiles } from '#kit/files';
 import { openOnce } from '#screens';
 import { once } from '../bubbles/once';
@@ -11,7 +12,7 @@ export const feature: Feature = {
   covers: [{ when: (message) => filesOf(message).once, body: once }],
   messageActs: {
     unveil: (_, message, element) => revealSpoiler(message, element),
-    once: (_, message) => openOnce(message),
+    once: (_, message, card) => busy(card, () => openOnce(message)),
   },
   attachMenu: [
     {

@@ -36,21 +36,21 @@ const PAUSES: Times = [
   [900, '15 минут'],
 ];
 
-const pickTime = (times: Times, title: string): Promise<number | null> =>
+const pickTime = (times: Times, title: string, now = 0): Promise<number | null> =>
   actionSheet(
-    times.map(([value, label]) => ({ label, value, icon: value ? 'timer' : 'close' })),
+    times.map(([value, label]) => ({ label, value, icon: value ? 'timer' : 'close', current: value === now })),
     title,
   );
 
 const timesOf = ({ isSecret }: ChatView): Times => (isSecret ? TTL_SECRET : TTL_NAMES);
 
 async function pickTtl(view: ChatView): Promise<void> {
-  const ttl = await pickTime(timesOf(view), view.isSecret ? 'Сообщения исчезнут через' : 'Автоудаление сообщений');
+  const ttl = await pickTime(timesOf(view), view.isSecret ? 'Сообщения исчезнут через' : 'Автоудаление сообщений', view.chat.ttl);
   if (ttl !== null) await setInChat(view.id, 'ttl', ttl, () => api.post(`/api/chats/${view.id}/ttl`, { ttl }));
 }
 
-async function pickPause({ id }: ChatView): Promise<void> {
-  const seconds = await pickTime(PAUSES, 'Медленный режим');
+async function pickPause({ id, chat }: ChatView): Promise<void> {
+  const seconds = await pickTime(PAUSES, 'Медленный режим', chat.slow_mode);
   if (seconds === null) return;
   await setInChat(id, 'slow_mode', seconds, () => api.post(`/api/chats/${id}/slowmode`, { seconds }));
   toast(seconds ? 'Медленный режим включён' : 'Медленный режим выключен');

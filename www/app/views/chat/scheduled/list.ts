@@ -1,5 +1,7 @@
 import { api } from '#core/api';
+import { bus } from '#core/bus';
 import { previewText } from '#core/preview';
+import { isMe } from '#core/state';
 import type { Scheduled } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { type Html, html } from '#kit/html';
@@ -33,9 +35,11 @@ export function scheduledList(view: ChatView): void {
   });
   const change = (ask: (id: string | undefined) => Promise<unknown>) => (button: HTMLElement) =>
     void busy(button, async () => {
-      await ask(button.dataset.id);
-      await list.reload();
+      // What has gone out meanwhile can be neither sent nor deleted, and isn't to stay either.
+      await ask(button.dataset.id).finally(list.reload);
     });
+  bus.on('msg:new', ({ chat_id, id, sender }) => chat_id === view.id && id !== null && isMe(sender) && void list.reload(), { signal });
+  bus.on('resync', () => void list.reload(), { signal });
   onActs(body, {
     send: change((id) => api.post(`/api/scheduled/${id}/send`, {}, { once: true })),
     drop: change((id) => api.del(`/api/scheduled/${id}`)),

@@ -1,12 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { bus } from '#core/bus';
 import { type Asked, service, until } from '#core/standin';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
-import { $$ } from '#kit/html';
+import { $, $$ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages } from '#kit/pages';
 import { openChat } from '../open';
 import { type ChatView, openPages } from '../view';
+import { scheduledList } from './list';
 
 let view: ChatView;
 const sheetRows = () => $$('.sheet .action .grow').map((row) => row.firstChild?.textContent);
@@ -77,4 +79,22 @@ test('a text that the service refuses to put off is in the field again', async (
   expect(asked.body).toMatchObject({ text: 'Доброе утро', schedule_at: new Date().setHours(33, 0, 0, 0) });
   asked.answer({ error: 'Слишком много отложенных' }, 400);
   await until(() => expect(view.ta!.value).toBe('Доброе утро'));
+});
+
+test('the list lets go of what went out, at its time or when it is too late to send it by hand', async () => {
+  await open();
+  const at = Date.now() + 60_000;
+  const waiting = (id: number) => ({ id, type: 'text', text: `№ ${id}`, send_at: at });
+  const rows = () => $$('.sched-text').map((row) => row.textContent);
+  const answer = async (...ids: number[]) => (await service.next('GET /api/chats/7/scheduled')).answer(ids.map(waiting));
+  scheduledList(view);
+  await answer(1, 2, 3);
+  await until(() => expect(rows()).toEqual(['№ 1', '№ 2', '№ 3']));
+  bus.emit('msg:new', { id: 50, chat_id: 7, type: 'text', text: '№ 1', created_at: at, sender: state.me! });
+  await answer(2, 3);
+  await until(() => expect(rows()).toEqual(['№ 2', '№ 3']));
+  $('.sheet [data-act="send"]')!.click();
+  (await service.next('POST /api/scheduled/2/send')).answer({ error: 'Не найдено' }, 404);
+  await answer(3);
+  await until(() => expect(rows()).toEqual(['№ 3']));
 });

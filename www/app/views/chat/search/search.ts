@@ -23,10 +23,15 @@ export function searchMode(view: ChatView, onLeave: () => void): () => void {
     </div>`);
   const life = new AbortController();
   const signal = AbortSignal.any([view.signal, life.signal]);
+  // Nothing in the conversation is to be reached by key or ear while it is covered.
+  const covered = [...(view.el.children as HTMLCollectionOf<HTMLElement>)].filter((part) => !part.inert);
+  for (const part of covered) part.inert = true;
   const leave = () => {
     if (life.signal.aborted) return;
     life.abort();
+    for (const part of covered) part.inert = false;
     discard(layer);
+    $('[data-act="chat-menu"]', view.el)?.focus({ preventScroll: true });
     onLeave();
   };
   $('.icon-btn', layer)!.onclick = leave;

@@ -11,10 +11,9 @@ import type { Message, SendBody } from '#core/types';
 import { upload } from '#core/upload';
 import { endUpload, noteProgress, trackUpload } from '#core/uploadjobs';
 import { inTurn } from '#core/wishes';
-import { showError } from '#kit/actions';
 import { beep } from '#kit/sounds';
 import { refTo } from '../composer/replybar';
-import { canceled, type Parcel } from '../sending/deliver';
+import { canceled, type Parcel, tellFailure } from '../sending/deliver';
 import type { ChatView } from '../view';
 import { openedIn } from './shown';
 
@@ -49,7 +48,7 @@ async function sendUnder(key: string, view: ChatView, content: Content, reply: M
     // It may have come back over the realtime channel although the answer was lost.
     if (!waitingIn(id).some((copy) => copy.temp === temp)) return;
     failPending(id, temp);
-    showError(error);
+    tellFailure(error);
     throw error;
   }
 }

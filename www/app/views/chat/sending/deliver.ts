@@ -87,7 +87,7 @@ export async function deliver(view: ChatView, parcel: Parcel, reply: Message | n
     if (open) updateRow(open, row);
   } catch (error) {
     failPending(id, temp);
-    showError(error);
+    tellFailure(error);
     throw error;
   } finally {
     endUpload(temp);
@@ -139,6 +139,14 @@ const nextChance = (signal: AbortSignal): Promise<void> =>
     const off = bus.on('ws:open', go, { signal });
     after(RETRY_AFTER, () => socket.connected && go(), signal);
   });
+
+export const isCanceled = (error: unknown): boolean => error instanceof ApiError && error.canceled;
+
+/** Says why a message with files didn't go out, also to whoever has cancelled it. */
+export function tellFailure(error: unknown): void {
+  if (isCanceled(error)) toast((error as ApiError).message);
+  else showError(error);
+}
 
 /** Whoever cancels need not wait for what still runs. */
 export const canceled = (signal: AbortSignal): Promise<never> =>

@@ -9,7 +9,7 @@ import { setReply, takeReply } from '../composer/replybar';
 import { returnFiles, type TrayOptions } from '../composer/tray';
 import type { ChatView } from '../view';
 import { type Batch, cutFiles } from './batches';
-import { deliver, type Parcel, type Prepared } from './deliver';
+import { deliver, isCanceled, type Parcel, type Prepared } from './deliver';
 
 type Flags = Pick<TrayOptions, 'spoiler' | 'once'>;
 
@@ -106,7 +106,6 @@ export const sendMedia = (
 export const sendAlbum = (view: ChatView, files: readonly File[], caption = '', price = 0, flags: Flags = {}): Promise<void> =>
   view.isSecret ? sendFiles(view, files, false, price, flags, caption) : deliver(view, album(files, flags, caption, price));
 
-const isCanceled = (error: unknown): boolean => error instanceof ApiError && error.canceled;
 const isTooLarge = (error: unknown): boolean => error instanceof ApiError && error.status === 413;
 
 /**
