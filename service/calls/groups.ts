@@ -165,6 +165,10 @@ export function groups(service: Service): void {
     const room = rooms.get(id);
     if (room) endRoom(service, room);
   });
+  events.on('topic gone', ({ topic }) => {
+    const room = rooms.get(-topic.id);
+    if (room) endRoom(service, room);
+  });
   events.on('voice order', ({ chat_id, user_id, order }) => {
     if (order === 'kick') return putOut(chat_id, user_id, 'kicked');
     const link = rooms.get(chat_id)?.people.get(user_id)?.link;

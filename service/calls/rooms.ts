@@ -1,5 +1,6 @@
 import type { ActiveCall, CallParticipant, ServerFrames, WatchState } from '../../www/app/core/types';
 import type { MediaState } from '../../www/app/views/calls/types';
+import { activityOf } from '../activity';
 import type { Link } from '../base/realtime';
 import type { Service } from '../base/service';
 import { post } from '../messages/posting';
@@ -45,7 +46,7 @@ export function callIn(service: Service, chatId: number, reader: number): Active
   if (!room?.people.size) return null;
   const { mode, host } = rowOf(service, room);
   const participants = [...room.people.values()].slice(0, MOST_SHOWN).map(({ user, speaking, prio, media }): CallParticipant => {
-    return { ...faceOf(service, user, reader), ...media, speaking, prio };
+    return { ...faceOf(service, user, reader), ...media, speaking, prio, activity: activityOf(service, user.id) };
   });
   return { mode, host: mode === 'stream' ? host : undefined, count: room.people.size, participants, watch: room.watch };
 }

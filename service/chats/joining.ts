@@ -5,16 +5,20 @@ import type { UserRow } from '../people/tables';
 import { seenChat } from './access';
 import { join } from './members';
 import { chatFor, tellCount } from './records';
+import type { ChatRow } from './tables';
 
-/** Somebody comes into a public chat by themselves. */
-export function joinChat(service: Service, id: number, me: UserRow): Chat {
-  const { chat, member } = seenChat(service, id, me);
-  if (!member) {
-    service.events.tell('joined', { chat, member: join(service, id, me.id) });
-    if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'вступил')} в группу`);
+/** Lets somebody into a chat who has come by themselves. Whether they found the way is the caller's question. */
+export function enter(service: Service, chat: ChatRow, user: UserRow): Chat {
+  const { id, type, server } = chat;
+  if (!service.db.get('members', id, user.id)) {
+    service.events.tell('joined', { chat, member: join(service, id, user.id) });
+    if (type === 'group') note(service, id, `${user.name} ${verb(user, 'вступил')} ${server ? 'на сервер' : 'в группу'}`);
     tellCount(service, chat);
   }
-  const record = chatFor(service, chat, me.id);
-  service.realtime.send([me.id], 'chat', record);
+  const record = chatFor(service, chat, user.id);
+  service.realtime.send([user.id], 'chat', record);
   return record;
 }
+
+/** Somebody comes into a public chat. */
+export const joinChat = (service: Service, id: number, me: UserRow): Chat => enter(service, seenChat(service, id, me).chat, me);

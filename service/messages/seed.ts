@@ -2,7 +2,7 @@ import { extname } from 'node:path';
 import type { ChatType, Folder, MediaOf, MessageType, SendBody } from '../../www/app/core/types';
 import type { Seed } from '../base/seed';
 import { lastMessage, privateChat } from '../chats/members';
-import type { ChatRow, MemberRow } from '../chats/tables';
+import type { ChatRow, MemberRow, TopicRow } from '../chats/tables';
 import { type Line, readDialogue } from './dialogue';
 import { kindOf } from './kinds';
 import type { MessageRow } from './tables';
@@ -174,6 +174,14 @@ function makeChat(seed: Seed, { type, who, chat: fields, avatar }: Talk): ChatRo
   return db.change('chats', chat, { color: chat.id % 8 });
 }
 
+/** The topic with a title, made when it is first named. */
+function topicOf({ service: { db } }: Seed, { id: chat_id }: ChatRow, title?: string): number | undefined {
+  if (!title) return undefined;
+  const known = db.one<TopicRow>`SELECT * FROM topics WHERE chat_id = ${chat_id} AND title = ${title}`;
+  const position = db.number`SELECT count(*) FROM topics WHERE chat_id = ${chat_id}` + 2;
+  return (known ?? db.add('topics', { chat_id, title, position, color: position % 8 })).id;
+}
+
 /** Says a line in its chat. `labels` are the messages that others answer. */
 function say(seed: Seed, chat: ChatRow, line: Line, labels: Map<string, MessageRow>): void {
   const { db, events } = seed.service;
@@ -184,6 +192,7 @@ function say(seed: Seed, chat: ChatRow, line: Line, labels: Map<string, MessageR
   const message = db.add('messages', {
     ...carried(seed, line),
     chat_id: chat.id,
+    topic_id: topicOf(seed, chat, note('topic')),
     sender_id: line.who ? seed.user(line.who).id : undefined,
     text: line.text,
     effect: note('effect'),

@@ -8,7 +8,7 @@ const NOTHING = sql``;
 
 /** Leaves out of a query over `messages` what stands in topics that the reader may not look into. */
 function inOpenTopics(service: Service, chat: ChatRow, member: MemberRow | undefined): Sql {
-  if (!member && chat.sub_price) return sql`AND FALSE`;
+  if (!member && (chat.sub_price || !chat.is_public)) return sql`AND FALSE`;
   const { hidden, recent } = new ChatRights(service, chat).closedTo(member);
   if (!hidden.length && !recent.length) return NOTHING;
   return sql`AND coalesce(messages.topic_id, 0) NOT IN (SELECT value FROM json_each(${hidden}))

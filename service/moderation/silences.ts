@@ -26,6 +26,15 @@ function period(minutes: number): string {
     : `на ${plural(minutes, 'минуту', 'минуты', 'минут')}`;
 }
 
+/** Keeps somebody from writing, reacting and talking in a group for so many minutes, and tells them. */
+export function silence({ db, realtime, timers }: Service, chat_id: number, user_id: number, minutes: number, reason?: string): void {
+  const until = Date.now() + minutes * 60_000;
+  db.put('silences', { chat_id, user_id, until });
+  timers.set('silence over', until, { chat_id, user_id }, `${chat_id}:${user_id}`);
+  realtime.send([user_id], 'notify', { kind: 'muted', until, reason, chat_id });
+  realtime.send([user_id], 'chat', { id: chat_id, silenced_until: until });
+}
+
 /** Administrators forbid a member to write for a while. It holds for whoever leaves and comes back, too. */
 export function silences(service: Service): void {
   const { db, events, realtime, routes, timers } = service;
@@ -50,17 +59,15 @@ export function silences(service: Service): void {
     const { name } = db.get('users', user_id) as UserRow;
     const length = Math.min(minutes as number, YEAR);
     if (length > 0) {
-      const until = Date.now() + length * 60_000;
-      db.put('silences', { chat_id: id, user_id, until });
-      timers.set('silence over', until, { chat_id: id, user_id }, `${id}:${user_id}`);
+      silence(service, id, user_id, length, reason || undefined);
       log(service, id, 'timeout', me, { target_id: user_id, details: { minutes: length, reason: reason || undefined } });
       note(service, id, `${me.name} ${verb(me, 'запретил')} писать ${period(length)}: ${name}${reason && `. Причина: ${reason}`}`);
     } else if (db.delete('silences', id, user_id)) {
       timers.cancel('silence over', `${id}:${user_id}`);
+      tell(id, user_id);
       log(service, id, 'untimeout', me, { target_id: user_id });
       note(service, id, `${me.name} снова ${verb(me, 'разрешил')} писать: ${name}`);
     }
-    tell(id, user_id);
   });
 
   timers.on('silence over', ({ chat_id, user_id }) => {

@@ -35,18 +35,19 @@ const isOpen = ({ status, expires_at = 0 }: ChatSaleMedia): boolean => status ==
 
 /** What the card tells of a chat for sale. */
 export function cardOf(service: Service, chat: ChatRow): ChatSaleMedia {
-  const { id: chat_id, title, avatar, color, type: kind } = chat;
-  return { chat_id, title, avatar, color, kind, members: countMembers(service, chat) };
+  const { id: chat_id, title, avatar, color, type, server } = chat;
+  return { chat_id, title, avatar, color, kind: server ? 'server' : type, members: countMembers(service, chat) };
 }
 
 /** The buyer becomes the owner; the former one stays as an administrator. */
 function handOver(service: Service, chat: ChatRow, seller: MemberRow, buyer: UserRow): void {
-  const { db } = service;
+  const { db, realtime } = service;
   const place = db.get('members', chat.id, buyer.id) ?? join(service, chat.id, buyer.id);
   db.change('members', seller, { role: 'admin' });
   db.change('members', place, { role: 'owner' });
   tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));
   note(service, chat.id, `${buyer.name} теперь владелец`);
+  realtime.send([buyer.id], 'notify', { kind: 'owner', title: chat.title, text: 'Теперь вы владелец', chat_id: chat.id });
 }
 
 function start(service: Service): void {
@@ -73,6 +74,13 @@ function start(service: Service): void {
   routes.on('POST /api/chats/:id/ownership', ({ me, id, body }) => {
     const chat = ownedChat(id, me);
     const buyer = db.get('users', check.id(body.user_id, 'Покупатель')) ?? refuse(404, 'Пользователь не найден');
+    if ('confirm' in body) {
+      if (check.text(body.confirm, 'Название', 100) !== chat.title) refuse(400, 'Название не совпадает');
+      if (buyer.id === me.id || buyer.is_bot || !db.get('members', id, buyer.id)) refuse(400, 'Владельцем может стать другой участник');
+      changeMedia(service, openOffer(id)?.message.id, { status: 'cancelled' });
+      handOver(service, chat, db.get('members', id, me.id) as MemberRow, buyer);
+      return { chat: chatFor(service, chat, me.id) };
+    }
     const price = kopecks(body.price, 'Цена') / 100;
     if (price < 10) refuse(400, 'Цена — от 10 ₽');
     const hours = check.id(body.hours, 'Срок') || refuse(400, 'Выберите срок предложения');
@@ -109,6 +117,8 @@ function start(service: Service): void {
       { account: 'fees', amount: fee, kind: 'market_sale', other_id: me.id },
     ]);
     handOver(service, chat as ChatRow, seller, me);
+    const told = { kind: 'chat_sold', title: comment, text: `${me.name} теперь владелец`, chat_id: chat?.id };
+    service.realtime.send([seller_id], 'notify', told);
     changeMedia(service, id, { status: 'done' });
     return { chat: chatFor(service, chat as ChatRow, me.id) };
   });

@@ -69,7 +69,8 @@ function start(service: Service): void {
     if (!price) refuse(400, 'Это сообщение не продаётся');
     // Whoever asks twice, for want of an answer, has bought it once.
     if (!mayOpen(message, me.id)) {
-      sell(service, { buyer: me.id, seller: sender_id, price, kind: 'paid_content', comment: chat.title || undefined });
+      const amount = sell(service, { buyer: me.id, seller: sender_id, price, kind: 'paid_content', comment: chat.title || undefined });
+      if (!chat.pair) events.tell('earned', { chat_id: chat.id, source: 'paid_posts', amount });
       db.add('purchases', { message_id: id, user_id: me.id });
       // The buyer's other devices have it too.
       realtime.send([me.id], 'message_edit', messageFor(service, message, me.id));

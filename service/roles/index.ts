@@ -112,7 +112,7 @@ function start(service: Service): void {
     return { ...found, role };
   };
 
-  routes.on('POST /api/chats/:id/roles', ({ me, id, body }) => {
+  routes.keyed('POST /api/chats/:id/roles', ({ me, id, body }) => {
     const { chat, member, rights } = managed(id, me);
     if (rights.roles.size >= MOST_ROLES) refuse(400, `Можно создать до ${MOST_ROLES} ролей`);
     const position = 1 + Math.max(0, ...[...rights.roles.values()].map((role) => role.position));

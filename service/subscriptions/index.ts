@@ -94,7 +94,8 @@ function start(service: Service): void {
     if (typeof body.price === 'number' && plan.total > body.price) refuse(409, 'Цена подписки изменилась. Посмотрите её ещё раз');
     if (isAdmin(member)) refuse(400, 'Администраторам подписка не нужна');
     const seller = db.number`SELECT user_id FROM members WHERE chat_id = ${id} AND role = 'owner'`;
-    sell(service, { buyer: me.id, seller, price: plan.total, kind: 'channel_sub', comment: chat.title });
+    const amount = sell(service, { buyer: me.id, seller, price: plan.total, kind: 'channel_sub', comment: chat.title });
+    events.tell('earned', { chat_id: id, source: 'subscriptions', amount });
     const until = extend(chat, me.id, plan.months);
     if (!member) events.tell('joined', { chat, member: join(service, id, me.id) });
     realtime.send([me.id], 'chat', chatFor(service, chat, me.id));

@@ -70,7 +70,7 @@ function start(service: Service): void {
     return { topics, can_create: is_staff || (!chat.server && !!member && may(service, chat, member, 'send_messages')), is_staff };
   });
 
-  routes.on('POST /api/chats/:id/topics', ({ me, id, body }) => {
+  routes.keyed('POST /api/chats/:id/topics', ({ me, id, body }) => {
     const { chat, member } = forumOf(id, me);
     need(service, chat, member, chat.server ? 'manage_channels' : 'send_messages');
     const topic = addTopic(service, chat, me, { ...looksFrom(body), title: LOOKS.title(body.title) });
@@ -187,4 +187,25 @@ declare module '../base/service' {
   }
 }
 
-export default { needs: ['messages', 'community'], start } satisfies Area;
+export default {
+  needs: ['messages', 'community'],
+  start,
+  talks: [
+    {
+      file: 'dacha',
+      type: 'group',
+      who: 'anya viktor oksana pavel marina',
+      chat: { title: 'Дачный вопрос', description: 'Грядки, баня и соседский кот', forum: true },
+      places: { viktor: { role: 'admin' } },
+    },
+  ],
+  seed({ service }) {
+    const { db } = service;
+    for (const [title, icon] of [
+      ['Рассада', '🌱'],
+      ['Баня', '🔥'],
+      ['Соседский кот', '🐈'],
+    ])
+      db.run`UPDATE topics SET icon = ${icon}, created_by = (SELECT user_id FROM members WHERE chat_id = topics.chat_id AND role = 'admin') WHERE title = ${title}`;
+  },
+} satisfies Area;

@@ -75,5 +75,6 @@ export function transfers(service: Service): void {
     const comment = check.text(body.comment, 'Комментарий', LONGEST_COMMENT);
     const amount = kopecks(body.amount, 'Сумма');
     transfer(service, { from: me, to, amount, comment, kind: 'donate', media: { donate: true, target } });
+    if (body.post_id === undefined) events.tell('earned', { chat_id: body.chat_id as number, source: 'tips', amount });
   });
 }

@@ -1,0 +1,124 @@
+import type { Automod } from '../../www/app/views/server/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import type { Service } from '../base/service';
+import { listeners } from '../chats/members';
+import { ChatRights, isAdmin, may } from '../chats/rights';
+import type { ChatRow, MemberRow } from '../chats/tables';
+import { log } from '../community/audit';
+import { linksIn } from '../community/links';
+import { silence } from '../moderation/silences';
+import type { UserRow } from '../people/tables';
+import { serverFor } from './records';
+
+const OFF: Automod = {
+  ...{
+    enabled: 0,
+    links: 0,
+    invites: 0,
+    caps: 0,
+    spam: 0,
+    notify: 0,
+    words: [],
+    link_allow: [],
+    mentions: 0,
+    timeout: 0,
+    exempt_roles: [],
+  },
+};
+const SWITCHES = ['enabled', 'links', 'invites', 'caps', 'spam', 'notify'] as const;
+
+const WEEK = 7 * 24 * 60;
+/** More than so many messages in so many ms are a flood. */
+const FLOOD = [5, 5000] as const;
+
+function settingsFrom(body: Body): Automod {
+  const split = (value: unknown, at: RegExp, what: string) => [
+    ...new Set(
+      check
+        .text(value, what, 20_000)
+        .split(at)
+        .map((one) => one.trim().toLowerCase())
+        .filter(Boolean),
+    ),
+  ];
+  return {
+    ...(Object.fromEntries(SWITCHES.map((key) => [key, body[key] ? 1 : 0])) as Pick<Automod, (typeof SWITCHES)[number]>),
+    words: split(body.words, /\n/, 'Запрещённые слова').slice(0, 1000),
+    link_allow: split(body.link_allow, /[,\s]+/, 'Разрешённые сайты').slice(0, 200),
+    mentions: Math.min(check.id(body.mentions, 'Упоминания'), 100),
+    timeout: Math.min(check.id(body.timeout, 'Наказание'), WEEK),
+    exempt_roles: check.ids(body.exempt_roles ?? [], 'Роли', 100),
+  };
+}
+
+/** Why a text isn't let through, or nothing. */
+export function faultIn(text: string, { words, links, invites, caps, mentions, link_allow }: Automod): string | undefined {
+  const lower = text.toLowerCase();
+  const said = lower.split(/[^\p{L}\p{N}_-]+/u);
+  const isSaid = (word: string) =>
+    word.endsWith('*') ? lower.includes(word.slice(0, -1)) : /\s/.test(word) ? lower.includes(word) : said.includes(word);
+  if (words.some((word) => word !== '*' && isSaid(word))) return 'запрещённое слово';
+  const found = linksIn(text);
+  const isInvite = (path: string) => /^\/(?:\+|invite\/|join\/)[a-z\d]{6,32}/i.test(path);
+  if (invites && (found.some(({ path }) => isInvite(path)) || /(?:^|\s)\+[a-z\d]{6,32}(?:\s|$)/i.test(text))) return 'приглашение';
+  const isAllowed = (host: string) => link_allow.some((site) => host === site || host.endsWith(`.${site}`));
+  if (links && found.some(({ host, path }) => !isAllowed(host) && !isInvite(path))) return 'ссылка';
+  const letters = text.match(/\p{L}/gu) ?? [];
+  if (caps && letters.length >= 10 && letters.filter((letter) => letter !== letter.toLowerCase()).length > letters.length * 0.7)
+    return 'КАПС';
+  if (mentions && (text.match(/(?:^|[\s(])@[\p{L}\d_]+/gu)?.length ?? 0) > mentions) return 'слишком много упоминаний';
+  return undefined;
+}
+
+/** Messages are looked at before they are sent. */
+export function automod(service: Service): void {
+  const { db, events, realtime, routes } = service;
+  const settingsOf = (id: number): Automod => db.get('automod', id)?.settings ?? OFF;
+
+  routes.on('GET /api/servers/:id/automod', ({ me, id }) => settingsOf(serverFor(service, id, me, 'change_info').chat.id));
+  routes.on('POST /api/servers/:id/automod', ({ me, id, body }) => {
+    serverFor(service, id, me, 'change_info');
+    db.put('automod', { chat_id: id, settings: settingsFrom(body) });
+    log(service, id, 'automod_update', me);
+  });
+
+  const isFlood = (chat: ChatRow, { user_id }: MemberRow, text: string): boolean => {
+    const last = db.values<string>`
+      SELECT text FROM messages WHERE chat_id = ${chat.id} AND sender_id = ${user_id} AND created_at > ${Date.now() - 60_000}
+      ORDER BY id DESC LIMIT 2`;
+    const [most, span] = FLOOD;
+    const fast = db.number`
+      SELECT count(*) FROM (
+        SELECT 1 FROM messages WHERE chat_id = ${chat.id} AND id > (SELECT max(id) - 1000 FROM messages)
+          AND sender_id = ${user_id} AND created_at > ${Date.now() - span})`;
+    return fast >= most || (!!text && last.length === 2 && last.every((one) => one === text));
+  };
+
+  const judge = (chat: ChatRow, member: MemberRow, text: string, isNew: boolean) => {
+    const settings = chat.server ? settingsOf(chat.id) : OFF;
+    if (!settings.enabled || isAdmin(member) || may(service, chat, member, 'administrator')) return;
+    if (member.role_ids?.some((role) => settings.exempt_roles.includes(role))) return;
+    const reason = faultIn(text, settings) ?? (isNew && settings.spam && isFlood(chat, member, text) ? 'спам' : undefined);
+    if (!reason) return;
+    // The refusal undoes whatever this request has done: what follows from it is a matter of its own.
+    setImmediate(() => {
+      if (!db.closed) db.transaction(() => follow(chat, member, settings, reason, text));
+    });
+    refuse(403, `Автомодерация не пропустила сообщение: ${reason}`);
+  };
+
+  const follow = (chat: ChatRow, { user_id }: MemberRow, { notify, timeout }: Automod, reason: string, text: string) => {
+    const { name } = db.get('users', user_id) as UserRow;
+    if (timeout) silence(service, chat.id, user_id, timeout, 'Автомодерация');
+    if (!notify) return;
+    log(service, chat.id, 'automod', null, { target_id: user_id, details: { reason, text: text.slice(0, 200) } });
+    const rights = new ChatRights(service, chat);
+    const keepers = listeners(service, chat.id).filter((reader) => rights.of(db.get('members', chat.id, reader)).has('timeout_members'));
+    realtime.send(keepers, 'automod', { chat_id: chat.id, user: name, reason });
+  };
+
+  events.on('sending', ({ chat, member, draft }) => judge(chat, member, draft.text ?? '', true));
+  events.on('rewording', ({ chat, member, text }) => judge(chat, member, text, false));
+}

@@ -1,0 +1,133 @@
+import type { Layout } from '../../www/app/views/server/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import type { Service } from '../base/service';
+import { ChatRights, rightsOf, type Topic } from '../chats/rights';
+import type { Category, ChatRow, TopicFields } from '../chats/tables';
+import { log } from '../community/audit';
+import { LONGEST_WAIT } from '../community/rules';
+import type { UserRow } from '../people/tables';
+import { addTopic } from '../topics';
+import { tellTopics } from '../topics/records';
+import { overwritesFrom } from './overwrites';
+import { channelsFor, serverFor, serverOf, serverRecord } from './records';
+
+const KINDS = ['text', 'voice', 'video', 'announce'] as const;
+const MOST_CATEGORIES = 50;
+
+const category = (value: unknown): string => check.text(value, 'Категория', 40, 1);
+
+/** The categories as a save wants them. One that has another name in the same place was renamed, and keeps its rights. */
+function categoriesFrom(before: Category[], names: string[]): { categories: Category[]; renamed: Map<string, string> } {
+  const old = before.map(({ name }) => name);
+  const [gone, fresh] = [old.filter((name) => !names.includes(name)), names.filter((name) => !old.includes(name))];
+  const renamed = new Map<string, string>();
+  if (gone.length === 1 && fresh.length === 1 && old.indexOf(gone[0]) === names.indexOf(fresh[0])) renamed.set(gone[0], fresh[0]);
+  const known = new Map(before.map(({ name, overwrites }) => [renamed.get(name) ?? name, overwrites]));
+  return { categories: names.map((name) => ({ name, overwrites: known.get(name) })), renamed };
+}
+
+/** A channel that followed its category takes those rights along when it leaves for none, or it would be open to all. */
+function movedTo({ categories }: ChatRow, topic: Topic, category: string | null): TopicFields {
+  const followed = topic.overwrites ? undefined : categories?.find(({ name }) => name === topic.category)?.overwrites;
+  return category === null && followed ? { category, overwrites: followed } : { category };
+}
+
+/** The order of a server: its categories, and the channels in them. */
+export function channels(service: Service): void {
+  const { db, routes } = service;
+
+  const changeChannel = (chat: ChatRow, id: number, changes: TopicFields) => {
+    if (!id) db.change('chats', chat, { general: { ...db.get('chats', chat.id)?.general, ...changes } });
+    else db.change('topics', db.get('topics', id) ?? refuse(404, 'Канал не найден'), changes);
+  };
+  const seenChannel = (chatId: number, id: number, me: UserRow) => {
+    const found = serverFor(service, chatId, me, 'manage_channels');
+    const rights = new ChatRights(service, found.chat);
+    const topic = rights.topics.get(id);
+    if (!topic || !rights.sees(found.member, id)) refuse(404, 'Канал не найден');
+    return { ...found, rights, topic };
+  };
+  const knownCategory = (chat: ChatRow, value: unknown): string | null =>
+    value === null || chat.categories?.some(({ name }) => name === value) ? (value as string | null) : refuse(404, 'Такой категории нет');
+
+  routes.on('GET /api/servers/:id', ({ me, id }) => {
+    const { chat, member } = serverOf(service, id, me);
+    return serverRecord(service, chat, member);
+  });
+
+  routes.on('POST /api/servers/:id/layout', ({ me, id, body }) => {
+    const { chat, member } = serverFor(service, id, me, 'manage_channels');
+    const names = check.list(body.categories, 'Категории', MOST_CATEGORIES).map(category);
+    if (new Set(names).size < names.length) refuse(400, 'Такая категория уже есть');
+    const before = chat.categories ?? [];
+    const { categories, renamed } = categoriesFrom(before, names);
+    const rights = new ChatRights(service, chat);
+    const sent = new Map(
+      (check.list(body.channels ?? [], 'Каналы', 1000) as Layout['channels'])?.map((one) => {
+        const { id, position, category: name } = check.fields(one, 'Канал');
+        return [check.id(id, 'Канал'), { position: check.id(position, 'Место'), name }];
+      }),
+    );
+    // Those that the sender doesn't know of stay in their places, the others come in between in their new order.
+    const all = [...rights.topics.values()];
+    const moved = all
+      .filter(({ id }) => sent.has(id) && rights.sees(member, id))
+      .sort((a, b) => (sent.get(a.id)?.position ?? 0) - (sent.get(b.id)?.position ?? 0));
+    const isMoved = new Set(moved);
+    const next = moved.values();
+    const order = all.map((topic) => (isMoved.has(topic) ? (next.next().value as Topic) : topic));
+    order.forEach((topic, at) => {
+      const named = isMoved.has(topic) ? sent.get(topic.id)?.name : topic.category;
+      const wanted = typeof named === 'string' ? (renamed.get(named) ?? named) : null;
+      const stands = wanted !== null && names.includes(wanted);
+      changeChannel(chat, topic.id, { position: at + 1, ...movedTo(chat, topic, stands ? wanted : null) });
+    });
+    const changed = db.change('chats', db.get('chats', id) as ChatRow, { categories });
+    log(service, id, 'channels_layout', me);
+    tellTopics(service, id);
+    return serverRecord(service, changed, member);
+  });
+
+  routes.keyed('POST /api/servers/:id/channels', ({ me, id, body }) => {
+    const { chat, member } = serverFor(service, id, me, 'manage_channels');
+    const topic = addTopic(service, chat, me, {
+      title: check.text(body.title, 'Название канала', 60, 1),
+      about: check.text(body.about, 'Описание', 200),
+      kind: check.oneOf(body.kind ?? 'text', KINDS, 'Вид канала'),
+      category: knownCategory(chat, body.category ?? null),
+    });
+    log(service, id, 'channel_create', me, { target: topic.title });
+    tellTopics(service, id);
+    return channelsFor(service, chat, member).find((channel) => channel.id === topic.id);
+  });
+
+  routes.on('PATCH /api/servers/:id/channels/:channel_id', ({ me, id, channel_id, body }) => {
+    const { chat, member, topic } = seenChannel(id, channel_id, me);
+    const changes: TopicFields = {};
+    if ('title' in body) changes.title = check.text(body.title, 'Название канала', 60, 1);
+    if ('about' in body) changes.about = check.text(body.about, 'Описание', 200);
+    if ('category' in body) Object.assign(changes, movedTo(chat, topic, knownCategory(chat, body.category ?? null)));
+    if ('slowmode' in body) changes.slowmode = Math.min(check.id(body.slowmode, 'Медленный режим'), LONGEST_WAIT);
+    if ('user_limit' in body) changes.user_limit = Math.min(check.id(body.user_limit, 'Лимит участников'), 99);
+    if ('nsfw' in body) changes.nsfw = check.flag(body.nsfw, 'Канал 18+');
+    if ('overwrites' in body) changes.overwrites = overwritesFrom(body.overwrites, topic.overwrites, rightsOf(service, chat, member));
+    changeChannel(chat, channel_id, changes);
+    log(service, id, 'overwrites' in body ? 'channel_access' : 'channel_update', me, { target: changes.title ?? topic.title });
+    tellTopics(service, id);
+  });
+
+  routes.on('POST /api/servers/:id/categories/overwrites', ({ me, id, body }: { me: UserRow; id: number; body: Body }) => {
+    const { chat, member } = serverFor(service, id, me, 'manage_channels');
+    const name = knownCategory(chat, body.category ?? '');
+    const known = chat.categories?.find((one) => one.name === name)?.overwrites;
+    const overwrites = overwritesFrom(body.overwrites ?? null, known, rightsOf(service, chat, member)) ?? undefined;
+    db.change('chats', chat, { categories: chat.categories?.map((one) => (one.name === name ? { name, overwrites } : one)) as Category[] });
+    if (body.sync === true)
+      for (const topic of new ChatRights(service, chat).topics.values())
+        if (topic.category === name) changeChannel(chat, topic.id, { overwrites: null });
+    log(service, id, 'category_access', me, { target: name ?? undefined });
+    tellTopics(service, id);
+  });
+}

@@ -1,0 +1,52 @@
+import type { ServerEmojiSet } from '../../www/app/views/server/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { tellChat } from '../chats/members';
+import { may } from '../chats/rights';
+import { log } from '../community/audit';
+import { stickerKind } from '../stickers/kind';
+import { type PackRow, stickersOf } from '../stickers/tables';
+import { uploaded } from '../uploads/files';
+import { serverFor, serverOf } from './records';
+
+const MOST = 50;
+const LARGEST = 512 * 1024;
+
+/** The emoji that a server brings to its members. They are a pack like others, of which the server is the owner. */
+export function emoji(service: Service): void {
+  const { db, routes } = service;
+  const packOf = (id: number): PackRow | undefined =>
+    db.one`SELECT * FROM packs WHERE chat_id = ${id} AND type = 'emoji' ORDER BY id LIMIT 1`;
+
+  routes.on('GET /api/servers/:id/emoji', ({ me, id }): ServerEmojiSet => {
+    const { chat, member } = serverOf(service, id, me);
+    const pack = packOf(id);
+    const items = pack
+      ? stickersOf(service, pack.id).map(({ id, name = '', url, kind, preview }) => ({ id, name, url, kind, preview }))
+      : [];
+    return { items, max: MOST, can_manage: may(service, chat, member, 'manage_emoji') };
+  });
+
+  routes.keyed('POST /api/servers/:id/emoji', ({ me, id, body }) => {
+    const { chat } = serverFor(service, id, me, 'manage_emoji');
+    const name = check.text(body.name, 'Название', 32);
+    const { url, file } = uploaded(service, body.url);
+    const kind = stickerKind(service, url);
+    if (file.size > LARGEST) refuse(413, 'Эмодзи: файл больше 512 КБ');
+    const pack = packOf(id) ?? db.add('packs', { type: 'emoji', title: chat.title, chat_id: id, price: 0, sales: 0, earned: 0 });
+    if (stickersOf(service, pack.id).length >= MOST) refuse(400, `На сервере может быть до ${MOST} эмодзи`);
+    db.add('stickers', { pack_id: pack.id, url, kind, emoji: '🙂', name });
+    log(service, id, 'emoji_create', me, { target: name });
+    tellChat(service, id, 'server:emoji', { chat_id: id });
+  });
+
+  routes.on('DELETE /api/servers/:id/emoji/:emoji_id', ({ me, id, emoji_id }) => {
+    serverFor(service, id, me, 'manage_emoji');
+    const found = db.get('stickers', emoji_id);
+    if (!found || found.pack_id !== packOf(id)?.id) refuse(404, 'Этот эмодзи уже удалили');
+    db.delete('stickers', emoji_id);
+    log(service, id, 'emoji_delete', me, { target: found.name });
+    tellChat(service, id, 'server:emoji', { chat_id: id });
+  });
+}

@@ -1,0 +1,54 @@
+import type { MemberGroup, ServerMember, ServerMembers } from '../../www/app/views/server/types';
+import { activityOf } from '../activity';
+import type { Service } from '../base/service';
+import { ChatRights } from '../chats/rights';
+import type { MemberRow } from '../chats/tables';
+import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { serverOf } from './records';
+
+/** Everybody on a server: those who are here by the roles that stand apart, then the others, then who is away. */
+export function members(service: Service): void {
+  const { db, realtime, routes } = service;
+
+  routes.on('GET /api/servers/:id/members', ({ me, id, query }): ServerMembers => {
+    const { chat, member } = serverOf(service, id, me);
+    const rights = new ChatRights(service, chat);
+    const roles = [...rights.roles.values()];
+    const can_manage = rights.of(member).has('manage_roles');
+    if (rights.mustAccept(member)) return { groups: [], roles: [], can_manage };
+    const q = (query.get('q') ?? '').trim().toLowerCase();
+    const users = new Map(
+      db.all<UserRow>`SELECT users.* FROM members JOIN users ON users.id = user_id WHERE chat_id = ${id}`.map((user) => [user.id, user]),
+    );
+    const apart = new Map<number, ServerMember[]>(roles.filter(({ hoist }) => hoist).map((role) => [role.id, []]));
+    const [here, away]: ServerMember[][] = [[], []];
+    for (const row of db.all<MemberRow>`SELECT * FROM members WHERE chat_id = ${id}`) {
+      const face = faceOf(service, users.get(row.user_id) as UserRow, me.id);
+      const name = row.nick ?? face.name;
+      if (q && ![name, face.name, face.username ?? ''].some((word) => word.toLowerCase().includes(q))) continue;
+      const own = rights.rolesOf(row);
+      const [first] = own;
+      const online = face.is_bot || realtime.online(row.user_id);
+      const record: ServerMember = {
+        ...face,
+        ...{ name, online, role: row.role, title: row.admin_title ?? undefined },
+        real_name: row.nick ? face.name : null,
+        role_color: first?.color ?? null,
+        role_icon: first?.icon ?? null,
+        activity: activityOf(service, row.user_id),
+        roles: own.map((role) => role.id),
+      };
+      const group = online ? (own.map((role) => apart.get(role.id)).find(Boolean) ?? here) : away;
+      group.push(record);
+    }
+    const groups: MemberGroup[] = [
+      ...roles.map(({ id, name, color = null, icon = null }) => ({ title: name, color, icon, members: apart.get(id) ?? [] })),
+      { title: 'В сети', members: here },
+      { title: 'Не в сети', members: away },
+    ].filter(({ members }) => members.length);
+    const { compare } = new Intl.Collator('ru');
+    for (const group of groups) group.members.sort((a, b) => compare(a.name, b.name));
+    return { groups, roles: roles.map(({ chat_id: _, perms: __, ...role }) => role), can_manage };
+  });
+}

@@ -1,0 +1,38 @@
+import type { ServerRules } from '../../www/app/views/server/types';
+import * as check from '../base/check';
+import type { Service } from '../base/service';
+import { chatFor } from '../chats/records';
+import { log } from '../community/audit';
+import { tellTopics } from '../topics/records';
+import { uploadedFace } from '../uploads/files';
+import { serverFor, serverOf } from './records';
+
+const NONE: ServerRules = { enabled: false, require: false, welcome: '', text: '', image: null };
+
+/** The rules of a server. Newcomers accept them first, where that is asked of them. */
+export function rules(service: Service): void {
+  const { db, realtime, routes } = service;
+
+  routes.on('GET /api/servers/:id/rules', ({ me, id }) => serverFor(service, id, me, 'change_info').chat.rules ?? NONE);
+
+  routes.on('POST /api/servers/:id/rules', ({ me, id, body }) => {
+    const { chat } = serverFor(service, id, me, 'change_info');
+    const rules: ServerRules = {
+      enabled: check.flag(body.enabled, 'Правила'),
+      require: check.flag(body.require, 'Согласие с правилами'),
+      welcome: check.text(body.welcome, 'Приветствие', 1000),
+      text: check.text(body.text, 'Правила', 4000),
+      image: uploadedFace(service, body.image, /^image\//, 'Картинка'),
+    };
+    db.change('chats', chat, { rules });
+    log(service, id, 'rules_update', me);
+    tellTopics(service, id);
+  });
+
+  routes.on('POST /api/servers/:id/rules/accept', ({ me, id }) => {
+    const { chat, member } = serverOf(service, id, me);
+    db.change('members', member, { newcomer: false });
+    realtime.send([me.id], 'chat', chatFor(service, chat, me.id));
+    realtime.send([me.id], 'topics:changed', { chat_id: id });
+  });
+}

@@ -1,0 +1,98 @@
+import type { PermsCheck, ServerPerms } from '../../www/app/views/server/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { tellChat } from '../chats/members';
+import { chatFor } from '../chats/records';
+import { CHANNEL_RIGHTS, hintsOf, labelOf, type Right, SERVER_RIGHTS } from '../chats/rightnames';
+import { ChatRights, everyoneIn, rightsOf, VERIFY_LEVELS } from '../chats/rights';
+import type { ChatRow } from '../chats/tables';
+import { log } from '../community/audit';
+import { rightMap, tellRights } from '../roles';
+import { serverFor, serverOf } from './records';
+
+const ALL = SERVER_RIGHTS.flatMap(([, keys]) => keys);
+
+function siteFrom(value: unknown): string | null {
+  const address = check.text(value, 'Сайт', 300);
+  if (!address) return null;
+  const whole = /^[a-z][a-z\d+.-]*:/i.test(address) ? address : `https://${address}`;
+  return /^https?:$/.test(URL.canParse(whole) ? new URL(whole).protocol : '') ? whole : refuse(400, 'Сайт: нужен адрес вида https://…');
+}
+
+/** What those decide who run a server: for all of it, and for everybody there. */
+export function settings(service: Service): void {
+  const { db, events, routes } = service;
+
+  events.on('chat record', ({ record, chat }) => {
+    if (!chat.server) return;
+    const { website = null, voice_sounds = true } = chat;
+    Object.assign(record, { website, voice_sounds, change_nick: !!everyoneIn(chat).change_nick });
+  });
+
+  routes.on('POST /api/servers/:id/settings', ({ me, id, body }) => {
+    const { chat } = serverFor(service, id, me, 'change_info');
+    const changes: Partial<ChatRow> = {};
+    if ('website' in body) changes.website = siteFrom(body.website);
+    if ('voice_sounds' in body) changes.voice_sounds = check.flag(body.voice_sounds, 'Звуки');
+    if ('change_nick' in body) changes.perms = { ...chat.perms, change_nick: check.flag(body.change_nick, 'Ники') ? 1 : 0 };
+    if ('verification' in body) {
+      const level = check.id(body.verification, 'Уровень проверки');
+      changes.verification = VERIFY_LEVELS[level] ? level : refuse(400, 'Такого уровня проверки нет');
+    }
+    if ('afk_channel' in body) {
+      const voice = body.afk_channel === null ? null : check.id(body.afk_channel, 'AFK-канал');
+      const topic = db.get('topics', voice);
+      if (voice !== null && !(topic?.chat_id === id && (topic.kind === 'voice' || topic.kind === 'video')))
+        refuse(404, 'Такого голосового канала нет');
+      changes.afk_channel = voice;
+    }
+    if ('afk_timeout' in body) changes.afk_timeout = Math.min(check.id(body.afk_timeout, 'AFK'), 24 * 60) || 5;
+    const changed = db.change('chats', chat, changes);
+    log(service, id, 'settings', me);
+    tellChat(service, id, 'chat', (reader) => chatFor(service, changed, reader));
+    return chatFor(service, changed, me.id);
+  });
+
+  routes.on('GET /api/servers/:id/perms', ({ me, id }): ServerPerms => {
+    const { chat } = serverOf(service, id, me);
+    const { verification = 0, afk_channel = null, afk_timeout = null } = chat;
+    return {
+      perms: Object.fromEntries(ALL.map((key) => [key, labelOf(key)])),
+      hints: hintsOf(),
+      groups: SERVER_RIGHTS,
+      channel_keys: CHANNEL_RIGHTS,
+      roles: [...new ChatRights(service, chat).roles.values()].map(({ chat_id: _, perms: __, ...role }) => role),
+      everyone: everyoneIn(chat),
+      verify_levels: VERIFY_LEVELS.map(({ text }) => text),
+      ...{ verification, afk_channel, afk_timeout },
+    };
+  });
+
+  routes.on('POST /api/servers/:id/everyone', ({ me, id, body }) => {
+    const { chat, member } = serverFor(service, id, me, 'manage_roles');
+    const own = rightsOf(service, chat, member);
+    const before = everyoneIn(chat);
+    // Nobody makes everybody an administrator.
+    const perms = rightMap(
+      body.perms,
+      ALL.filter((key) => key !== 'administrator'),
+    );
+    for (const [key, given] of Object.entries(perms))
+      if (given && !before[key] && !own.has(key as Right))
+        refuse(403, `Нельзя выдать право, которого нет у вас: «${labelOf(key as never)}»`);
+    const changed = db.change('chats', chat, { perms: { ...chat.perms, ...perms } });
+    log(service, id, 'perms', me);
+    tellRights(service, changed);
+  });
+
+  /** What somebody may do on the whole server, or in the channel that `topic` names; 0 is the general one. */
+  routes.on('GET /api/servers/:id/check', ({ me, id, query }): PermsCheck => {
+    const { chat } = serverFor(service, id, me, 'manage_roles');
+    const other = db.get('members', id, check.number(query.get('user'), 0)) ?? refuse(404, 'Этого человека здесь уже нет');
+    const asked = query.get('topic') ? check.number(query.get('topic'), 0) : undefined;
+    const topic = asked === undefined ? undefined : (new ChatRights(service, chat).topics.get(asked) ?? refuse(404, 'Канал не найден'));
+    const rights = rightsOf(service, chat, other, asked);
+    return { perms: Object.fromEntries(ALL.map((key) => [key, rights.has(key)])), topic: topic ? { title: topic.title ?? 'общий' } : null };
+  });
+}
