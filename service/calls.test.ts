@@ -161,7 +161,7 @@ test('who may not join learns why', async () => {
   };
   expect(await refusal(people[1], {})).toBe('Здесь нельзя начать звонок');
   expect(await refusal(people[1], { mode: 'stream' })).toBe('Эфир может начать только администратор');
-  expect(await refusal(people[1], { chat_id: -7 })).toBe('Такого голосового канала нет');
+  expect(await refusal(people[1], { chat_id: -999999 })).toBe('Такого голосового канала нет');
   expect(await refusal((await comers(1))[0], {})).toBe('Чат не найден');
   for (const who of people.slice(0, 8)) {
     who.send('gcall:join', join);
