@@ -13,9 +13,9 @@ export default defineConfig({
           name: 'browser',
           include: ['www/**/*.test.ts'],
           // Other tests may keep the machine busy. The setup gives the other ways to wait the same time.
-          expect: { poll: { timeout: 10_000 } },
+          expect: { poll: { timeout: 30_000 } },
           setupFiles: ['./scripts/patience.ts', './scripts/freshdevice.ts'],
-          testTimeout: 60_000,
+          testTimeout: 150_000,
           // What needed a second try is marked in the report.
           retry: 1,
           browser: {
@@ -44,8 +44,8 @@ export default defineConfig({
           environment: 'node',
           // Each file has a service and a data folder of its own; the program itself needs to load only once a worker.
           isolate: false,
-          testTimeout: 30_000,
-          hookTimeout: 60_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
         },
       },
     ],

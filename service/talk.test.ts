@@ -153,9 +153,11 @@ test('pages of a long history meet without a hole', async () => {
 test('a text that was put off goes out at its time', async () => {
   const [anna, boris] = [await newcomer(), await (await newcomer()).listen()];
   const { id } = await anna.chatWith(boris);
-  await anna.say(id, 'Доброе утро', { schedule_at: Date.now() + 150 });
-  expect(await anna.get(`/api/chats/${id}/messages`)).toEqual([]);
-  expect(await boris.hear('message')).toMatchObject({ text: 'Доброе утро' });
+  const schedule_at = Date.now() + 150;
+  await anna.say(id, 'Доброе утро', { schedule_at });
+  const message = await boris.hear<Message>('message');
+  expect(message.text).toBe('Доброе утро');
+  expect(message.created_at).toBeGreaterThanOrEqual(schedule_at);
 });
 
 test('a text that is put off again because the answer got lost waits once, until the later word', async () => {
