@@ -1,3 +1,4 @@
+import { folded } from '../../www/app/core/plaintext';
 import type { ReplyMarkup } from '../../www/app/core/types';
 import type { Bot, Saying } from './bot';
 
@@ -71,5 +72,5 @@ export const CRICKET: Bot = {
       title,
       description,
       message: tell(book),
-    })).filter(({ title, description }) => `${title} ${description}`.toLowerCase().includes(words)),
+    })).filter(({ title, description }) => folded(`${title} ${description}`).includes(words)),
 };

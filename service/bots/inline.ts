@@ -1,3 +1,4 @@
+import { folded } from '../../www/app/core/plaintext';
 import type { InlineAnswer } from '../../www/app/views/chat/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -19,7 +20,7 @@ export function inline(service: Service): void {
     const bot = userByName(db, name);
     const mind = mindOf(service, bot);
     if (!bot || !mind?.find) refuse(404, 'Этот бот не отвечает в других чатах');
-    return { bot, found: mind.find(service, words.trim().toLowerCase()), placeholder: mind.placeholder };
+    return { bot, found: mind.find(service, folded(words.trim())), placeholder: mind.placeholder };
   };
 
   routes.on('GET /api/inline', ({ me, query }): InlineAnswer => {

@@ -1,13 +1,10 @@
+import { folded } from '../../www/app/core/plaintext';
 import type { Service } from '../base/service';
 import { sql } from '../base/sql';
 import { anyWith } from '../base/words';
 import type { ContactRow } from './tables';
 
-const wordsOf = (text: string): string[] =>
-  text
-    .toLowerCase()
-    .replaceAll('ё', 'е')
-    .match(/[\p{L}\p{N}\p{M}]+/gu) ?? [];
+const wordsOf = (text: string): string[] => folded(text).match(/[\p{L}\p{N}\p{M}]+/gu) ?? [];
 
 /** The people whom somebody has under names with these words, as they find others by theirs. */
 function labelled({ db }: Service, owner: number, text: string): number[] {

@@ -1,3 +1,4 @@
+import { folded } from '../../www/app/core/plaintext';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
@@ -13,8 +14,6 @@ import { cityFor, peopleFor } from './person';
 const MOST = 60;
 /** How many fitting people are looked at until as many are found as may be shown. */
 const LOOKED_AT = 3000;
-
-const plain = (text: string): string => text.trim().toLowerCase().replaceAll('ё', 'е');
 
 /** A date so many years ago: whoever was born then has that age today. */
 const yearsAgo = (years: number): string => `${Number(today().slice(0, 4)) - years}${today().slice(4)}`;
@@ -32,7 +31,7 @@ export function searching(service: Service): void {
       SELECT (SELECT min(city) FROM users WHERE city > town) FROM found WHERE town IS NOT NULL)
     SELECT town FROM found WHERE town IS NOT NULL`;
 
-  const citiesWith = (text: string): string[] => cities().filter((city) => plain(city).startsWith(plain(text)));
+  const citiesWith = (text: string): string[] => cities().filter((city) => folded(city).startsWith(folded(text.trim())));
 
   /** The user's own city comes first. */
   routes.on('GET /api/people/cities', ({ me, query }) => {

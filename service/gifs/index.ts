@@ -1,3 +1,4 @@
+import { folded } from '../../www/app/core/plaintext';
 import type { PictureMedia } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -42,9 +43,9 @@ const MOST = 100;
 
 /** Those for everybody, after those of one person, that all the words fit. */
 function findGifs({ db }: Service, asked: string, user?: number): PictureMedia[] {
-  const words = asked.toLowerCase().split(/\s+/);
+  const words = folded(asked).split(/\s+/);
   return db.all<GifRow>`SELECT * FROM gifs WHERE user_id IS NULL OR user_id = ${user} ORDER BY user_id IS NULL, id DESC`
-    .filter(({ name }) => words.every((word) => name.toLowerCase().includes(word)))
+    .filter(({ name }) => words.every((word) => folded(name).includes(word)))
     .slice(0, MOST)
     .map(({ url, name, w, h }) => ({ url, name, w, h }));
 }

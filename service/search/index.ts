@@ -1,3 +1,4 @@
+import { folded } from '../../www/app/core/plaintext';
 import type { FoundMessage } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
@@ -41,7 +42,7 @@ function start(service: Service): void {
   hashtags(service);
 
   routes.on('GET /api/users/search', ({ me, query }) => {
-    const q = bare(asked(query)).toLowerCase();
+    const q = folded(bare(asked(query)));
     const isCalledSo = calledSo(service, me.id, q);
     if (!isCalledSo) return [];
     const found = db.all<UserRow>`
@@ -49,7 +50,7 @@ function start(service: Service): void {
       WHERE ${isCalledSo} AND users.id <> ${me.id}
         AND NOT EXISTS (SELECT 1 FROM blocks WHERE blocked_by = users.id AND user_id = ${me.id})
       LIMIT 500`;
-    const begins = ({ name, username }: UserRow) => name.toLowerCase().startsWith(q) || username.toLowerCase().startsWith(q);
+    const begins = ({ name, username }: UserRow) => folded(name).startsWith(q) || folded(username).startsWith(q);
     const best = found.sort((a, b) => Number(begins(b)) - Number(begins(a)));
     return best.slice(0, MOST).map((user) => userFor(service, user, me.id));
   });

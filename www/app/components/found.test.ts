@@ -6,6 +6,7 @@ test.each<[string, string, string, boolean?]>([
   ['a & b', 'amp', 'a &amp; b'],
   ['1+1=2, а 1+1≠3', '1+1', '<mark>1+1</mark>=2, а <mark>1+1</mark>≠3'],
   ['ЛАДОГА и ладога', 'Ладога', '<mark>ЛАДОГА</mark> и <mark>ладога</mark>'],
+  ['Тёплый май, теплый чай', 'теплый', '<mark>Тёплый</mark> май, <mark>теплый</mark> чай'],
   ['#море и #моренет, #Море', '#море', '<mark>#море</mark> и #моренет, <mark>#Море</mark>', true],
 ])('%s with %s marked', (text, query, marked, whole) => {
   expect(highlight(text, query, whole).toString()).toBe(marked);

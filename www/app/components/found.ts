@@ -1,5 +1,6 @@
 import { bus } from '#core/bus';
 import { firstWord, shortTime } from '#core/format';
+import { folded } from '#core/plaintext';
 import { state } from '#core/state';
 import type { Face, FoundMessage } from '#core/types';
 import { avatar } from '#kit/avatar';
@@ -10,7 +11,7 @@ import './found.css';
 /** The piece of a long text around the first match. */
 export function excerpt(text: string, query: string): string {
   if (text.length <= 120) return text;
-  const at = Math.max(0, text.toLowerCase().indexOf(query.toLowerCase()) - 30);
+  const at = Math.max(0, folded(text).indexOf(folded(query)) - 30);
   // Half an emoji at an end would show as a sign for something broken.
   return text.slice(at, at + 150).replace(/^[\uDC00-\uDFFF]|[\uD800-\uDBFF]$/g, '');
 }
@@ -23,7 +24,7 @@ export function around(text: string, query: string): string {
 
 /** Marks every match, of words that end there if `whole`. The text is cut first and escaped after, so no match can fall into an entity. */
 export function highlight(text: string, query: string, whole = false): Html {
-  const pattern = query.replace(/[.*+?^${}()|[\]\\]/g, '\\$&') + (whole ? '(?![\\p{L}\\p{N}_])' : '');
+  const pattern = query.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/[её]/gi, '[её]') + (whole ? '(?![\\p{L}\\p{N}_])' : '');
   const parts = query ? text.split(new RegExp(`(${pattern})`, 'giu')) : [text];
   return trusted(parts.map((part, i) => (i % 2 ? `<mark>${esc(part)}</mark>` : esc(part))).join(''));
 }

@@ -15,6 +15,9 @@ export function plainText(text: unknown): string {
     .replace(/^>\s?/gm, '');
 }
 
+/** A text as searches compare it: in any letter case, and with "ё" or without, as people type it. */
+export const folded = (text: string): string => text.toLowerCase().replaceAll('ё', 'е');
+
 const letters = (text: string): string => text.replace(/[*_~`|>[\]\s]/g, '');
 
 /** Whether a part that was picked from a text still stands in it, whatever the markup. */

@@ -3,7 +3,7 @@ import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { sortedChats } from '#core/chatorder';
-import { plainText } from '#core/plaintext';
+import { folded, plainText } from '#core/plaintext';
 import { state } from '#core/state';
 import type { Chat, FoundMessage, User } from '#core/types';
 import { untilAnswered } from '#core/untilanswered';
@@ -22,7 +22,7 @@ import { chatRow } from './row';
 
 function matches(chat: Chat, query: string): boolean {
   const name = chat.username || chat.peer?.username || '';
-  return chat.title.toLowerCase().includes(query) || name.toLowerCase().includes(query);
+  return folded(chat.title).includes(query) || folded(name).includes(query);
 }
 
 const publicRow = (chat: Chat): Html => html`
@@ -91,7 +91,7 @@ export function bindSearch(tab: HTMLElement): void {
       return list;
     };
 
-    const own = sortedChats().filter((chat) => matches(chat, query.toLowerCase().replace(/^@/, '')));
+    const own = sortedChats().filter((chat) => matches(chat, folded(query).replace(/^@/, '')));
     ownChats = add({ title: 'Чаты', items: own, row: ({ id }) => chatRow(state.chats.get(id)!), open: ({ id }) => openChat(id) });
 
     const q = encodeURIComponent(query);

@@ -1,5 +1,6 @@
 import { trackRows } from '#components/tracks';
 import { api } from '#core/api';
+import { folded } from '#core/plaintext';
 import type { MusicTrack } from '#core/types';
 import { onActs } from '#kit/actions';
 import { cover } from '#kit/art';
@@ -27,8 +28,8 @@ export function drawTracks(view: MusicView, pane: HTMLElement, signal: AbortSign
   const own = !view.owner;
   let all: readonly MusicTrack[] = [];
   const found = () => {
-    const words = view.query.toLowerCase();
-    return all.filter(({ title, artist }) => `${title} ${artist}`.toLowerCase().includes(words));
+    const words = folded(view.query);
+    return all.filter(({ title, artist }) => folded(`${title} ${artist}`).includes(words));
   };
   const empty = () => {
     if (all.length) return emptyState('search', 'Ничего не найдено', 'Попробуйте другой запрос');

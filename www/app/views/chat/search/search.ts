@@ -1,7 +1,7 @@
 import { around, foundRow, highlight } from '#components/found';
 import { api } from '#core/api';
 import { dayLabel } from '#core/format';
-import { plainText } from '#core/plaintext';
+import { folded, plainText } from '#core/plaintext';
 import { faceOf } from '#core/presence';
 import { previewText } from '#core/preview';
 import type { Message } from '#core/types';
@@ -64,8 +64,8 @@ async function find(
 ): Promise<Page<Message, number>> {
   if (!isSecret) return { items: await api.get<Message[]>(`/api/chats/${id}/search?q=${encodeURIComponent(query)}`, { signal }) };
   const { findSecret } = await import('#core/secret/history');
-  const words = query.toLowerCase();
-  return findSecret(id, ({ text }) => typeof text === 'string' && text.toLowerCase().includes(words), { before, signal });
+  const words = folded(query);
+  return findSecret(id, ({ text }) => typeof text === 'string' && folded(text).includes(words), { before, signal });
 }
 
 function foundMessage({ chat }: ChatView, message: Message, query: string) {

@@ -1,6 +1,7 @@
 import { suggestions } from '#components/suggestions';
 import { api } from '#core/api';
 import { loadMembers } from '#core/chats';
+import { folded } from '#core/plaintext';
 import { isMe } from '#core/state';
 import type { ChatMember } from '#core/types';
 import { avatar } from '#kit/avatar';
@@ -21,7 +22,7 @@ async function findMembers(view: ChatView, words: string): Promise<ChatMember[]>
   if (!view.chat.members) await loadMembers(id);
   const { members = [], members_count = 0 } = view.chat;
   const fits = ({ name, username, ...member }: ChatMember) =>
-    !isMe(member) && !!username && (username.toLowerCase().startsWith(words) || name.toLowerCase().includes(words));
+    !isMe(member) && !!username && (folded(username).startsWith(words) || folded(name).includes(words));
   const known = members.filter(fits);
   if (known.length >= MOST || !words || members_count <= members.length) return known.slice(0, MOST);
   const query = new URLSearchParams({ q: words, limit: '20' });
@@ -38,10 +39,10 @@ async function find(view: ChatView, words: string): Promise<Callable[]> {
 
 /** Whom Enter takes. A whole name is there to be sent, and nobody calls everybody by mistake. */
 function likeliest(found: readonly Callable[], typed: string): number {
-  const words = typed.toLowerCase();
+  const words = folded(typed);
   const people = found.filter((one) => one !== 'all');
-  if (!words || people.some(({ username }) => username?.toLowerCase() === words)) return -1;
-  const begins = ({ name, username }: ChatMember) => [name, username].some((own) => own?.toLowerCase().startsWith(words));
+  if (!words || people.some(({ username }) => username && folded(username) === words)) return -1;
+  const begins = ({ name, username }: ChatMember) => [name, username].some((own) => own && folded(own).startsWith(words));
   return found.indexOf(people.find(begins) ?? people[0]);
 }
 
@@ -50,7 +51,7 @@ export const offerMentions = (view: ChatView, field: HTMLTextAreaElement): void 
   suggestions<Callable>(field, field.closest<HTMLElement>('.c-box')!, {
     word: /(?:^|\s)@([\wа-яё]{0,32})$/i,
     wait: 0,
-    find: (typed) => find(view, typed.toLowerCase()),
+    find: (typed) => find(view, folded(typed)),
     row: (one) =>
       one === 'all'
         ? html`<span class="type-all">@</span><span class="type-who"><b class="name">@all</b><small class="name">Упомянуть всех участников</small></span>`
