@@ -7,6 +7,7 @@ import { prefetchMessages } from '#core/history';
 import { keepMe } from '#core/me';
 import { restoreOutbox } from '#core/outbox';
 import { native } from '#core/platform';
+import { firstChats } from '#core/resync';
 import { syncNativeAuth } from '#core/session';
 import { socket } from '#core/socket';
 import type { Me } from '#core/types';
@@ -66,7 +67,7 @@ export async function boot(me?: Me, offline = false): Promise<void> {
     setTimeout(comeBack, 3000);
   } else {
     try {
-      await loadChats();
+      await firstChats();
       online();
     } catch (error) {
       if (error instanceof ApiError && error.status) showError(error);

@@ -1,4 +1,5 @@
 import { ago, fnum } from '#core/format';
+import { isMe, state } from '#core/state';
 import type { ChannelPost, Post, PostSource } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
@@ -49,7 +50,9 @@ const source = ({ title, type, ...face }: PostSource): Html => html`
   </button>`;
 
 const ofPerson = (post: Post): Html => {
-  const { author, created_at, repost, liked, likes } = post;
+  const { created_at, repost, liked, likes } = post;
+  // Whoever has just changed their name or picture sees it at once.
+  const author = isMe(post.author) ? state.me! : post.author;
   return html`
     <article class="post" data-key="${keyOf(post)}">
       <header class="post-head">

@@ -101,6 +101,7 @@ export function postList(box: HTMLElement, { load, empty, between, signal }: Opt
     looked.observe(row);
   };
   bus.on('posts:sound', redraw, { signal });
+  bus.on('me:changed', redraw, { signal });
   bus.on('minute', redraw, { signal });
   bus.on('post:gone', leave, { signal });
   bus.on('ws:post:deleted', onDeleted, { signal });

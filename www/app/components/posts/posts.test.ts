@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { bus } from '#core/bus';
+import { keepMe } from '#core/me';
 import { saveSettings } from '#core/settings';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
@@ -57,6 +58,12 @@ test('a like shows at once, then what the service counts, and is taken back when
   await until(() => expect(toasts()).toContain('Не так быстро'));
   expect(said()).toEqual(['true', '7']);
   expect(document.activeElement, 'the keyboard keeps its place').toBe(heart);
+});
+
+test('own posts have the name of today', async () => {
+  const box = await show(post({ author: { id: 1, name: 'Анна' } }), post({ id: 6 }));
+  keepMe({ id: 1, name: 'Анна Новая' });
+  await until(() => expect($$('.post-head .name', box).map(({ textContent }) => textContent)).toEqual(['Анна Новая', 'Лена']));
 });
 
 test('of many pictures four stand there, the last one with the number of the others', async () => {
