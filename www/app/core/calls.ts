@@ -37,8 +37,11 @@ export function setRunning<K extends keyof typeof running>(kind: K, call: (typeo
   if (kind === 'group') bus.emit('gcall:changed');
 }
 
-// Whoever signs out, here or in another window, leaves no microphone open.
-bus.on('page:end', () => {
+function endAll(): void {
   running.one?.end();
   running.group?.end();
-});
+}
+
+// Whoever signs out, here or in another window, leaves no microphone open.
+bus.on('page:end', endAll);
+addEventListener('pagehide', endAll);

@@ -25,6 +25,18 @@ export interface Bridge {
   /** Opens the scanner, which answers through `quorvexQrResult`. */
   scanQr?(prompt: string): void;
   overlay?(data: string): void;
+  /** Whether the overlay shows over games: JSON with `enabled`. */
+  overlayGet?(): string;
+  overlayConfig?(data: string): void;
+  /** Rings on the system's own screen; what is tapped there comes through `quorvexCallAction`. */
+  incomingCall?(name: string, video: boolean): void;
+  /** Shows that a call goes on. */
+  callStarted?(name: string, on: boolean): void;
+  callEnded?(): void;
+  /** The loudspeaker, or the earpiece. */
+  setSpeaker?(on: boolean): void;
+  /** Keys that work while another window has the focus, JSON by what they do; it comes through `__vqHotkey`. */
+  setHotkeys?(keys: string): void;
   /** The version of the installed program, and the number of its build. */
   appVersionName?(): string;
   appVersionCode?(): number | string;
@@ -72,6 +84,9 @@ declare global {
     __contactsResult?: (id: string, ok: boolean, text: string) => void;
     /** The scanned text, nothing when the user gave up. */
     quorvexQrResult?: (text?: string | null) => void;
+    /** "answer", or anything else to decline. */
+    quorvexCallAction?: (action: string) => void;
+    __vqHotkey?: (name: string) => void;
     quorvexBiometric?: (passed: boolean) => void;
     /** How much of a package is there, in percent; below 0 when it can't be had. */
     quorvexApkProgress?: (percent: number) => void;

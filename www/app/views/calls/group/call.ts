@@ -1,0 +1,163 @@
+import { bus } from '#core/bus';
+import { type RunningGroupCall, running, setRunning } from '#core/calls';
+import type { Events } from '#core/events';
+import { own } from '#core/own';
+import { socket } from '#core/socket';
+import type { ActiveCall, CallMode, Chat, ServerFrames, User } from '#core/types';
+import type { Slot } from '../media/connection';
+import { Devices } from '../media/devices';
+import type { MediaState } from '../types';
+import { Players } from './players';
+
+/** Somebody else in the call. */
+export interface Peer extends MediaState {
+  user: User;
+  /** They only watch. */
+  viewer: boolean;
+  connecting: boolean;
+  speaking: boolean;
+  /** The others are lowered while they talk. */
+  prio: boolean;
+  /** What comes in from them. */
+  tracks: Map<Slot, MediaStreamTrack>;
+  /** Shows their picture in an element. */
+  show(video: HTMLVideoElement): void;
+}
+
+/** The way to the others: a connection to each, or one to a media server. */
+export interface Transport {
+  send(slot: Slot, track: MediaStreamTrack | null): unknown;
+  setMic?(on: boolean): void;
+}
+
+/** What is known of the place where people talk. A channel of a server has an id below 0. */
+export type CallPlace = Pick<Chat, 'id' | 'title' | 'can_stream' | 'can_video' | 'can_vad' | 'voice_sounds' | 'role' | 'active_call'>;
+
+/** The frames that are about one call. */
+type CallFrames = { [T in keyof ServerFrames as ServerFrames[T] extends { chat_id: number } ? T : never]: ServerFrames[T] };
+
+const CAMERA = { width: 640, height: 480 };
+const HOST_CAMERA = { width: 1280, height: 720 };
+
+/**
+ * A call of many, as all its parts share it: what goes on, and what the user has decided. Whoever changes a field calls
+ * `changed`, which sets the microphone, tells the others and has every part draw itself.
+ */
+export class GroupCall implements RunningGroupCall {
+  readonly chatId: number;
+  readonly title: string;
+  readonly peers = new Map<number, Peer>();
+  readonly devices: Devices;
+  readonly players: Players;
+  private readonly life = new AbortController();
+  /** Fires when the call ends: everything that belongs to it takes it. */
+  readonly signal = this.life.signal;
+  private readonly draws = new Set<() => void>();
+  transport: Transport | null = null;
+  /** When it began for the user, in ms. */
+  since = 0;
+  /** The host of a stream. */
+  hostId?: number;
+  /** How the service tells it to those who look on. */
+  state: ActiveCall | null = null;
+
+  /** The user, or a moderator, wants the microphone off. `muted` also knows what else keeps it off. */
+  silent = false;
+  deaf = false;
+  ptt = false;
+  /** The key or the button is held. */
+  talking = false;
+  noSpeak = false;
+  selfSpeaking = false;
+  canVideo: boolean;
+  canStream: boolean;
+  canVad: boolean;
+  /** What the others were last told. */
+  private told = '';
+
+  constructor(
+    readonly place: CallPlace,
+    public mode: CallMode,
+    /** The user sends nothing. */
+    readonly viewer = false,
+  ) {
+    this.chatId = place.id;
+    this.title = place.title;
+    this.canVideo = place.can_video !== false;
+    this.canStream = place.can_stream !== false;
+    this.canVad = place.can_vad !== false;
+    const send = (slot: Slot, track: MediaStreamTrack | null) => this.transport?.send(slot, track);
+    const size = mode === 'stream' ? HOST_CAMERA : CAMERA;
+    this.devices = new Devices({ signal: this.signal, send, changed: () => this.changed() }, size);
+    this.players = new Players(this);
+    setRunning('group', this);
+  }
+
+  /** The others don't hear the user. */
+  get muted(): boolean {
+    return this.silent || this.deaf || this.noSpeak || (this.ptt && !this.talking);
+  }
+  get sharing(): boolean {
+    return this.devices.sharing;
+  }
+
+  /** Hears the frames of this call, as long as it lasts. */
+  hear<T extends keyof CallFrames>(t: T, run: (d: CallFrames[T]) => void): void {
+    const handler = (d: CallFrames[T]) => (d as { chat_id: number }).chat_id === this.chatId && run(d);
+    bus.on(`ws:${t}` as keyof Events, handler as (payload: unknown) => void, { signal: this.signal });
+  }
+
+  /** Draws a part of the screen, now and after every change. */
+  onChange(draw: () => void): void {
+    this.draws.add(draw);
+    draw();
+  }
+
+  /** The one place that makes everything as the fields say. */
+  changed(): void {
+    if (this.signal.aborted) return;
+    this.devices.setMic(!this.muted);
+    this.devices.setMayFilm(this.canVideo);
+    this.transport?.setMic?.(!this.muted);
+    this.players.apply();
+    this.tellMedia();
+    this.redraw();
+    bus.emit('gcall:changed');
+  }
+
+  /** For what only the others have changed. */
+  redraw(): void {
+    for (const draw of this.draws) draw();
+  }
+
+  /** Tells the others what the user sends, when it isn't what they know. */
+  tellMedia(anew = false): void {
+    if (!this.since || this.viewer) return;
+    const { cameraOn, sharing } = this.devices;
+    const media: MediaState = { video: cameraOn || sharing, screen: sharing, muted: this.muted, deaf: this.deaf };
+    const text = JSON.stringify(media);
+    if (text === this.told && !anew) return;
+    this.told = text;
+    socket.send('gcall:media', { chat_id: this.chatId, ...media });
+  }
+
+  join(lk: boolean): void {
+    socket.send('gcall:join', { chat_id: this.chatId, video: this.devices.cameraOn, mode: this.mode, lk });
+  }
+
+  /** What the controls do, by their names. Each part of the call brings its own. */
+  readonly actions: Record<string, () => unknown> = { leave: () => this.end() };
+
+  async action(name: string): Promise<void> {
+    await own(this.actions, name)?.();
+    this.changed();
+  }
+
+  /** Leaves the call. `notify`: the service doesn't know yet. */
+  end(notify = true): void {
+    if (this.signal.aborted) return;
+    if (notify) socket.send('gcall:leave', { chat_id: this.chatId });
+    this.life.abort();
+    if (running.group === this) setRunning('group', null);
+  }
+}

@@ -1,0 +1,102 @@
+import { socket } from '#core/socket';
+import { state } from '#core/state';
+import type { User } from '#core/types';
+import { Connection, type Slot } from '../media/connection';
+import type { GroupSignal, MediaState } from '../types';
+import type { GroupCall, Peer, Transport } from './call';
+
+const QUIET: MediaState = { video: false, screen: false, muted: false, deaf: false };
+
+/** For how many ms the side that would give way leaves the first offer to the other. */
+const YIELDS = 1000;
+
+/** A connection to everybody else in the call, where there is no media server. */
+export class Mesh implements Transport {
+  private readonly connections = new Map<number, Connection>();
+  /** What came from people whom the service hasn't named yet. */
+  private readonly early = new Map<number, GroupSignal[]>();
+
+  constructor(
+    private readonly call: GroupCall,
+    private readonly relays: RTCIceServer[],
+  ) {
+    call.signal.addEventListener('abort', () => {
+      for (const connection of this.connections.values()) connection.close();
+    });
+    call.hear('gcall:joined', ({ participants }) => {
+      const named = new Set(participants.map(({ user }) => user.id));
+      for (const id of call.peers.keys()) if (!named.has(id)) this.remove(id);
+      for (const { user, viewer, ...media } of participants) this.add(user, media, viewer);
+      // What was said while the line was lost is lost, too.
+      for (const connection of this.connections.values()) if (!['new', 'connected'].includes(connection.state)) connection.restart();
+      call.redraw();
+    });
+    call.hear('gcall:peer_joined', ({ user, video, viewer }) => {
+      this.add(user, { ...QUIET, video }, viewer);
+      call.redraw();
+    });
+    call.hear('gcall:peer_left', ({ user_id }) => {
+      this.remove(user_id);
+      call.redraw();
+    });
+    call.hear('gcall:signal', ({ from, data }) => {
+      const connection = this.connections.get(from);
+      if (connection) connection.take(data);
+      else this.early.set(from, [...(this.early.get(from) ?? []), data]);
+    });
+    call.hear('gcall:media', ({ user_id, video, screen, muted, deaf }) => {
+      const peer = call.peers.get(user_id);
+      if (!peer) return;
+      Object.assign(peer, { video, screen: !!screen, muted, deaf });
+      call.redraw();
+    });
+  }
+
+  send(slot: Slot, track: MediaStreamTrack | null): void {
+    for (const connection of this.connections.values()) connection.set(slot, track).catch(() => {});
+  }
+
+  private add(user: User, media: MediaState, viewer = false): void {
+    const { call } = this;
+    const known = call.peers.get(user.id);
+    if (known) return void Object.assign(known, { user, viewer, ...media });
+    const tracks = new Map<Slot, MediaStreamTrack>();
+    const show = (video: HTMLVideoElement) => {
+      const picture = tracks.get('picture');
+      const shown = (video.srcObject as MediaStream | null)?.getVideoTracks()[0];
+      if (picture !== shown) video.srcObject = picture ? new MediaStream([picture]) : null;
+    };
+    const peer: Peer = { ...media, user, viewer, tracks, show, connecting: true, speaking: false, prio: false };
+    call.peers.set(user.id, peer);
+    const polite = (state.me?.id ?? 0) > user.id;
+    const connection = new Connection({
+      relays: this.relays,
+      polite,
+      // Who only watches has nothing to offer.
+      waits: polite && !viewer ? YIELDS : 0,
+      send: (data) => socket.send('gcall:signal', { chat_id: call.chatId, to: user.id, data }),
+      hear: (slot, track) => {
+        tracks.set(slot, track);
+        if (slot !== 'picture') call.players.play(user.id, slot, track);
+        call.redraw();
+      },
+      changed: (now) => {
+        peer.connecting = now !== 'connected';
+        if (now === 'failed') connection.restart();
+        call.redraw();
+      },
+    });
+    this.connections.set(user.id, connection);
+    if (!call.viewer) for (const [slot, track] of call.devices.sent()) connection.set(slot, track).catch(() => {});
+    for (const signal of this.early.get(user.id) ?? []) connection.take(signal);
+    this.early.delete(user.id);
+  }
+
+  private remove(id: number): void {
+    this.connections.get(id)?.close();
+    this.connections.delete(id);
+    this.early.delete(id);
+    this.call.peers.delete(id);
+    this.call.players.forget(id);
+  }
+}

@@ -1,0 +1,191 @@
+import { audioConstraints } from '../voice/prefs';
+import type { Slot } from './connection';
+
+export const stopAll = (tracks: Iterable<MediaStreamTrack | null>): void => {
+  for (const track of tracks) track?.stop();
+};
+
+/** Opens devices. Those that come when their owner is gone are closed again, and it fails. */
+export async function openDevices(devices: MediaStreamConstraints, signal: AbortSignal): Promise<MediaStream> {
+  const stream = await navigator.mediaDevices.getUserMedia(devices);
+  if (!signal.aborted) return stream;
+  stopAll(stream.getTracks());
+  throw signal.reason;
+}
+
+interface Owner {
+  /** Fires when the call ends, and closes everything. */
+  signal: AbortSignal;
+  /** Hands what is sent to the others, or nothing in its place. */
+  send(slot: Slot, track: MediaStreamTrack | null): unknown;
+  /** What is open has changed: the screen draws it. */
+  changed(): void;
+}
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+/**
+ * The user's own microphone, camera and screen in a call. Whatever is opened, however late, is as the screen says:
+ * `micOn` and `mayFilm` count for tracks that are still to come.
+ */
+export class Devices {
+  /** What the user's own tile shows: the picture that the others get. */
+  readonly preview = new MediaStream();
+  facing: 'user' | 'environment' = 'user';
+  private tracks: Record<'mic' | 'camera' | 'screen' | 'sound', MediaStreamTrack | null> = {
+    ...{ mic: null, camera: null, screen: null, sound: null },
+  };
+  private on = true;
+  private filming = true;
+  private steps: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly owner: Owner,
+    private readonly size: Size,
+  ) {
+    owner.signal.addEventListener('abort', () => stopAll(Object.values(this.tracks)));
+  }
+
+  get mic(): MediaStreamTrack | null {
+    return this.tracks.mic;
+  }
+  get micOn(): boolean {
+    return this.on;
+  }
+  /** Also while a shared screen goes out in its place. */
+  get cameraOn(): boolean {
+    return !!this.tracks.camera;
+  }
+  get sharing(): boolean {
+    return !!this.tracks.screen;
+  }
+  /** The sound of the shared screen. */
+  get sound(): MediaStreamTrack | null {
+    return this.tracks.sound;
+  }
+  /** What goes out as the picture. */
+  get picture(): MediaStreamTrack | null {
+    return this.tracks.screen ?? this.tracks.camera;
+  }
+
+  /** What goes out, for a connection that comes later. The microphone is first. */
+  sent = (): [Slot, MediaStreamTrack | null][] => [
+    ['mic', this.mic],
+    ['picture', this.picture],
+    ['sound', this.sound],
+  ];
+
+  /** One after another: a second tap finds what the first has opened. */
+  private step<T>(work: () => Promise<T>): Promise<T> {
+    const done = this.steps.then(() => {
+      this.owner.signal.throwIfAborted();
+      return work();
+    });
+    this.steps = done.catch(() => {});
+    return done;
+  }
+
+  private put(name: keyof Devices['tracks'], track: MediaStreamTrack | null): void {
+    const before = this.tracks[name];
+    const picture = this.picture;
+    this.tracks[name] = track;
+    if (name === 'mic' && track) track.enabled = this.on;
+    // Taken away by the system, or stopped from its own bar.
+    track?.addEventListener('ended', () => {
+      if (this.tracks[name] !== track) return;
+      if (name === 'screen') this.share(null);
+      // A headset was pulled out: another microphone takes over.
+      else if (name === 'mic') this.switchMic().catch(() => {});
+      else this.put(name, null);
+    });
+    if (name === 'mic' || name === 'sound') void this.owner.send(name, track);
+    else if (this.picture !== picture) {
+      for (const old of this.preview.getTracks()) this.preview.removeTrack(old);
+      if (this.picture) this.preview.addTrack(this.picture);
+      void this.owner.send('picture', this.picture);
+    }
+    if (before !== track) before?.stop();
+    this.owner.changed();
+  }
+
+  private camera = (exact = false): MediaTrackConstraints => ({
+    facingMode: exact ? { exact: this.facing } : this.facing,
+    width: { ideal: this.size.width },
+    height: { ideal: this.size.height },
+  });
+
+  private film(stream: MediaStream): void {
+    const [track = null] = stream.getVideoTracks();
+    // Forbidden while the user was being asked.
+    if (this.filming) this.put('camera', track);
+    else track?.stop();
+  }
+
+  /** Opens the microphone, and with it the camera where one is wanted and can be had. Fails without a microphone. */
+  open(withCamera: boolean): Promise<void> {
+    return this.step(async () => {
+      const { signal } = this.owner;
+      const audio = audioConstraints();
+      const ways: MediaStreamConstraints[] = [...(withCamera ? [{ audio, video: this.camera() }] : []), { audio }, { audio: true }];
+      for (const way of ways) {
+        const stream = await openDevices(way, signal).catch((error) => {
+          if (signal.aborted || way === ways.at(-1)) throw error;
+        });
+        if (!stream) continue;
+        this.put('mic', stream.getAudioTracks()[0]);
+        this.film(stream);
+        return;
+      }
+    });
+  }
+
+  /** The one switch of the microphone. It also counts for one that is still to be opened. */
+  setMic(on: boolean): void {
+    this.on = on;
+    if (this.mic) this.mic.enabled = on;
+  }
+
+  /** Opens the microphone anew, as the settings now have it. */
+  switchMic(): Promise<void> {
+    return this.step(async () => {
+      const stream = await openDevices({ audio: audioConstraints() }, this.owner.signal);
+      this.put('mic', stream.getAudioTracks()[0]);
+    });
+  }
+
+  /** Fails when there is no camera to be had. One that is off is closed, and its light goes out. */
+  setCamera(on: boolean): Promise<void> {
+    return this.step(async () => {
+      if (on === this.cameraOn) return;
+      if (on) this.film(await openDevices({ video: this.camera() }, this.owner.signal));
+      else this.put('camera', null);
+    });
+  }
+
+  /** Goes from the front camera to the one at the back, or back again. */
+  flip(): Promise<void> {
+    return this.step(async () => {
+      if (!this.cameraOn) return;
+      this.facing = this.facing === 'user' ? 'environment' : 'user';
+      const { signal } = this.owner;
+      const stream = await openDevices({ video: this.camera(true) }, signal).catch(() => openDevices({ video: this.camera() }, signal));
+      this.film(stream);
+    });
+  }
+
+  /** Whether the camera may be used here. One that is on goes off, also behind a shared screen. */
+  setMayFilm(may: boolean): void {
+    this.filming = may;
+    if (!may && this.cameraOn) this.put('camera', null);
+  }
+
+  /** Shows a screen in place of the camera, or the camera again. */
+  share(screen: MediaStream | null): void {
+    if (screen && this.owner.signal.aborted) return stopAll(screen.getTracks());
+    this.put('sound', screen?.getAudioTracks()[0] ?? null);
+    this.put('screen', screen?.getVideoTracks()[0] ?? null);
+  }
+}

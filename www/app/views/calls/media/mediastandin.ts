@@ -1,0 +1,50 @@
+import type { User } from '#core/types';
+import type { Slot } from './connection';
+import type { MediaRoom, RoomEvents } from './mediaroom';
+
+interface Guest {
+  user: User;
+  events: RoomEvents;
+  sent: Map<Slot, { track: MediaStreamTrack; shared: boolean }>;
+}
+
+const rooms = new Map<string, Set<Guest>>();
+
+/** Stands for the media server and its client in tests: whoever connects to the same address in this page meets there. The token is the user, as JSON. */
+export function openStandin(events: RoomEvents): MediaRoom {
+  let room = new Set<Guest>();
+  const me: Guest = { user: { id: 0, name: '' }, events, sent: new Map() };
+  const others = () => [...room].filter((guest) => guest !== me);
+  const hear = ({ events }: Guest, { user, sent }: Guest, slot: Slot) => {
+    const one = sent.get(slot);
+    const show = (video: HTMLVideoElement) => {
+      video.srcObject = new MediaStream(one ? [one.track] : []);
+    };
+    if (one) events.hear(user.id, slot, one.track, one.shared, show);
+    else events.gone(user.id, slot);
+  };
+  return {
+    async connect(url, token) {
+      room = rooms.get(url) ?? new Set();
+      rooms.set(url, room.add(me));
+      me.user = JSON.parse(token) as User;
+      for (const other of others()) {
+        other.events.came(me.user);
+        events.came(other.user);
+        for (const slot of other.sent.keys()) hear(me, other, slot);
+      }
+    },
+    async send(slot, track, shared) {
+      if (track) me.sent.set(slot, { track, shared });
+      else if (!me.sent.delete(slot)) return;
+      for (const other of others()) hear(other, me, slot);
+    },
+    setMic(on) {
+      for (const other of others()) other.events.muted(me.user.id, !on);
+    },
+    close() {
+      room.delete(me);
+      for (const other of others()) other.events.left(me.user.id);
+    },
+  };
+}

@@ -1,0 +1,44 @@
+import { native } from '#core/platform';
+
+interface Shown {
+  title: string;
+  speaker?: boolean;
+}
+
+/** The calls that go on, by whoever has them, and those that ring. */
+const going = new Map<object, Shown>();
+let ringing: object | null = null;
+
+/**
+ * The notice, the ring and the loudspeaker of the phone. It has one of each, while a call of two and one of many may go
+ * on together: each ends only its own.
+ */
+export const phone = {
+  ring(call: object, name: string, video: boolean): void {
+    ringing = call;
+    native('incomingCall', name, video);
+  },
+
+  start(call: object, title: string): void {
+    if (ringing === call) ringing = null;
+    going.set(call, { title });
+    native('callStarted', title, true);
+  },
+
+  speak(call: object, speaker: boolean): void {
+    const shown = going.get(call);
+    if (shown) shown.speaker = speaker;
+    native('setSpeaker', speaker);
+  },
+
+  /** It is over, or nobody took it. */
+  end(call: object): void {
+    const rang = ringing === call;
+    if (rang) ringing = null;
+    if (!going.delete(call) && !rang) return;
+    native('callEnded');
+    const other = [...going.values()].at(-1);
+    if (other) native('callStarted', other.title, true);
+    if (!rang || !other) native('setSpeaker', other?.speaker ?? false);
+  },
+};
