@@ -85,6 +85,7 @@ test('whatever kind the fields of a request or frame have, it is answered or ref
       id: 14,
       user_id: 5,
       name: 'anya',
+      code: 'dacha2026',
     };
     try {
       if (waits) await run(all as never);

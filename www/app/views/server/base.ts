@@ -1,0 +1,52 @@
+import { api } from '#core/api';
+import { upsertChat } from '#core/chats';
+import type { Chat } from '#core/types';
+import { inTurn } from '#core/wishes';
+import { showError } from '#kit/actions';
+import type { Layout, ServerData } from './types';
+
+/**
+ * A server on a screen, as the pages and sheets around it know it: the page of the server is one, the list that orders its
+ * channels another. Whatever changes something there calls `reload` afterwards.
+ */
+export interface ServerBase {
+  chat: Chat;
+  /** Missing until the first answer. */
+  data?: ServerData;
+  /** Draws again from `data`. */
+  render(): void;
+  /** Asks for the server again, and draws it. */
+  reload(): Promise<void>;
+}
+
+function take(server: ServerBase, data: ServerData): void {
+  server.chat = data.chat = upsertChat(data.chat);
+  server.data = data;
+}
+
+/** Asks for a server's record. Whoever calls says what went wrong. */
+export async function fetchServer(server: ServerBase): Promise<ServerData> {
+  const data = await api.get<ServerData>(`/api/servers/${server.chat.id}`);
+  take(server, data);
+  return data;
+}
+
+/**
+ * Saves another order of a server's categories and channels. It is made from what the service said last, so that of two quick
+ * steps the second goes on from the first. Tells whether it was saved.
+ */
+export async function saveLayout(server: ServerBase, change: (data: ServerData) => Layout | null): Promise<boolean> {
+  const { id } = server.chat;
+  try {
+    return await inTurn(`layout ${id}`, async () => {
+      const layout = server.data && change(server.data);
+      if (!layout) return false;
+      take(server, await api.post<ServerData>(`/api/servers/${id}/layout`, layout));
+      server.render();
+      return true;
+    });
+  } catch (error) {
+    showError(error);
+    return false;
+  }
+}
