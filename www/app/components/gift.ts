@@ -1,4 +1,5 @@
 import { mediaUrl } from '#core/address';
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { fmt } from '#core/format';
@@ -75,7 +76,7 @@ bus.on('ws:gifts_changed', forgetCatalog);
 
 /** What can be given. `fresh` asks the service even when the list is known. */
 export async function getCatalog(fresh = false): Promise<GiftCatalogItem[]> {
-  if (!catalog || fresh) catalog = await api.get<GiftCatalogItem[]>('/api/gifts/catalog');
+  if (!catalog || fresh) catalog = await api.get('/api/gifts/catalog', { as: answers.giftCatalog });
   return catalog;
 }
 

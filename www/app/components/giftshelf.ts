@@ -1,3 +1,4 @@
+import * as answers from '#core/answers';
 import { api, offlineError } from '#core/api';
 import type { OwnedGift } from '#core/types';
 import { onActs } from '#kit/actions';
@@ -19,7 +20,7 @@ const nothing = (own: boolean): Html => html`
 
 /** Somebody's gifts, to stand in their profile; null when they may not be read. On the `own` shelf they can be sold, passed on and hidden. */
 export async function giftsSection(userId: number, own: boolean): Promise<HTMLElement | null> {
-  const gifts = await api.get<OwnedGift[]>(`/api/users/${userId}/gifts`).catch((error) => {
+  const gifts = await api.get(`/api/users/${userId}/gifts`, { as: answers.ownedGifts }).catch((error) => {
     if (offlineError(error)) throw error;
     return null;
   });

@@ -1,8 +1,9 @@
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { compareChats } from '#core/chatorder';
 import { faceOf } from '#core/presence';
 import { state } from '#core/state';
-import type { Chat, FriendLists, User } from '#core/types';
+import type { Chat, User } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { h, html } from '#kit/html';
 import { LongList } from '#kit/longlist';
@@ -44,7 +45,7 @@ export function pickUsers({
     let friends: Promise<User[]> | undefined;
     const askFriends = async () => {
       try {
-        return (await api.get<FriendLists>('/api/friends', { signal })).friends;
+        return (await api.get('/api/friends', { as: answers.friendLists, signal })).friends;
       } catch (error) {
         friends = undefined;
         throw error;
@@ -54,7 +55,9 @@ export function pickUsers({
       search: onlyPeople ? 'Поиск людей' : 'Поиск людей и ботов',
       look: 'actions',
       load: async ({ query }) => {
-        const found = query ? api.get<User[]>(`/api/users/search?q=${encodeURIComponent(query)}`, { signal }) : (friends ??= askFriends());
+        const found = query
+          ? api.get(`/api/users/search?q=${encodeURIComponent(query)}`, { as: answers.people, signal })
+          : (friends ??= askFriends());
         return (await found).filter(({ id, is_bot }) => !exclude.includes(id) && !(onlyPeople && is_bot));
       },
       row: (user) => userItem(user, { checked: multiple ? picked.has(user.id) : undefined }),

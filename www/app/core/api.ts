@@ -1,6 +1,7 @@
 import { bus } from './bus';
 import { ls } from './ls';
 import { inApp } from './platform';
+import type { Check } from './records';
 import { findServer, SERVER, SERVERS } from './servers';
 import { token } from './session';
 
@@ -42,11 +43,16 @@ export interface CallOptions {
   held?: boolean;
 }
 
+/** What the answer passes on its way in: behind it, records are as their type says. */
+interface Door<T> {
+  as: Check<T>;
+}
+
 async function call<T>(
   method: string,
   path: string,
   body?: object,
-  { signal, once, keepalive, held, token: other }: CallOptions = {},
+  { as, signal, once, keepalive, held, token: other }: CallOptions & Partial<Door<T>> = {},
 ): Promise<T> {
   const text = body && JSON.stringify(body);
   const used = other ?? token;
@@ -88,7 +94,11 @@ async function call<T>(
   if (inApp && !ls.get('server_ok')) ls.set('server_ok', SERVER);
   const { status, ok } = result.answer;
   const data = parseJson(result.text);
-  if (ok) return data as T;
+  if (ok) {
+    const sound = as ? as(data) : (data as T);
+    if (sound === undefined) throw new ApiError('Сервис ответил непонятно. Попробуйте позже', status);
+    return sound;
+  }
   const failure = data as Record<string, unknown> | null;
   if (status === 401 && used && used === token && !path.startsWith('/api/auth')) bus.emit('logout');
   if (failure?.bot_check) bus.emit('botcheck');
@@ -109,7 +119,9 @@ export const parseJson = (text: string): unknown => {
 
 /** Calls of the service. Each answers the parsed body or rejects with `ApiError`. */
 export const api = Object.assign(call, {
-  get: <T>(path: string, options?: CallOptions) => call<T>('GET', path, undefined, options),
+  /** A list needs a door, `as`: one odd record would keep all others from being drawn. */
+  get: <T>(path: string, ...[options]: T extends readonly unknown[] ? [CallOptions & Door<T>] : [(CallOptions & Partial<Door<T>>)?]) =>
+    call<T>('GET', path, undefined, options),
   post: <T>(path: string, body: object = {}, options?: CallOptions) => call<T>('POST', path, body, options),
   patch: <T>(path: string, body: object = {}, options?: CallOptions) => call<T>('PATCH', path, body, options),
   put: <T>(path: string, body: object = {}, options?: CallOptions) => call<T>('PUT', path, body, options),

@@ -1,3 +1,4 @@
+import * as answers from './answers';
 import { ApiError, api } from './api';
 import { bus } from './bus';
 import { cdelMessages } from './cache';
@@ -9,7 +10,7 @@ import { userStatus } from './presence';
 import { checkAll, checkChat, checkChatPart } from './records';
 import { socket } from './socket';
 import { state } from './state';
-import type { Chat, ChatMember } from './types';
+import type { Chat } from './types';
 import { noteCounted, updateUnread } from './unread';
 import { withMark } from './unsentmarks';
 
@@ -140,7 +141,7 @@ const membersSince = new Map<number, number>();
 export async function loadMembers(id: number): Promise<void> {
   if (membersSince.get(id) === socket.session) return;
   membersSince.set(id, socket.session);
-  const members = await api.get<ChatMember[]>(`/api/chats/${id}/members`).catch(() => null);
+  const members = await api.get(`/api/chats/${id}/members`, { as: answers.members }).catch(() => null);
   if (members) upsertChat({ id, members });
   else membersSince.delete(id);
 }

@@ -1,8 +1,9 @@
+import * as answers from './answers';
 import { api } from './api';
 import { latest } from './async';
 import { bus } from './bus';
 import { state } from './state';
-import type { FriendLists, Friendship } from './types';
+import type { Friendship } from './types';
 import { inTurn } from './wishes';
 
 function setFriendRequests(count: number): void {
@@ -15,7 +16,7 @@ const begin = latest();
 /** Asks for the user's friends and requests, and tells everybody who shows them. */
 export async function loadFriends(): Promise<void> {
   const current = begin();
-  const lists = await api.get<FriendLists>('/api/friends');
+  const lists = await api.get('/api/friends', { as: answers.friendLists });
   if (!current()) return;
   setFriendRequests(lists.incoming.length);
   bus.emit('friends:lists', lists);

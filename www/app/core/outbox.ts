@@ -1,3 +1,4 @@
+import * as answers from './answers';
 import { ApiError, api, isUnanswered } from './api';
 import { debounce } from './async';
 import { bus } from './bus';
@@ -124,7 +125,7 @@ async function deliver(waiting: WaitingText): Promise<Message | undefined> {
 async function findTaken(waiting: WaitingText, above: number): Promise<Message | undefined> {
   const { chatId, copy, key } = waiting;
   const topic = copy.topic_id === undefined ? '' : `&topic=${copy.topic_id}`;
-  const look = (query: string) => api.get<Message[]>(`/api/chats/${chatId}/messages?${query}${topic}`);
+  const look = (query: string) => api.get(`/api/chats/${chatId}/messages?${query}${topic}`, { as: answers.messages });
   const newest = await look(`limit=${PAGE}`);
   const reaches = !above || newest.length < PAGE || (newest[0].id ?? 0) <= above;
   const found = [...(reaches ? [] : await look(`around=${above}`)), ...newest].find((message) => isAnswerTo(message, copy, above));

@@ -1,4 +1,18 @@
-import type { ActiveCall, Chat, ChatMember, Face, Folder, Me, Message, Reaction, ReplyRef, ServerFrames, User } from './types';
+import type {
+  ActiveCall,
+  Chat,
+  ChatMember,
+  Face,
+  Folder,
+  InlineButton,
+  Me,
+  Message,
+  Reaction,
+  ReplyMarkup,
+  ReplyRef,
+  ServerFrames,
+  User,
+} from './types';
 
 /**
  * The gate for records on their way in, from the socket, from answers and from the cache. Behind it, the fields named here
@@ -9,15 +23,15 @@ import type { ActiveCall, Chat, ChatMember, Face, Folder, Me, Message, Reaction,
  */
 export type Check<in out T> = (value: unknown) => T | undefined;
 
-const text: Check<string> = (value) => (typeof value === 'string' ? value : typeof value === 'number' ? String(value) : undefined);
+export const text: Check<string> = (value) => (typeof value === 'string' ? value : typeof value === 'number' ? String(value) : undefined);
 /** One of the words that a type names, or a newer one. Tables of them are asked through `own`. */
-const word = <T extends string>(value: unknown): T | undefined => text(value) as T | undefined;
-const number: Check<number> = (value) => (typeof value === 'number' ? value : undefined);
-const flag: Check<boolean> = (value) => (typeof value === 'boolean' ? value : undefined);
+export const word = <T extends string>(value: unknown): T | undefined => text(value) as T | undefined;
+export const number: Check<number> = (value) => (typeof value === 'number' ? value : undefined);
+export const flag: Check<boolean> = (value) => (typeof value === 'boolean' ? value : undefined);
 /** Not every number is a date. */
-const time: Check<number> = (value) => (Math.abs(number(value) ?? Number.NaN) <= 8.64e15 ? (value as number) : undefined);
+export const time: Check<number> = (value) => (Math.abs(number(value) ?? Number.NaN) <= 8.64e15 ? (value as number) : undefined);
 
-const list =
+export const list =
   <T>(check: Check<T>): Check<T[]> =>
   (value) => {
     if (!Array.isArray(value)) return undefined;
@@ -25,13 +39,13 @@ const list =
   };
 
 /** What it holds is for whoever reads it to mind. */
-const object = <T extends object>(value: unknown): T | undefined =>
+export const object = <T extends object>(value: unknown): T | undefined =>
   typeof value === 'object' && value && !Array.isArray(value) ? (value as T) : undefined;
 
-type Fields<T> = { [K in keyof T]?: Check<NonNullable<T[K]>> };
+export type Fields<T> = { [K in keyof T]?: Check<NonNullable<T[K]>> };
 
 /** Mends a record in place. Without the fields it `needs` it stays outside; `otherwise` stands in for others that are missing. */
-function record<T extends object>(fields: Fields<T>, needs: (keyof T)[] = [], otherwise: Partial<T> = {}): Check<T> {
+export function record<T extends object>(fields: Fields<T>, needs: (keyof T)[] = [], otherwise: Partial<T> = {}): Check<T> {
   const checks = Object.entries(fields) as [keyof T, Check<T[keyof T]>][];
   const defaults = Object.entries(otherwise) as [keyof T, T[keyof T]][];
   return (value) => {
@@ -53,12 +67,12 @@ function record<T extends object>(fields: Fields<T>, needs: (keyof T)[] = [], ot
 const FACE: Fields<Face> = {
   ...{ id: number, name: text, title: text, avatar: text, avatar_video: text, color: number, frame: text, emoji_status: text },
 };
-const PERSON: Fields<User> = {
+export const PERSON: Fields<User> = {
   ...(FACE as Fields<User>),
   ...{ username: text, online: flag, last_seen: time, bio: text },
 };
-const user = record<User>(PERSON, ['id'], { name: '' });
-const member = record<ChatMember>({ ...(PERSON as Fields<ChatMember>), role: word, admin_title: text }, ['id'], { name: '' });
+export const checkUser = record<User>(PERSON, ['id'], { name: '' });
+export const checkMember = record<ChatMember>({ ...(PERSON as Fields<ChatMember>), role: word, admin_title: text }, ['id'], { name: '' });
 
 const answered = record<ReplyRef>({ id: number, sender_name: text, quote: text, type: word, text, media: object }, ['id']);
 
@@ -70,10 +84,13 @@ const reply: Check<ReplyRef> = (value) => {
 
 const reactions = list(record<Reaction>({ emoji: text, users: list(number) }, ['emoji', 'users']));
 
+const keys = list(list(record<InlineButton>({ text }, ['text'])));
+const markup = record<ReplyMarkup>({ inline_keyboard: keys, keyboard: keys });
+
 export const checkMessage = record<Message>(
   {
-    ...{ id: number, chat_id: number, topic_id: number, type: word, text, media: object, sender: user, created_at: time },
-    ...{ edited_at: time, reactions, reply_to: reply, quote: text, price: number },
+    ...{ id: number, chat_id: number, topic_id: number, type: word, text, media: object, sender: checkUser, created_at: time },
+    ...{ edited_at: time, reactions, reply_to: reply, quote: text, price: number, reply_markup: markup },
     forward_from: record<NonNullable<Message['forward_from']>>({ id: number, name: text }, ['name']),
     via_bot: record<NonNullable<Message['via_bot']>>({ id: number, username: text }, ['username']),
   },
@@ -81,15 +98,15 @@ export const checkMessage = record<Message>(
   { type: 'text', created_at: 0 },
 );
 
-const activeCall = record<ActiveCall>({ mode: word, count: number, participants: list(user), host: number }, [], {
+const activeCall = record<ActiveCall>({ mode: word, count: number, participants: list(checkUser), host: number }, [], {
   count: 0,
   participants: [],
 });
 
 const CHAT: Fields<Chat> = {
   ...(FACE as Fields<Chat>),
-  ...{ type: word, username: text, description: text, peer: user },
-  ...{ members: list(member), members_count: number, online_count: number, last_message: checkMessage, pinned_message: checkMessage },
+  ...{ type: word, username: text, description: text, peer: checkUser },
+  ...{ members: list(checkMember), members_count: number, online_count: number, last_message: checkMessage, pinned_message: checkMessage },
   ...{ unread: number, mentions: number, last_read_id: number, peer_read_id: number, renumbered: number, muted_topics: list(number) },
   pinned: (value) => flag(value) ?? number(value),
   active_call: activeCall,
@@ -104,6 +121,12 @@ export const checkMe = record<Me>({ ...(PERSON as Fields<Me>), folders }, ['id']
 
 /** The sound records of a list. What is no list has none. */
 export const checkAll = <T>(check: Check<T>, value: unknown): T[] => list(check)(value) ?? [];
+
+/** An answer that is a list of such records, for `api.get`. */
+export const all =
+  <T>(check: Check<T>): Check<T[]> =>
+  (value) =>
+    checkAll(check, value);
 
 type FrameChecks = { [T in keyof ServerFrames]?: Check<ServerFrames[T]> };
 

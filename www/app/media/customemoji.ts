@@ -1,3 +1,4 @@
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
@@ -51,7 +52,7 @@ async function lookUp(): Promise<void> {
     after(50, lookUp);
   }
   try {
-    const found = await api.get<CustomEmoji[]>(`/api/emoji?ids=${ids}`);
+    const found = await api.get(`/api/emoji?ids=${ids}`, { as: answers.customEmoji });
     for (const id of ids) known.set(id, null);
     learn(found);
     hydrate();
@@ -75,7 +76,7 @@ function packList(path: string) {
   const load = async (fresh = false): Promise<EmojiPack[]> => {
     if (!fresh && Date.now() - at < FRESH) return packs;
     try {
-      packs = await api.get<EmojiPack[]>(path);
+      packs = await api.get(path, { as: answers.emojiPacks });
       at = Date.now();
       learn(packs.flatMap(({ items }) => items));
     } catch {}

@@ -1,3 +1,4 @@
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import type { StickerPack } from '#core/types';
@@ -22,7 +23,7 @@ let packs: Promise<StickerPack[]> | null = null;
 /** The packs that the user has added or made. What failed is asked for again. */
 export function stickerPacks(): Promise<StickerPack[]> {
   if (!packs) {
-    const asked = api.get<StickerPack[]>('/api/stickers');
+    const asked = api.get('/api/stickers', { as: answers.stickerPacks });
     packs = asked;
     asked.catch(() => {
       if (packs === asked) packs = null;

@@ -1,3 +1,4 @@
+import * as answers from '../answers';
 import { api } from '../api';
 import { state } from '../state';
 import type { Me, Message } from '../types';
@@ -21,7 +22,10 @@ export async function findSecret(
     return 'error' in content || !fits(content) ? null : decryptView(message, chatId);
   };
   for (let from = before; ; ) {
-    const page = await api.get<Message[]>(`/api/chats/${chatId}/messages?limit=${PAGE}${from ? `&before=${from}` : ''}`, { signal });
+    const page = await api.get(`/api/chats/${chatId}/messages?limit=${PAGE}${from ? `&before=${from}` : ''}`, {
+      as: answers.messages,
+      signal,
+    });
     const items = (await Promise.all(page.toReversed().map(open))).filter((message) => message !== null);
     from = page.length < PAGE ? undefined : (page[0].id ?? undefined);
     if (items.length || !from) return { items, next: from };

@@ -1,4 +1,5 @@
 import { rankTag, roleTag } from '#components/ranks';
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { fetchChat } from '#core/chats';
@@ -25,7 +26,7 @@ export function drawMembers(about: About, pane: HTMLElement, signal: AbortSignal
     search: (chat.members_count ?? 0) > SEARCHED ? 'Поиск по имени' : undefined,
     async load({ query, after }): Promise<Page<ChatMember, number>> {
       const where = new URLSearchParams({ limit: String(PAGE), ...(query && { q: query }), ...(after && { after: String(after) }) });
-      const items = await api.get<ChatMember[]>(`/api/chats/${id}/members?${where}`, { signal });
+      const items = await api.get(`/api/chats/${id}/members?${where}`, { as: answers.members, signal });
       return { items, next: items.length === PAGE ? items.at(-1)?.id : undefined };
     },
     row: (member) => userItem(member, { size: 44, end: html`${roleTag(about.chat, member)}${rankTag(member)}` }),

@@ -1,5 +1,6 @@
 import { mayOpen, openFile } from '#components/files';
 import { ACROSS, inRows, shotsRow } from '#components/shots';
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { dur, fsize } from '#core/format';
 import { filesOf, isKind } from '#core/kinds';
@@ -31,7 +32,10 @@ async function load(chat: Chat, kind: keyof typeof KINDS, before: number | undef
     const { findSecret } = await import('#core/secret/history');
     return findSecret(chat.id, ({ t = 'text' }) => KINDS[kind].includes(t), { before, signal });
   }
-  const items = await api.get<Message[]>(`/api/chats/${chat.id}/media?kind=${kind}${before ? `&before=${before}` : ''}`, { signal });
+  const items = await api.get(`/api/chats/${chat.id}/media?kind=${kind}${before ? `&before=${before}` : ''}`, {
+    as: answers.messages,
+    signal,
+  });
   const last = items.at(-1)?.id ?? 0;
   // A service that knows no pages gives the same again.
   return { items, next: items.length === PAGE && last < (before ?? Number.POSITIVE_INFINITY) ? last : undefined };

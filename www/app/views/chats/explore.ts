@@ -1,3 +1,4 @@
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { plural } from '#core/format';
 import { plainText } from '#core/plaintext';
@@ -35,7 +36,7 @@ export function explore(): void {
   });
   const list = remoteList<Chat>($('.page-body', el)!, {
     search: 'Поиск каналов и групп',
-    load: ({ query }) => api.get<Chat[]>(`/api/chats/search?q=${encodeURIComponent(query)}`, { signal }),
+    load: ({ query }) => api.get(`/api/chats/search?q=${encodeURIComponent(query)}`, { as: answers.chats, signal }),
     row,
     acts: { open: (chat) => openChat(chat.id, chat) },
     empty: emptyState('compass', 'Пока ничего нет', 'Создайте первый канал или группу!'),

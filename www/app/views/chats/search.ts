@@ -1,11 +1,12 @@
 import { excerpt, foundInChats, highlight, keepCovered, mayBeFound } from '#components/found';
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { sortedChats } from '#core/chatorder';
 import { folded, plainText } from '#core/plaintext';
 import { state } from '#core/state';
-import type { Chat, FoundMessage, User } from '#core/types';
+import type { Chat, User } from '#core/types';
 import { untilAnswered } from '#core/untilanswered';
 import { avatar } from '#kit/avatar';
 import { onBackGesture } from '#kit/backgesture';
@@ -97,11 +98,12 @@ export function bindSearch(tab: HTMLElement): void {
     const q = encodeURIComponent(query);
     // What is known on the device is worth more than a fault: the rest follows when there is a connection.
     const lasting = <T>(ask: () => Promise<T>) => (own.length ? untilAnswered(ask, signal) : ask());
-    const texts = query.length < 2 ? [] : lasting(() => api.get<FoundMessage[]>(`/api/search/messages?q=${q}`, { signal })).catch(() => []);
+    const texts =
+      query.length < 2 ? [] : lasting(() => api.get(`/api/search/messages?q=${q}`, { as: answers.foundMessages, signal })).catch(() => []);
     try {
       const [users, chats] = await Promise.all([
-        lasting(() => api.get<User[]>(`/api/users/search?q=${q}`, { signal })),
-        lasting(() => api.get<Chat[]>(`/api/chats/search?q=${q}`, { signal })),
+        lasting(() => api.get(`/api/users/search?q=${q}`, { as: answers.people, signal })),
+        lasting(() => api.get(`/api/chats/search?q=${q}`, { as: answers.chats, signal })),
       ]);
       if (!current()) return;
       const strange = chats.filter((chat) => !own.some((other) => other.id === chat.id) && !state.chats.get(chat.id)?.hidden);

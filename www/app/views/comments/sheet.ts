@@ -2,6 +2,7 @@ import { tapText } from '#components/textacts';
 import { api } from '#core/api';
 import { ago, dayLabel, hm } from '#core/format';
 import { previewText } from '#core/preview';
+import { all, checkUser, number, record, text, time } from '#core/records';
 import { resender } from '#core/resend';
 import { isMe } from '#core/state';
 import type { Chat, Message, Post } from '#core/types';
@@ -17,6 +18,8 @@ import { haptic } from '#kit/touch';
 import { openUser } from '#screens';
 import type { Comment } from './types';
 import './comments.css';
+
+const answer = all(record<Comment>({ id: number, user: checkUser, text, created_at: time }, ['id', 'user'], { text: '', created_at: 0 }));
 
 const EMPTY = html`<div class="empty">${icon('comment', 32)}<p>Будьте первым, кто оставит комментарий</p></div>`;
 
@@ -84,7 +87,7 @@ function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): 
   const load = async (): Promise<boolean> => {
     fill(list, html`<div class="empty"><span class="spin"></span></div>`);
     try {
-      const comments = await api.get<Comment[]>(path, { signal });
+      const comments = await api.get(path, { as: answer, signal });
       fill(list, comments.length ? html`${each(comments, row)}` : EMPTY);
       count();
       return true;

@@ -1,5 +1,6 @@
 import { ending } from '#components/posts/media';
 import { trackList } from '#components/tracks';
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { fsize } from '#core/format';
 import type { MusicTrack, PostMedia } from '#core/types';
@@ -37,7 +38,7 @@ async function addFiles(list: Attachment[], kind: LocalFile['kind'], picked: Pro
 
 /** Lets the user take tracks out of their own music, one by one. */
 async function addTracks(list: Attachment[], changed: () => void): Promise<void> {
-  const tracks = await api.get<MusicTrack[]>('/api/music');
+  const tracks = await api.get('/api/music', { as: answers.tracks });
   if (!tracks.length) return void toast('В вашей музыке пока пусто');
   const { body, signal } = sheet({ title: 'Выберите треки', full: true, body: html`<div class="actions"></div>` });
   const isTaken = ({ id }: MusicTrack) => list.some((one) => 'track' in one && one.track.id === id);

@@ -1,4 +1,5 @@
 import { type Item, postList } from '#components/posts/list';
+import * as answers from '#core/answers';
 import { api, offlineError } from '#core/api';
 import { after as later } from '#core/async';
 import { bus } from '#core/bus';
@@ -59,7 +60,7 @@ export function feedList(box: HTMLElement, feed: FeedName, { suggestions, onFres
 
   const ask = (after?: number | string): Promise<FeedPage> => {
     const where = new URLSearchParams({ tab: feed, ...(after && { cursor: String(after) }) });
-    return api.get<FeedPage>(`/api/feed?${where}`, { signal });
+    return api.get(`/api/feed?${where}`, { as: answers.feedPage, signal });
   };
   const first = async (): Promise<FeedPage> => {
     if (atStart && feed === 'foryou') {

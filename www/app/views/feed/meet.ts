@@ -1,4 +1,5 @@
 import { meetCard } from '#components/meet';
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { fnum, pluralForm } from '#core/format';
@@ -101,7 +102,7 @@ export function meeting(tab: HTMLElement, redrawList: () => void): () => Promise
     redraw($('.feed-side', tab)!, wide.matches ? side() : none);
     redrawList();
   };
-  const ask = () => api.get<FeedSuggestions>('/api/feed/suggestions');
+  const ask = () => api.get('/api/feed/suggestions', { as: answers.suggestions });
   const load = async (answer = ask()) => {
     known = await answer.catch(() => known);
     draw();

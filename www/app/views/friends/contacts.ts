@@ -1,3 +1,4 @@
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import type { ContactEntry } from '#core/types';
 import { $, fill, html } from '#kit/html';
@@ -34,7 +35,7 @@ export function contacts(pane: HTMLElement, signal: AbortSignal): Part {
   const draw = () =>
     show?.(known.map((entry) => ({ user: { ...entry.user, name: entry.name }, friend: friendshipWith(entry.user), sub: about(entry) })));
   const { reload } = remote(box, {
-    load: () => api.get<ContactEntry[]>('/api/contacts'),
+    load: () => api.get('/api/contacts', { as: answers.contacts }),
     draw(answer) {
       known = answer;
       if (!known.length) {

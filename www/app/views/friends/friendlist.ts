@@ -1,6 +1,7 @@
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { isMe } from '#core/state';
-import type { FriendLists, User } from '#core/types';
+import type { User } from '#core/types';
 import { $, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { userItem } from '#kit/people';
@@ -14,7 +15,7 @@ export function openFriendList(user: User): void {
   if (isMe(user)) return openPart('friends');
   const { el, signal } = page({ title: `Друзья · ${user.name}`, body: html`<div class="page-body"></div>` });
   remoteList<User>($('.page-body', el)!, {
-    load: async () => (await api.get<Pick<FriendLists, 'friends'>>(`/api/friends?user_id=${user.id}`, { signal })).friends,
+    load: async () => (await api.get(`/api/friends?user_id=${user.id}`, { as: answers.friendLists, signal })).friends,
     row: (friend) => userItem(friend),
     acts: { open: ({ id }) => openUser(id) },
     empty: emptyState('users', 'Список друзей пуст'),

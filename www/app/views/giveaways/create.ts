@@ -35,12 +35,10 @@ const MOST = 100;
 const chip = (value: number, label: string, on: boolean): Html =>
   html`<button class="chip${on && ' active'}" role="radio" aria-checked="${on}" data-value="${value}">${label}</button>`;
 
-const ask = <T>(path: string, otherwise: T): Promise<T> => api.get<T>(path).catch(() => otherwise);
-
 /** Lets the owner of a group or channel give something away there. The whole cost is charged at once. */
 export async function createGiveaway({ id }: Chat): Promise<void> {
   const [{ plans }, catalog] = await Promise.all([
-    ask<{ plans: PremiumPlan[] }>('/api/premium', { plans: [] }),
+    api.get<{ plans: PremiumPlan[] }>('/api/premium').catch(() => ({ plans: [] })),
     getCatalog().catch((): GiftCatalogItem[] => []),
   ]);
   const gifts = catalog.filter(({ limit, retired }) => !limit && !retired);

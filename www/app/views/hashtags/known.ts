@@ -1,7 +1,8 @@
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import type { TagCount } from '#core/types';
 
-const ask = (path: string): Promise<TagCount[]> => api.get<TagCount[]>(path).catch(() => []);
+const ask = (path: string): Promise<TagCount[]> => api.get(path, { as: answers.tags }).catch(() => []);
 
 /** The tags that the user's chats have most. */
 export const topHashtags = (): Promise<TagCount[]> => ask('/api/hashtags/top');

@@ -1,3 +1,4 @@
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import type { Face, User } from '#core/types';
@@ -39,7 +40,7 @@ export function blacklistPage(): void {
   });
   const list = remoteList<User>($('.page-body > div', el)!, {
     async load() {
-      const users = await api.get<User[]>('/api/blocks', { signal });
+      const users = await api.get('/api/blocks', { as: answers.people, signal });
       // An empty list says it itself.
       $('.note', el)!.hidden = !users.length;
       return users;

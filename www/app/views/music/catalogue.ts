@@ -1,4 +1,5 @@
 import { trackRows } from '#components/tracks';
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import type { MusicTrack } from '#core/types';
 import { html } from '#kit/html';
@@ -19,7 +20,7 @@ export function drawCatalogue(view: MusicView, pane: HTMLElement, signal: AbortS
     () => toast('Уже в вашей музыке'),
   );
   const list: RemoteList<MusicTrack> = remoteList(pane, {
-    load: () => api.get<MusicTrack[]>(`/api/music/all?q=${encodeURIComponent(view.query)}`, { signal }),
+    load: () => api.get(`/api/music/all?q=${encodeURIComponent(view.query)}`, { as: answers.tracks, signal }),
     head: (items) =>
       items.length ? html`<div class="section">${view.query ? `Найдено по «${view.query}»` : 'Популярное в Vantiro'}</div>` : null,
     ...trackRows(pane, () => list.items, { end: addButton, acts: { add }, signal }),

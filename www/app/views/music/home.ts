@@ -1,5 +1,6 @@
 import { drawPlay, equaliser, playTracks, trackList } from '#components/tracks';
 import { mediaUrl } from '#core/address';
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { firstWord } from '#core/format';
@@ -102,7 +103,7 @@ export function drawHome(view: MusicView, pane: HTMLElement, signal: AbortSignal
     if (place) drawNow(place);
   };
   const part = remote(pane, {
-    load: () => api.get<MusicHome>('/api/music/home', { signal }),
+    load: () => api.get('/api/music/home', { as: answers.musicHome, signal }),
     draw(answer) {
       const news = JSON.stringify(answer);
       // Whoever comes back finds everything where it was.

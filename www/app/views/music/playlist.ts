@@ -1,4 +1,5 @@
 import { trackRows } from '#components/tracks';
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import type { MusicTrack, Playlist } from '#core/types';
 import { onActs, showError } from '#kit/actions';
@@ -19,7 +20,7 @@ const MOST = 40;
 
 async function addTrack({ id, tracks = [] }: Playlist): Promise<boolean> {
   const there = new Set(tracks.map((track) => track.id));
-  const others = (await api.get<MusicTrack[]>('/api/music')).filter((track) => !there.has(track.id));
+  const others = (await api.get('/api/music', { as: answers.tracks })).filter((track) => !there.has(track.id));
   if (!others.length) {
     toast('Все треки уже в плейлисте');
     return false;
@@ -40,7 +41,7 @@ export function openPlaylist(id: number, own: boolean): void {
   const tracks = () => playlist?.tracks ?? [];
   const list: RemoteList<MusicTrack> = remoteList(body, {
     async load() {
-      playlist = await api.get<Playlist>(`/api/playlists/${id}`, { signal });
+      playlist = await api.get(`/api/playlists/${id}`, { as: answers.playlist, signal });
       $('.title', el)!.textContent = el.ariaLabel = playlist.title;
       return tracks();
     },

@@ -1,5 +1,5 @@
+import * as answers from '#core/answers';
 import { api } from '#core/api';
-import type { Playlist } from '#core/types';
 import { onActs, showError } from '#kit/actions';
 import { promptDlg } from '#kit/dialog';
 import { html } from '#kit/html';
@@ -14,7 +14,7 @@ import { openPlaylist } from './playlist';
 /** Somebody's playlists as tiles, and for the user's own the way to a new one. */
 export function drawPlaylists({ owner }: MusicView, pane: HTMLElement, signal: AbortSignal): Part {
   const part = remote(pane, {
-    load: () => api.get<Playlist[]>(`/api/playlists${owner ? `?user_id=${owner}` : ''}`, { signal }),
+    load: () => api.get(`/api/playlists${owner ? `?user_id=${owner}` : ''}`, { as: answers.playlists, signal }),
     draw: (lists) => html`
       <div class="section">Плейлисты</div>
       <div class="music-grid">

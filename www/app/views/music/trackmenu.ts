@@ -1,5 +1,6 @@
+import * as answers from '#core/answers';
 import { api } from '#core/api';
-import type { MusicTrack, Playlist } from '#core/types';
+import type { MusicTrack } from '#core/types';
 import { showError } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';
 import { type Html, html } from '#kit/html';
@@ -22,7 +23,7 @@ interface TrackPlace {
 const LONGEST = 200;
 
 async function addToPlaylist({ id }: MusicTrack): Promise<void> {
-  const lists = await api.get<Playlist[]>('/api/playlists');
+  const lists = await api.get('/api/playlists', { as: answers.playlists });
   if (!lists.length) return void toast('Сначала создайте плейлист во вкладке «Плейлисты»');
   const picked = await actionSheet<number>(
     lists.map((list) => ({ label: list.title, icon: 'music', value: list.id })),

@@ -1,4 +1,5 @@
 import { trackRows } from '#components/tracks';
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { folded } from '#core/plaintext';
 import type { MusicTrack } from '#core/types';
@@ -39,7 +40,7 @@ export function drawTracks(view: MusicView, pane: HTMLElement, signal: AbortSign
   };
   const list: RemoteList<MusicTrack> = remoteList(pane, {
     async load() {
-      all = await api.get<MusicTrack[]>(`/api/music${own ? '' : `?user_id=${view.owner}`}`, { signal });
+      all = await api.get(`/api/music${own ? '' : `?user_id=${view.owner}`}`, { as: answers.tracks, signal });
       return found();
     },
     head: () => html`

@@ -3,8 +3,9 @@ import { postList } from '#components/posts/list';
 import { keepFace, writeCard } from '#components/posts/write';
 import { ACROSS, inRows, shotsRow } from '#components/shots';
 import { trackList } from '#components/tracks';
+import * as answers from '#core/answers';
 import { api } from '#core/api';
-import type { MusicTrack, Post, PostPicture, UserProfile } from '#core/types';
+import type { PostPicture, UserProfile } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
@@ -27,7 +28,7 @@ const drawPosts: Draw = (profile, pane, signal) => {
   fill(pane, html`${own && writeCard('post')}<div></div>`);
   if (own) keepFace(pane, signal);
   return postList(pane.lastElementChild as HTMLElement, {
-    load: () => api.get<Post[]>(`/api/users/${id}/posts`, { signal }),
+    load: () => api.get(`/api/users/${id}/posts`, { as: answers.posts, signal }),
     empty: emptyState('edit', own ? 'Опубликуйте первую запись — её увидят друзья в ленте' : 'Записей пока нет'),
     signal,
   }).reload;
@@ -70,7 +71,7 @@ const noMusic = (own: boolean): Html =>
 
 const drawMusic: Draw = ({ id, own }, pane, signal) => {
   const list = remote(pane, {
-    load: () => api.get<MusicTrack[]>(own ? '/api/music' : `/api/music?user_id=${id}`, { signal }),
+    load: () => api.get(own ? '/api/music' : `/api/music?user_id=${id}`, { as: answers.tracks, signal }),
     draw(tracks) {
       if (!tracks.length) return noMusic(own);
       const more = own || tracks.length > MOST_TRACKS;

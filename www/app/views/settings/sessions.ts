@@ -1,6 +1,7 @@
 import { api } from '#core/api';
 import { after } from '#core/async';
 import { ago } from '#core/format';
+import { all, record, text, time } from '#core/records';
 import { busy, onActs } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { $, each, type Html, html } from '#kit/html';
@@ -11,6 +12,8 @@ import { toast } from '#kit/toast';
 import { scanAndConfirm } from '#screens';
 import type { DeviceSession } from './types';
 import './settings.css';
+
+const answer = all(record<DeviceSession>({ device: text, ip: text, last_active: time }, ['id'], { device: '', ip: '', last_active: 0 }));
 
 const nameOf = ({ device }: DeviceSession): string => device || 'Устройство';
 
@@ -56,7 +59,7 @@ export function sessionsPage(): void {
   });
   let sessions: DeviceSession[] = [];
   const list = remote<DeviceSession[]>($('.set-devices', el)!, {
-    load: () => api.get('/api/sessions', { signal }),
+    load: () => api.get('/api/sessions', { as: answer, signal }),
     draw(answer) {
       sessions = answer;
       return content(sessions);

@@ -1,3 +1,4 @@
+import { stickerPacks } from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import type { StickerPack } from '#core/types';
@@ -36,7 +37,7 @@ export function stickerPage(): void {
   });
   let packs: StickerPack[] = [];
   const list = remote<StickerPack[]>($('.list', el)!, {
-    load: () => api.get('/api/stickers', { signal }),
+    load: () => api.get('/api/stickers', { as: stickerPacks, signal }),
     draw(answer) {
       packs = answer;
       return packs.length ? html`${each(packs, packRow)}` : none;

@@ -1,4 +1,5 @@
 import { countText, packGrid } from '#components/packs';
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
@@ -16,7 +17,7 @@ export async function openStickerPack(id: number): Promise<void> {
   const current = begin();
   let pack: StickerPack;
   try {
-    pack = await api.get<StickerPack>(`/api/stickers/packs/${id}`);
+    pack = await api.get(`/api/stickers/packs/${id}`, { as: answers.stickerPack });
   } catch (error) {
     return showError(error);
   }

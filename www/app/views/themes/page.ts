@@ -1,3 +1,4 @@
+import { all, checkUser, number, object, record, text } from '#core/records';
 import '#components/looks';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
@@ -18,6 +19,13 @@ import { PRESETS } from './presets';
 import { previewTheme } from './preview';
 import type { ThemeData, ThemeRecord } from './types';
 import './themes.css';
+
+const answer = all(
+  record<ThemeRecord>({ id: number, name: text, data: object, author: checkUser, installs: number }, ['id', 'data'], {
+    name: '',
+    installs: 0,
+  }),
+);
 
 const ORDERS = [
   { value: 'top', label: 'Популярные' },
@@ -81,7 +89,7 @@ export function openThemes(): void {
 
   let hasMine = false;
   async function loadMine(): Promise<void> {
-    const themes = await api.get<ThemeRecord[]>('/api/themes/mine', { signal }).catch(() => null);
+    const themes = await api.get('/api/themes/mine', { as: answer, signal }).catch(() => null);
     if (!themes || signal.aborted) return;
     hasMine = true;
     fill($('.th-mine', el)!, themes.length ? html`<div class="section">Мои темы</div>${cards(themes, place)}` : html``);
@@ -93,7 +101,7 @@ export function openThemes(): void {
     load() {
       // Whoever has no connection gets both with the next try.
       if (!hasMine) void loadMine();
-      return api.get<ThemeRecord[]>(`/api/themes?sort=${order}`, { signal });
+      return api.get(`/api/themes?sort=${order}`, { as: answer, signal });
     },
     draw(themes) {
       const all = themes.length

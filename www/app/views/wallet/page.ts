@@ -5,6 +5,7 @@ import { debounce, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { ago, coins, fmt } from '#core/format';
 import { own } from '#core/own';
+import { all, number, record, text, time, word } from '#core/records';
 import type { WalletInfo } from '#core/types';
 import { refreshBalance } from '#core/wallet';
 import { onActs } from '#kit/actions';
@@ -20,6 +21,8 @@ import { sendTransfer } from './transfer';
 import type { WithdrawalRequest } from './types';
 import { MINIMUM, withdraw } from './withdraw';
 import './wallet.css';
+
+const answer = all(record<WithdrawalRequest>({ id: number, amount: number, card: text, status: word, created_at: time }, ['id', 'amount']));
 
 const SETTLES = 400;
 
@@ -118,7 +121,7 @@ export function openWallet(): void {
     const current = begin();
     const [found, requests] = await Promise.all([
       refreshBalance(),
-      api.get<WithdrawalRequest[]>('/api/wallet/withdrawals', { signal }).catch(() => []),
+      api.get('/api/wallet/withdrawals', { as: answer, signal }).catch(() => []),
     ]);
     if (!current() || signal.aborted) return;
     if (!found) {

@@ -2,6 +2,7 @@ import { api } from '#core/api';
 import { bus } from '#core/bus';
 import type { Events } from '#core/events';
 import { ls } from '#core/ls';
+import { all, number, record, text } from '#core/records';
 import { state } from '#core/state';
 import { isNews, tellDraft } from './tell';
 
@@ -24,7 +25,9 @@ export function takeDraft(draft: Draft): void {
 
 /** Fetches what was left unsent elsewhere. A draft of this device counts for more. */
 export async function syncDrafts(): Promise<void> {
-  const drafts = await api.get<Draft[]>('/api/drafts').catch(() => []);
+  const drafts = await api
+    .get('/api/drafts', { as: all(record<Draft>({ chat_id: number, text }, ['chat_id'], { text: '' })) })
+    .catch(() => []);
   for (const draft of drafts) {
     if (!draft.text || kept(draft.chat_id)) continue;
     // It was sent or deleted here, and the service hasn't heard of that.

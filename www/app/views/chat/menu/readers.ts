@@ -1,5 +1,6 @@
+import * as answers from '#core/answers';
 import { api } from '#core/api';
-import type { Message, User } from '#core/types';
+import type { Message } from '#core/types';
 import { showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { fill, html } from '#kit/html';
@@ -11,7 +12,7 @@ import { openUser } from '#screens';
 export async function showReaders({ id }: Message): Promise<void> {
   const { body, close, signal } = sheet({ title: 'Прочитали', body: html`<div class="empty"><span class="spin"></span></div>` });
   try {
-    const readers = await api.get<User[]>(`/api/messages/${id}/readers`, { signal });
+    const readers = await api.get(`/api/messages/${id}/readers`, { as: answers.people, signal });
     fill(
       body,
       readers.length

@@ -1,5 +1,6 @@
 import { ApiError, api } from '#core/api';
 import { debounce } from '#core/async';
+import { all, record, text } from '#core/records';
 import type { PictureMedia } from '#core/types';
 import { upload } from '#core/upload';
 import { busy, onActs, showError } from '#kit/actions';
@@ -13,6 +14,8 @@ import type { ChatView } from '../view';
 import { closePanel } from './toggle';
 
 type Gif = PictureMedia & { preview?: string };
+
+const answer = all(record<Gif>({ url: text, preview: text }, ['url']));
 
 const note = (text: string): Html => html`<div class="empty"><p>${text}</p></div>`;
 
@@ -34,7 +37,7 @@ export function drawGifs(view: ChatView, pane: HTMLElement, signal: AbortSignal)
   const tile = ({ url, preview, w, h }: Gif, at: number): Html =>
     html`<button data-act="send" data-at="${at}" aria-label="Отправить GIF" style="aspect-ratio:${w && h ? Number(w) / Number(h) : 1}">${loopEl({ url: preview || url })}</button>`;
   const found = remote(grid, {
-    load: () => api.get<Gif[]>(`/api/gifs?q=${encodeURIComponent(field.value.trim())}`, { signal }),
+    load: () => api.get(`/api/gifs?q=${encodeURIComponent(field.value.trim())}`, { as: answer, signal }),
     draw(answer) {
       gifs = answer;
       return gifs.length

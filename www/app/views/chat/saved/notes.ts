@@ -1,3 +1,4 @@
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
@@ -69,7 +70,7 @@ export function openNotes(view: ChatView, selection: Selection, leave: () => voi
     const current = begin();
     const query = inFolder ? `folder=${selection.folder}` : `tag=${encodeURIComponent(selection.tag)}`;
     try {
-      const found = await api.get<Message[]>(`/api/saved/messages?${query}`, { signal });
+      const found = await api.get(`/api/saved/messages?${query}`, { as: answers.messages, signal });
       if (!current()) return;
       notes = found.reverse();
       loaded = true;

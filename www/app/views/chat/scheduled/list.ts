@@ -1,3 +1,4 @@
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { previewText } from '#core/preview';
@@ -28,7 +29,7 @@ export function scheduledList(view: ChatView): void {
   const { body, close, signal } = sheet({ title: 'Отложенные' });
   view.signal.addEventListener('abort', close, { signal });
   const list = remote(body, {
-    load: () => api.get<Scheduled[]>(`/api/chats/${view.id}/scheduled`, { signal }),
+    load: () => api.get(`/api/chats/${view.id}/scheduled`, { as: answers.scheduled, signal }),
     draw: (messages) => (messages.length ? html`<div class="list">${messages.map(row)}</div>` : NONE),
     waits: html`<div class="empty"><span class="spin"></span></div>`,
     signal,

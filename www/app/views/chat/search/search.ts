@@ -1,4 +1,5 @@
 import { around, foundRow, highlight } from '#components/found';
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { dayLabel } from '#core/format';
 import { folded, plainText } from '#core/plaintext';
@@ -62,7 +63,8 @@ async function find(
   before: number | undefined,
   signal: AbortSignal,
 ): Promise<Page<Message, number>> {
-  if (!isSecret) return { items: await api.get<Message[]>(`/api/chats/${id}/search?q=${encodeURIComponent(query)}`, { signal }) };
+  if (!isSecret)
+    return { items: await api.get(`/api/chats/${id}/search?q=${encodeURIComponent(query)}`, { as: answers.messages, signal }) };
   const { findSecret } = await import('#core/secret/history');
   const words = folded(query);
   return findSecret(id, ({ text }) => typeof text === 'string' && folded(text).includes(words), { before, signal });

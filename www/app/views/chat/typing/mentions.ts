@@ -1,4 +1,5 @@
 import { suggestions } from '#components/suggestions';
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { loadMembers } from '#core/chats';
 import { folded } from '#core/plaintext';
@@ -26,7 +27,7 @@ async function findMembers(view: ChatView, words: string): Promise<ChatMember[]>
   const known = members.filter(fits);
   if (known.length >= MOST || !words || members_count <= members.length) return known.slice(0, MOST);
   const query = new URLSearchParams({ q: words, limit: '20' });
-  const found = await api.get<ChatMember[]>(`/api/chats/${id}/members?${query}`).catch(() => []);
+  const found = await api.get(`/api/chats/${id}/members?${query}`, { as: answers.members }).catch(() => []);
   const others = found.filter((member) => fits(member) && !known.some((one) => one.id === member.id));
   return [...known, ...others].slice(0, MOST);
 }

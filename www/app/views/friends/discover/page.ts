@@ -1,7 +1,8 @@
+import { friendLists } from '#core/answers';
 import { api } from '#core/api';
 import { plural } from '#core/format';
 import { hasNative } from '#core/platform';
-import type { FriendLists, OwnPhone, User } from '#core/types';
+import type { OwnPhone, User } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { page } from '#kit/pages';
@@ -87,18 +88,18 @@ export function discoverPage(): void {
   });
   drawIntro();
   // Without them the page does as well.
-  const ask = <T>(path: string, take: (answer: T) => void) =>
-    void api.get<T>(path, { signal }).then(
+  const later = <T>(asked: Promise<T>, take: (answer: T) => void) =>
+    void asked.then(
       (answer) => {
         take(answer);
         if (isIntro()) drawIntro();
       },
       () => {},
     );
-  ask<OwnPhone>('/api/me/phone', (answer) => {
+  later(api.get<OwnPhone>('/api/me/phone', { signal }), (answer) => {
     own = answer;
   });
-  ask<FriendLists>('/api/friends', (answer) => {
+  later(api.get('/api/friends', { as: friendLists, signal }), (answer) => {
     friends = answer.friends;
   });
 }

@@ -1,4 +1,5 @@
 import { meetCard } from '#components/meet';
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { ageOf, ageText } from '#core/birthday';
 import { plural } from '#core/format';
@@ -27,12 +28,12 @@ const WAITS = html`<div class="find-grid">${Array(6).fill(html`<article class="m
 
 async function find(): Promise<Found> {
   if (!isPlain(filter)) {
-    const people = await api.get<PersonResult[]>(`/api/people/search?${queryOf(filter)}`);
+    const people = await api.get(`/api/people/search?${queryOf(filter)}`, { as: answers.foundPeople });
     return { title: `Найдено: ${people.length}${people.length >= MOST ? '+' : ''}`, people };
   }
-  const people = await api.get<PersonResult[]>('/api/friends/suggestions');
+  const people = await api.get('/api/friends/suggestions', { as: answers.foundPeople });
   if (people.length) return { title: 'Возможно, вы знакомы', people };
-  return { title: 'Люди в Vantiro', people: await api.get<PersonResult[]>('/api/people/search') };
+  return { title: 'Люди в Vantiro', people: await api.get('/api/people/search', { as: answers.foundPeople }) };
 }
 
 function about({ birthday, city, mutual, username }: PersonResult): string {

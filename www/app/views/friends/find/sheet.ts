@@ -1,3 +1,4 @@
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
 import { onActs } from '#kit/actions';
@@ -56,7 +57,7 @@ export function openFilters(onChange: (changes: Partial<PeopleFilter>) => void):
   const suggest = async () => {
     const current = begin();
     const text = input('city').value.trim();
-    const names = await api.get<string[]>(`/api/people/cities?q=${encodeURIComponent(text)}`, { signal }).catch(() => null);
+    const names = await api.get(`/api/people/cities?q=${encodeURIComponent(text)}`, { as: answers.texts, signal }).catch(() => null);
     if (!names || !current()) return;
     const others = names.filter((name) => name !== text);
     fill(
