@@ -1,4 +1,4 @@
-import { type LocalTrackPublication, type Participant, Room, RoomEvent, Track } from 'livekit-client';
+import { type LocalTrackPublication, type Participant, Room, RoomEvent, setLogLevel, Track } from 'livekit-client';
 import { parseJson } from '#core/api';
 import type { User } from '#core/types';
 import type { Slot } from './connection';
@@ -22,6 +22,8 @@ const sourceOf = (slot: Slot, shared: boolean): Track.Source =>
       : shared
         ? Track.Source.ScreenShare
         : Track.Source.Camera;
+
+setLogLevel('error');
 
 /** A room as the client of the media server has it. */
 export function openRoom(events: RoomEvents): MediaRoom {

@@ -1,0 +1,27 @@
+import { expect, test, vi } from 'vitest';
+import { $, $$ } from '#kit/html';
+import { overlayStack } from '#kit/overlays';
+import { CallWindow, controls } from './window';
+
+test('a call shrinks to a bar, and each call ends only its own', async () => {
+  const act = vi.fn();
+  const [one, many] = ['Марина', 'Поход'].map((title) => new CallWindow({ cls: 'some', title, icon: 'phone', act }));
+  one.el.append(
+    ...new DOMParser().parseFromString(String(controls([{ act: 'mute', icon: 'mic', label: 'Микрофон' }])), 'text/html').body.children,
+  );
+  $('button', one.el)!.click();
+  expect(act).toHaveBeenCalledWith('mute');
+  // The back key minimises the one on top.
+  overlayStack.at(-1)?.();
+  expect([one.minimized, many.minimized]).toEqual([false, true]);
+  one.minimize();
+  one.tick('0:07');
+  expect($$('.call-mini').map(({ textContent }) => textContent)).toEqual(['Марина· 0:07']);
+  many.close();
+  expect($$('.call-mini')).toHaveLength(1);
+  $('.call-mini')!.click();
+  expect([one.minimized, $('.call-mini'), overlayStack.length]).toEqual([false, null, 1]);
+  one.close();
+  await expect.poll(() => $$('.call-page')).toHaveLength(0);
+  expect(overlayStack).toEqual([]);
+});
