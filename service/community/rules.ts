@@ -35,7 +35,17 @@ export function rules(service: Service): void {
     decide(id, me, { voice_room: check.flag(body.enabled, 'Голосовая комната') }),
   );
 
+  routes.on('POST /api/chats/:id/web-preview', ({ me, id, body }) => {
+    const { chat, member } = ownChat(service, id, me);
+    if (chat.type !== 'channel') refuse(400, 'Страница в интернете бывает у каналов');
+    need(service, chat, member, 'change_info', 'Это решают администраторы канала');
+    const web_preview = check.flag(body.enabled, 'Посты в интернете');
+    db.change('chats', chat, { web_preview });
+    tellChat(service, id, 'chat', { id, web_preview });
+  });
+
   events.on('chat record', ({ record, chat }) => {
+    if (chat.type === 'channel') record.web_preview = chat.web_preview ?? true;
     if (chat.type === 'group') Object.assign(record, { slow_mode: chat.slow_mode ?? 0, voice_room: !!chat.voice_room });
   });
 

@@ -23,6 +23,8 @@ declare module '../chats/tables' {
     /** How many seconds members wait between two messages. */
     slow_mode?: number | null;
     voice_room?: boolean;
+    /** Whether the posts of a public channel can be read without an account; they can, unless somebody has decided. */
+    web_preview?: boolean;
   }
 }
 
@@ -51,4 +53,5 @@ export const steps: Step[] = [
      created_at INTEGER NOT NULL
    );
    CREATE INDEX audit_by_chat ON audit (chat_id, id);`,
+  'ALTER TABLE chats ADD COLUMN web_preview BOOL',
 ];

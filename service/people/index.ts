@@ -4,8 +4,8 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { mayMeet, ownChat } from '../chats/access';
-import { listeners, peerOf } from '../chats/members';
-import { need } from '../chats/rights';
+import { listeners, peerOf, seeing } from '../chats/members';
+import { need, topicOf } from '../chats/rights';
 import { birthDate } from './birth';
 import { presence, tellOthers } from './presence';
 import { changedPrivacy, isOpen, takesMessages } from './privacy';
@@ -77,9 +77,10 @@ function start(service: Service): void {
   realtime.hear('typing', ({ me, body }) => {
     const { chat, member } = ownChat(service, check.id(body.chat_id, 'Чат'), me);
     mayMeet(service, chat, member);
-    need(service, chat, member, 'send_messages');
+    const topic = topicOf(chat, { topic_id: body.topic_id ? check.id(body.topic_id, 'Тема') : undefined });
+    need(service, chat, member, 'send_messages', undefined, topic);
     const kind = check.oneOf(body.kind ?? 'text', DOINGS, 'Занятие');
-    const others = listeners(service, chat.id).filter((id) => id !== me.id);
+    const others = seeing(service, chat.id, topic, listeners(service, chat.id)).filter((id) => id !== me.id);
     realtime.send(others, 'typing', { chat_id: chat.id, user_id: me.id, name: me.name, kind });
   });
 }

@@ -6,7 +6,7 @@ import { ownChat } from '../chats/access';
 import { listeners } from '../chats/members';
 import { chatFor, countMembers } from '../chats/records';
 import type { Right } from '../chats/rightnames';
-import { ChatRights, need, rightsOf } from '../chats/rights';
+import { ChatRights, heldBack, need } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 import { topicsFor } from '../topics/records';
@@ -28,9 +28,10 @@ export function serverFor(service: Service, id: number, me: UserRow, right: Righ
 export function channelsFor(service: Service, chat: ChatRow, member: MemberRow): ServerChannel[] {
   const rights = new ChatRights(service, chat);
   const manages = rights.of(member).has('manage_channels');
+  const quiet = !!heldBack(service, chat, member);
   const anybody: MemberRow = { chat_id: chat.id, user_id: 0, role: 'member', read: 0 };
   return topicsFor(service, rights, member, member.user_id).map((topic, at) => {
-    const own = rightsOf(service, chat, member, topic.id);
+    const own = rights.of(member, topic.id);
     const voice = topic.kind === 'voice' || topic.kind === 'video';
     const record: ServerChannel = {
       ...topic,
@@ -42,8 +43,8 @@ export function channelsFor(service: Service, chat: ChatRow, member: MemberRow):
       private: !rights.sees(anybody, topic.id),
       ...(voice && {
         can_connect: own.has('connect'),
-        can_stream: own.has('stream'),
-        can_video: own.has('video'),
+        can_stream: !quiet && own.has('stream'),
+        can_video: !quiet && own.has('video'),
         can_vad: own.has('use_vad'),
         can_status: own.has('set_voice_status'),
         voice: callIn(service, -topic.id, member.user_id),

@@ -35,7 +35,7 @@ export interface ServerFrames {
 
 /** Frames that the client sends, by type. Those of one screen family stand in its `types.ts`. */
 export interface ClientFrames {
-  typing: { chat_id: number; kind: TypingKind };
+  typing: { chat_id: number; topic_id?: number; kind: TypingKind };
 }
 
 export type TypingKind = 'text' | 'voice' | 'video' | 'upload';

@@ -90,7 +90,7 @@ function buildField(view: ChatView, foot: HTMLElement): void {
     // What the program writes into the field is nobody's typing.
     if (!event.isTrusted || !field.value || Date.now() - typedAt <= 3000) return;
     typedAt = Date.now();
-    socket.send('typing', { chat_id: view.id, kind: 'text' });
+    socket.send('typing', { chat_id: view.id, topic_id: view.topicId, kind: 'text' });
   });
   field.addEventListener('keydown', (event) => {
     if (sendsOn(event)) submit(view);

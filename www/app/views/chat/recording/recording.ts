@@ -89,7 +89,7 @@ export class Recording {
 
   private tell(): void {
     this.toldAt = this.seconds;
-    socket.send('typing', { chat_id: this.view.id, kind: this.kind });
+    socket.send('typing', { chat_id: this.view.id, topic_id: this.view.topicId, kind: this.kind });
   }
 
   /** The finger that holds the button has moved. */

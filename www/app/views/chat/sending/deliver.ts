@@ -62,7 +62,7 @@ export async function deliver(view: ChatView, parcel: Parcel, reply: Message | n
   const row = addPending(id, { type, text, topic_id, reply_to, media: parcel.local(urls) });
   const temp = row.temp as number;
   releaseWith(id, temp, urls);
-  socket.send('typing', { chat_id: id, kind: 'upload' });
+  socket.send('typing', { chat_id: id, topic_id: view.topicId, kind: 'upload' });
   const { signal } = trackUpload(id, temp, parcel.name, sizeOf(files));
 
   const uploaded = async () => {
