@@ -17,33 +17,40 @@ export class Line {
   private readonly waits: { start: string; hold: (go: () => void) => void }[] = [];
   private port = 0;
   private readonly server = createServer((client) => {
-    const service = connect(this.to, '127.0.0.1');
-    for (const [from, to] of [
-      [client, service],
-      [service, client],
-    ]) {
-      this.sockets.add(from);
-      from.on('data', (data) => {
-        if (from === service) return void (this.answers && to.write(data));
-        const at = this.waits.findIndex(({ start }) => data.subarray(0, start.length).equals(Buffer.from(start)));
-        if (at < 0) return void to.write(data);
-        // Nothing else comes this way before the answer: other requests take connections of their own.
-        from.pause();
-        const go = () => {
-          to.write(data);
-          from.resume();
-        };
-        this.waits.splice(at, 1)[0].hold(go);
+    let service = this.reach(client);
+    client.on('data', (data) => {
+      const at = this.waits.findIndex(({ start }) => data.subarray(0, start.length).equals(Buffer.from(start)));
+      if (at < 0) return void service.write(data);
+      // The service would soon end a connection on which nothing comes.
+      service.removeAllListeners('close').destroy();
+      client.pause();
+      this.waits.splice(at, 1)[0].hold(() => {
+        service = this.reach(client);
+        service.write(data);
+        client.resume();
       });
-      from.on('error', () => {});
-      from.on('close', () => {
-        this.sockets.delete(from);
-        to.destroy();
-      });
-    }
+    });
+    this.keep(client, () => service.destroy());
   });
 
   constructor(private readonly to: number) {}
+
+  /** Opens a way on to the service, and brings back what comes from there. */
+  private reach(client: Socket): Socket {
+    const service = connect(this.to, '127.0.0.1');
+    service.on('data', (data) => this.answers && client.write(data));
+    this.keep(service, () => client.destroy());
+    return service;
+  }
+
+  private keep(socket: Socket, onClose: () => void): void {
+    this.sockets.add(socket);
+    socket.on('error', () => {});
+    socket.on('close', () => {
+      this.sockets.delete(socket);
+      onClose();
+    });
+  }
 
   get url(): string {
     return `http://localhost:${this.port}/web/`;

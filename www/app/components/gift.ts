@@ -72,7 +72,7 @@ let catalog: GiftCatalogItem[] | undefined;
 export const forgetCatalog = (): void => {
   catalog = undefined;
 };
-bus.on('ws:gifts_changed', forgetCatalog);
+for (const news of ['ws:gifts_changed', 'resync'] as const) bus.on(news, forgetCatalog);
 
 /** What can be given. `fresh` asks the service even when the list is known. */
 export async function getCatalog(fresh = false): Promise<GiftCatalogItem[]> {

@@ -21,4 +21,6 @@ export async function refreshBalance(): Promise<WalletInfo | null> {
   }
 }
 
+// Only who has seen it needs it to be right.
+bus.on('resync', () => balance !== null && void refreshBalance());
 bus.on('ws:wallet', ({ balance: rubles }) => typeof rubles === 'number' && take(rubles));

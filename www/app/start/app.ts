@@ -1,6 +1,7 @@
 import { type ApiError, api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
+import { socket } from '#core/socket';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
 import '#core/friends';
@@ -29,7 +30,10 @@ const stopWaiting = bus.on('uploads:changed', () => {
   stopWaiting();
   void import('#kit/uploadpill').then(({ watchUploads }) => watchUploads());
 });
-bus.on('ws:me:refresh', () => void loadMe().catch(() => {}));
+const reloadMe = (): void => void loadMe().catch(() => {});
+bus.on('ws:me:refresh', reloadMe);
+// The first connection comes with a start, which asks by itself.
+bus.on('resync', () => socket.session > 1 && reloadMe());
 
 /** Starts for the user who is signed in on this device, at once if their profile is known. */
 export async function startSignedIn(known?: Me): Promise<void> {

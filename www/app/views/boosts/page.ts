@@ -169,6 +169,6 @@ export function openBoosts(type: Target, id: number, target: BoostTarget = {}, o
     { signal },
   );
   // The subscription brings votes, and takes them away.
-  bus.on('ws:premium', () => void draw(), { signal });
+  for (const news of ['ws:premium', 'resync'] as const) bus.on(news, () => void draw(), { signal });
   void draw();
 }

@@ -96,6 +96,7 @@ export function bind(view: ChatView): void {
   on('resync', () => {
     void refreshList(view);
     if (view.chat.type === 'group') void loadMembers(id);
+    if (view.topicId) void fetchTopic(view);
   });
   on('settings', () => applyTheme(view));
 

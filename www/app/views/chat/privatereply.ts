@@ -5,6 +5,7 @@ import { showError } from '#kit/actions';
 import { stillWanted } from '#kit/pages';
 import { openChat } from '#screens';
 import { storeDraft } from './composer/draftsync';
+import { tellDraft } from './composer/tell';
 import type { PrivateReply } from './screens';
 
 /** Of a longer message, only its beginning is quoted. */
@@ -15,7 +16,9 @@ export async function privateReply({ user, text, from }: PrivateReply): Promise<
   try {
     const { id } = upsertChat(await api.post<Chat>('/api/chats/private', { user_id: user.id }));
     const quote = text.split('\n', LINES).map((line) => `> ${line}`);
-    storeDraft({ chat_id: id, text: `> ${from}:\n${quote.join('\n')}\n\n` });
+    const draft = `> ${from}:\n${quote.join('\n')}\n\n`;
+    storeDraft({ chat_id: id, text: draft });
+    tellDraft(id, draft);
     if (wanted()) await openChat(id);
   } catch (error) {
     showError(error);

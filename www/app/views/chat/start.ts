@@ -6,6 +6,11 @@ bus.on('open:chat', (id) => void openChat(id));
 
 const load = lazy(() => import('./composer/draftsync'));
 
+let started = false;
 // What is written on one device goes on with on another.
-bus.on('start:online', () => void load().then(({ syncDrafts }) => syncDrafts()));
+bus.on('start:online', () => {
+  started = true;
+  void load().then(({ syncDrafts }) => syncDrafts());
+});
+bus.on('resync', () => started && void load().then(({ catchUpDrafts }) => catchUpDrafts()));
 bus.on('ws:draft', (draft) => void load().then(({ takeDraft }) => takeDraft(draft)));

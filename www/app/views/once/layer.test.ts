@@ -5,11 +5,13 @@ import { service, until } from '#core/standin';
 import type { Message } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { openOnce } from './layer';
+import { isUnseen, unseen } from './unseen';
 
 const secure: boolean[] = [];
 window.QuorvexNative = { setSecure: (on) => secure.push(on) };
 
 afterEach(() => {
+  unseen.clear();
   for (const toast of $$('.toast')) toast.remove();
 });
 
@@ -50,6 +52,20 @@ test('closing while it loads shows nothing, and a secret chat beneath stays prot
   expect(secure).toEqual([true, false]);
 });
 
+test('a download that broke can be begun again, one that succeeded cannot', async () => {
+  await open(60_000);
+  (await service.next('GET /once/key')).fail();
+  await until(() => expect($('.once')).toBeNull());
+  expect(isUnseen(5)).toBe(true);
+  void openOnce({ id: 5 } as Message);
+  (await service.next('GET /once/key')).answerText(dot, 200);
+  await until(() => expect($('.once img')).toBeTruthy());
+  expect(isUnseen(5)).toBe(false);
+  expect(service.open, 'the service was asked for it only once').toEqual([]);
+  $<HTMLElement>('.once [aria-label="Закрыть"]')!.click();
+  await until(() => expect($('.once')).toBeNull());
+});
+
 test('the layer closes when its time is over, and says when there is nothing to see', async () => {
   await open(300);
   await service.next('GET /once/key');
@@ -63,10 +79,7 @@ test('the layer closes when its time is over, and says when there is nothing to 
   const video = await until(() => $('.once video') ?? Promise.reject(new Error('no video')));
   video.dispatchEvent(new Event('error'));
   await until(() => expect($$('.toast').at(-1)?.textContent).toBe('Не удалось открыть видео'));
-  expect(
-    service.log.filter((line) => line === 'GET /once/key'),
-    'no copy is made of a video',
-  ).toHaveLength(4);
+  expect(service.log.at(-1), 'no copy is made of a video').toBe('POST /api/messages/5/open-once');
   await until(() => expect($('.once')).toBeNull());
 });
 

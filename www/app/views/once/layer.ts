@@ -1,5 +1,8 @@
 import { mediaUrl } from '#core/address';
-import { api } from '#core/api';
+import { ApiError, api } from '#core/api';
+import { after } from '#core/async';
+import { bus } from '#core/bus';
+import { findMessage } from '#core/loaded';
 import { forbidScreenshots } from '#core/screenshots';
 import type { Message } from '#core/types';
 import { $, h, html } from '#kit/html';
@@ -7,20 +10,29 @@ import { icon } from '#kit/icons';
 import { openPanel } from '#kit/overlays';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
+import { isUnseen, type OnceMedia, unseen } from './unseen';
 import './once.css';
 
-/** What the service answers once, and never again. */
-interface OnceMedia {
-  url: string;
-  kind?: string;
-  /** When the window ends in which it may be seen, and how long the whole window is in seconds. */
-  expires: number;
-  ttl: number;
+/** Opens the file for its one view: the service then counts it as seen, and gives its address this once. */
+async function claim(id: number | null): Promise<OnceMedia> {
+  const { expires, ...media } = await api.post<Omit<OnceMedia, 'ends'> & { expires: number }>(
+    `/api/messages/${id}/open-once`,
+    {},
+    { once: true },
+  );
+  return { ...media, ends: endOf(expires, media.ttl * 1000) };
 }
 
 /** Opens a picture or video for its single view. When the layer closes, nothing of it is left here. */
-export async function openOnce({ id }: Message): Promise<void> {
-  const { url, kind, expires, ttl } = await api.post<OnceMedia>(`/api/messages/${id}/open-once`, {}, { once: true });
+export async function openOnce({ id, chat_id }: Message): Promise<void> {
+  const media = isUnseen(id) ? unseen.get(id)! : await claim(id);
+  const { url, kind, ends, ttl } = media;
+  unseen.set(id, media);
+  const seen = () => void unseen.delete(id);
+  const drawCard = () => {
+    const message = findMessage(chat_id, id as number);
+    if (message) bus.emit('msg:edit', message);
+  };
   haptic(12);
   const video = kind === 'video';
   const layer = h(html`
@@ -35,23 +47,30 @@ export async function openOnce({ id }: Message): Promise<void> {
   $('button', layer)!.addEventListener('click', close);
   for (const event of ['contextmenu', 'selectstart', 'dragstart']) layer.addEventListener(event, (one) => one.preventDefault());
 
-  const ends = endOf(expires, ttl * 1000);
   const left = () => {
     const part = (ends - Date.now()) / (ttl * 1000);
     $('.progress', layer)!.style.setProperty('--p', String(Math.max(0, part)));
     if (part <= 0) close();
   };
   const clock = setInterval(left, 250);
-  signal.addEventListener('abort', () => clearInterval(clock));
+  signal.addEventListener('abort', () => {
+    clearInterval(clock);
+    drawCard();
+    if (isUnseen(id)) after(ends - Date.now(), drawCard);
+  });
 
   const fail = (words: string) => {
     if (!signal.aborted) toast(words);
     close();
   };
   try {
-    const shown = video ? player(url, signal, close, () => fail('Не удалось открыть видео')) : await photo(url, signal);
-    if (!signal.aborted) $('.spin', layer)!.replaceWith(shown);
-  } catch {
+    const shown = video ? player(url, signal, seen, close, () => fail('Не удалось открыть видео')) : await photo(url, signal);
+    if (signal.aborted) return;
+    $('.spin', layer)!.replaceWith(shown);
+    if (!video) seen();
+  } catch (error) {
+    // The service has said that there is nothing.
+    if (error instanceof ApiError) seen();
     fail('Не удалось открыть');
   }
 }
@@ -68,16 +87,17 @@ function endOf(expires: number, whole: number): number {
 /** Comes past every cache and is shown from memory, so that its address is good for nothing afterwards. */
 async function photo(url: string, signal: AbortSignal): Promise<HTMLElement> {
   const answer = await fetch(mediaUrl(url), { cache: 'no-store', signal });
-  if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+  if (!answer.ok) throw new ApiError(`HTTP ${answer.status}`, answer.status);
   const copy = URL.createObjectURL(await answer.blob());
   if (signal.aborted) URL.revokeObjectURL(copy);
   else signal.addEventListener('abort', () => URL.revokeObjectURL(copy));
   return h(html`<img src="${copy}" alt="Фото на один просмотр" draggable="false">`);
 }
 
-function player(url: string, signal: AbortSignal, onEnd: () => void, onFail: () => void): HTMLElement {
+function player(url: string, signal: AbortSignal, onSeen: () => void, onEnd: () => void, onFail: () => void): HTMLElement {
   const video = h<HTMLVideoElement>(html`
     <video src="${mediaUrl(url)}" data-once autoplay playsinline controls controlslist="nodownload noremoteplayback" disablepictureinpicture disableremoteplayback></video>`);
+  video.addEventListener('loadeddata', onSeen, { signal });
   video.addEventListener('ended', onEnd, { signal });
   video.addEventListener('error', onFail, { signal });
   signal.addEventListener('abort', () => {

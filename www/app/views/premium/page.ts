@@ -118,7 +118,7 @@ export function openPremium(): void {
     { buy: () => void order(), give: () => void give(), style: () => void openProfileStyle(), again: () => void draw() },
     { signal },
   );
-  bus.on('ws:premium', () => void draw(), { signal });
+  for (const news of ['ws:premium', 'resync'] as const) bus.on(news, () => void draw(), { signal });
   // Whoever had too little may have got the rest meanwhile.
   bus.on(
     'wallet:balance',

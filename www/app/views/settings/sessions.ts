@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { after } from '#core/async';
+import { bus } from '#core/bus';
 import { ago } from '#core/format';
 import { all, record, text, time } from '#core/records';
 import { busy, onActs } from '#kit/actions';
@@ -67,6 +68,7 @@ export function sessionsPage(): void {
     signal,
   });
 
+  bus.on('resync', () => void list.reload(), { signal });
   onActs(el, {
     async scan(button) {
       await busy(button, scanAndConfirm);

@@ -72,12 +72,14 @@ export async function openVerify(): Promise<void> {
   const { signal } = shown;
   const birth = birthField('', { optional: false });
   let code = '';
+  let waits = false;
   let photo = '';
 
   const draw = async () => {
     try {
       const answer = await api.get<VerificationState>('/api/verify', { signal });
       code = answer.code;
+      waits = answer.status === 'pending';
       // The next request has another code, so it needs another picture.
       photo = '';
       fill(body, answer.status === 'approved' ? approved : answer.status === 'pending' ? pending : request(answer));
@@ -117,5 +119,7 @@ export async function openVerify(): Promise<void> {
     again: (button) => busy(button, draw),
   });
   bus.on('ws:notify', ({ kind }) => kind === 'verify' && void draw(), { signal });
+  // What is typed into a new request stays.
+  bus.on('resync', () => waits && void draw(), { signal });
   await draw();
 }

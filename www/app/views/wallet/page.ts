@@ -165,7 +165,7 @@ export function openWallet(): void {
   });
   // One operation brings several frames.
   const soon = debounce(SETTLES, () => void draw());
-  bus.on('ws:wallet', soon, { signal });
+  for (const news of ['ws:wallet', 'resync'] as const) bus.on(news, soon, { signal });
   // A request that is paid out changes, and the balance doesn't.
   bus.on('ws:notify', ({ kind }) => kind === 'withdraw' && soon(), { signal });
   signal.addEventListener('abort', soon.cancel);

@@ -4,11 +4,9 @@ import type { Events } from '#core/events';
 import { ls } from '#core/ls';
 import { all, number, record, text } from '#core/records';
 import { state } from '#core/state';
-import { isNews, tellDraft } from './tell';
+import { isNews, keptDraft, tellMarked } from './tell';
 
 type Draft = Events['ws:draft'];
-
-const kept = (chatId: number): string => ls.text(`draft_${chatId}`);
 
 /** Puts a draft into the place of the one that this device has. A conversation that is open shows it. */
 export function storeDraft({ chat_id, text }: Draft): void {
@@ -20,7 +18,7 @@ export function storeDraft({ chat_id, text }: Draft): void {
 /** The user writes on another device. What they write here at the same time stays. */
 export function takeDraft(draft: Draft): void {
   const writes = state.openChat === draft.chat_id && document.activeElement?.matches('textarea');
-  if (!writes && draft.text !== kept(draft.chat_id)) storeDraft(draft);
+  if (!writes && draft.text !== keptDraft(draft.chat_id)) storeDraft(draft);
 }
 
 /** Fetches what was left unsent elsewhere. A draft of this device counts for more. */
@@ -29,9 +27,19 @@ export async function syncDrafts(): Promise<void> {
     .get('/api/drafts', { as: all(record<Draft>({ chat_id: number, text }, ['chat_id'], { text: '' })) })
     .catch(() => []);
   for (const draft of drafts) {
-    if (!draft.text || kept(draft.chat_id)) continue;
-    // It was sent or deleted here, and the service hasn't heard of that.
-    if (isNews(draft.chat_id)) tellDraft(draft.chat_id, '');
-    else storeDraft(draft);
+    // It may have been sent or deleted here before the service could hear of that.
+    if (draft.text && !keptDraft(draft.chat_id) && !isNews(draft.chat_id)) storeDraft(draft);
   }
+  tellMarked();
+}
+
+/** After a lost connection: takes over what was written, sent and deleted elsewhere, where this device has no news of its own. */
+export async function catchUpDrafts(): Promise<void> {
+  const drafts = await api.get<Draft[]>('/api/drafts').catch(() => null);
+  if (!drafts) return;
+  const texts = new Map(drafts.map(({ chat_id, text }) => [chat_id, text]));
+  const here = ls.keys('draft_').flatMap((key) => Number(/^draft_(\d+)$/.exec(key)?.[1]) || []);
+  // Those of secret chats are on this device alone.
+  const shared = here.filter((id) => state.chats.get(id)?.type !== 'secret' && !state.chats.get(id)?.secret);
+  for (const chat_id of new Set([...texts.keys(), ...shared])) if (!isNews(chat_id)) takeDraft({ chat_id, text: texts.get(chat_id) ?? '' });
 }

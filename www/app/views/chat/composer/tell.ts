@@ -16,9 +16,18 @@ interface News {
 
 const news = new Map<number, News>();
 
+const MARK = 'draft_new_';
 /** Stands on the device while the service may have an older draft, which may have been sent by now. */
-const markOf = (chatId: number): string => `draft_new_${chatId}`;
+const markOf = (chatId: number): string => MARK + chatId;
 export const isNews = (chatId: number): boolean => !!ls.get(markOf(chatId));
+
+/** The draft that this device has for a chat. */
+export const keptDraft = (chatId: number): string => ls.text(`draft_${chatId}`);
+
+/** Tells what an earlier visit had no time for. */
+export const tellMarked = (): void => {
+  for (const chatId of ls.keys(MARK).map((key) => Number(key.slice(MARK.length)))) tellDraft(chatId, keptDraft(chatId));
+};
 
 function put(chatId: number, draft: News): Promise<unknown> {
   draft.known = undefined;
@@ -34,6 +43,8 @@ async function tell(chatId: number, draft: News): Promise<void> {
   const { text } = draft;
   const isNewest = () => news.get(chatId) === draft && draft.text === text;
   if (!isNewest()) return;
+  // Another tab has gone on with it, and will tell.
+  if (text !== keptDraft(chatId)) return dropNews(chatId);
   // What was sent before the service heard of it must not wipe out what another device has begun meanwhile.
   if (text !== draft.known) {
     await put(chatId, draft);

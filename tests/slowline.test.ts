@@ -1,0 +1,79 @@
+import type { Page } from '@playwright/test';
+import { choose, expect, openSettings, openTalk, showChats, talk, test, write } from './local';
+
+/** The answer to a draft of these words. */
+const draftTaken = (page: Page, text: string) =>
+  page.waitForResponse((answer) => answer.url().includes('/api/drafts/') && answer.request().postDataJSON()?.text === text);
+
+const rowOf = (page: Page) => page.locator('#tab-chats .chat-item', { hasText: 'Илья Кравцов' }).first();
+
+test('on a slow line the last of two edits stays', async ({ line, signIn }) => {
+  const [slow, other] = await Promise.all([signIn('anya', { url: line.url }), signIn('anya')]);
+  const row = rowOf(other);
+  const chat = await openTalk(slow, 'Илья Кравцов');
+  await write(chat, 'Встретимся в шесть');
+  await expect(row).toContainText('Встретимся в шесть');
+
+  const edit = line.hold('PATCH /api/messages/');
+  for (const [before, after] of [
+    ['Встретимся в шесть', 'Встретимся в семь'],
+    ['Встретимся в семь', 'Встретимся в восемь'],
+  ]) {
+    await choose(chat, before, 'Изменить');
+    await write(chat, after);
+    await expect(chat.getByRole('group').getByText(after), 'it shows at once').toBeVisible();
+  }
+  await edit.came;
+  await expect(row).toContainText('Встретимся в шесть');
+  edit.release();
+  await expect(row).toContainText('Встретимся в восемь');
+});
+
+test('on a slow line a text that was sent stays nowhere as a draft', async ({ line, signIn }) => {
+  const [slow, other] = await Promise.all([signIn('anya', { url: line.url }), signIn('anya')]);
+  const row = rowOf(other);
+  const chat = await openTalk(slow, 'Илья Кравцов');
+  const draft = line.hold('PUT /api/drafts/');
+  await chat.getByRole('textbox').fill('Возьми зонт');
+  await draft.came;
+  await chat.getByRole('button', { name: 'Отправить' }).click();
+  await expect(row).toContainText('Вы: Возьми зонт');
+  const taken = Promise.all([draftTaken(slow, 'Возьми зонт'), draftTaken(slow, '')]);
+  draft.release();
+  await taken;
+  await expect(row).toContainText('Вы: Возьми зонт');
+  await expect(row).not.toContainText('Черновик');
+});
+
+test('on a slow line a switch stays as it was left', async ({ line, signIn }) => {
+  const page = await signIn('anya', { url: line.url });
+  await openSettings(page, 'Конфиденциальность');
+  const closed = page.getByRole('switch', { name: 'Закрытый профиль' });
+  const first = line.hold('PATCH /api/me');
+  await closed.click();
+  await first.came;
+  for (const on of [false, true, false]) {
+    await closed.click();
+    await expect(closed).toBeChecked({ checked: on });
+  }
+  const last = page.waitForResponse((answer) => !!answer.request().postData()?.includes('"closed":false'));
+  first.release();
+  await last;
+  await page.reload();
+  await openSettings(page, 'Конфиденциальность');
+  await expect(closed).not.toBeChecked();
+});
+
+test('early in a visit, the last of two quick taps counts', async ({ line, signIn }) => {
+  const page = await signIn('anya', { url: line.url, viewport: { width: 1280, height: 800 } });
+  await page.reload();
+  const part = line.hold('GET /web/assets/open');
+  await showChats(page);
+  const rows = page.locator('#tab-chats .chat-item');
+  await rows.filter({ hasText: 'Соня Лисицына' }).first().click();
+  await part.came;
+  await rows.filter({ hasText: 'Илья Кравцов' }).first().click();
+  part.release();
+  await expect(talk(page, 'Илья Кравцов')).toBeVisible();
+  await expect(talk(page, 'Соня Лисицына')).toBeHidden();
+});
