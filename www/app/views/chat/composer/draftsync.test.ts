@@ -6,7 +6,7 @@ import { closeAllPages } from '#kit/pages';
 import { openChat } from '../open';
 import { privateReply } from '../privatereply';
 import { openPages } from '../view';
-import { syncDrafts, takeDraft } from './draftsync';
+import { catchUpDrafts, syncDrafts, takeDraft } from './draftsync';
 
 const requests: string[] = [];
 /** Drafts that reached the service, and the answers that it holds back. */
@@ -109,6 +109,13 @@ test('a draft that was sent while nobody heard of it does not come back at the n
   vi.useRealTimers();
   expect([ls.get('draft_7'), ls.get('draft_8')]).toEqual([null, 'С телефона']);
   await expect.poll(() => told).toEqual(['']);
+});
+
+test('after a lost connection a draft that was sent elsewhere goes, and what is news here stays', async () => {
+  for (const id of [7, 8, 9]) ls.set(`draft_${id}`, 'Отсюда');
+  ls.set('draft_new_8', true);
+  await catchUpDrafts();
+  expect([7, 8, 9].map((id) => ls.get(`draft_${id}`))).toEqual(['С телефона', 'Отсюда', null]);
 });
 
 test('at a start the drafts of this device stay', async () => {

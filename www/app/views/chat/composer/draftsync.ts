@@ -4,7 +4,7 @@ import type { Events } from '#core/events';
 import { ls } from '#core/ls';
 import { all, number, record, text } from '#core/records';
 import { state } from '#core/state';
-import { isNews, keptDraft, tellMarked } from './tell';
+import { isNews, keptDraft, markOf, tellMarked } from './tell';
 
 type Draft = Events['ws:draft'];
 
@@ -21,12 +21,12 @@ export function takeDraft(draft: Draft): void {
   if (!writes && draft.text !== keptDraft(draft.chat_id)) storeDraft(draft);
 }
 
+const load = (): Promise<Draft[]> =>
+  api.get('/api/drafts', { as: all(record<Draft>({ chat_id: number, text }, ['chat_id'], { text: '' })) });
+
 /** Fetches what was left unsent elsewhere. A draft of this device counts for more. */
 export async function syncDrafts(): Promise<void> {
-  const drafts = await api
-    .get('/api/drafts', { as: all(record<Draft>({ chat_id: number, text }, ['chat_id'], { text: '' })) })
-    .catch(() => []);
-  for (const draft of drafts) {
+  for (const draft of await load().catch(() => [])) {
     // It may have been sent or deleted here before the service could hear of that.
     if (draft.text && !keptDraft(draft.chat_id) && !isNews(draft.chat_id)) storeDraft(draft);
   }
@@ -35,11 +35,18 @@ export async function syncDrafts(): Promise<void> {
 
 /** After a lost connection: takes over what was written, sent and deleted elsewhere, where this device has no news of its own. */
 export async function catchUpDrafts(): Promise<void> {
-  const drafts = await api.get<Draft[]>('/api/drafts').catch(() => null);
+  const here = () => new Map(ls.keys('draft_').map((key) => [key, ls.text(key)]));
+  const before = here();
+  const drafts = await load().catch(() => null);
   if (!drafts) return;
+  const now = here();
   const texts = new Map(drafts.map(({ chat_id, text }) => [chat_id, text]));
-  const here = ls.keys('draft_').flatMap((key) => Number(/^draft_(\d+)$/.exec(key)?.[1]) || []);
-  // Those of secret chats are on this device alone.
-  const shared = here.filter((id) => state.chats.get(id)?.type !== 'secret' && !state.chats.get(id)?.secret);
-  for (const chat_id of new Set([...texts.keys(), ...shared])) if (!isNews(chat_id)) takeDraft({ chat_id, text: texts.get(chat_id) ?? '' });
+  const kept = [...before.keys()].flatMap((key) => Number(/^draft_(\d+)$/.exec(key)?.[1]) || []);
+  for (const chat_id of new Set([...texts.keys(), ...kept])) {
+    const chat = state.chats.get(chat_id);
+    const [draft, mark] = [`draft_${chat_id}`, markOf(chat_id)];
+    // Drafts of secret chats are on this device alone. What has changed since the question, the answer doesn't know.
+    if (chat?.type === 'secret' || chat?.secret || before.has(mark) || now.has(mark) || before.get(draft) !== now.get(draft)) continue;
+    takeDraft({ chat_id, text: texts.get(chat_id) ?? '' });
+  }
 }

@@ -18,7 +18,7 @@ const news = new Map<number, News>();
 
 const MARK = 'draft_new_';
 /** Stands on the device while the service may have an older draft, which may have been sent by now. */
-const markOf = (chatId: number): string => MARK + chatId;
+export const markOf = (chatId: number): string => MARK + chatId;
 export const isNews = (chatId: number): boolean => !!ls.get(markOf(chatId));
 
 /** The draft that this device has for a chat. */
