@@ -7,6 +7,7 @@ import { socket } from '#core/socket';
 import { state } from '#core/state';
 import { onAdded } from '#kit/added';
 import { $ } from '#kit/html';
+import { letterOf } from '#kit/keys';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages, handleBack, stack } from '#kit/pages';
 import { switchTab } from '#kit/shell';
@@ -20,9 +21,9 @@ const sleepWithPage = (): void => void document.documentElement.classList.toggle
 
 /** Ctrl or Command with K or F leads to the chat search. */
 function searchKey(event: KeyboardEvent): boolean {
-  const search = event.code === 'KeyK' || event.code === 'KeyF';
-  if (!search || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey || !$('.navbar')) return false;
-  return event.code === 'KeyK' || !stack.length;
+  const letter = letterOf(event);
+  if (!/[kf]/.test(letter) || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey || !$('.navbar')) return false;
+  return letter === 'k' || !stack.length;
 }
 
 function onKey(event: KeyboardEvent): void {

@@ -1,5 +1,6 @@
 import { openLink } from '#components/links';
 import { h, html } from '#kit/html';
+import { letterOf } from '#kit/keys';
 import { History } from './history';
 import { deleteAcross, isOnEmptyLine } from './joining';
 import { dress, isLook } from './letters';
@@ -169,13 +170,13 @@ export class Surface {
   }
 
   private onKey(event: KeyboardEvent): void {
-    const { ctrlKey, metaKey, altKey, shiftKey, key, code } = event;
+    const { ctrlKey, metaKey, altKey, shiftKey, key } = event;
     if (key === 'Tab' && !ctrlKey && !metaKey && !altKey) return this.onTab(event);
     if (!(ctrlKey || metaKey) || altKey) return;
-    const undo = code === 'KeyZ' && !shiftKey;
-    if (!undo && code !== 'KeyY' && code !== 'KeyZ') return;
+    const letter = letterOf(event);
+    if (letter !== 'z' && letter !== 'y') return;
     event.preventDefault();
-    if (undo) this.undo();
+    if (letter === 'z' && !shiftKey) this.undo();
     else this.redo();
   }
 

@@ -1,6 +1,7 @@
 import './pdf.css';
 import { promptDlg } from '#kit/dialog';
 import { fill, html } from '#kit/html';
+import { letterOf } from '#kit/keys';
 import { overlayStack } from '#kit/overlays';
 import { allPages, openPdf } from '#office/pdf';
 import type { EditorFactory } from '../types';
@@ -54,7 +55,7 @@ export const pdfEditor: EditorFactory = async (host, bytes = new Uint8Array()) =
   );
 
   const onKey = (event: KeyboardEvent) => {
-    if (event.code !== 'KeyZ' || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey) return;
+    if (letterOf(event) !== 'z' || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey) return;
     // In a field the keys undo what was typed.
     const typing = (event.target as Element).closest('input:not([type="color"]), textarea');
     if (typing || overlayStack.length || body.closest('[inert]')) return;

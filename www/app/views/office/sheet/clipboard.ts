@@ -1,5 +1,6 @@
 import { after } from '#core/async';
 import { copyText } from '#kit/clipboard';
+import { letterOf } from '#kit/keys';
 import { toast } from '#kit/toast';
 import { disp, MOST_COLUMNS, MOST_ROWS } from '#office/book';
 import type { OpenBook } from './openbook';
@@ -64,7 +65,7 @@ export function onPaste(book: OpenBook, signal: AbortSignal): void {
     pasteCells(book, event.clipboardData?.getData('text/plain') ?? '');
   });
   el.addEventListener('keydown', (event) => {
-    if (event.code !== 'KeyV' || !(event.ctrlKey || event.metaKey)) return;
+    if (letterOf(event) !== 'v' || !(event.ctrlKey || event.metaKey)) return;
     const ask = async () => {
       try {
         pasteCells(book, await navigator.clipboard.readText());

@@ -1,3 +1,4 @@
+import { letterOf } from '#kit/keys';
 import { editCell } from './celledit';
 import { copyCells } from './clipboard';
 import type { OpenBook } from './openbook';
@@ -10,13 +11,12 @@ const STEPS: Record<string, [columns: number, rows: number]> = {
   ArrowLeft: [-1, 0],
 };
 
-/** By the place of the key: the letters there change with the language. */
 const COMMANDS: Record<string, (book: OpenBook) => void> = {
-  KeyB: (book) => book.change(toggleBold),
-  KeyC: (book) => void copyCells(book),
-  KeyX: (book) => void copyCells(book).then((copied) => copied && book.change(clear)),
-  KeyY: (book) => book.undo(true),
-  KeyZ: (book) => book.undo(),
+  b: (book) => book.change(toggleBold),
+  c: (book) => void copyCells(book),
+  x: (book) => void copyCells(book).then((copied) => copied && book.change(clear)),
+  y: (book) => book.undo(true),
+  z: (book) => book.undo(),
 };
 
 /** What a key does while the grid has the focus; nothing where the browser's own answer is wanted. */
@@ -24,8 +24,8 @@ function actOf(event: KeyboardEvent): ((book: OpenBook) => void) | undefined {
   const { key, shiftKey } = event;
   // With AltGr, which counts as both keys, one types signs.
   const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
-  if (command && shiftKey) return event.code === 'KeyZ' ? COMMANDS.KeyY : undefined;
-  if (command) return event.altKey ? undefined : COMMANDS[event.code];
+  if (command && shiftKey) return letterOf(event) === 'z' ? COMMANDS.y : undefined;
+  if (command) return event.altKey ? undefined : COMMANDS[letterOf(event)];
   if (key === 'Tab') return (book) => book.move(shiftKey ? -1 : 1, 0);
   if (key === 'Enter' || key === 'F2') return (book) => editCell(book);
   if (key === 'Delete' || key === 'Backspace') return (book) => book.change(clear);
