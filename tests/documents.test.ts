@@ -20,13 +20,16 @@ test('a contract comes by chat, is changed and goes back', async ({ line, signIn
   await ilya.getByRole('textbox', { name: 'Имя файла' }).fill('Договор с правками');
   await ilya.getByRole('button', { name: 'Отправить' }).last().click();
 
-  // Opened without a connection, it comes with the next one.
+  await hers.getByRole('button', { name: 'contract.docx' }).click();
+  const changed = anya.getByRole('textbox', { name: 'Документ' });
+  await expect(changed).toBeVisible();
+  await anya.getByRole('button', { name: 'Закрыть' }).click();
+  // A file that is opened without a connection comes with the next one.
   await expect(hers.getByRole('button', { name: 'Договор с правками.docx' })).toBeVisible();
   await line.cut();
   await hers.getByRole('button', { name: 'Договор с правками.docx' }).click();
   await expect(anya.getByRole('heading', { name: 'Не удалось загрузить файл' })).toBeVisible();
   await line.open();
-  const changed = anya.getByRole('textbox', { name: 'Документ' });
   await expect(changed.getByRole('listitem').filter({ hasText: 'Пункт Ильи' })).toBeVisible();
   await expect(changed.getByRole('heading', { name: 'Договор № 17' })).toBeVisible();
   await anya.getByRole('button', { name: 'Закрыть' }).click();
