@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { stripVTControlCharacters } from 'node:util';
+import { strangeAnswers } from './answers.mjs';
 import { build, install, run } from './prepare.mjs';
 
 install();
@@ -50,6 +51,8 @@ if (built) {
   }
 }
 
+const strange = strangeAnswers(testResults);
+if (strange.length) console.log(`\nClient tests answer what the service never does:\n${strange.map((line) => `  ${line}`).join('\n')}`);
 if (second.length) console.log('\nPassed only at the second try:');
 for (const [file, title, why = ''] of second) console.log(`  ${file}: ${title}\n    ${stripVTControlCharacters(why).split('\n')[0]}`);
 console.log(`\n${passed} passed, ${failed} failed`);

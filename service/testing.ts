@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished } from 'vitest';
 import { WebSocket } from 'ws';
+import { noteAnswer, reportAnswers } from '../www/app/core/answershapes';
 import type { Chat, Frame, Me, Message } from '../www/app/core/types';
 import type { Database } from './base/database';
 import { type Running, type Settings, startService } from './main';
@@ -14,6 +15,7 @@ export const printed: string[] = [];
 
 export function useService(settings: Settings = {}): void {
   const folder = mkdtempSync(join(tmpdir(), 'vantiro-'));
+  reportAnswers();
   beforeAll(async () => {
     service = await startService({ ...settings, port: 0, data: folder, log: (line) => printed.push(line) });
   });
@@ -31,7 +33,9 @@ export interface Answer<T> {
 export async function ask<T>(method: string, path: string, body?: unknown, token?: string, url = service.url): Promise<Answer<T>> {
   const headers = { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) };
   const answer = await fetch(url + path, { method, headers, body: body === undefined ? undefined : JSON.stringify(body) });
-  return { status: answer.status, body: await answer.json() };
+  const record = await answer.json();
+  if (answer.ok) noteAnswer(`${method} ${path}`, record);
+  return { status: answer.status, body: record };
 }
 
 export class Person {
@@ -63,7 +67,9 @@ export class Person {
     const socket = new WebSocket(`${service.url.replace('http', 'ws')}/ws?token=${this.token}`);
     this.socket = socket;
     socket.on('message', (data) => {
-      this.frames.push(JSON.parse(String(data)) as Frame);
+      const frame = JSON.parse(String(data)) as Frame;
+      noteAnswer(`frame ${frame.t}`, frame.d);
+      this.frames.push(frame);
       this.wake();
     });
     onTestFinished(() => socket.terminate());

@@ -1,4 +1,5 @@
 import { beforeEach, vi } from 'vitest';
+import { noteAnswer, reportAnswers } from './answershapes';
 
 // Without a list of its own, the client would go looking for other addresses.
 window.QUORVEX_SERVERS ??= [];
@@ -43,6 +44,8 @@ export const service = {
   count: (start: string): number => service.log.filter((line) => line.startsWith(start)).length,
 };
 
+reportAnswers();
+
 // A second try counts only its own requests.
 beforeEach(({ task }) => {
   if (task.result?.retryCount) [service.log, service.open] = [[], []];
@@ -57,7 +60,10 @@ vi.stubGlobal('fetch', (address: string, init: RequestInit = {}): Promise<Respon
       address,
       body: typeof init.body === 'string' ? JSON.parse(init.body) : undefined,
       headers: init.headers as Record<string, string>,
-      answer: (data, status = 200) => request.answerText(JSON.stringify(data), status),
+      answer(data, status = 200) {
+        if (status === 200) noteAnswer(`${request.method} ${pathname}`, data);
+        request.answerText(JSON.stringify(data), status);
+      },
       answerText: (text, status) =>
         resolve(new Response(text, { status, headers: { 'Content-Type': text[0] === '<' ? 'text/html' : 'application/json' } })),
       fail: (midway) => {
@@ -106,6 +112,7 @@ export class Line {
     this.onopen?.();
   }
   say(t: string, d: unknown = {}): void {
+    noteAnswer(`frame ${t}`, d);
     this.onmessage?.({ data: JSON.stringify({ t, d }) });
   }
 }
