@@ -113,7 +113,9 @@ test('nothing is sent that was not meant', async ({ signIn }) => {
   await kept.slide(0, -95);
   await kept.leave();
   await expect(timer(chat)).toHaveText(atLeast(1));
+  // A step back asks: what was said can't be said again.
   await page.keyboard.press('Escape');
+  await page.getByRole('dialog', { name: 'Удалить запись?' }).getByRole('button', { name: 'Удалить' }).click();
   await expect(timer(chat)).toBeHidden();
   await expect(chat).toBeVisible();
 

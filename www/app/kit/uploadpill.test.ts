@@ -15,7 +15,7 @@ test('the pill sums up the uploads of conversations that are not on screen', asy
   state.openChat = 1;
   trackUpload(1, -1, 'Здесь.jpg', 10);
   const first = trackUpload(2, -2, 'Отпуск.mp4', 10e6);
-  await expect.poll(text).toBe('Отправка «Отпуск.mp4»0%');
+  await expect.poll(text).toBe('Отправка «Отпуск.mp4»');
   trackUpload(3, -3, 'Билеты.pdf', 10e6);
   noteProgress(-2, 0.999);
   await expect.poll(text).toBe('Отправка 2 файлов50%');
@@ -29,7 +29,7 @@ test('the pill sums up the uploads of conversations that are not on screen', asy
   $('.upload-pill [title="Отменить"]')!.click();
   expect($('.sheet'), 'nothing is left to choose from').toBeNull();
   trackUpload(1, -1, 'Здесь.jpg', 10);
-  await expect.poll(text, { timeout: 2000 }).toBe('Отправка «Здесь.jpg»0%');
+  await expect.poll(text, { timeout: 2000 }).toBe('Отправка «Здесь.jpg»');
   endUpload(-1);
   await expect.poll(text).toBeUndefined();
 });

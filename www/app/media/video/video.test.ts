@@ -42,6 +42,14 @@ test('a video that needs no shrinking, is too long or none at all stays as it is
   expect(await compressVideo(new Blob(['text'], { type: 'video/webm' }), null, { minSize: 0 })).toBeNull();
 });
 
+test('a video whose picture stands still while its sound goes on is sent as it was', async () => {
+  const next = HTMLVideoElement.prototype.requestVideoFrameCallback;
+  vi.spyOn(HTMLVideoElement.prototype, 'requestVideoFrameCallback').mockImplementation(function (this: HTMLVideoElement, run) {
+    return this.currentTime < 1 ? next.call(this, run) : 0;
+  });
+  expect(await compressVideo(padded(clip, 8 * 1024 ** 2), null, { maxSide: 100 })).toBeNull();
+});
+
 test('a hidden page draws nothing: shrinking gives up, cutting waits', async () => {
   const small = compressVideo(padded(clip, 8 * 1024 ** 2), (fraction) => fraction > 0.1 && hide(true));
   expect(await small).toBeNull();

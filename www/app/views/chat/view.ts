@@ -16,8 +16,8 @@ import { shownOf } from './secret/shown';
 export const openPages = new Map<number, ChatView>();
 
 /**
- * One open conversation: a chat, or one topic of a forum. It owns the page and what its regions share; each region
- * (head, list, composer …) is a module whose functions take the view.
+ * One open conversation: a chat, or one topic of a forum. It owns the page; each region (head, list, composer …) is a
+ * module whose functions take the view. What several of them change has an owner of its own, and changes through it.
  */
 export class ChatView {
   readonly id: number;

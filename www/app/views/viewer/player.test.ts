@@ -4,6 +4,7 @@ import { until } from '#core/standin';
 import { $, h, html } from '#kit/html';
 import { sampleClip } from '#media/video/sampleclip';
 import { type VideoPlayer, videoPlayer } from './player';
+import './viewer.css';
 
 const layer = h(html`<div class="viewer show" style="position:fixed;inset:0"></div>`);
 let player: VideoPlayer;

@@ -126,6 +126,9 @@ test('a search in the conversation shows only what answers its words, leads to o
   $('[data-act="chat-menu"]', view.el)!.click();
   await pick('Поиск по чату');
   await vi.waitUntil(() => $('.chat-search'));
+  const reached = () => $$(':scope > :not([inert])', view.el);
+  expect(reached(), 'nothing of the covered conversation is in reach').toEqual([$('.chat-search')]);
   handleBack();
+  expect(reached()).toHaveLength(view.el.childElementCount);
   expect([$('.chat-search'), stack.length]).toEqual([null, 1]);
 });

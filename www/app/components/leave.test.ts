@@ -1,0 +1,27 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { service, until } from '#core/standin';
+import { state } from '#core/state';
+import type { Chat } from '#core/types';
+import { $ } from '#kit/html';
+import { leaveAsked } from './leave';
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="app"></div>';
+});
+afterEach(() => state.chats.clear());
+
+test.each<[Partial<Chat>, string]>([
+  [{ type: 'group', role: 'owner' }, 'Удалить навсегда? Все сообщения будут удалены для всех участников.'],
+  [{ type: 'channel', role: 'owner' }, 'Удалить навсегда? Все сообщения будут удалены для всех участников.'],
+  [{ type: 'group', role: 'admin' }, 'Выйти? '],
+  [{ type: 'private', role: 'owner' }, 'Вы уверены? История будет удалена у вас.'],
+])('before %o is left, one reads "%s"', async (chat, words) => {
+  const record = { id: 7, title: 'Поход', member: true, ...chat } as Chat;
+  state.chats.set(7, record);
+  const left = leaveAsked(record);
+  expect([$('.modal h2')?.textContent, $('.modal p')?.textContent ?? ''].join(' ')).toBe(words);
+  $('.modal .danger')!.click();
+  (await service.next('DELETE /api/chats/7')).answer({});
+  await left;
+  await until(() => expect(state.chats.has(7)).toBe(false));
+});

@@ -1,0 +1,29 @@
+import '/www/styles/index.css';
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { busy, onActs } from './actions';
+import { $, h, html } from './html';
+
+afterEach(() => $('.list')?.remove());
+
+test('a second tap on a button that is at work does nothing, and doesn’t open the row beneath it', async () => {
+  const list = h(html`
+    <div class="list"><div class="item" data-act="open"><span class="grow">Лена</span><button class="btn small" data-act="add">Добавить</button></div></div>`);
+  document.body.append(list);
+  const done: string[] = [];
+  let end = () => {};
+  const work = () =>
+    new Promise<void>((resolve) => {
+      done.push('add');
+      end = resolve;
+    });
+  onActs(list, { open: () => done.push('open'), add: (button) => void busy(button, work) });
+  const button = $('.btn', list)!;
+  for (let taps = 0; taps < 3; taps++) await userEvent.click(button, { force: true });
+  expect(done).toEqual(['add']);
+  end();
+  await expect.poll(() => button.matches('.busy')).toBe(false);
+  await userEvent.click($('.grow', list)!);
+  await userEvent.click(button);
+  expect(done).toEqual(['add', 'open', 'add']);
+});
