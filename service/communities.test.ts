@@ -285,6 +285,8 @@ test('an invitation: what it shows, who comes in at once, who waits, and who sta
     approval: true,
   });
   const asked = link.split('/+')[1];
+  const opened = await fetch(link, { redirect: 'manual' });
+  expect([opened.status, opened.headers.get('location')]).toEqual([302, `/web/?join=${asked}`]);
   expect(await vera.post(`/api/invite/${asked}/join`)).toEqual({ requested: true });
   expect(await anna.hear('join_request')).toMatchObject({ chat_id: id, title: 'Тайная', user: { id: vera.me.id } });
   expect(await anna.hear('chat', (chat: Chat) => chat.join_requests === 1)).toMatchObject({ id });

@@ -133,6 +133,9 @@ export async function sendPage(service: Service, web: string, get: Get, address:
     return sendText(get, 400, 'Неверный адрес');
   }
   if (path === '/' || path === '/web') return sendText(get, 302, '', { Location: `/web/${/\?.*/.exec(get.request.url ?? '') ?? ''}` });
+  // The links to chats and people that are passed around lead into the application.
+  const [, sign, code] = /^\/([+@])(\w{3,32})$/.exec(path) ?? [];
+  if (sign) return sendText(get, 302, '', { Location: `/web/?${sign === '+' ? 'join' : 'u'}=${code}` });
 
   // The payment provider sends people to its page without an ending.
   if (path === '/web/pay/done') path += '.html';
