@@ -5,7 +5,7 @@ test('two people answer a quiz and tick off a list together', async ({ signIn })
   const [hers, his] = [await openTalk(anya, 'Илья Кравцов'), await openTalk(ilya, 'Аня Ветрова')];
 
   await hers.getByRole('button', { name: 'Прикрепить файл' }).click();
-  await anya.getByRole('button', { name: 'Опрос' }).click();
+  await anya.getByRole('button', { name: 'Опрос', exact: true }).click();
   const quiz = anya.getByRole('dialog', { name: 'Новый опрос' });
   await quiz.getByLabel('Вопрос').fill('Сколько струн у гитары Ильи?');
   await quiz.getByLabel('Вариант 1').fill('Шесть');
