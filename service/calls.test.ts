@@ -149,6 +149,12 @@ test('a group talks: those who come meet those who are there, and a lost line ri
   anna.send('gcall:leave', { chat_id });
   await hears(vera, 'gcall:state', ({ state }) => !state);
   expect(await hears<'message'>(vera, 'message', ({ type }: Message) => type === 'call')).toMatchObject({ media: { status: 'done' } });
+  // Whoever lost the line for so long doesn't begin the call anew.
+  vera.frames.length = anna.frames.length = 0;
+  anna.send('gcall:join', { ...join, again: true });
+  await hears(anna, 'gcall:ended');
+  await settled(vera);
+  expect(got(vera, 'gcall:ring')).toEqual([]);
 });
 
 test('who may not join learns why', async () => {

@@ -34,6 +34,9 @@ const RINGS = 30_000;
 
 const ORDERS = { mute: 'gcall:forcemute', deafen: 'gcall:forcedeaf', novideo: 'gcall:novideo', noscreen: 'gcall:noscreen' } as const;
 
+/** Voice rooms and the channels of servers stand open: people drop in, and nobody is called. */
+const isOpen = (placeId: number, mode: unknown): boolean => mode === 'room' || placeId < 0;
+
 const mediaOf = ({ video, screen, muted, deaf }: Body): MediaState => ({
   ...{ video: !!video, screen: !!screen, muted: !!muted, deaf: !!deaf },
 });
@@ -49,7 +52,7 @@ export function groups(service: Service): void {
     const room: Room = { id, people: new Map(), watch: null };
     rooms.set(id, room);
     db.put('group_calls', { chat_id: id, mode, host: me.id, video, since: Date.now(), most: 0 });
-    if (mode === 'room') return room;
+    if (isOpen(id, mode)) return room;
     const called = onlookers(service, id).filter((user) => user !== me.id);
     realtime.send(called, 'gcall:ring', (reader) => ({ chat_id: id, mode, title: place.title, from: faceOf(service, me, reader), video }));
     if (mode === 'call') events.tell('calling', { call: `group ${id}`, chat_id: id, from: me, video, lasts: RINGS });
@@ -60,6 +63,8 @@ export function groups(service: Service): void {
     const id = chatOf(body);
     const place = placeFor(service, id, me);
     const video = !!body.video;
+    // Whoever comes back after a lost line calls nobody together anew.
+    if (body.again && !rooms.has(id) && !isOpen(id, body.mode)) return realtime.pass([link], 'gcall:ended', { chat_id: id });
     const room = rooms.get(id) ?? begin(id, me, check.oneOf(body.mode, MODES, 'Вид звонка'), video, place);
     const row = rowOf(service, room);
     const { mode, host } = row;

@@ -24,6 +24,10 @@ export interface RunningGroupCall extends RunningCall {
   readonly selfSpeaking: boolean;
   /** Does what the control of this name does: `mute`, `deaf`, `screen`, `leave` and others. */
   action(name: string): Promise<void>;
+  /** Shows its window again. */
+  restore(): void;
+  /** Leaves only its bar. */
+  minimize(): void;
 }
 
 /** A call with one person and one with many may run at once, and of each kind there is one. */

@@ -4,8 +4,15 @@ import { liveRegion, reveal } from './overlays';
 
 let dismiss = (): void => {};
 
-/** Shows a notice at the top edge for four seconds, in place of the one that is there. The returned function takes it away earlier. */
-export function banner(content: Html, onClick?: () => void): () => void {
+interface BannerOptions {
+  /** For how many ms it stays. */
+  lasts?: number;
+  /** It went, but not for another notice: after its time, or because the user wiped it away. */
+  onGone?(): void;
+}
+
+/** Shows a notice at the top edge, in place of the one that is there. The returned function takes it away earlier. */
+export function banner(content: Html, onClick?: () => void, { lasts = 4000, onGone }: BannerOptions = {}): () => void {
   dismiss();
   // One that leads somewhere can be reached with the keyboard.
   const element = h(onClick ? html`<button type="button" class="banner">${content}</button>` : html`<div class="banner">${content}</div>`);
@@ -16,6 +23,7 @@ export function banner(content: Html, onClick?: () => void): () => void {
     life.abort();
     element.classList.remove('show');
     setTimeout(() => element.remove(), 500);
+    onGone?.();
   };
   dismiss = () => {
     life.abort();
@@ -35,11 +43,11 @@ export function banner(content: Html, onClick?: () => void): () => void {
   element.addEventListener('touchmove', (event) => from - event.touches[0].clientY > 20 && hide(), { signal, passive: true });
   liveRegion().append(element);
   reveal([element], signal);
-  let stop = after(4000, hide, signal);
+  let stop = after(lasts, hide, signal);
   const stay = () => stop();
   const go = () => {
     stop();
-    stop = after(4000, hide, signal);
+    stop = after(lasts, hide, signal);
   };
   element.addEventListener('focus', stay, { signal });
   element.addEventListener('blur', go, { signal });

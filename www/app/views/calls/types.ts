@@ -56,7 +56,7 @@ declare module '#core/types' {
     'call:signal': { call_id: string; data: CallSignal };
     'call:end': { call_id: string; reason: CallEnd };
 
-    'gcall:join': InChat & { video: boolean; mode: CallMode; lk: boolean };
+    'gcall:join': InChat & { video: boolean; mode: CallMode; lk: boolean; again?: boolean };
     'gcall:leave': InChat;
     'gcall:signal': InChat & { to: number; data: GroupSignal };
     'gcall:media': InChat & MediaState;

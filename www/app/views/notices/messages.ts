@@ -1,3 +1,4 @@
+import { badge, card, face } from '#components/newscard';
 import { bus } from '#core/bus';
 import type { Events } from '#core/events';
 import { straight } from '#core/plaintext';
@@ -11,7 +12,6 @@ import { banner } from '#kit/banner';
 import { beep } from '#kit/sounds';
 import { haptic } from '#kit/touch';
 import { openChat } from '#screens';
-import { badge, card, face } from './card';
 
 /** What a notice of the message says, or null when the chat is to stay silent. */
 export function noticeOf(

@@ -1,3 +1,4 @@
+import { face } from '#components/newscard';
 import { upsertChat } from '#core/chats';
 import type { Events } from '#core/events';
 import { coins, dayMonth, hm } from '#core/format';
@@ -12,7 +13,6 @@ import { modal } from '#kit/dialog';
 import { animEmoji } from '#kit/emoji';
 import { type Html, html } from '#kit/html';
 import { openChat, openWallet } from '#screens';
-import { face } from './card';
 import { showActivity } from './people';
 import './notices.css';
 

@@ -1,3 +1,4 @@
+import { badge, card, face } from '#components/newscard';
 import { bus } from '#core/bus';
 import type { Events } from '#core/events';
 import { own } from '#core/own';
@@ -7,7 +8,6 @@ import type { Notice } from '#core/types';
 import { banner } from '#kit/banner';
 import { logoSvg } from '#kit/logo';
 import { beep } from '#kit/sounds';
-import { badge, card, face } from './card';
 
 export function showFriend({ type, user }: Events['ws:friend']): void {
   if (type === 'request') {

@@ -4,9 +4,13 @@ import type { Events } from '#core/events';
 import { own } from '#core/own';
 import { socket } from '#core/socket';
 import type { ActiveCall, CallMode, Chat, ServerFrames, User } from '#core/types';
+import { toast } from '#kit/toast';
 import type { Slot } from '../media/connection';
 import { Devices } from '../media/devices';
+import { phone } from '../phone';
 import type { MediaState } from '../types';
+import { type Sound, sfx } from '../voice/sounds';
+import type { CallWindow } from '../window';
 import { Players } from './players';
 
 /** Somebody else in the call. */
@@ -54,12 +58,14 @@ export class GroupCall implements RunningGroupCall {
   readonly signal = this.life.signal;
   private readonly draws = new Set<() => void>();
   transport: Transport | null = null;
+  /** The screen makes it. */
+  window?: CallWindow;
   /** When it began for the user, in ms. */
   since = 0;
   /** The host of a stream. */
   hostId?: number;
   /** How the service tells it to those who look on. */
-  state: ActiveCall | null = null;
+  state: ActiveCall | null;
 
   /** The user, or a moderator, wants the microphone off. `muted` also knows what else keeps it off. */
   silent = false;
@@ -79,13 +85,14 @@ export class GroupCall implements RunningGroupCall {
     readonly place: CallPlace,
     public mode: CallMode,
     /** The user sends nothing. */
-    readonly viewer = false,
+    public viewer = false,
   ) {
     this.chatId = place.id;
     this.title = place.title;
     this.canVideo = place.can_video !== false;
     this.canStream = place.can_stream !== false;
     this.canVad = place.can_vad !== false;
+    this.state = place.active_call ?? null;
     const send = (slot: Slot, track: MediaStreamTrack | null) => this.transport?.send(slot, track);
     const size = mode === 'stream' ? HOST_CAMERA : CAMERA;
     this.devices = new Devices({ signal: this.signal, send, changed: () => this.changed() }, size);
@@ -99,6 +106,22 @@ export class GroupCall implements RunningGroupCall {
   }
   get sharing(): boolean {
     return this.devices.sharing;
+  }
+  /** The user is the one who is seen and heard in a stream. */
+  get isHost(): boolean {
+    return this.mode === 'stream' && !this.viewer;
+  }
+
+  restore(): void {
+    this.window?.restore();
+  }
+  minimize(): void {
+    this.window?.minimize();
+  }
+
+  /** Lets the user hear what happens, where neither they nor the chat want it quiet. */
+  sound(name: Sound): void {
+    if (this.place.voice_sounds !== false) sfx(name);
   }
 
   /** Hears the frames of this call, as long as it lasts. */
@@ -141,8 +164,9 @@ export class GroupCall implements RunningGroupCall {
     socket.send('gcall:media', { chat_id: this.chatId, ...media });
   }
 
-  join(lk: boolean): void {
-    socket.send('gcall:join', { chat_id: this.chatId, video: this.devices.cameraOn, mode: this.mode, lk });
+  /** `again`: after a lost line. A call that ended meanwhile isn't begun anew. */
+  join(lk: boolean, again = false): void {
+    socket.send('gcall:join', { chat_id: this.chatId, video: this.devices.cameraOn, mode: this.mode, lk, ...(again && { again }) });
   }
 
   /** What the controls do, by their names. Each part of the call brings its own. */
@@ -153,11 +177,16 @@ export class GroupCall implements RunningGroupCall {
     this.changed();
   }
 
-  /** Leaves the call. `notify`: the service doesn't know yet. */
-  end(notify = true): void {
+  /** Leaves the call. `notify`: the service doesn't know yet. `why`: what the user is told. */
+  end(notify = true, why = ''): void {
     if (this.signal.aborted) return;
-    if (notify) socket.send('gcall:leave', { chat_id: this.chatId });
+    if (why) toast(why, 4000);
+    if (notify) {
+      this.sound('disconnect');
+      socket.send('gcall:leave', { chat_id: this.chatId });
+    }
     this.life.abort();
+    phone.end(this);
     if (running.group === this) setRunning('group', null);
   }
 }

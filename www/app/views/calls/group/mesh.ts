@@ -1,6 +1,7 @@
 import { socket } from '#core/socket';
 import { state } from '#core/state';
 import type { User } from '#core/types';
+import { haptic } from '#kit/touch';
 import { Connection, type Slot } from '../media/connection';
 import type { GroupSignal, MediaState } from '../types';
 import type { GroupCall, Peer, Transport } from './call';
@@ -34,10 +35,13 @@ export class Mesh implements Transport {
     call.hear('gcall:peer_joined', ({ user, video, viewer }) => {
       this.add(user, { ...QUIET, video }, viewer);
       call.redraw();
+      haptic(10);
+      if (!viewer) call.sound('join');
     });
     call.hear('gcall:peer_left', ({ user_id }) => {
       this.remove(user_id);
       call.redraw();
+      call.sound('leave');
     });
     call.hear('gcall:signal', ({ from, data }) => {
       const connection = this.connections.get(from);
@@ -60,13 +64,15 @@ export class Mesh implements Transport {
     const { call } = this;
     const known = call.peers.get(user.id);
     if (known) return void Object.assign(known, { user, viewer, ...media });
+    // Not every service says all of it to those who join.
+    const { screen = false, deaf = false } = call.state?.participants.find(({ id }) => id === user.id) ?? {};
     const tracks = new Map<Slot, MediaStreamTrack>();
     const show = (video: HTMLVideoElement) => {
       const picture = tracks.get('picture');
       const shown = (video.srcObject as MediaStream | null)?.getVideoTracks()[0];
       if (picture !== shown) video.srcObject = picture ? new MediaStream([picture]) : null;
     };
-    const peer: Peer = { ...media, user, viewer, tracks, show, connecting: true, speaking: false, prio: false };
+    const peer: Peer = { screen, deaf, ...media, user, viewer, tracks, show, connecting: true, speaking: false, prio: false };
     call.peers.set(user.id, peer);
     const polite = (state.me?.id ?? 0) > user.id;
     const connection = new Connection({

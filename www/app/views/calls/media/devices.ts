@@ -182,6 +182,11 @@ export class Devices {
     if (!may && this.cameraOn) this.put('camera', null);
   }
 
+  /** The user only watches from now on. */
+  close(): void {
+    for (const name of ['sound', 'screen', 'camera', 'mic'] as const) this.put(name, null);
+  }
+
   /** Shows a screen in place of the camera, or the camera again. */
   share(screen: MediaStream | null): void {
     if (screen && this.owner.signal.aborted) return stopAll(screen.getTracks());

@@ -16,6 +16,8 @@ const SOUNDS = {
   disconnect: ['sine', 0.12, [523, 0.1], [392, 0.1], [262, 0.22]],
 } satisfies Record<string, Tune>;
 
+export type Sound = keyof typeof SOUNDS;
+
 let graph: AudioContext | undefined;
 
 /** Where the sounds of calls are made, and microphones are tested. Browsers let it run once the page was touched. */
@@ -26,7 +28,7 @@ export function soundGraph(): AudioContext {
 }
 
 /** Lets the user hear that somebody came or went, or that something of their own was switched. */
-export function sfx(name: keyof typeof SOUNDS): void {
+export function sfx(name: Sound): void {
   if (!prefs().sounds) return;
   try {
     const context = soundGraph();

@@ -1,0 +1,34 @@
+import { running } from '#core/calls';
+import { socket } from '#core/socket';
+import { state } from '#core/state';
+import type { CallMode } from '#core/types';
+import { toast } from '#kit/toast';
+import { type CallPlace, GroupCall } from './call';
+import { enter } from './enter';
+import { openScreen } from './screen';
+
+/** What somebody takes along from one voice channel to another. */
+type Kept = Partial<Pick<GroupCall, 'silent' | 'deaf'>>;
+
+/** Joins the call of a chat, or begins one. The one that the user is in comes to the front. */
+export async function joinGroupCall(place: CallPlace, video = false, mode?: CallMode, kept?: Kept): Promise<void> {
+  const { active_call: there, role } = place;
+  const wanted = mode ?? there?.mode ?? 'call';
+  const watches = wanted === 'stream' && !!there && there.host !== state.me?.id;
+  if (running.group?.chatId === place.id) return running.group.restore();
+  const refused =
+    (running.group && 'Сначала завершите текущий звонок') ||
+    (!('RTCPeerConnection' in window) && 'Звонки доступны в приложении Vantiro для Android') ||
+    (!socket.connected && 'Нет соединения с сервером') ||
+    (wanted === 'stream' && !watches && role !== 'owner' && role !== 'admin' && 'Эфир может начать только администратор');
+  if (refused) return void toast(refused);
+
+  // From here on it is the one call of this device, whatever there is to wait for.
+  const call = Object.assign(new GroupCall(place, wanted, watches), kept);
+  openScreen(call);
+  try {
+    await enter(call, !watches && (wanted === 'stream' || (wanted === 'call' && video)));
+  } catch {
+    call.end(false, 'Нет доступа к микрофону');
+  }
+}

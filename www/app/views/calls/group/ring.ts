@@ -1,0 +1,79 @@
+import { badge, card, face } from '#components/newscard';
+import { after } from '#core/async';
+import { bus } from '#core/bus';
+import { running } from '#core/calls';
+import { maskOf } from '#core/preview';
+import { state } from '#core/state';
+import type { ServerFrames } from '#core/types';
+import { banner } from '#kit/banner';
+import { ringtone } from '#kit/sounds';
+import { ensureUnlocked } from '#screens';
+import { phone } from '../phone';
+import type { CallPlace } from './call';
+import { joinGroupCall } from './join';
+
+type Ring = ServerFrames['gcall:ring'];
+
+/** For how many ms it rings. */
+const RINGS = 30_000;
+
+/** The invitation that rings. */
+let ringing: { ring: Ring; stop(): void } | null = null;
+
+/** Goes where the ring came from. Of a chat that isn't in the list, only the name is known. */
+async function answer({ chat_id, title, mode, from, video }: Ring): Promise<void> {
+  const chat = state.chats.get(chat_id);
+  if (chat && !(await ensureUnlocked(chat))) return;
+  const place: CallPlace = chat ?? { id: chat_id, title };
+  if (mode !== 'stream') return joinGroupCall(place, video);
+  const active_call = { mode, host: from.id, count: 1, participants: [], ...place.active_call };
+  return joinGroupCall({ ...place, active_call }, false, mode);
+}
+
+/** Calls the user into the call of a chat. A stream makes no sound. */
+export function showRing(ring: Ring): void {
+  const { chat_id, mode, title, from, video } = ring;
+  const chat = state.chats.get(chat_id);
+  if (running.group || chat?.muted) return;
+  const streams = mode === 'stream';
+  const mask = maskOf(chat ?? {});
+  const what = video ? 'видеозвонок' : 'звонок';
+  const content = mask
+    ? card(badge('🔒'), mask.title, streams ? '🔒 Прямой эфир' : '🔒 Групповой звонок')
+    : streams
+      ? card(face(chat ?? { title }), `🔴 ${title}`, `${from.name} в прямом эфире · нажмите, чтобы смотреть`)
+      : card(face(chat ?? { title }), title, `${from.name} зовёт в ${what} · нажмите, чтобы войти`);
+  const go = () => void answer(ring);
+  if (streams) return void banner(content, go);
+
+  ringing?.stop();
+  const quiet = ringtone();
+  const stop = () => {
+    if (ringing !== mine) return;
+    ringing = null;
+    cancel();
+    quiet();
+    phone.end(mine);
+    hide();
+  };
+  const mine = { ring, stop };
+  const cancel = after(RINGS, stop);
+  ringing = mine;
+  phone.ring(mine, `${mask?.title ?? title}: групповой звонок`, video);
+  // Whoever wipes it away wants no sound either.
+  const hide = banner(content, go, { lasts: RINGS, onGone: stop });
+}
+
+/** Somebody took the call on another device, or it is over. */
+export function followRing({ chat_id, state: call }: ServerFrames['gcall:state']): void {
+  if (ringing?.ring.chat_id !== chat_id) return;
+  if (!call || call.participants.some(({ id }) => id === state.me?.id)) ringing.stop();
+}
+
+bus.on('gcall:changed', () => running.group && ringing?.stop());
+bus.on('page:end', () => ringing?.stop());
+bus.on('native:call', (action) => {
+  const ring = ringing?.ring;
+  ringing?.stop();
+  if (ring && action === 'answer') void answer(ring);
+});
