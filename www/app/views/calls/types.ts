@@ -29,7 +29,7 @@ interface InChat {
 export interface Joined extends InChat {
   mode: CallMode;
   host?: number;
-  participants: ({ user: User; viewer?: boolean } & MediaState)[];
+  participants: ({ user: User; viewer?: boolean } & Partial<MediaState>)[];
   can_speak?: boolean;
   /** False: only push-to-talk. */
   can_vad?: boolean;

@@ -27,7 +27,11 @@ export class Mesh implements Transport {
     call.hear('gcall:joined', ({ participants }) => {
       const named = new Set(participants.map(({ user }) => user.id));
       for (const id of call.peers.keys()) if (!named.has(id)) this.remove(id);
-      for (const { user, viewer, ...media } of participants) this.add(user, media, viewer);
+      for (const { user, viewer, ...media } of participants) {
+        // Not every service says all of it here.
+        const { screen = false, deaf = false } = call.state?.participants.find(({ id }) => id === user.id) ?? {};
+        this.add(user, { ...QUIET, screen, deaf, ...media }, viewer);
+      }
       // What was said while the line was lost is lost, too.
       for (const connection of this.connections.values()) if (!['new', 'connected'].includes(connection.state)) connection.restart();
       call.redraw();
@@ -64,15 +68,13 @@ export class Mesh implements Transport {
     const { call } = this;
     const known = call.peers.get(user.id);
     if (known) return void Object.assign(known, { user, viewer, ...media });
-    // Not every service says all of it to those who join.
-    const { screen = false, deaf = false } = call.state?.participants.find(({ id }) => id === user.id) ?? {};
     const tracks = new Map<Slot, MediaStreamTrack>();
     const show = (video: HTMLVideoElement) => {
       const picture = tracks.get('picture');
       const shown = (video.srcObject as MediaStream | null)?.getVideoTracks()[0];
       if (picture !== shown) video.srcObject = picture ? new MediaStream([picture]) : null;
     };
-    const peer: Peer = { screen, deaf, ...media, user, viewer, tracks, show, connecting: true, speaking: false, prio: false };
+    const peer: Peer = { ...media, user, viewer, tracks, show, connecting: true, speaking: false, prio: false };
     call.peers.set(user.id, peer);
     const polite = (state.me?.id ?? 0) > user.id;
     const connection = new Connection({
