@@ -30,6 +30,8 @@ export interface Peer extends MediaState {
 
 /** The way to the others: a connection to each, or one to a media server. */
 export interface Transport {
+  /** Over a media server. */
+  readonly served?: boolean;
   send(slot: Slot, track: MediaStreamTrack | null): unknown;
   setMic?(on: boolean): void;
 }
@@ -66,6 +68,8 @@ export class GroupCall implements RunningGroupCall {
   hostId?: number;
   /** How the service tells it to those who look on. */
   state: ActiveCall | null;
+  /** The service has let the user in. */
+  joined = false;
 
   /** The user, or a moderator, wants the microphone off. `muted` also knows what else keeps it off. */
   silent = false;
@@ -164,9 +168,21 @@ export class GroupCall implements RunningGroupCall {
     socket.send('gcall:media', { chat_id: this.chatId, ...media });
   }
 
-  /** `again`: after a lost line. A call that ended meanwhile isn't begun anew. */
-  join(lk: boolean, again = false): void {
-    socket.send('gcall:join', { chat_id: this.chatId, video: this.devices.cameraOn, mode: this.mode, lk, ...(again && { again }) });
+  /** Asks to be let in: at first, and after every lost line. A call that ended meanwhile isn't begun anew. */
+  join(): void {
+    const { chatId: chat_id, devices, mode, transport, joined } = this;
+    const again = joined && { again: true };
+    socket.send('gcall:join', { chat_id, video: devices.cameraOn, mode, lk: !!transport?.served, ...again });
+  }
+
+  /** The user begins to talk, or stops. */
+  speak(on: boolean): void {
+    const speaking = on && !this.muted;
+    if (speaking === this.selfSpeaking) return;
+    this.selfSpeaking = speaking;
+    socket.send('gcall:speak', { chat_id: this.chatId, on: speaking });
+    bus.emit('gcall:selfspeak', { chat_id: this.chatId, on: speaking });
+    this.redraw();
   }
 
   /** What the controls do, by their names. Each part of the call brings its own. */

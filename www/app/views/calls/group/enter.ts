@@ -1,30 +1,54 @@
 import { bus } from '#core/bus';
 import { state } from '#core/state';
 import { toast } from '#kit/toast';
-import { relays } from '../media/relays';
+import { mediaClient } from '../media/mediaroom';
+import { hasMediaServer, relays } from '../media/relays';
 import { phone } from '../phone';
 import type { GroupCall } from './call';
+import { Hub } from './hub';
 import { Mesh } from './mesh';
 
-/** Opens what the user sends and comes in. Fails without a microphone; the service may still refuse. */
+/** A media server where there is one, else a connection to everybody. */
+async function findWay(call: GroupCall): Promise<() => Mesh | Hub> {
+  if (!(await hasMediaServer())) {
+    const ways = await relays();
+    return () => new Mesh(call, ways);
+  }
+  const open = await mediaClient.load();
+  return () => new Hub(call, open);
+}
+
+/** Opens what the user sends and comes in. Without a microphone or a way to the others, the call is over. */
 export async function enter(call: GroupCall, withCamera: boolean): Promise<void> {
   const { signal } = call;
-  const [ways] = await Promise.all([relays(), !call.viewer && call.devices.open(withCamera)]);
-  signal.throwIfAborted();
+  const unreachable = (error: unknown) => call.end(call.joined, `Медиасервер недоступен: ${(error as Error).message}`);
+  const opened = !call.viewer && call.devices.open(withCamera).catch(() => call.end(false, 'Нет доступа к микрофону'));
+  const open = await findWay(call).catch(unreachable);
+  await opened;
+  if (signal.aborted || !open) return;
   phone.start(call, call.title);
   phone.speak(call, true);
   call.sound('selfjoin');
+
   // Everything listens before the service can answer.
-  const joined = follow(call);
-  call.transport = new Mesh(call, ways);
-  bus.on('ws:open', () => call.join(false, joined()), { signal });
+  follow(call);
+  const way = open();
+  call.transport = way;
+  bus.on('ws:open', () => call.join(), { signal });
+  const answered = new Promise<void>((done) => {
+    call.hear('gcall:joined', () => done());
+    signal.addEventListener('abort', () => done());
+  });
+  call.join();
+  await answered;
+  if (way instanceof Hub) await way.connect().catch(unreachable);
+  if (signal.aborted) return;
   call.since = Date.now();
-  call.join(false);
+  call.changed();
 }
 
-/** Keeps to what the service says about the call. The returned function tells whether the user was let in. */
-function follow(call: GroupCall): () => boolean {
-  let joined = false;
+/** Keeps to what the service says about the call. */
+function follow(call: GroupCall): void {
   const told = new Set<string>();
   const tell = (text: string) => {
     // Every lost line brings the same answer again.
@@ -33,12 +57,12 @@ function follow(call: GroupCall): () => boolean {
   };
 
   call.hear('gcall:joined', (answer) => {
-    joined = true;
+    call.joined = true;
     const { devices } = call;
-    const hosts = answer.host === state.me?.id;
-    if (answer.mode === 'stream' && hosts === call.viewer) {
-      // Whoever came to watch finds nobody there, and must not go on air without having wanted to.
-      if (hosts) return call.end(true, 'Эфир завершён');
+    const watches = answer.mode === 'stream' && answer.host !== state.me?.id;
+    // The stream was over, and whoever came to watch must not be on air without having wanted to.
+    if (call.viewer && !watches) return call.end(true, 'Эфир завершён');
+    if (watches && !call.viewer) {
       call.viewer = true;
       devices.close();
     }
@@ -79,5 +103,4 @@ function follow(call: GroupCall): () => boolean {
     const over = call.mode === 'stream' ? 'Эфир завершён' : 'Звонок завершён';
     call.end(false, reason === 'kicked' ? 'Вас отключили от голосового канала' : over);
   });
-  return () => joined;
 }

@@ -26,9 +26,5 @@ export async function joinGroupCall(place: CallPlace, video = false, mode?: Call
   // From here on it is the one call of this device, whatever there is to wait for.
   const call = Object.assign(new GroupCall(place, wanted, watches), kept);
   openScreen(call);
-  try {
-    await enter(call, !watches && (wanted === 'stream' || (wanted === 'call' && video)));
-  } catch {
-    call.end(false, 'Нет доступа к микрофону');
-  }
+  await enter(call, !watches && (wanted === 'stream' || (wanted === 'call' && video)));
 }

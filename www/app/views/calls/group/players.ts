@@ -26,9 +26,10 @@ export class Players {
     player.play().catch(() => {});
   }
 
-  forget(userId: number): void {
+  /** What comes from somebody, or only one thing of it, comes no longer. */
+  forget(userId: number, slot?: Slot): void {
     for (const [key, one] of this.all) {
-      if (one.userId !== userId) continue;
+      if (one.userId !== userId || (slot && one.slot !== slot)) continue;
       one.player.srcObject = null;
       this.all.delete(key);
     }

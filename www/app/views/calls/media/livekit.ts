@@ -1,4 +1,4 @@
-import { type LocalTrackPublication, type Participant, Room, RoomEvent, setLogLevel, Track } from 'livekit-client';
+import { LocalAudioTrack, type LocalTrackPublication, type Participant, Room, RoomEvent, setLogLevel, Track } from 'livekit-client';
 import { parseJson } from '#core/api';
 import type { User } from '#core/types';
 import type { Slot } from './connection';
@@ -35,14 +35,15 @@ export function openRoom(events: RoomEvents): MediaRoom {
   room
     .on(RoomEvent.ParticipantConnected, (participant) => events.came(userOf(participant)))
     .on(RoomEvent.ParticipantDisconnected, (participant) => events.left(idOf(participant)))
-    .on(RoomEvent.TrackSubscribed, (track, { source }, participant) => {
+    .on(RoomEvent.TrackSubscribed, (track, { source, isMuted }, participant) => {
       events.came(userOf(participant));
       const shared = source === Track.Source.ScreenShare;
       events.hear(idOf(participant), slotOf(source, track.kind), track.mediaStreamTrack, shared, (video) => track.attach(video));
+      if (source === Track.Source.Microphone) events.muted(idOf(participant), isMuted);
     })
     .on(RoomEvent.TrackUnsubscribed, (track, { source }, participant) => {
       track.detach();
-      events.gone(idOf(participant), slotOf(source, track.kind));
+      events.gone(idOf(participant), slotOf(source, track.kind), track.mediaStreamTrack);
     })
     .on(RoomEvent.TrackMuted, ({ source }, who) => source === Track.Source.Microphone && events.muted(idOf(who), true))
     .on(RoomEvent.TrackUnmuted, ({ source }, who) => source === Track.Source.Microphone && events.muted(idOf(who), false))
@@ -72,7 +73,10 @@ export function openRoom(events: RoomEvents): MediaRoom {
         else {
           if (before?.track) await room.localParticipant.unpublishTrack(before.track, false);
           published.delete(slot);
-          if (track) published.set(slot, await room.localParticipant.publishTrack(track, { source }));
+          // The client would open a microphone that is off, until it is out.
+          const sent = track && slot === 'mic' ? new LocalAudioTrack(track, undefined, true) : track;
+          if (!on && sent instanceof LocalAudioTrack) await sent.mute();
+          if (sent) published.set(slot, await room.localParticipant.publishTrack(sent, { source }));
         }
         if (slot === 'mic') await mute();
       }),

@@ -8,7 +8,7 @@ export interface RoomEvents {
   /** Something comes in; `show` has an element play it in the quality that its size needs. */
   hear(userId: number, slot: Slot, track: MediaStreamTrack, shared: boolean, show: (video: HTMLVideoElement) => void): void;
   /** It comes no longer. */
-  gone(userId: number, slot: Slot): void;
+  gone(userId: number, slot: Slot, track: MediaStreamTrack): void;
   muted(userId: number, muted: boolean): void;
   /** Everybody who talks at the moment, the user among them. */
   speaking(userIds: number[]): void;
@@ -24,7 +24,9 @@ export interface MediaRoom {
   close(): void;
 }
 
+export type OpenRoom = (events: RoomEvents) => MediaRoom;
+
 /** The one door to the media server's client, which loads with the first call that needs it. Tests put a stand-in there. */
 export const mediaClient = {
-  load: async (): Promise<(events: RoomEvents) => MediaRoom> => (await import('./livekit')).openRoom,
+  load: async (): Promise<OpenRoom> => (await import('./livekit')).openRoom,
 };

@@ -17,11 +17,11 @@ export function openStandin(events: RoomEvents): MediaRoom {
   const others = () => [...room].filter((guest) => guest !== me);
   const hear = ({ events }: Guest, { user, sent }: Guest, slot: Slot) => {
     const one = sent.get(slot);
-    const show = (video: HTMLVideoElement) => {
-      video.srcObject = new MediaStream(one ? [one.track] : []);
-    };
-    if (one) events.hear(user.id, slot, one.track, one.shared, show);
-    else events.gone(user.id, slot);
+    if (!one) return;
+    const { track, shared } = one;
+    events.hear(user.id, slot, track, shared, (video) => {
+      video.srcObject = new MediaStream([track]);
+    });
   };
   return {
     async connect(url, token) {
@@ -35,8 +35,10 @@ export function openStandin(events: RoomEvents): MediaRoom {
       }
     },
     async send(slot, track, shared) {
+      const before = me.sent.get(slot)?.track;
+      me.sent.delete(slot);
+      if (before) for (const { events } of others()) events.gone(me.user.id, slot, before);
       if (track) me.sent.set(slot, { track, shared });
-      else if (!me.sent.delete(slot)) return;
       for (const other of others()) hear(other, me, slot);
     },
     setMic(on) {

@@ -7,16 +7,23 @@ declare global {
   }
 }
 
-let known: Promise<RTCIceServer[]> | undefined;
-
-/** The servers through which devices find each other. A service that gave no list is asked again for the next call. */
-export function relays(): Promise<RTCIceServer[]> {
-  known ??= api
-    .get<{ iceServers: RTCIceServer[] }>('/api/ice')
-    .then(({ iceServers }) => iceServers)
-    .catch(() => {
+/** What the service says once for all calls. One that gave no answer is asked again for the next call. */
+function asked<T>(path: string, instead: () => T): () => Promise<T> {
+  let known: Promise<T> | undefined;
+  return () =>
+    (known ??= api<T>('GET', path).catch(() => {
       known = undefined;
-      return [{ urls: `stun:${window.VANTIRO_STUN || 'stun.vantiro.example'}:19302` }];
-    });
-  return known;
+      return instead();
+    }));
 }
+
+const ice = asked<{ iceServers: RTCIceServer[] }>('/api/ice', () => ({
+  iceServers: [{ urls: `stun:${window.VANTIRO_STUN || 'stun.vantiro.example'}:19302` }],
+}));
+const live = asked('/api/live/config', () => ({ livekit: false }));
+
+/** The servers through which devices find each other. */
+export const relays = async (): Promise<RTCIceServer[]> => (await ice()).iceServers;
+
+/** Whether calls of many go through a media server. */
+export const hasMediaServer = async (): Promise<boolean> => (await live()).livekit === true;

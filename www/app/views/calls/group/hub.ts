@@ -1,0 +1,98 @@
+import { api } from '#core/api';
+import { state } from '#core/state';
+import type { User } from '#core/types';
+import type { Slot } from '../media/connection';
+import type { MediaRoom, OpenRoom } from '../media/mediaroom';
+import type { GroupCall, Peer, Transport } from './call';
+
+/** Each sends once, to the media server, and gets from there what the others send. */
+export class Hub implements Transport {
+  readonly served = true;
+  private readonly room: MediaRoom;
+  private sends = false;
+
+  constructor(
+    private readonly call: GroupCall,
+    open: OpenRoom,
+  ) {
+    const { peers, players } = call;
+    this.room = open({
+      came: (user) => this.add(user),
+      left(id) {
+        peers.delete(id);
+        players.forget(id);
+        call.redraw();
+      },
+      hear: (id, slot, track, shared, show) => {
+        const peer = peers.get(id);
+        if (!peer) return;
+        peer.tracks.set(slot, track);
+        if (slot === 'picture') Object.assign(peer, { show, video: true, screen: shared });
+        else players.play(id, slot, track);
+        call.redraw();
+      },
+      gone(id, slot, track) {
+        const peer = peers.get(id);
+        // Another one may have taken its place already.
+        if (!peer || peer.tracks.get(slot) !== track) return;
+        peer.tracks.delete(slot);
+        if (slot === 'picture') Object.assign(peer, { show: clear, video: false, screen: false });
+        else players.forget(id, slot);
+        call.redraw();
+      },
+      muted(id, muted) {
+        const peer = peers.get(id);
+        if (peer) peer.muted = muted;
+        call.redraw();
+      },
+      speaking(ids) {
+        for (const [id, peer] of peers) peer.speaking = ids.includes(id);
+        players.apply();
+        call.speak(ids.includes(state.me?.id ?? 0));
+        call.redraw();
+      },
+      lost: () => call.end(),
+    });
+    call.signal.addEventListener('abort', () => this.room.close());
+  }
+
+  private add(user: User): void {
+    const { mode, hostId, peers, state } = this.call;
+    const known = peers.get(user.id);
+    if (known) return void Object.assign(known, { user });
+    const { deaf = false, prio = false } = state?.participants.find(({ id }) => id === user.id) ?? {};
+    const viewer = mode === 'stream' && user.id !== hostId;
+    const media = { video: false, screen: false, muted: false, deaf };
+    const peer: Peer = { ...media, user, viewer, connecting: false, speaking: false, prio, tracks: new Map(), show: clear };
+    peers.set(user.id, peer);
+    this.call.redraw();
+  }
+
+  /** Goes in, once the service has let the user join. */
+  async connect(): Promise<void> {
+    const { call, room } = this;
+    const { chatId: chat_id, mode, devices, signal } = call;
+    const access = await api.post<{ url: string; token: string; can_publish: boolean }>('/api/live/token', { chat_id, mode }, { signal });
+    await room.connect(access.url, access.token);
+    signal.throwIfAborted();
+    if (call.viewer) return;
+    this.sends = access.can_publish;
+    if (this.sends)
+      return void (await Promise.all(devices.sent().map(([slot, track]) => track && room.send(slot, track, devices.sharing))));
+    // Nobody would get anything.
+    Object.assign(call, { noSpeak: true, canVideo: false, canStream: false });
+    devices.close();
+  }
+
+  send(slot: Slot, track: MediaStreamTrack | null): void {
+    if (this.sends) this.room.send(slot, track, this.call.devices.sharing).catch((error) => console.warn('media server', error));
+  }
+
+  setMic(on: boolean): void {
+    this.room.setMic(on);
+  }
+}
+
+function clear(video: HTMLVideoElement): void {
+  if (video.srcObject) video.srcObject = null;
+}
