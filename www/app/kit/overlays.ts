@@ -59,7 +59,7 @@ export function sparePress(layer: HTMLElement): void {
 const FOCUSABLE = ':is(a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, [tabindex]):not([tabindex="-1"])';
 
 /** Tab goes round inside the panel. */
-function keepTab(panel: HTMLElement, event: KeyboardEvent): void {
+export function keepTab(panel: HTMLElement, event: KeyboardEvent): void {
   if (event.key !== 'Tab') return;
   const stops = $$(FOCUSABLE, panel).filter((element) => element.checkVisibility({ visibilityProperty: true }));
   const edge = event.shiftKey ? stops[0] : stops.at(-1);
@@ -93,6 +93,12 @@ interface PanelOptions {
 /** How to close the open panels, topmost last. */
 const panels = new Set<() => void>();
 
+/** Has something else that covers the pages make way for what opens beneath it, until the returned function is called. */
+export function makesWay(run: () => void): () => void {
+  panels.add(run);
+  return () => void panels.delete(run);
+}
+
 /** Closes sheets, dialogs and menus: what opens beneath them would be out of reach. */
 export function closePanels(): void {
   for (const close of [...panels].reverse()) close();
@@ -101,7 +107,7 @@ export function closePanels(): void {
 /** Buttons that had the focus when they were switched off to wait for their answer. It is still theirs while nobody else has it. */
 export const awaiting = new Set<HTMLElement>();
 
-function focusedNow(): HTMLElement | null {
+export function focusedNow(): HTMLElement | null {
   const at = document.activeElement as HTMLElement | null;
   return at === document.body ? ([...awaiting].at(-1) ?? at) : at;
 }

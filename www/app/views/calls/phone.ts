@@ -14,6 +14,10 @@ let ringing: object | null = null;
  * on together: each ends only its own.
  */
 export const phone = {
+  get rings(): boolean {
+    return !!ringing;
+  },
+
   ring(call: object, name: string, video: boolean): void {
     ringing = call;
     native('incomingCall', name, video);

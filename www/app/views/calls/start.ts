@@ -8,3 +8,10 @@ bus.on('ws:gcall:ring', (call) => {
   void ring().then(({ showRing }) => showRing(call));
 });
 bus.on('ws:gcall:state', (call) => rang && void ring().then(({ followRing }) => followRing(call)));
+
+const one = lazy(() => import('./one/calling'));
+/** Calls may be over before the part that rings has loaded. */
+const over = new Set<string>();
+bus.on('ws:call:end', ({ call_id }) => void over.add(call_id));
+bus.on('ws:call:incoming', (call) => void one().then(({ takeRing }) => over.has(call.call_id) || takeRing(call)));
+window.quorvexCallAction = (action) => void one().then(({ answer }) => answer(action));

@@ -1,7 +1,7 @@
 import './window.css';
 import { $$, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
-import { appRoot, openOverlay } from '#kit/overlays';
+import { appRoot, focusedNow, keepTab, makesWay, openOverlay, sparePress } from '#kit/overlays';
 import { haptic } from '#kit/touch';
 
 export interface Control {
@@ -27,6 +27,8 @@ interface Shown {
   /** The class of the call's own look. */
   cls: string;
   title: string;
+  /** What is read out as it opens, in place of the title. */
+  label?: string;
   icon: IconName;
   act(name: string): unknown;
 }
@@ -40,9 +42,13 @@ export class CallWindow {
   private bar: HTMLElement | null = null;
   private takeOff = () => {};
   private time = '…';
+  /** It waits for an answer, and doesn't make way for a page that opens beneath it. */
+  rings = false;
 
   constructor(private readonly shown: Shown) {
-    this.el = h(html`<section class="call-page ${shown.cls}" data-theme="dark" aria-label="${shown.title}"></section>`);
+    this.el = h(html`
+      <section class="call-page ${shown.cls}" data-theme="dark" role="dialog" aria-modal="true" aria-label="${shown.label ?? shown.title}" tabindex="-1"></section>`);
+    this.el.addEventListener('keydown', (event) => keepTab(this.el, event));
     this.el.addEventListener('click', ({ target }) => {
       const act = (target as Element).closest<HTMLElement>('[data-act]')?.dataset.act;
       if (!act) return;
@@ -50,12 +56,35 @@ export class CallWindow {
       if (act === 'minimize') this.minimize();
       else shown.act(act);
     });
+    // Nothing shows beside an element that fills the screen.
+    if (document.fullscreenElement) void document.exitFullscreen().catch(() => {});
     appRoot().append(this.el);
-    this.takeOff = openOverlay(() => this.minimize());
+    sparePress(this.el);
+    this.rise();
+  }
+
+  /** Takes keys, focus and steps back from what lies beneath. */
+  private rise(): void {
+    const before = focusedNow();
+    const beneath = $$('.viewer:not([inert])');
+    for (const viewer of beneath) viewer.inert = true;
+    const ends = [openOverlay(() => this.minimize()), makesWay(() => this.rings || this.minimize())];
+    this.el.focus({ preventScroll: true });
+    this.takeOff = () => {
+      this.takeOff = () => {};
+      for (const end of ends) end();
+      for (const viewer of beneath) viewer.inert = false;
+      if (this.el.contains(document.activeElement) || document.activeElement === document.body) before?.focus({ preventScroll: true });
+    };
   }
 
   get minimized(): boolean {
     return !!this.el.hidden;
+  }
+
+  /** Whoever was not to be named is known now. */
+  rename(title: string): void {
+    this.shown.title = this.el.ariaLabel = title;
   }
 
   /** How long the call has lasted, for the bar. */
@@ -67,8 +96,8 @@ export class CallWindow {
 
   minimize(): void {
     if (this.minimized) return;
-    this.el.hidden = true;
     this.takeOff();
+    this.el.hidden = true;
     for (const other of $$('.call-mini')) other.remove();
     const { icon: mark, title } = this.shown;
     this.bar = h(html`<button class="call-mini">${icon(mark, 18)}<span class="name">${title}</span><span>· ${this.time}</span></button>`);
@@ -80,13 +109,15 @@ export class CallWindow {
     if (!this.minimized) return;
     this.bar?.remove();
     this.el.hidden = false;
-    this.takeOff = openOverlay(() => this.minimize());
+    this.rise();
   }
 
   /** Shows how it ended for a while, and goes. */
   close(after = 0): void {
-    this.restore();
+    // Whoever writes meanwhile goes on writing.
     this.takeOff();
+    this.bar?.remove();
+    this.el.hidden = false;
     setTimeout(() => {
       this.el.classList.add('leave');
       setTimeout(() => this.el.remove(), 400);

@@ -53,7 +53,7 @@ function pageActs(view: ChatView): void {
   const { id, el, signal } = view;
   const call = (video: boolean) => () => {
     if (view.chat.type === 'group') joinGroupCall(view.chat, video);
-    else if (view.peer) startCall(view.peer, video);
+    else if (view.peer) void startCall(view.peer, video);
   };
   onActs(
     el,

@@ -84,7 +84,8 @@ const MOVES: Record<string, [number, number]> = { ArrowLeft: [80, 0], ArrowRight
 
 function onKey(event: KeyboardEvent, layer: HTMLElement, { slide }: Strip, step: (by: number) => void): void {
   const { key, shiftKey } = event;
-  if (event.ctrlKey || event.metaKey || event.altKey) return;
+  // A call may stand over it.
+  if (event.ctrlKey || event.metaKey || event.altKey || layer.inert) return;
   // A button that was hidden has lost the focus: the next one to reach is in here all the same.
   if (!layer.contains(document.activeElement)) layer.focus({ preventScroll: true });
   if (key === 'Tab') layer.classList.remove('bare');

@@ -50,7 +50,9 @@ export class Connection {
     };
     if (Number.isFinite(waits) && waits) this.timers.push(setTimeout(begin, waits));
     const look = () => {
-      if (this.pc.remoteDescription && ['new', 'connecting'].includes(this.state)) this.restart();
+      const { remoteDescription, signalingState } = this.pc;
+      // An offer without an answer may have been lost.
+      if ((remoteDescription || signalingState === 'have-local-offer') && ['new', 'connecting'].includes(this.state)) this.restart();
     };
     this.timers.push(setInterval(look, PATIENCE));
   }

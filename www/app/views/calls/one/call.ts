@@ -3,6 +3,7 @@ import { type RunningCall, running, setRunning } from '#core/calls';
 import type { Events } from '#core/events';
 import { socket } from '#core/socket';
 import type { ServerFrames, User } from '#core/types';
+import { haptic } from '#kit/touch';
 import { Connection, type Slot } from '../media/connection';
 import { Devices } from '../media/devices';
 import { relays } from '../media/relays';
@@ -16,6 +17,8 @@ export type Stage = 'opening' | 'calling' | 'ringing' | 'incoming' | 'connecting
 const CAMERA = { width: 1280, height: 720 };
 /** For how long it shows that the connection failed, in ms. */
 const FAILED = 1500;
+/** A camera from which nothing has come for so many ms is off. */
+const BLIND = 1000;
 
 const toWire = (signal: GroupSignal): CallSignal =>
   'candidate' in signal
@@ -32,15 +35,20 @@ export class OneCall implements RunningCall {
   stage: Stage;
   /** Why it ended. */
   reason?: CallEnd;
+  /** It ended on this side. */
+  endedHere = false;
   /** When they were first connected, in ms. */
   since = 0;
   readonly devices: Devices;
   /** What comes in. */
   readonly tracks = new Map<Slot, MediaStreamTrack>();
+  /** The other's camera is on. */
+  seen = false;
   private connection?: Connection;
   private readonly life = new AbortController();
   readonly signal = this.life.signal;
-  private agreed = false;
+  /** Both want to talk. */
+  agreed = false;
 
   constructor(
     readonly id: string,
@@ -66,8 +74,18 @@ export class OneCall implements RunningCall {
       if (this.agreed) void this.connect().then((connection) => connection?.take(fromWire(data)));
     });
     this.hear('call:end', ({ reason }) => this.finish(reason, false));
-    // Signals may have been lost with the line.
-    bus.on('ws:open', () => this.stage === 'reconnecting' && this.connection?.restart(), { signal: this.signal });
+    bus.on('ws:open', () => this.catchUp(), { signal: this.signal });
+  }
+
+  /** Frames may have been lost with the line. */
+  private catchUp(): void {
+    if (this.stage === 'incoming') this.ring();
+    if (this.stage === 'connecting' || this.stage === 'reconnecting') this.connection?.restart();
+  }
+
+  /** Lets the other know that it rings here. Who isn't calling any more is answered by the end of the call. */
+  ring(): void {
+    socket.send('call:ringing', { call_id: this.id });
   }
 
   private hear<T extends CallFrame>(t: T, run: (d: ServerFrames[T]) => void): void {
@@ -141,7 +159,11 @@ export class OneCall implements RunningCall {
 
   private follow(state: RTCPeerConnectionState): void {
     if (state === 'connected') {
-      this.since ||= Date.now();
+      if (!this.since) {
+        this.since = Date.now();
+        haptic(30);
+        this.watch();
+      }
       this.go('connected');
     } else if (state === 'disconnected') this.go('reconnecting');
     else if (state === 'failed') {
@@ -150,8 +172,24 @@ export class OneCall implements RunningCall {
     }
   }
 
-  /** How many bytes of the other's camera have come: when there are no more, it is off. */
-  seen = async (): Promise<number> => (await this.connection?.received('picture')) ?? 0;
+  /** Nothing but the pictures themselves tells that the other's camera went on or off. */
+  private watch(): void {
+    let bytes = 0;
+    let came = 0;
+    const look = async () => {
+      const { connection } = this;
+      if (connection?.state !== 'connected') return;
+      const now = await connection.received('picture');
+      if (now !== bytes) came = Date.now();
+      bytes = now;
+      const seen = Date.now() - came < BLIND;
+      if (this.signal.aborted || seen === this.seen) return;
+      this.seen = seen;
+      this.changed();
+    };
+    const timer = setInterval(() => look().catch(() => {}), 300);
+    this.signal.addEventListener('abort', () => clearInterval(timer));
+  }
 
   /** Hangs up, or declines. */
   end(): void {
@@ -165,6 +203,7 @@ export class OneCall implements RunningCall {
     this.connection?.close();
     if (running.one === this) setRunning('one', null);
     this.reason = reason;
+    this.endedHere = notify;
     this.go('ended');
   }
 }

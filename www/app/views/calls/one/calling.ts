@@ -1,0 +1,65 @@
+import { after } from '#core/async';
+import { bus } from '#core/bus';
+import { running } from '#core/calls';
+import { checkUser } from '#core/records';
+import { socket } from '#core/socket';
+import type { ServerFrames, User } from '#core/types';
+import { toast } from '#kit/toast';
+import { stopAll } from '../media/devices';
+import { phone } from '../phone';
+import { OneScreen } from './screen';
+
+/** How long a tap on the phone's own screen waits for the call that it was meant for, in ms. */
+const WAITS = 30_000;
+
+/** The last call of two, which may be over. */
+let last: OneScreen | undefined;
+/** What was tapped before the call had come. */
+let early: { action: string; at: number } | null = null;
+
+/** Does it for the call that has come now, and for no later one. */
+function catchUp(run: (action: string) => void, signal?: AbortSignal): void {
+  const { action, at } = early ?? { action: '', at: 0 };
+  early = null;
+  if (Date.now() - at < WAITS) after(300, () => run(action), signal);
+}
+
+export async function startCall(peer: User, video: boolean): Promise<void> {
+  if (running.one) return last?.restore();
+  const devices: MediaDevices | undefined = navigator.mediaDevices;
+  if (!isSecureContext) {
+    // Where something stands in for the microphone, it explains what is missing.
+    devices?.getUserMedia?.({ audio: true }).then(
+      (stream) => stopAll(stream.getTracks()),
+      () => {},
+    );
+    return;
+  }
+  if (!devices?.getUserMedia || !window.RTCPeerConnection) return void toast('Звонки доступны в приложении Vantiro для Android');
+  if (!socket.connected) return void toast('Нет соединения с сервером');
+  const id = Math.random().toString(36).slice(2) + Date.now().toString(36);
+  last = new OneScreen(id, peer, video, true);
+  await last.call.place();
+}
+
+/** Somebody calls. After a lost line the service tells it again. */
+export function takeRing({ call_id: id, from, video }: ServerFrames['call:incoming']): void {
+  const peer = checkUser(from);
+  if (!peer || last?.call.id === id) return;
+  if (running.one) return socket.send('call:end', { call_id: id, reason: 'busy' });
+  last = new OneScreen(id, peer, !!video, false);
+  const { call } = last;
+  call.ring();
+  catchUp(answer, call.signal);
+}
+
+/** What was tapped on the phone's own screen of a call: "answer", or another word to decline. */
+export function answer(action: string): void {
+  const call = running.one && last?.call;
+  if (call && !call.outgoing && !call.agreed) void last!.act(action === 'answer' ? 'accept' : 'decline');
+  else if (call || phone.rings) forGroup(action);
+  else early = { action, at: Date.now() };
+}
+
+const forGroup = (action: string): void => bus.emit('native:call', action);
+bus.on('ws:gcall:ring', () => catchUp(forGroup));

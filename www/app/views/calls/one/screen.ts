@@ -1,0 +1,215 @@
+import './screen.css';
+import { mediaUrl } from '#core/address';
+import { dur } from '#core/format';
+import { maskOf } from '#core/preview';
+import { state } from '#core/state';
+import type { Face, User } from '#core/types';
+import { avatar } from '#kit/avatar';
+import { $, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { sparePress } from '#kit/overlays';
+import { redraw } from '#kit/redraw';
+import { ringtone } from '#kit/sounds';
+import { toast } from '#kit/toast';
+import { pauseSound } from '#media/sound';
+import { phone } from '../phone';
+import type { CallEnd } from '../types';
+import { CallWindow, controls } from '../window';
+import { OneCall, type Stage } from './call';
+import { movable } from './movable';
+
+const STAGES: Partial<Record<Stage, string>> = {
+  opening: 'Соединение…',
+  calling: 'Звоним…',
+  ringing: 'Вызов…',
+  connecting: 'Соединение…',
+  reconnecting: 'Переподключение…',
+  failed: 'Не удалось соединиться',
+};
+
+const ENDS: Partial<Record<CallEnd, string>> = {
+  busy: 'Линия занята',
+  timeout: 'Нет ответа',
+  privacy: 'Пользователь ограничил звонки',
+  unavailable: 'Абонент недоступен',
+  failed: 'Не удалось соединиться',
+  lost: 'Связь потеряна',
+  answered_elsewhere: 'Отвечено на другом устройстве',
+};
+
+/** Shows a picture or plays a sound. Browsers refuse to play before the first touch: each change asks again. */
+function play(element: HTMLMediaElement, track: MediaStreamTrack | undefined): void {
+  const [before] = (element.srcObject as MediaStream | null)?.getTracks() ?? [];
+  if (before !== track) element.srcObject = track ? new MediaStream([track]) : null;
+  if (track && element.paused) element.play().catch(() => {});
+}
+
+/** The screen of a call of two: draws how far it is, rings, and does what its controls say. */
+export class OneScreen {
+  readonly call: OneCall;
+  private readonly window: CallWindow;
+  private readonly film: HTMLVideoElement;
+  private readonly voice: HTMLAudioElement;
+  private readonly own: HTMLElement;
+  /** The loudspeaker, in place of the earpiece. */
+  private speaker: boolean;
+  private told = false;
+  private quiet?: () => void;
+  /** Somebody from a chat that is locked or hidden calls: who it is shows once the user has answered. */
+  private veiled = false;
+
+  constructor(id: string, peer: User, video: boolean, outgoing: boolean) {
+    const call = new OneCall(id, peer, video, outgoing, () => this.draw());
+    this.call = call;
+    this.speaker = video;
+    if (!outgoing) {
+      const chat = [...state.chats.values()].find((chat) => chat.peer?.id === peer.id && (chat.locked || chat.hidden));
+      this.veiled = !!chat;
+      phone.ring(call, maskOf(chat ?? {})?.title ?? peer.name, video);
+    } else phone.start(call, peer.name);
+    pauseSound();
+    const title = this.face.name!;
+    this.window = new CallWindow({
+      ...{ cls: 'one-call', title, icon: 'phone', act: (name) => void this.act(name) },
+      label: outgoing ? title : `${this.status}: ${title}`,
+    });
+    const { el } = this.window;
+    redraw(el, this.content());
+    this.film = $('video', el)!;
+    this.voice = $('audio', el)!;
+    this.own = $('.call-self', el)!;
+    $<HTMLVideoElement>('video', this.own)!.srcObject = call.devices.preview;
+    movable(this.own, el, call.signal);
+    // Over the other's picture, a tap hides the controls or shows them again. A button that was tapped may be drawn anew at once.
+    const bare = ({ target }: Event) => call.seen && !(target as Element).closest('button, .call-self') && el.classList.toggle('bare');
+    el.addEventListener('click', bare, { capture: true });
+    const tick = setInterval(() => call.since && this.draw(), 1000);
+    call.signal.addEventListener('abort', () => clearInterval(tick));
+    this.draw();
+  }
+
+  restore(): void {
+    this.window.restore();
+  }
+
+  private get face(): Face {
+    return this.veiled ? { name: maskOf({ locked: true })!.title } : this.call.peer;
+  }
+
+  private get time(): string {
+    return dur((Date.now() - this.call.since) / 1000);
+  }
+
+  private get status(): string {
+    const { stage, video, reason } = this.call;
+    if (stage === 'incoming') return video ? 'Входящий видеозвонок' : 'Входящий звонок';
+    if (stage === 'connected') return this.time;
+    if (stage === 'ended') return ENDS[reason!] ?? 'Звонок завершён';
+    return STAGES[stage]!;
+  }
+
+  /** On, or still to be opened. */
+  private get filming(): boolean {
+    const { devices, video } = this.call;
+    return devices.mic ? devices.cameraOn : video;
+  }
+
+  private keys(): Html | null {
+    const { stage, video, devices } = this.call;
+    if (stage === 'ended') return null;
+    if (stage === 'incoming')
+      return html`<div class="call-answer">
+        <button data-act="decline">${icon('phoneDown', 32)}Отклонить</button>
+        <button class="yes" data-act="accept">${icon(video ? 'video' : 'phone', 32)}Принять</button>
+      </div>`;
+    const { filming } = this;
+    return controls([
+      { act: 'speaker', icon: 'speaker', label: 'Динамик', on: this.speaker },
+      { act: 'camera', icon: filming ? 'video' : 'videoOff', label: 'Камера', on: filming },
+      ...(devices.cameraOn ? [{ act: 'flip', icon: 'flip', label: 'Повернуть' } as const] : []),
+      { act: 'mute', icon: devices.micOn ? 'mic' : 'micOff', label: devices.micOn ? 'Микрофон' : 'Вкл. микр.', on: !devices.micOn },
+      { act: 'end', icon: 'phoneDown', label: 'Завершить', end: true },
+    ]);
+  }
+
+  private content(): Html {
+    const { call, face } = this;
+    const { seen, stage, since } = call;
+    const picture = mediaUrl(face.avatar);
+    // The running time isn't read out.
+    const role = stage === 'connected' ? 'timer' : 'status';
+    const person = this.veiled
+      ? html`<span class="avatar g0" style="--sz:128px"><span class="av">${icon('lock', 56)}</span></span>`
+      : avatar(face, 128);
+    return html`
+      <div class="call-back g${(face.color ?? 0) & 7}">${picture && html`<img src="${picture}" alt="">`}</div>
+      <video data-keep="film" muted playsinline hidden></video>
+      <audio data-keep="voice"></audio>
+      <header class="call-head">
+        <button class="icon-btn" data-act="minimize" aria-label="Свернуть">${icon('minimize', 28)}</button>
+        ${seen && html`<div class="grow"><b><span class="name">${face.name}</span></b><small role="${role}">${this.status}</small></div>`}
+      </header>
+      <div class="call-self" data-keep="own" hidden><video muted autoplay playsinline></video></div>
+      ${!seen && html`<div class="call-who">${since || stage === 'ended' ? person : html`<span class="call-rings">${person}</span>`}<h2>${face.name}</h2><p role="${role}">${this.status}</p></div>`}
+      ${this.keys()}`;
+  }
+
+  private draw(): void {
+    const { call, window } = this;
+    const { stage, devices, seen, tracks } = call;
+    if (stage !== 'incoming' && stage !== 'ended' && this.veiled) this.veiled = false;
+    window.rings = stage === 'incoming';
+    if (!window.rings) window.rename(this.face.name!);
+    redraw(window.el, this.content());
+    window.el.classList.toggle('video', seen);
+    if (!seen) window.el.classList.remove('bare');
+    this.film.hidden = !seen;
+    play(this.film, tracks.get('picture'));
+    play(this.voice, tracks.get('mic'));
+    this.own.hidden = !devices.cameraOn;
+    this.own.classList.toggle('call-mirror', devices.facing === 'user');
+    if (call.since && stage !== 'ended') window.tick(this.time);
+
+    if (stage === 'calling' || stage === 'ringing' || stage === 'incoming') this.quiet ??= ringtone(call.outgoing);
+    else this.quiet = void this.quiet?.();
+    if (!this.told && devices.mic) {
+      this.told = true;
+      phone.speak(call, this.speaker);
+    }
+    if (stage === 'ended') this.close();
+  }
+
+  private close(): void {
+    const { reason, endedHere } = this.call;
+    phone.end(this.call);
+    if (reason === 'error' && endedHere) toast('Нет доступа к микрофону');
+    this.window.close(reason === 'hangup' && endedHere ? 400 : 1400);
+  }
+
+  private loud(speaker: boolean): void {
+    this.speaker = speaker;
+    phone.speak(this.call, speaker);
+  }
+
+  async act(name: string): Promise<void> {
+    const { call } = this;
+    const { devices } = call;
+    if (name === 'accept') {
+      // The keys of the call lie where the finger is: the second half of a double tap isn't meant for them.
+      sparePress(this.window.el);
+      this.window.el.focus({ preventScroll: true });
+      phone.start(call, call.peer.name);
+      return call.accept();
+    }
+    if (name === 'decline' || name === 'end') return call.end();
+    const failed = (text: string) => () => void (call.signal.aborted || toast(text));
+    if (name === 'speaker') this.loud(!this.speaker);
+    if (name === 'mute') devices.setMic(!devices.micOn);
+    if (name === 'flip') await devices.flip().catch(failed('Не удалось переключить камеру'));
+    if (name === 'camera') {
+      await devices.setCamera(!this.filming).catch(failed('Нет доступа к камере'));
+      if (devices.cameraOn && !this.speaker) this.loud(true);
+    }
+    if (!call.signal.aborted) this.draw();
+  }
+}
