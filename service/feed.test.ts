@@ -22,7 +22,7 @@ test('a post reaches others, who like it once and talk about it; its author hear
   const [vera, oleg, guest] = [await (await newcomer()).listen(), await (await newcomer()).listen(), await newcomer()];
   const post = await vera.post<Post>('/api/posts', { text: ' Первый снег ', media: [] });
   expect(post.text).toBe('Первый снег');
-  expect(await oleg.hear('post')).toEqual({ author_id: vera.me.id });
+  expect(await oleg.hear('post')).toEqual({ author_id: vera.me.id, friend: false });
 
   const path = `/api/posts/${post.id}`;
   expect(await oleg.post(`${path}/like`)).toEqual({ liked: true, likes: 1 });

@@ -71,7 +71,7 @@ test("a channel's giveaway is joined with one tap", async ({ signIn }) => {
   await ilya.getByLabel('Своя сумма, ₽').fill('12.5');
   await ilya.getByLabel('Название (необязательно)').fill('Фонари <и огни>');
   await ilya.getByRole('button', { name: 'Запустить · 37,5' }).click();
-  await expect(hers.getByText('3 победителя получат 12,5 рублей')).toBeVisible();
+  await expect(hers.getByText('3 победителя получат 12,5 рубля')).toBeVisible();
   await hers.getByRole('button', { name: 'Участвовать' }).last().click();
   await expect(anya.getByText('Вы в игре! Участников: 1')).toBeVisible();
   await expect(hers.getByRole('button', { name: 'Вы участвуете ✓' }).last()).toBeDisabled();

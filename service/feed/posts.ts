@@ -5,6 +5,7 @@ import { refuse } from '../base/refusal';
 import type { OwnCall } from '../base/routes';
 import type { Service } from '../base/service';
 import { seenMessage } from '../chats/access';
+import { friendsOf } from '../friends/friendship';
 import { messageFor } from '../messages/records';
 import { isBlocked } from '../people/privacy';
 import { faceOf } from '../people/records';
@@ -56,7 +57,8 @@ export function posts(service: Service): void {
   const readersOf = (author: number) => realtime.connected().filter((id) => mayRead(service, author, id));
   const announce = (post: PostRow): number => {
     db.add('feed', { post_id: post.id });
-    realtime.send(readersOf(post.user_id), 'post', { author_id: post.user_id });
+    const friends = new Set(friendsOf(service, post.user_id));
+    for (const id of readersOf(post.user_id)) realtime.send([id], 'post', { author_id: post.user_id, friend: friends.has(id) });
     return post.id;
   };
   const published = (id: number, { me }: OwnCall): Post => postFor(service, postOf(id, me), me.id);

@@ -1,5 +1,7 @@
 import type { WalletInfo, WalletOperation } from '../../www/app/core/types';
+import * as check from '../base/check';
 import type { Area, Service } from '../base/service';
+import { sql } from '../base/sql';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { accountOf } from './books';
@@ -11,12 +13,18 @@ import { heldFor, WITHDRAW_MIN, withdrawals } from './withdrawals';
 
 /** People's rubles. Other areas move them with `book`. */
 
+/** How many operations the wallet gives at once. */
+const PAGE = 100;
+
+const SIDES = { all: sql`TRUE`, in: sql`amount > 0`, out: sql`amount < 0` };
+
 function start(service: Service): void {
   const { db, routes } = service;
 
-  const operationOf = ({ kind, amount, comment, created_at, other_id }: EntryRow, me: UserRow): WalletOperation => {
+  const operationOf = ({ id, kind, amount, comment, created_at, other_id }: EntryRow, me: UserRow): WalletOperation => {
     const other = db.get('users', other_id);
     return {
+      id,
       kind: kind as WalletOperation['kind'],
       incoming: amount > 0,
       amount: Math.abs(amount) / 100,
@@ -26,12 +34,17 @@ function start(service: Service): void {
     };
   };
 
-  routes.on('GET /api/wallet', ({ me }): WalletInfo => {
+  routes.on('GET /api/wallet', ({ me, query }): WalletInfo => {
     const { id, balance } = accountOf(service, me.id);
-    const entries = db.all<EntryRow>`SELECT * FROM entries WHERE account_id = ${id} ORDER BY created_at DESC, id DESC LIMIT 100`;
+    const side = SIDES[check.oneOf(query.get('only') ?? 'all', ['all', 'in', 'out'], 'Операции')];
+    const after = check.number(query.get('after'), 0);
+    const rest = after ? sql`(created_at, id) < (SELECT created_at, id FROM entries WHERE id = ${after})` : sql`TRUE`;
+    const entries = db.all<EntryRow>`
+      SELECT * FROM entries WHERE account_id = ${id} AND ${side} AND ${rest} ORDER BY created_at DESC, id DESC LIMIT ${PAGE}`;
     return {
       balance: balance / 100,
       history: entries.map((entry) => operationOf(entry, me)),
+      next: entries.length === PAGE ? entries.at(-1)?.id : undefined,
       withdraw_min: WITHDRAW_MIN,
       pending_withdraw: heldFor(service, me.id) / 100,
     };

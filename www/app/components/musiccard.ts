@@ -1,7 +1,7 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { state } from '#core/state';
-import type { UserMusic } from '#core/types';
+import { isMe } from '#core/state';
+import type { Face, UserMusic } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -14,12 +14,12 @@ const line = (picture: Html, caption: string, title: string, artist: string): Ht
   <div class="item">${picture}<span class="grow"><small>${caption}</small><b class="name">${title}</b><small class="name">${artist}</small></span></div>`;
 
 /** What a profile shows of somebody's music: what they are listening to, their own track, and the way to all of it. Null when there is none. */
-export async function musicCard(userId: number, signal: AbortSignal): Promise<HTMLElement | null> {
-  const music = await api.get<UserMusic>(`/api/users/${userId}/music`, { signal }).catch(() => null);
+export async function musicCard(user: Face, signal: AbortSignal): Promise<HTMLElement | null> {
+  const music = await api.get<UserMusic>(`/api/users/${user.id}/music`, { signal }).catch(() => null);
   if (!music || signal.aborted) return null;
   const { profile_track: track, now_playing: now, count } = music;
   if (!track && !now && !count) return null;
-  const own = userId === state.me?.id;
+  const own = isMe(user);
   const card = h(html`
     <div class="list music-card">
       ${now && line(html`<span class="music-live">${equaliser}</span>`, 'Сейчас слушает', now.title, now.artist)}
@@ -37,7 +37,7 @@ export async function musicCard(userId: number, signal: AbortSignal): Promise<HT
   bus.on('player:change', draw, { signal });
   onActs(card, {
     play: () => (isCurrent() ? player.toggle() : playTracks([track!])),
-    all: () => void openMusic(userId),
+    all: () => void openMusic(user),
   });
   return card;
 }

@@ -85,6 +85,7 @@ export function fsize(bytes: number): string {
 
 /** The form of a Russian noun that goes with the number. */
 export function pluralForm(n: number, one: string, few: string, many: string): string {
+  if (!Number.isInteger(n)) return few;
   const [tens, hundreds] = [n % 10, n % 100];
   if (tens === 1 && hundreds !== 11) return one;
   return tens >= 2 && tens <= 4 && (hundreds < 10 || hundreds >= 20) ? few : many;

@@ -1,3 +1,4 @@
+import { coins } from './format';
 import { own } from './own';
 import type { AlbumMedia, FileMedia, MediaOf, Message, MessageType, PictureMedia } from './types';
 
@@ -21,7 +22,7 @@ const KINDS: { [T in MessageType]: Kind<T> } = {
   album: { label: () => '🖼 Альбом', edit: true },
   audio: { label: ({ title, name }) => `🎵 ${title ?? name ?? 'Аудио'}` },
   call: {},
-  chat_sale: { label: ({ title, price }) => `👑 Продажа «${title ?? ''}» · ${price ?? 0} ₽`, stays: true },
+  chat_sale: { label: ({ title, price }) => `👑 Продажа «${title ?? ''}» · ${coins(price)}`, stays: true },
   checklist: { label: ({ title }) => `☑️ ${title ?? 'Чек-лист'}`, uncaptioned: true },
   contact: { label: ({ name }) => `👤 Контакт: ${name ?? ''}` },
   dice: { label: ({ emoji, value }) => `${emoji ?? '🎲'} ${value ?? ''}` },
@@ -40,7 +41,7 @@ const KINDS: { [T in MessageType]: Kind<T> } = {
   sticker: { label: ({ emoji }) => `${emoji ?? ''} Стикер` },
   system: { stays: true },
   text: { edit: true },
-  transfer: { label: ({ amount }) => `💸 Перевод ${amount ?? ''}`, stays: true },
+  transfer: { label: ({ amount }) => `💸 Перевод ${coins(amount)}`, uncaptioned: true, stays: true },
   video: { label: () => '🎬 Видео', edit: true, save: true },
   videonote: { label: () => '⏺ Видеосообщение', save: true },
   voice: { label: () => '🎤 Голосовое сообщение', edit: true, save: true },

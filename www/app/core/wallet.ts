@@ -1,6 +1,6 @@
 import { api } from './api';
 import { bus } from './bus';
-import type { WalletInfo } from './types';
+import type { WalletInfo, WalletSide } from './types';
 
 /** What the user has, in rubles, as the service told last; null before that. Only the service adds and takes away. */
 export let balance: number | null = null;
@@ -10,10 +10,16 @@ function take(rubles: number): void {
   bus.emit('wallet:balance', rubles);
 }
 
+/** Where the wallet is asked for, with the operations of one side alone, and with those that follow `after`. */
+export function walletPath(only?: WalletSide, after?: number): string {
+  const asked = new URLSearchParams({ ...(only && { only }), ...(after && { after: String(after) }) });
+  return `/api/wallet${asked.size ? `?${asked}` : ''}`;
+}
+
 /** Asks for the wallet. Without an answer the last balance stays, and this gives null. */
-export async function refreshBalance(): Promise<WalletInfo | null> {
+export async function refreshBalance(only?: WalletSide): Promise<WalletInfo | null> {
   try {
-    const wallet = await api.get<WalletInfo>('/api/wallet');
+    const wallet = await api.get<WalletInfo>(walletPath(only));
     take(wallet.balance);
     return wallet;
   } catch {

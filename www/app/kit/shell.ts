@@ -154,6 +154,7 @@ export function buildShell(root: HTMLElement): void {
       <div class="desk-empty">
         ${logoSvg(96)}<h2>Vantiro</h2><p>Выберите чат слева, чтобы начать общение</p>
         <p><kbd>Ctrl</kbd> + <kbd>K</kbd> поиск&emsp;<kbd>Esc</kbd> закрыть чат</p>
+        <p>Выберите раздел слева</p>
       </div>`),
     connectionPill(),
   );

@@ -79,7 +79,11 @@ export type OperationKind =
   | 'withdraw';
 
 /** An operation as one person sees it. */
+/** Money that came in, or that went out. */
+export type WalletSide = 'in' | 'out';
+
 export interface WalletOperation {
+  id: number;
   kind: OperationKind;
   incoming: boolean;
   /** Rubles, always above nothing. */
@@ -93,7 +97,10 @@ export interface WalletOperation {
 export interface WalletInfo {
   /** Rubles. */
   balance: number;
+  /** The newest first, a page of them. */
   history: WalletOperation[];
+  /** What to ask the next page with. */
+  next?: number;
   /** The smallest sum that can be withdrawn. */
   withdraw_min?: number;
   /** What withdrawals hold that aren't decided yet. */

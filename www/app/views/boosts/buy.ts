@@ -31,7 +31,9 @@ function lead(status: BoostStatus): Html {
   const { level, next, buy } = status;
   const needed = neededOf(status);
   const missing = html`До ${level + 1} уровня не хватает <b>${needed} ${pluralForm(needed, 'голоса', 'голосов', 'голосов')}</b>.`;
-  const term = buy?.days ? `Купленные голоса действуют ${buy.days} дней.` : 'Купленные голоса действуют навсегда.';
+  const term = buy?.days
+    ? `Купленные голоса действуют ${plural(buy.days, 'день', 'дня', 'дней')}.`
+    : 'Купленные голоса действуют навсегда.';
   return html`<p class="level-lead">${next ? missing : 'Максимальный уровень уже достигнут — голоса укрепят позицию.'} ${term}</p>`;
 }
 

@@ -67,8 +67,11 @@ const perkRow = ({ key, title, text, level: needed }: BoostPerk, level: number):
     level >= needed ? icon('check') : html`<span class="level-need" title="С ${needed} уровня">${icon('lock', 16)}${needed}</span>`
   }</div>`;
 
-function lookRows(type: Target, { wallpaper, frame }: BoostTarget, level: number): Html {
-  const line = (look: Look, now: string): string => (level >= neededFor(look, type) ? now : `С ${neededFor(look, type)} уровня`);
+function lookRows(type: Target, set: BoostTarget, level: number): Html {
+  const { wallpaper, frame } = set;
+  // The staff dress up whom they like, at any level.
+  const line = (look: Look, now: string): string =>
+    set[look] || level >= neededFor(look, type) ? now : `С ${neededFor(look, type)} уровня`;
   const ring = frame ? (FRAMES.find(([key]) => key === frame)?.[1] ?? 'Установлена') : 'Не выбрана';
   return html`
     ${paySection('Оформление за уровень')}

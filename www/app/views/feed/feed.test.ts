@@ -74,6 +74,25 @@ test('new posts are offered to whoever reads further down, and are there for who
   await until(() => expect(rows()[0]).toBe('post 93'));
 });
 
+test('new posts are offered only in feeds that have them', async () => {
+  tab.style.cssText = 'height:500px;overflow-y:auto';
+  const offered = () => !$('[data-act="newest"]', tab)!.parentElement!.hidden;
+  const long = Array.from({ length: 30 }, (_, at) => 90 - at);
+  for (const [feed, stranger, friend] of [
+    ['channels', false, false],
+    ['following', false, true],
+  ] as const) {
+    choose(feed);
+    (await service.next(`GET /api/feed?tab=${feed}`)).answer(page(...long));
+    await until(() => expect(rows()[0]).toBe('post 90'));
+    tab.scrollTop = 400;
+    bus.emit('ws:post', { author_id: 2 });
+    expect(offered(), `${feed}, a stranger`).toBe(stranger);
+    bus.emit('ws:post', { author_id: 2, friend: true });
+    expect(offered(), `${feed}, a friend`).toBe(friend);
+  }
+});
+
 test('a post whose answer got lost is tried again under the same key, also from a sheet that was opened anew', async () => {
   const { openComposer } = await import('./composer');
   const publish = async (status: number, text?: string) => {

@@ -42,6 +42,7 @@ export function drawTab(tab: HTMLElement): void {
   keepFace(tab);
 
   let list: RemoteList<Item>;
+  let shownFeed: FeedName;
   let shown = new AbortController();
   /** The part that knows whom one may want to meet comes after the posts. */
   let meet: typeof import('./meet') | undefined;
@@ -55,6 +56,7 @@ export function drawTab(tab: HTMLElement): void {
   };
 
   const show = (feed: FeedName) => {
+    shownFeed = feed;
     shown.abort();
     shown = new AbortController();
     const box = h(html`<div class="feed-list enter"></div>`);
@@ -89,9 +91,12 @@ export function drawTab(tab: HTMLElement): void {
     write: () => openComposer(() => void newest()),
     newest: () => void newest(),
   });
-  bus.on('ws:post', ({ author_id }) => {
+  bus.on('ws:post', ({ author_id, friend }) => {
+    const own = isMe({ id: author_id });
+    // Nobody's own posts are among those of channels, and only friends' among those that one follows.
+    if (shownFeed === 'channels' || (shownFeed === 'following' && !own && !friend)) return;
     // One's own post is no news, and belongs here all the same.
-    if (isMe({ id: author_id })) fresh++;
+    if (own) fresh++;
     else countFresh(fresh + 1);
   });
   const renew = () => {

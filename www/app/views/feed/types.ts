@@ -2,8 +2,8 @@ import type {} from '#core/types';
 
 declare module '#core/types' {
   interface ServerFrames {
-    /** Somebody has published a post. */
-    post: { author_id: number };
+    /** Somebody has published a post; `friend` tells whether it is a friend of the reader. */
+    post: { author_id: number; friend?: boolean };
     /** Somebody has deleted a post of theirs. */
     'post:deleted': { id: number };
   }

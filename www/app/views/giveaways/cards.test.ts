@@ -14,7 +14,7 @@ test('the time until a draw', () => {
 
 test('a giveaway in words, from its beginning to its end', () => {
   const card = (giveaway: GiveawayMedia) => words(giveawayHtml(giveaway, 'none'));
-  expect(card({ winners: 1, prize: 12.5 })).toContain('1 победитель получит 12,5 рублей');
+  expect(card({ winners: 1, prize: 12.5 })).toContain('1 победитель получит 12,5 рубля');
   expect(card({ winners: 3, kind: 'premium', prize_info: { months: 3 } })).toContain('3 победителя получат Premium на 3 месяца');
   expect(card({ winners: 5, kind: 'gift', prize_info: { name: 'Комета' } })).toContain('5 победителей получат Подарок «Комета»');
   expect(card({ status: 'done' })).toContain('Участников не было');

@@ -17,7 +17,7 @@ function giveawayPrize(giveaway: GiveawayMedia): { emoji: string; line: string; 
   const { prize, prize_info: info = {} } = giveaway;
   const kind = kindOf(giveaway);
   if (kind === 'premium') return { emoji: '⭐', line: `Premium на ${plural(info.months ?? 1, 'месяц', 'месяца', 'месяцев')}` };
-  if (kind === 'coins') return { emoji: '💰', line: `${fmt(prize)} рублей` };
+  if (kind === 'coins') return { emoji: '💰', line: `${fmt(prize)} ${pluralForm(prize ?? 0, 'рубль', 'рубля', 'рублей')}` };
   const colors = (Array.isArray(info.bg) ? info.bg : []).map(colour).filter((one) => one !== null);
   return { emoji: info.emoji || '🎁', line: `Подарок «${info.name ?? ''}»`, colors: colors.length === 2 ? colors : undefined };
 }

@@ -29,7 +29,7 @@ const askReason = (): Promise<string | null> =>
   });
 
 export async function muteMember(chat: Chat, member: User): Promise<void> {
-  const minutes = await actionSheet(PERIODS, `Запретить ${member.name} писать в «${chat.title}»`);
+  const minutes = await actionSheet(PERIODS, `Запретить «${member.name}» писать в «${chat.title}»`);
   if (!minutes) return;
   const reason = minutes === LIFT ? '' : await askReason();
   if (reason === null) return;

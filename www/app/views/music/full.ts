@@ -67,6 +67,12 @@ export function openFull(): void {
   const { close, signal } = openPanel(el, {
     whole: true,
     leave: 350,
+    // A step back leaves the queue first.
+    mayLeave() {
+      if (queue.inert) return null;
+      showQueue(false);
+      return Promise.resolve(false);
+    },
     onClose() {
       open = false;
     },

@@ -1,6 +1,7 @@
 import { debounce } from '#core/async';
 import { bus } from '#core/bus';
-import { state } from '#core/state';
+import { isMe } from '#core/state';
+import type { Face } from '#core/types';
 import { onActs } from '#kit/actions';
 import { artBg, trackSeed } from '#kit/art';
 import { $, html } from '#kit/html';
@@ -43,10 +44,10 @@ const bodyHtml = html`
   <div class="page-body"></div>`;
 
 /** Opens somebody's music, or the user's own. */
-export function openMusic(userId?: number): void {
-  const owner = userId === state.me?.id ? undefined : userId;
+export function openMusic(user?: Face): void {
+  const owner = isMe(user) ? undefined : user?.id;
   const { el, signal } = page({
-    title: 'Музыка',
+    title: owner ? html`Музыка<small class="music-whose">${user!.name}</small>` : 'Музыка',
     cls: 'music',
     actions: html`
       <button type="button" class="icon-btn" data-act="search" aria-label="Поиск" aria-expanded="false">${icon('search', 22)}</button>
@@ -55,6 +56,7 @@ export function openMusic(userId?: number): void {
     // Something may have changed on the pages above it.
     onTop: (top) => top && part.reload(),
   });
+  if (owner) el.ariaLabel = `Музыка: ${user!.name}`;
   const [glow, search, body] = ['.music-glow', '.music-search', '.page-body'].map((name) => $(name, el)!);
   const input = $('input', search) as HTMLInputElement;
 

@@ -32,6 +32,8 @@ export async function uploadTracks(onDone?: () => void): Promise<void> {
     }
   }
   waits();
+  // Why none came has been said.
+  if (!added) return;
   toast(`Добавлено: ${added} 🎵`);
   onDone?.();
 }

@@ -13,12 +13,12 @@ type Choice = ActionItem<() => unknown>;
 
 /** What nobody can do with a person whom they have blocked. */
 const forOpen = (profile: Profile): Choice[] => {
-  const { id, user } = profile;
+  const { user } = profile;
   return [
     { label: 'Перевести рубли', icon: 'coins', value: () => sendTransfer(user) },
     { label: 'Отправить подарок', icon: 'gift', value: () => sendGift(user, () => void profile.reload()) },
     { label: 'Начать секретный чат', icon: 'lock', value: () => startSecretChat(user) },
-    { label: 'Музыка', icon: 'music', value: () => openMusic(id) },
+    { label: 'Музыка', icon: 'music', value: () => openMusic(user) },
   ];
 };
 

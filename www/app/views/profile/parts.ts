@@ -69,7 +69,8 @@ const noMusic = (own: boolean): Html =>
       )
     : emptyState('music', 'Музыки пока нет');
 
-const drawMusic: Draw = ({ id, own }, pane, signal) => {
+const drawMusic: Draw = (profile, pane, signal) => {
+  const { id, own } = profile;
   const list = remote(pane, {
     load: () => api.get(own ? '/api/music' : `/api/music?user_id=${id}`, { as: answers.tracks, signal }),
     draw(tracks) {
@@ -86,7 +87,7 @@ const drawMusic: Draw = ({ id, own }, pane, signal) => {
   });
   onActs(pane, {
     upload: () => void uploadTracks(() => void list.reload()),
-    music: () => void openMusic(own ? undefined : id),
+    music: () => void openMusic(profile.user),
   });
   return list.reload;
 };

@@ -82,7 +82,7 @@ export function showProfile(
     listening.abort();
     const { signal: life } = (listening = new AbortController());
     const hears = isOpen(profile.user) && (own || !profile.user.hidden?.music);
-    const card = hears && (await musicCard(id, AbortSignal.any([signal, life])));
+    const card = hears && (await musicCard(profile.user, AbortSignal.any([signal, life])));
     const area = place('music');
     if (life.aborted || !area) return;
     // The page may be loaded again at any moment: whoever is in the card with the keyboard stays there.

@@ -1,5 +1,6 @@
 import { subPage } from '#components/subpage';
 import { bus } from '#core/bus';
+import { plural } from '#core/format';
 import { myFolders } from '#core/me';
 import type { Folder } from '#core/types';
 import { busy } from '#kit/actions';
@@ -13,7 +14,7 @@ const folderRow = ({ id, name, emoji, chats, types }: Folder): Html => html`
   <div class="item" data-id="${id}">
     <button type="button" class="item-main" data-act="edit">
       <span class="tile orange">${emoji || '📁'}</span>
-      <span class="grow"><span class="name">${name}</span><small>${chats.length} чатов${!!types.length && ' + типы'}</small></span>
+      <span class="grow"><span class="name">${name}</span><small>${plural(chats.length, 'чат', 'чата', 'чатов')}${!!types.length && ' + типы'}</small></span>
     </button>
     <button type="button" class="icon-btn set-end" data-act="remove" aria-label="Удалить папку ${name}">${icon('trash', 20)}</button>
   </div>`;

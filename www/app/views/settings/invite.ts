@@ -1,6 +1,6 @@
 import { qrCode } from '#components/qrcode';
 import { api } from '#core/api';
-import { coins } from '#core/format';
+import { coins, plural } from '#core/format';
 import { hasNative, native } from '#core/platform';
 import { SITE } from '#core/servers';
 import { state } from '#core/state';
@@ -32,7 +32,7 @@ const figures = (values: readonly string[]): Html =>
 
 const reward = ({ reward, need }: ReferralStats): Html => html`
   <span class="tile orange">${icon('gift', 20)}</span>
-  <span class="grow">+${coins(reward)} за каждого друга<small>Когда друг зарегистрируется по вашей ссылке и напишет ${need} сообщений</small></span>`;
+  <span class="grow">+${coins(reward)} за каждого друга<small>Когда друг зарегистрируется по вашей ссылке и напишет ${plural(need, 'сообщение', 'сообщения', 'сообщений')}</small></span>`;
 
 const linkRow = (act: string, label: string, link: string, name: IconName, tint: Tint): Html => html`
   <button type="button" class="item" data-act="${act}">

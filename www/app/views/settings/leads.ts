@@ -4,6 +4,7 @@ import { state } from '#core/state';
 import { type Act, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { type Html, html } from '#kit/html';
+import { type PageEntry, stack } from '#kit/pages';
 import { row } from '#kit/rows';
 import { toast } from '#kit/toast';
 import {
@@ -138,7 +139,17 @@ async function follow(name: string, open: () => unknown): Promise<void> {
   }
 }
 
-/** For `onActs`: what the rows do. */
-export const leads: Record<string, Act> = Object.fromEntries(
-  Object.entries(LEADS).map(([name, open]) => [name, () => void follow(name, () => open())]),
-);
+/** For `onActs`: what the rows do. `onPage` hears of the page that one has opened. */
+export const leadsTo = (onPage?: (name: string, page: PageEntry) => void): Record<string, Act> =>
+  Object.fromEntries(
+    Object.entries(LEADS).map(([name, open]) => [
+      name,
+      async () => {
+        const before = stack[0];
+        await follow(name, () => open());
+        if (stack[0] && stack[0] !== before) onPage?.(name, stack[0]);
+      },
+    ]),
+  );
+
+export const leads = leadsTo();

@@ -9,11 +9,11 @@ import { APP_VER } from '#core/version';
 import { balance, refreshBalance } from '#core/wallet';
 import { onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
-import { $, fill, type Html, html } from '#kit/html';
+import { $, $$, fill, type Html, html } from '#kit/html';
 import { nameHtml, vb } from '#kit/names';
 import { redraw } from '#kit/redraw';
 import { accountsBlock, isReady, openAdmin } from '#screens';
-import { lead, leads, listOf } from './leads';
+import { lead, leadsTo, listOf } from './leads';
 import { outdated } from './start';
 import type { StaffCounts } from './types';
 import './settings.css';
@@ -83,8 +83,14 @@ export function drawTab(tab: HTMLElement): void {
   const box = $('.set-tab', tab)!;
   const begin = latest();
 
+  /** The row whose page lies beside the list. */
+  let opened: string | undefined;
+  const mark = () => {
+    for (const row of $$('.item[data-act]', box)) row.ariaCurrent = row.dataset.act === opened ? 'page' : null;
+  };
   const draw = () => {
     if (state.me) redraw(box, content(state.me));
+    mark();
   };
   const drawAll = async () => {
     draw();
@@ -93,7 +99,17 @@ export function drawTab(tab: HTMLElement): void {
     const place = $('.set-accounts', box)!;
     if (current() && !place.firstChild?.isEqualNode(accounts)) place.replaceChildren(accounts);
   };
-  onActs(box, leads);
+  onActs(
+    box,
+    leadsTo((name, { signal }) => {
+      opened = name;
+      mark();
+      signal.addEventListener('abort', () => {
+        if (opened === name) opened = undefined;
+        mark();
+      });
+    }),
+  );
   bus.on('me:changed', drawAll);
   bus.on('wallet:balance', draw);
   bus.on('update:available', draw);

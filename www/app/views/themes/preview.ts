@@ -15,7 +15,7 @@ import { mock } from './mock';
 import { shareTheme } from './share';
 import type { ThemeRecord } from './types';
 
-const installs = (n: number): string => plural(n, 'установка', 'установок', 'установок');
+const installs = (n: number): string => plural(n, 'установка', 'установки', 'установок');
 
 const author = ({ author: who, installs: n }: ThemeRecord): Html | false =>
   !!who &&

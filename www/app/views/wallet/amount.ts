@@ -43,6 +43,8 @@ export function amountSheet({ title, to, button, presets = [10, 50, 100, 500], c
   const words = $<HTMLInputElement>('[name="comment"]', body);
   const send = $<HTMLButtonElement>('.sheet-foot > .btn', el)!;
 
+  const wholeRubles = () => Math.floor(rublesOf(amount.value));
+
   const tellBalance = (known: number | null | string) => {
     $('.wallet-have', body)!.textContent = `Баланс: ${typeof known === 'string' ? known : coins(known)}`;
   };
@@ -51,6 +53,8 @@ export function amountSheet({ title, to, button, presets = [10, 50, 100, 500], c
   bus.on('wallet:balance', tellBalance, { signal });
 
   const mark = () => {
+    const rubles = wholeRubles();
+    send.textContent = rubles > 0 ? `${button} ${coins(rubles)}` : button;
     for (const chip of $$('.pay-set > .chip', body)) chip.classList.toggle('active', chip.dataset.value === amount.value);
   };
   amount.addEventListener('input', mark);
@@ -63,7 +67,7 @@ export function amountSheet({ title, to, button, presets = [10, 50, 100, 500], c
   });
 
   const submit = async () => {
-    const rubles = Math.floor(rublesOf(amount.value));
+    const rubles = wholeRubles();
     if (!(rubles > 0)) return void toast('Введите сумму');
     await onSubmit(rubles, words?.value.trim() ?? '');
     close();

@@ -55,6 +55,9 @@ export const roundTile = (name: IconName, colour: string): Html =>
 /** The time that follows is to be seen, whatever somebody wrote. */
 const short = (text = ''): string => (text.length > 60 ? `${text.slice(0, 60).trimEnd()}…` : text);
 
+/** A date in two lines reads as two. */
+export const whenHtml = (time: number): Html => html`<span class="wallet-when">${ago(time)}</span>`;
+
 /** One operation of the history. */
 export function operationRow({ kind, incoming, amount, comment, created_at, other }: WalletOperation): Html {
   const [label, sign = 'coins', colour = incoming ? IN : OUT] = own(KINDS, kind) ?? ['Операция'];
@@ -62,7 +65,7 @@ export function operationRow({ kind, incoming, amount, comment, created_at, othe
   return html`
     <div class="item">
       ${roundTile(sign, colour)}
-      <span class="grow"><span class="name">${title}</span><small>${short(comment) || label} · ${ago(created_at)}</small></span>
+      <span class="grow"><span class="name">${title}</span><small>${short(comment) || label} · ${whenHtml(created_at)}</small></span>
       <span class="wallet-sum ${incoming && 'in'}">${incoming ? '+' : '−'}${coins(amount)}</span>
     </div>`;
 }

@@ -3,20 +3,22 @@ import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
 import { bus } from '#core/bus';
-import { ago, coins, fmt } from '#core/format';
+import { coins, fmt } from '#core/format';
 import { own } from '#core/own';
 import { all, number, record, text, time, word } from '#core/records';
-import type { WalletInfo } from '#core/types';
-import { refreshBalance } from '#core/wallet';
+import type { WalletInfo, WalletOperation, WalletSide } from '#core/types';
+import { refreshBalance, walletPath } from '#core/wallet';
 import { onActs } from '#kit/actions';
 import { againButton } from '#kit/again';
 import { choices } from '#kit/choices';
-import { $, $$, each, fill, type Html, html } from '#kit/html';
+import { $, each, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { page, stack } from '#kit/pages';
+import { redraw } from '#kit/redraw';
+import { type RemoteList, remoteList } from '#kit/remotelist';
 import { emptyState, skeletonList } from '#kit/states';
 import { haptic } from '#kit/touch';
-import { operationRow, roundTile } from './operations';
+import { operationRow, roundTile, whenHtml } from './operations';
 import { sendTransfer } from './transfer';
 import type { WithdrawalRequest } from './types';
 import { MINIMUM, withdraw } from './withdraw';
@@ -58,7 +60,7 @@ function requestRow({ amount, method_name, card, created_at, comment, status }: 
       ${roundTile('download', '#ff9500')}
       <span class="grow">
         <span class="name">${coins(amount)} · ${method_name || 'Карта'}</span>
-        <small>${card} · ${ago(created_at)}${comment && ` · ${comment}`}</small>
+        <small>${card} · ${whenHtml(created_at)}${comment && ` · ${comment}`}</small>
         ${state && html`<span class="tag" style="--c:${state[1]}">${state[0]}</span>`}
       </span>
     </div>`;
@@ -73,24 +75,14 @@ const eye = (veiled: boolean): Html => icon(veiled ? 'eyeOff' : 'eye');
 const eyeLabel = (veiled: boolean): string => (veiled ? 'Показать баланс' : 'Скрыть баланс');
 
 const FILTERS = [
-  ['all', 'Все'],
-  ['in', 'Поступления'],
-  ['out', 'Списания'],
-];
+  ['', 'Все', 'Операций пока нет'],
+  ['in', 'Поступления', 'Поступлений пока нет'],
+  ['out', 'Списания', 'Списаний пока нет'],
+] as const;
 
 const about = (wallet: WalletInfo): string => `Переводите рубли друзьям и выводите на карту от ${wallet.withdraw_min || MINIMUM} ₽.`;
 
-const history = (wallet: WalletInfo): Html =>
-  wallet.history.length
-    ? html`
-      <div class="chips wallet-filter" role="radiogroup" aria-label="Какие операции">${FILTERS.map(
-        ([value, label]) =>
-          html`<button type="button" class="chip" role="radio" aria-checked="${value === 'all'}" data-value="${value}">${label}</button>`,
-      )}</div>
-      <div class="list wallet-history">${each(wallet.history, operationRow)}</div>`
-    : emptyState('wallet', 'Операций пока нет', about(wallet));
-
-const content = (wallet: WalletInfo, requests: WithdrawalRequest[], veiled: boolean): Html => html`
+const summary = (wallet: WalletInfo, requests: WithdrawalRequest[], veiled: boolean): Html => html`
   <div class="wallet-card">
     <header>${icon('wallet', 20)}<span class="grow">Общий баланс</span><button type="button" class="icon-btn" data-act="eye" aria-label="${eyeLabel(veiled)}">${eye(veiled)}</button></header>
     <b>${total(wallet, veiled)}</b>
@@ -101,9 +93,16 @@ const content = (wallet: WalletInfo, requests: WithdrawalRequest[], veiled: bool
     <button type="button" class="btn" data-act="withdraw">${icon('download', 20)}Вывести</button>
   </div>
   ${requests.length > 0 && html`${paySection('Заявки на вывод')}<div class="list">${each(requests.slice(0, 5), requestRow)}</div>`}
-  ${paySection('История')}
-  ${history(wallet)}
-  ${wallet.history.length > 0 && html`<p class="note">${about(wallet)}</p>`}`;
+  ${paySection('История')}`;
+
+const frame = html`
+  <div class="wallet-top"></div>
+  <div class="chips wallet-filter" role="radiogroup" aria-label="Какие операции">${FILTERS.map(
+    ([value, label]) =>
+      html`<button type="button" class="chip" role="radio" aria-checked="${!value}" data-value="${value}">${label}</button>`,
+  )}</div>
+  <div class="wallet-history"></div>
+  <p class="note"></p>`;
 
 const WAITS = html`
   <div class="wallet-card"><span class="sk" style="width:45%;height:20px;margin-block:12px"></span><span class="sk" style="width:60%;height:44px"></span></div>
@@ -116,11 +115,34 @@ export function openWallet(): void {
   const body = $('.page-body', el)!;
   const begin = latest();
   let wallet: WalletInfo | null = null;
+  let list: RemoteList<WalletOperation> | undefined;
+  /** The side that is looked at; nothing for both. */
+  let only: WalletSide | undefined;
+
+  const build = () => {
+    fill(body, frame);
+    choices($('.wallet-filter', body)!, (value) => {
+      only = (value || undefined) as WalletSide | undefined;
+      // What is known of them shows at once.
+      const known = wallet!.history.filter(({ incoming }) => !only || incoming === (only === 'in'));
+      if (known.length) list?.show(known);
+      void draw();
+    });
+    list = remoteList<WalletOperation, number>($('.wallet-history', body)!, {
+      async load({ after }) {
+        const { history, next } = after ? await api.get<WalletInfo>(walletPath(only, after), { signal }) : wallet!;
+        return { items: history, next };
+      },
+      row: operationRow,
+      empty: () => emptyState('wallet', FILTERS.find(([value]) => value === (only ?? ''))![2], only ? '' : about(wallet!)),
+      signal,
+    });
+  };
 
   const draw = async () => {
     const current = begin();
     const [found, requests] = await Promise.all([
-      refreshBalance(),
+      refreshBalance(only),
       api.get('/api/wallet/withdrawals', { as: answer, signal }).catch(() => []),
     ]);
     if (!current() || signal.aborted) return;
@@ -131,14 +153,14 @@ export function openWallet(): void {
       return fill(body, emptyState('wallet', 'Не удалось загрузить кошелёк', why, againButton(null)));
     }
     wallet = found;
-    const focused = $(':focus', body)?.dataset.act;
-    fill(body, content(found, requests, hidden.get()));
-    if (focused) $(`[data-act="${focused}"]`, body)?.focus({ preventScroll: true });
-    const filter = $('.wallet-filter', body);
-    if (filter)
-      choices(filter, (value) => {
-        for (const row of $$('.wallet-history > .item', body)) row.hidden = value !== 'all' && (value === 'in') !== !!$('.in', row);
-      });
+    if (list) void list.reload();
+    else build();
+    redraw($('.wallet-top', body)!, summary(found, requests, hidden.get()));
+    const none = !only && !found.history.length;
+    $('.wallet-filter', body)!.hidden = none;
+    const note = $(':scope > .note', body)!;
+    note.hidden = none;
+    note.textContent = about(found);
   };
 
   onActs(body, {

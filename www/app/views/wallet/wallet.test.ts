@@ -84,7 +84,7 @@ test.each([
 
 test('an operation names the person, unless the money came from the service', () => {
   const row = (operation: Partial<WalletOperation>) =>
-    plain(h(operationRow({ kind: 'transfer', incoming: true, amount: 5, created_at: Date.now(), ...operation })).textContent);
+    plain(h(operationRow({ id: 1, kind: 'transfer', incoming: true, amount: 5, created_at: Date.now(), ...operation })).textContent);
   const other = { id: 1, name: 'Аня' };
   expect(row({ other, comment: 'Чай' })).toBe('АняЧай · только что +5 ₽');
   expect(row({ kind: 'topup', other })).toBe('ПополнениеПополнение · только что +5 ₽');
@@ -93,31 +93,42 @@ test('an operation names the person, unless the money came from the service', ()
 
 test('the wallet hides its total, filters its history and asks once after several frames', async () => {
   openWallet();
-  const answer = async (info: WalletInfo) => {
+  const answer = async (info: WalletInfo, only = '') => {
     (await service.next('GET /api/wallet/withdrawals')).answer(
       Array.from({ length: 7 }, (_, id) => ({ id, amount: 300, card: '•', status: 'paid', created_at: 1 })),
     );
-    (await service.next('GET /api/wallet')).answer(info);
+    const asked = await service.next('GET /api/wallet');
+    expect(asked.path).toBe(`/api/wallet${only}`);
+    asked.answer(info);
   };
   const history = [
-    { kind: 'transfer' as const, incoming: true, amount: 1, created_at: 1 },
-    { kind: 'gift' as const, incoming: false, amount: 2, created_at: 1 },
+    { id: 2, kind: 'transfer' as const, incoming: true, amount: 1, created_at: 1 },
+    { id: 1, kind: 'gift' as const, incoming: false, amount: 2, created_at: 1 },
   ];
+  const sums = () => $$('.wallet-sum').map((sum) => plain(sum.textContent));
   await answer(wallet({ history, pending_withdraw: 300 }));
   await until(() => expect(plain($('.wallet-card > b')?.textContent)).toBe('1 234,5 ₽'));
   expect($$('.tag')).toHaveLength(5);
   expect(plain($('.note')?.textContent)).toContain('от 250 ₽');
+  expect(sums()).toEqual(['+1 ₽', '−2 ₽']);
   press('Списания');
-  expect($$('.wallet-history > .item').map((row) => row.hidden)).toEqual([true, false]);
+  await until(() => expect(sums()).toEqual(['−2 ₽']));
+  // Earlier ones, which both sides together had no room for.
+  const earlier = { ...history[1], id: 7, amount: 9 };
+  await answer(wallet({ history: [history[1], earlier], pending_withdraw: 300 }), '?only=out');
+  await until(() => expect(sums()).toEqual(['−2 ₽', '−9 ₽']));
 
+  $('[data-act="eye"]')!.focus();
   press('Скрыть баланс');
   expect([plain($('.wallet-card')?.textContent), localStorage.getItem('wl_hide')]).toEqual(['Общий баланс •••• ₽ На выводе 300 ₽', '1']);
-  await answer(wallet({ history }));
-  await until(() => expect($$('.wallet-history > .item').some((row) => row.hidden)).toBe(false));
+  expect(document.activeElement?.ariaLabel).toBe('Показать баланс');
+  await answer(wallet({ history: [history[1]] }), '?only=out');
+  await until(() => expect(sums()).toEqual(['−2 ₽']));
+  expect(document.activeElement?.ariaLabel, 'what comes in leaves the focus').toBe('Показать баланс');
 
   const before = service.count('GET /api/wallet/withdrawals');
   for (const balance of [1, 2, 3]) bus.emit('ws:wallet', { balance });
-  await answer(wallet());
+  await answer(wallet(), '?only=out');
   await until(() => expect($('.wallet-card')?.textContent).toContain('••••'));
   expect(service.count('GET /api/wallet/withdrawals')).toBe(before + 1);
 
@@ -125,7 +136,7 @@ test('the wallet hides its total, filters its history and asks once after severa
   openWallet();
   expect($$('.wallet-card')).toHaveLength(1);
   bus.emit('ws:notify', { kind: 'withdraw', status: 'paid', amount: 300 });
-  await answer(wallet({ balance: 7 }));
+  await answer(wallet({ balance: 7 }), '?only=out');
 });
 
 test('a transfer takes whole rubles, once, and keeps what was typed when it fails', async () => {

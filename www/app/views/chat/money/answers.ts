@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { fmt } from '#core/format';
+import { fmt, pluralForm } from '#core/format';
 import type { Message } from '#core/types';
 import { showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
@@ -20,7 +20,7 @@ export const endImport = ({ media }: Message<'import_req'>, question: string): P
 
 export async function takeHistory(message: Message<'import_req'>): Promise<void> {
   const media = message.media ?? {};
-  const text = `${fmt(media.count)} сообщений появятся в этом чате у вас обоих. Ваши сообщения из ${sourceOf(media)} будут от вашего имени.`;
+  const text = `${fmt(media.count)} ${pluralForm(media.count ?? 0, 'сообщение появится', 'сообщения появятся', 'сообщений появятся')} в этом чате у вас обоих. Ваши сообщения из ${sourceOf(media)} будут от вашего имени.`;
   if (!(await confirmDlg('Перенести историю?', text, 'Подтвердить'))) return;
   toast('Переносим историю…');
   try {

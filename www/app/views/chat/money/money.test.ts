@@ -55,7 +55,7 @@ test.each<[own: boolean, fields: Parameters<typeof draw>[1], text: RegExp, butto
     /Лена хочет.*из Telegram.*1 200 сообщ\. /,
     'Отклонить,Подтвердить',
   ],
-  [true, { type: 'import_req', media: { media: 3, status: 'odd' } }, /из WhatsApp.*3 файлов/, 'Отменить'],
+  [true, { type: 'import_req', media: { media: 3, status: 'odd' } }, /из WhatsApp.*3 файла/, 'Отменить'],
   [true, { type: 'import_req', media: { status: 'done' } }, /История перенесена$/, ''],
 ])('own: %s, %o', (own, fields, text, buttons) => {
   const drawn = draw(own, fields);

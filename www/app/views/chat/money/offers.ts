@@ -58,7 +58,9 @@ export const importRequest: Body<'import_req'> = ({ view, message, own, sender, 
   const from = sourceOf(media);
   const state = Object.hasOwn(IMPORTS, status) && IMPORTS[status];
   const day = (time?: number) => (time ? written(time, { day: 'numeric', month: 'short', year: 'numeric' }) : '');
-  const figures = [`${fmt(count)} сообщ.`, files && `${files} файлов`, first && `${day(first)} — ${day(last)}`].filter(Boolean).join(' · ');
+  const figures = [`${fmt(count)} сообщ.`, files && plural(files, 'файл', 'файла', 'файлов'), first && `${day(first)} — ${day(last)}`]
+    .filter(Boolean)
+    .join(' · ');
   const buttons = own
     ? html`<button type="button" class="btn" data-act="withdrawHistory">Отменить</button>`
     : html`<button type="button" class="btn" data-act="refuseHistory">Отклонить</button><button type="button" class="btn primary" data-act="takeHistory">Подтвердить</button>`;

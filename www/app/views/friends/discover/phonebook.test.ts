@@ -13,6 +13,17 @@ test.each([
   ['grouped lines', ['item1.TEL:1', 'item2.EMAIL;X=Y:a@b.ru'], { phones: ['1'], emails: ['a@b.ru'] }],
   ['no name from notes and nicknames', ['NOTE:Сосед', 'NICKNAME:Лёлик', 'TEL:1'], { phones: ['1'] }],
   ['encoded letters', ['FN;CHARSET=UTF-8;ENCODING=QUOTED-PRINTABLE:=D0=90=D0=BD=D1=8F 100%', 'TEL:1'], { name: 'Аня 100%', phones: ['1'] }],
+  [
+    'an encoded name in several lines, and a picture that ends as those do',
+    [
+      'N;ENCODING=QUOTED-PRINTABLE:=D0=9E=D1=80=D0=BB=',
+      '=D0=BE=D0=B2=D0=B0;=D0=',
+      '=90=D0=BD=D1=8F',
+      'PHOTO;ENCODING=BASE64:/9j/4A==',
+      'TEL:1',
+    ],
+    { name: 'Аня Орлова', phones: ['1'] },
+  ],
   ['letters of another encoding as they are', ['FN;ENCODING=QUOTED-PRINTABLE:=C0=ED', 'TEL:1'], { name: '=C0=ED', phones: ['1'] }],
 ])('a card gives %s', (_, lines, entry) => {
   expect(parseVcf(`before ${card(...lines)}`)).toEqual([{ ...NOBODY, ...entry }]);

@@ -24,7 +24,7 @@ function readCard(text: string): BookEntry {
     if (colon < 0) continue;
     const property = line.slice(0, colon).toUpperCase();
     const written = line.slice(colon + 1).trim();
-    const value = property.includes('ENCODING=QUOTED-PRINTABLE') ? decoded(written) : written;
+    const value = property.includes('QUOTED-PRINTABLE') ? decoded(written) : written;
     if (property.startsWith('FN')) entry.name = value;
     else if (/^N(?!OTE|ICKNAME)/.test(property) && !entry.name) entry.name = inOrder(value);
     else if (/^TEL|\.TEL/.test(property)) entry.phones.push(value);
@@ -35,8 +35,9 @@ function readCard(text: string): BookEntry {
 
 /** The people of a vCard file who have a number or an address. */
 export function parseVcf(text: string): BookEntry[] {
-  // Long lines go on in the next one, after a blank.
-  const unfolded = text.replace(/\r\n[ \t]/g, '').replace(/\n[ \t]/g, '');
+  // Long lines go on in the next one: encoded ones after a "=" at their end, others after a blank at its start.
+  const whole = text.replace(/^[^:\r\n]*QUOTED-PRINTABLE[^:\r\n]*:(?:.*=\r?\n)+/gim, (line) => line.replace(/=\r?\n/g, ''));
+  const unfolded = whole.replace(/\r\n[ \t]/g, '').replace(/\n[ \t]/g, '');
   const cards = unfolded.split(/BEGIN:VCARD/i).slice(1);
   return cards.map(readCard).filter(({ phones, emails }) => phones.length + emails.length > 0);
 }
