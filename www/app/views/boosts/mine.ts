@@ -19,7 +19,7 @@ interface Mine {
 const EMPTY = html`<p class="note level-none">Вы ещё ни за кого не голосовали. Откройте канал, группу или бота и нажмите «Голосовать».</p>`;
 
 const voteRow = (one: MyBoost, at: number): Html => html`
-  <div class="item">
+  <div class="item level-given">
     <button type="button" class="item-main" data-act="open" data-id="${at}">
       ${avatar(one, 42)}
       <span class="grow"><span class="line"><span class="name">${one.title}</span>${levelBadge(one.level)}</span><small>${

@@ -41,23 +41,26 @@ export function mayDress(type: Target, { role, my_rights: rights, my_bot, bot_ow
 function votesBox(status: BoostStatus): Html {
   const { votes, my_votes, my_paid = 0, slots, used, buy, premium } = status;
   const term = buy?.days ? ` · действуют ${buy.days} дн.` : ' · навсегда';
+  const price = buy && `${fmt(buy.price)} ₽ за голос${term}${my_paid ? ` · куплено вами: ${my_paid}` : ''}`;
+  const free = slots - used;
+  /** Only money brings more of them: that is the one thing to press then. */
+  const sells = !!buy && free <= 0;
   return html`
     <div class="card" data-id="votes">
       ${levelBar(status)}
       <div class="pay-figures">
         <span><b>${votes}</b>${pluralForm(votes, 'голос', 'голоса', 'голосов')}</span>
-        <span><b>${my_votes}</b>ваших</span><span><b>${slots - used}</b>свободно из ${slots}</span>
+        <span><b>${my_votes}</b>ваших</span><span><b>${free}</b>свободно из ${slots}</span>
       </div>
-      <button type="button" class="btn primary wide" data-act="give">${icon('bolt', 20)}Отдать голос</button>
+      ${sells && html`<button type="button" class="btn primary wide" data-act="buy">${icon('coins', 20)}Купить голоса</button>`}
+      <button type="button" class="btn${!sells && ' primary'} wide" data-act="give">${icon('bolt', 20)}Отдать голос</button>
       ${my_votes > my_paid && html`<button type="button" class="btn wide" data-act="take">Забрать голос</button>`}
     </div>
     ${
       buy &&
-      html`<div class="list level-buy" data-id="buy">${row('buy', 'Купить голоса', {
-        icon: 'coins',
-        tint: 'orange',
-        sub: `${fmt(buy.price)} ₽ за голос${term}${my_paid ? ` · куплено вами: ${my_paid}` : ''}`,
-      })}</div>`
+      (sells
+        ? html`<p class="note level-buy" data-id="price">${price}</p>`
+        : html`<div class="list level-buy" data-id="buy">${row('buy', 'Купить голоса', { icon: 'coins', tint: 'orange', sub: price })}</div>`)
     }
     ${!premium && html`<p class="note" data-id="premium">${icon('star', 16)} С Premium у вас будет 3 голоса — можно отдать все за одно сообщество</p>`}`;
 }

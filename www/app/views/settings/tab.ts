@@ -86,7 +86,7 @@ export function drawTab(tab: HTMLElement): void {
   /** The row whose page lies beside the list. */
   let opened: string | undefined;
   const mark = () => {
-    for (const row of $$('.item[data-act]', box)) row.ariaCurrent = row.dataset.act === opened ? 'page' : null;
+    for (const row of $$(':scope > .list > .item', box)) row.ariaCurrent = row.dataset.act === opened ? 'page' : null;
   };
   const draw = () => {
     if (state.me) redraw(box, content(state.me));
