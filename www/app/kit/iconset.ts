@@ -142,6 +142,7 @@ export const LATER = [
   'globe',
   'hash',
   'headphones',
+  'headphonesOff',
   'home',
   'import',
   'italic',

@@ -52,7 +52,7 @@ export function buildPage(view: ChatView, options: PushOptions): void {
 function pageActs(view: ChatView): void {
   const { id, el, signal } = view;
   const call = (video: boolean) => () => {
-    if (view.chat.type === 'group') joinGroupCall(view.chat, video);
+    if (view.chat.type === 'group') void joinGroupCall(view.chat, video);
     else if (view.peer) void startCall(view.peer, video);
   };
   onActs(

@@ -11,6 +11,3 @@ export const openServer = notYet<[chat: Chat, options?: OpenServer]>('openServer
 export const createServer = notYet<[]>('createServer');
 
 export const openCatalog = notYet<[]>('openCatalog');
-
-/** What every member of a server may do. */
-export const editEveryone = notYet<[chat: Chat, onDone?: () => void]>('editEveryone');

@@ -3,13 +3,13 @@ import { mediaBlobUrl, mediaUrl } from '#core/address';
 import { after } from '#core/async';
 import { dur } from '#core/format';
 import { onActs } from '#kit/actions';
+import { toggleFullScreen } from '#kit/fullscreen';
 import { $, $$, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { emptyState } from '#kit/states';
 import { toolIcon } from '#kit/toolicon';
 import { haptic } from '#kit/touch';
 import { pauseSound } from '#media/sound';
-import { toggleFullScreen } from './fullscreen';
 import type { ViewerItem } from './screens';
 import { seekTrack, trackHtml } from './track';
 

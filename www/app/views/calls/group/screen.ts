@@ -1,9 +1,113 @@
-import { CallWindow } from '../window';
+import './group.css';
+import { card, face } from '#components/newscard';
+import { dur, fmt, pluralForm } from '#core/format';
+import type { CallMode, User } from '#core/types';
+import { banner } from '#kit/banner';
+import { toggleFullScreen } from '#kit/fullscreen';
+import { $, type Html, html } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { redraw } from '#kit/redraw';
+import { CallWindow, controls } from '../window';
 import type { GroupCall } from './call';
+import { controlsOf } from './controls';
+import { liveParts, startLive } from './live';
+import { Tiles } from './tiles';
+
+const ICONS: Record<CallMode, IconName> = { call: 'group', room: 'headphones', stream: 'live' };
+
+/** How many are there, and for how long it has gone on. */
+export function statusOf({ since, state, peers, mode, transport }: GroupCall): string {
+  if (!since) return 'Подключение…';
+  const count = state?.count ?? peers.size + 1;
+  const viewers = Math.max(0, count - 1);
+  const people =
+    mode === 'stream'
+      ? `${fmt(viewers)} ${pluralForm(viewers, 'зритель', 'зрителя', 'зрителей')}`
+      : `${fmt(count)} ${pluralForm(count, 'участник', 'участника', 'участников')}`;
+  return [people, lasted(since), transport?.served && 'медиасервер'].filter(Boolean).join(' · ');
+}
+
+const lasted = (since: number): string => dur(since && Math.floor((Date.now() - since) / 1000));
+
+const head = (call: GroupCall): Html => html`
+  <header class="call-head">
+    <button class="icon-btn" data-act="minimize" aria-label="Свернуть">${icon('minimize', 28)}</button>
+    <div class="grow">
+      <b>${call.mode === 'stream' && html`<span class="tag air">LIVE</span>`}<span class="name">${call.title}</span></b>
+      <small>${statusOf(call)}</small>
+    </div>
+    ${!call.viewer && html`<button class="icon-btn" data-act="more" aria-label="Ещё">${icon('moreH')}</button>`}
+  </header>`;
 
 /** Opens the window of a call, which goes with it. */
 export function openScreen(call: GroupCall): void {
-  const window = new CallWindow({ cls: 'gcall', title: call.title, icon: 'group', act: (name) => call.action(name) });
+  const { title, signal } = call;
+  const shown = {
+    ...{ cls: 'gcall', title, act: (name: string) => call.action(name) },
+    get icon() {
+      return ICONS[call.mode];
+    },
+  };
+  const window = new CallWindow(shown);
+  const { el } = window;
   call.window = window;
-  call.signal.addEventListener('abort', () => window.close());
+  const tiles = new Tiles(call);
+
+  const draw = () => {
+    const { mode, viewer } = call;
+    el.classList.toggle('live', mode === 'stream');
+    el.classList.toggle('viewer', viewer);
+    redraw(
+      el,
+      html`${head(call)}
+        <div class="call-split">
+          <div class="call-body"><div class="watch-stage" data-keep="watch" hidden></div>${tiles.html()}</div>
+          ${mode !== 'call' && liveParts(mode)}
+        </div>
+        ${controls(controlsOf(call))}
+        <div class="live-hearts" data-keep="hearts"></div>`,
+    );
+    tiles.play(el);
+  };
+  const tick = () => {
+    $('.call-head small', el)!.textContent = statusOf(call);
+    window.tick(lasted(call.since));
+  };
+  startLive(call, el);
+  call.onChange(draw);
+  tick();
+  const clock = setInterval(tick, 1000);
+  signal.addEventListener('abort', () => {
+    clearInterval(clock);
+    window.close();
+  });
+  const fill = (part: string) => (event: Event) => {
+    const tile = (event.target as Element).closest(part)?.closest<HTMLElement>('.call-tile');
+    if (tile) void toggleFullScreen(tile, $<HTMLVideoElement>('video', tile)!);
+  };
+  el.addEventListener('click', fill('[data-whole]'));
+  el.addEventListener('dblclick', fill('.call-tile:not(.novideo) > video'));
+  showNews(call);
+}
+
+/** Calls the user back to a call whose window is out of sight. */
+function tell({ window }: GroupCall, who: User, title: string, text: string): void {
+  if (window?.minimized) banner(card(face(who), title, text), () => window.restore());
+}
+
+function showNews(call: GroupCall): void {
+  let showing = new Set<User['id']>();
+  call.onChange(() => {
+    const now = new Set<User['id']>();
+    for (const { user, screen, video } of call.peers.values()) {
+      if (!screen || !video) continue;
+      now.add(user.id);
+      if (!showing.has(user.id)) tell(call, user, `🔴 ${user.name} в эфире`, 'Показывает экран · нажмите, чтобы смотреть');
+    }
+    showing = now;
+  });
+  call.hear('watch:state', ({ action, by, watch }) => {
+    if (action === 'start' && by)
+      tell(call, by, '🎬 Смотрим вместе', `${by.name} включил(а) «${watch?.title || 'видео'}» · нажмите, чтобы смотреть`);
+  });
 }

@@ -1,0 +1,103 @@
+import { after } from '#core/async';
+import { state } from '#core/state';
+import type { User } from '#core/types';
+import { avatar } from '#kit/avatar';
+import { $, $$, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import type { MediaState } from '../types';
+import type { GroupCall } from './call';
+
+/** What is seen of somebody in the call. */
+interface Tile extends MediaState {
+  user: User;
+  name: string;
+  speaking: boolean;
+  connecting?: boolean;
+  /** The user sees their own face as in a mirror. */
+  mirror?: boolean;
+  /** They have left, and fade. */
+  gone?: boolean;
+}
+
+const FADES = 300;
+
+function tilesOf({ peers, devices, mode, viewer, isHost, hostId, muted, deaf, selfSpeaking }: GroupCall): Tile[] {
+  const tiles: Tile[] = [];
+  const { sharing, cameraOn, facing } = devices;
+  if (!viewer && state.me) {
+    const name = isHost ? 'Вы · ведущий' : 'Вы';
+    const media = { video: sharing || cameraOn, screen: sharing, muted, deaf };
+    tiles.push({ ...media, user: state.me, name, speaking: selfSpeaking, mirror: !sharing && facing === 'user' });
+  }
+  for (const { user, video, screen, muted, deaf, speaking, connecting, viewer } of peers.values()) {
+    // Thousands may watch: only who is seen or heard has a place.
+    if (viewer) continue;
+    const name = mode === 'stream' && user.id === hostId ? `${user.name} · ведущий` : user.name;
+    tiles.push({ user, name, video, screen: screen && video, muted, deaf, speaking, connecting });
+  }
+  return tiles;
+}
+
+function draw(tile: Tile, room: boolean, count: number): Html {
+  const { user, name, video, screen, muted, deaf, speaking, connecting, mirror, gone } = tile;
+  const marks = { novideo: room ? !screen : !video, screen, speaking, mirror, gone, connecting: connecting && !room };
+  const classes = Object.entries(marks).flatMap(([mark, on]) => (on ? [mark] : []));
+  const said = [name, deaf && 'не слышит', muted && 'микрофон выключен', screen && 'показывает экран'].filter(Boolean).join(', ');
+  const size = room ? 72 : count > 6 ? 64 : 84;
+  return html`
+    <div class="call-tile g${(user.color ?? 0) & 7} ${classes.join(' ')}" data-id="${user.id}" role="group" aria-label="${said}">
+      <video muted autoplay playsinline disablepictureinpicture></video>
+      ${avatar({ ...user, frame: null, avatar_video: null }, size)}
+      ${screen && html`<span class="tag air">В ЭФИРЕ</span><button class="icon-btn" data-whole title="На весь экран" aria-label="На весь экран">${icon('expand', 20)}</button>`}
+      ${marks.connecting && html`<span class="call-wait"><i class="spin"></i>Соединение…</span>`}
+      <span class="call-name">${deaf && icon('headphonesOff', 16)}${muted && icon('micOff', 16)}<span class="name">${name}</span></span>
+    </div>`;
+}
+
+/** The faces of a call. */
+export class Tiles {
+  private shown: Tile[] = [];
+
+  constructor(private readonly call: GroupCall) {}
+
+  /** Those who are there, and for a moment those who have just left, where they were. */
+  private next(): Tile[] {
+    const now = tilesOf(this.call);
+    this.shown.forEach((tile, at) => {
+      if (now.some(({ user }) => user.id === tile.user.id)) return;
+      if (!tile.gone)
+        after(
+          FADES,
+          () => {
+            this.shown = this.shown.filter((other) => other !== tile);
+            this.call.redraw();
+          },
+          this.call.signal,
+        );
+      tile.gone = true;
+      now.splice(at, 0, tile);
+    });
+    this.shown = now;
+    return now;
+  }
+
+  html(): Html {
+    const tiles = this.next();
+    const room = this.call.mode === 'room';
+    const count = Math.min(9, Math.max(1, tiles.length));
+    const stage = tiles.some(({ screen }) => screen);
+    return html`
+      <div class="call-grid ${room && 'room'} ${stage && 'stage'}" data-n="${count}">${tiles.map((tile) => draw(tile, room, count))}</div>`;
+  }
+
+  /** Has the pictures shown, once the markup stands. */
+  play(root: HTMLElement): void {
+    const { peers, devices } = this.call;
+    for (const tile of $$('.call-tile', root)) {
+      const video = $<HTMLVideoElement>('video', tile)!;
+      const peer = peers.get(Number(tile.dataset.id));
+      if (peer) peer.show(video);
+      else if (!tile.classList.contains('gone')) video.srcObject ??= devices.preview;
+    }
+  }
+}
