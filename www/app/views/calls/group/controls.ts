@@ -1,3 +1,4 @@
+import { toast } from '#kit/toast';
 import type { Control } from '../window';
 import type { GroupCall } from './call';
 
@@ -16,4 +17,13 @@ export function controlsOf({ viewer, isHost, mode, muted, canVideo, devices }: G
     { act: 'mute', icon: muted ? 'micOff' : 'mic', label: muted ? 'Вкл. микр.' : 'Микрофон', on: muted },
     { act: 'leave', icon: 'phoneDown', label: isHost ? 'Завершить' : 'Выйти', end: true },
   ];
+}
+
+/** Does what the controls are for. */
+export function startControls(call: GroupCall): void {
+  const { actions, devices } = call;
+  actions.mute = () => {
+    call.silent = !call.silent;
+  };
+  actions.cam = () => devices.setCamera(!devices.cameraOn).catch(() => call.signal.aborted || toast('Нет доступа к камере'));
 }

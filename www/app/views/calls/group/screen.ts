@@ -9,7 +9,7 @@ import { type IconName, icon } from '#kit/icons';
 import { redraw } from '#kit/redraw';
 import { CallWindow, controls } from '../window';
 import type { GroupCall } from './call';
-import { controlsOf } from './controls';
+import { controlsOf, startControls } from './controls';
 import { liveParts, startLive } from './live';
 import { Tiles } from './tiles';
 
@@ -36,7 +36,7 @@ const head = (call: GroupCall): Html => html`
       <b>${call.mode === 'stream' && html`<span class="tag air">LIVE</span>`}<span class="name">${call.title}</span></b>
       <small>${statusOf(call)}</small>
     </div>
-    ${!call.viewer && html`<button class="icon-btn" data-act="more" aria-label="Ещё">${icon('moreH')}</button>`}
+    ${!call.viewer && call.actions.more && html`<button class="icon-btn" data-act="more" aria-label="Ещё">${icon('moreH')}</button>`}
   </header>`;
 
 /** Opens the window of a call, which goes with it. */
@@ -73,6 +73,7 @@ export function openScreen(call: GroupCall): void {
     $('.call-head small', el)!.textContent = statusOf(call);
     window.tick(lasted(call.since));
   };
+  startControls(call);
   startLive(call, el);
   call.onChange(draw);
   tick();
