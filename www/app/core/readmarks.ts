@@ -91,6 +91,18 @@ export function readTopic(chatId: number, topicId: number, marked: number): numb
   return newest;
 }
 
+/** Marks a topic as read up to a message, whether it is on screen or not. */
+export const readTopicTo = (chatId: number, topicId: number, messageId: number): Promise<void> =>
+  sendMark({ chatId, topicId, messageId, covers: 0 });
+
+/** Marks all of a chat as read that was there by now. */
+export async function readAll(chatId: number): Promise<void> {
+  const last = state.chats.get(chatId)?.last_message?.id;
+  if (!last) return;
+  await api.post(`/api/chats/${chatId}/read`, { message_id: last });
+  markRead(chatId, last);
+}
+
 bus.on('ws:read', ({ chat_id, user_id, message_id }) => {
   const chat = state.chats.get(chat_id);
   if (!chat) return;

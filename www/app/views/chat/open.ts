@@ -30,7 +30,8 @@ export async function openChat(id: number, preview?: Chat | null, { topic: asked
   const wanted = stillWanted();
   const topic = asked === undefined ? null : topicOf(asked);
   const open = openPages.get(id);
-  if (open?.onTop && (!topic || topic.id === open.topicId)) {
+  // A forum or server itself isn't what is open of it.
+  if (open?.onTop && topic?.id === open.topicId) {
     if (jumpTo) await jumpOrLoad(open, jumpTo);
     return;
   }

@@ -2,7 +2,7 @@ import { leaveAsked } from '#components/leave';
 import { hasRoom } from '#components/offerpremium';
 import { api } from '#core/api';
 import { myFolders } from '#core/me';
-import { markRead } from '#core/readmarks';
+import { readAll } from '#core/readmarks';
 import { setInChat } from '#core/setinchat';
 import { toggleSound } from '#core/sound';
 import { state } from '#core/state';
@@ -60,13 +60,7 @@ export async function chatMenu({ id }: Chat): Promise<void> {
     },
     mute: () => toggleSound(chat),
     folder: () => toFolder(chat),
-    read: async () => {
-      const last = chat.last_message?.id;
-      if (!last) return;
-      await api.post(`/api/chats/${id}/read`, { message_id: last });
-      // What came meanwhile stays unread.
-      markRead(id, last);
-    },
+    read: () => readAll(id),
     lock: () => toggleChatLock(chat, 'locked'),
     hide: () => toggleChatLock(chat, 'hidden'),
     leave: () => leaveAsked(chat),

@@ -1,7 +1,6 @@
-import { notYet } from '#core/notyet';
-import type { Chat, Topic } from '#core/types';
+import { opens } from '#kit/opens';
 
-export const openForum = notYet<[chat: Chat, options?: { jumpTo?: number }]>('openForum');
+export const openForum = opens(async () => (await import('./open')).openForum);
 
 /** Makes a new topic when none is given. */
-export const editTopic = notYet<[chat: Chat, topic?: Topic | null, icons?: string[]], Promise<Topic | null>>('editTopic');
+export const editTopic = opens(async () => (await import('./edit')).editTopic);

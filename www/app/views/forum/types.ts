@@ -1,5 +1,15 @@
 import type {} from '#core/events';
-import type {} from '#core/types';
+import type { Topic } from '#core/types';
+
+export interface ForumAnswer {
+  /** In the order in which they show. */
+  topics: Topic[];
+  /** The emoji that a topic can have; the client has its own. */
+  icons?: string[];
+  can_create: boolean;
+  /** The user keeps order among the topics. */
+  is_staff: boolean;
+}
 
 declare module '#core/events' {
   interface Events {

@@ -1,18 +1,12 @@
-import { api } from '#core/api';
-import { isTopicMuted, toggleTopicSound } from '#core/sound';
+import { closeTopic, muteTopic } from '#components/topics';
+import { isTopicMuted } from '#core/sound';
 import { isMe } from '#core/state';
 import type { Topic } from '#core/types';
-import { toast } from '#kit/toast';
 import { editTopic, isReady, openForum, openServer } from '#screens';
 import { renderComposer } from '../composer/composer';
 import type { Feature } from '../feature';
 import { renderHead } from '../head/head';
 import type { ChatView } from '../view';
-
-async function toggleSound({ chat, topicId }: ChatView): Promise<void> {
-  const muted = await toggleTopicSound(chat, topicId);
-  toast(muted ? 'Звук темы отключён 🔕' : 'Звук темы включён');
-}
 
 /** The general topic belongs to nobody. */
 const mayEdit = ({ topic, isAdmin }: ChatView): boolean => !!topic?.id && (isAdmin || isMe({ id: topic.created_by }));
@@ -21,12 +15,6 @@ function takeTopic(view: ChatView, topic: Topic): void {
   view.topic = topic;
   renderHead(view);
   renderComposer(view);
-}
-
-async function toggleClosed(view: ChatView): Promise<void> {
-  const topic = await api.patch<Topic>(`/api/topics/${view.topicId}`, { closed: !view.topic?.closed });
-  takeTopic(view, topic);
-  toast(topic.closed ? 'Тема закрыта' : 'Тема открыта');
 }
 
 /** What can be done with the open topic of a forum. */
@@ -47,7 +35,7 @@ export const feature: Feature = {
       icon: 'bellOff',
       label: ({ chat, topicId }) => (isTopicMuted(chat, topicId) ? 'Включить звук темы' : 'Отключить звук темы'),
       when: ({ topic }) => topic,
-      run: toggleSound,
+      run: ({ chat, topicId }) => muteTopic(chat, topicId),
     },
     {
       key: 'editTopic',
@@ -66,7 +54,7 @@ export const feature: Feature = {
       label: ({ topic }) => (topic?.closed ? 'Открыть тему' : 'Закрыть тему'),
       sub: ({ topic }) => (topic?.closed ? '' : 'Писать смогут только администраторы'),
       when: mayEdit,
-      run: toggleClosed,
+      run: async (view) => takeTopic(view, await closeTopic(view.topic!)),
     },
   ],
 };

@@ -1,0 +1,57 @@
+import { api, requestKey } from '#core/api';
+import type { Chat, Topic } from '#core/types';
+import { choices } from '#kit/choices';
+import { bindForm, field } from '#kit/form';
+import { $, type Html, html } from '#kit/html';
+import { readyToType } from '#kit/overlays';
+import { redraw } from '#kit/redraw';
+import { sheet } from '#kit/sheet';
+import { COLOURS, hue, tile } from './tile';
+import './forum.css';
+
+const ICONS = '💬 📢 ❓ 💡 🎮 🎵 🎬 📚 💻 🛒 ⚽ ✈️ 🍕 🐾 🎨 📷 💰 🔧 ❤️ 🔥 🎉 📌 🗳 🧪'.split(' ');
+
+const pick = (value: string | number, on: boolean, look: Html, content: string | Html): Html =>
+  html`<button type="button" role="radio" data-value="${value}" aria-checked="${on}" ${look}>${content}</button>`;
+
+/** Changes a topic, or makes a new one when none is given; null when the user thinks better of it. */
+export function editTopic(chat: Chat, topic?: Topic | null, icons = ICONS): Promise<Topic | null> {
+  return new Promise((resolve) => {
+    let saved: Topic | null = null;
+    const look = { icon: topic?.icon || icons[0], color: topic?.color ?? Math.floor(Math.random() * COLOURS.length) };
+    const key = requestKey();
+    const { el, close } = sheet({
+      title: topic ? 'Изменить тему' : 'Новая тема',
+      full: true,
+      body: html`
+        <form class="form">
+          <div class="topic-look">${tile(look)}</div>
+          ${field('title', 'Название темы', { value: topic?.title, max: 128 })}
+          <div class="section">Цвет</div>
+          <div class="topic-colours" role="radiogroup" aria-label="Цвет">
+            ${COLOURS.map((name, i) => pick(i, i === look.color, html`style="${hue(i)}" aria-label="${name}"`, ''))}
+          </div>
+          <div class="section">Значок</div>
+          <div class="topic-icons" role="radiogroup" aria-label="Значок">
+            ${icons.map((icon) => pick(icon, icon === look.icon, html``, icon))}
+          </div>
+        </form>`,
+      foot: html`<button type="button" class="btn primary wide">${topic ? 'Сохранить' : 'Создать тему'}</button>`,
+      onClose: () => setTimeout(() => resolve(saved), 20),
+    });
+    const choose = (change: Partial<typeof look>) => redraw($('.topic-look', el)!, tile(Object.assign(look, change)));
+    choices($('.topic-colours', el)!, (value) => choose({ color: Number(value) }));
+    choices($('.topic-icons', el)!, (icon) => choose({ icon }));
+    bindForm($<HTMLFormElement>('form', el)!, {
+      button: $('.btn.primary', el),
+      check: ({ title }) => ({ title: !title && 'Введите название темы' }),
+      async submit({ title }) {
+        saved = topic
+          ? await api.patch<Topic>(`/api/topics/${topic.id}`, { title, ...look })
+          : await api.post<Topic>(`/api/chats/${chat.id}/topics`, { title, ...look, key });
+        close();
+      },
+    });
+    if (!topic) readyToType($('[name="title"]', el));
+  });
+}

@@ -1,0 +1,129 @@
+import { closeTopic, muteTopic } from '#components/topics';
+import { api } from '#core/api';
+import { upsertChat } from '#core/chats';
+import { readAll, readTopicTo } from '#core/readmarks';
+import { isTopicMuted, toggleSound } from '#core/sound';
+import { isMe } from '#core/state';
+import type { Chat, Topic } from '#core/types';
+import { confirmDlg } from '#kit/dialog';
+import { actionSheet } from '#kit/sheet';
+import { haptic } from '#kit/touch';
+import { isReady, openChatInfo, openManage, openServer } from '#screens';
+import { editTopic } from './edit';
+import type { ForumView } from './view';
+
+/** Makes a topic and goes there. */
+export async function createTopic(forum: ForumView): Promise<void> {
+  const topic = await editTopic(forum.chat, null, forum.icons);
+  if (!topic) return;
+  await forum.list.reload();
+  await forum.open(topic);
+}
+
+async function turnOff({ id }: Chat): Promise<void> {
+  const text = 'Сообщения всех тем окажутся в одной общей ленте. Темы можно будет включить снова.';
+  if (await confirmDlg('Выключить темы?', text, 'Выключить', true))
+    upsertChat(await api.post<Chat>(`/api/chats/${id}/forum`, { enabled: false }));
+}
+
+/** Everything that can be done with a forum. What it becomes by that, its page sees by itself. */
+export async function forumMenu(forum: ForumView): Promise<void> {
+  const { chat } = forum;
+  const { id, role, muted } = chat;
+  const isAdmin = role === 'owner' || role === 'admin';
+  const general = forum.topics.find((topic) => topic.general);
+  const run = await actionSheet<() => unknown>(
+    [
+      { label: 'Информация', icon: 'info', value: () => openChatInfo(id) },
+      forum.canCreate && { label: 'Новая тема', icon: 'plus', value: () => createTopic(forum) },
+      {
+        label: muted ? 'Включить уведомления' : 'Отключить уведомления',
+        icon: muted ? 'bell' : 'bellOff',
+        value: () => toggleSound(chat),
+      },
+      {
+        label: 'Отметить всё прочитанным',
+        icon: 'checks',
+        async value() {
+          await readAll(id);
+          await forum.list.reload();
+        },
+      },
+      isAdmin &&
+        general && {
+          label: general.closed ? 'Открыть «Общее»' : 'Закрыть «Общее»',
+          sub: general.closed ? '' : 'Писать в общую тему смогут только администраторы',
+          icon: 'lock',
+          async value() {
+            await api.post(`/api/chats/${id}/topics/general`, { closed: !general.closed });
+            await forum.list.reload();
+          },
+        },
+      isAdmin && isReady(openManage) && { label: 'Управление группой', icon: 'settings', value: () => openManage(id) },
+      role === 'owner' &&
+        isReady(openServer) && {
+          label: 'Сделать сервером',
+          sub: 'голосовые и видеоканалы',
+          icon: 'gamepad',
+          value: async () => upsertChat(await api.post<Chat>(`/api/chats/${id}/server`, { enabled: true })),
+        },
+      isAdmin && {
+        label: 'Выключить темы',
+        sub: 'Все сообщения снова в одной ленте',
+        icon: 'chat',
+        danger: true,
+        value: () => turnOff(chat),
+      },
+    ],
+    chat.title,
+  );
+  await run?.();
+}
+
+async function deleteTopic({ id, title }: Topic): Promise<void> {
+  const text = 'Все сообщения темы будут удалены для всех участников.';
+  if (await confirmDlg(`Удалить тему «${title}»?`, text, 'Удалить', true)) await api.del(`/api/topics/${id}`);
+}
+
+export async function topicMenu(forum: ForumView, topic: Topic): Promise<void> {
+  haptic(10);
+  const { chat, isStaff } = forum;
+  const { id, title, general, pinned, closed, unread, last_message: last } = topic;
+  const own = !general && (isStaff || isMe({ id: topic.created_by }));
+  const muted = isTopicMuted(chat, id);
+  /** The list shows afterwards what became of it. */
+  const then = (change: () => Promise<unknown>) => async () => {
+    await change();
+    await forum.list.reload();
+  };
+  const run = await actionSheet<() => unknown>(
+    [
+      { label: 'Открыть', icon: 'chat', value: () => forum.open(topic) },
+      !general &&
+        isStaff && {
+          label: pinned ? 'Открепить' : 'Закрепить',
+          icon: 'pin',
+          value: then(() => api.patch(`/api/topics/${id}`, { pinned: !pinned })),
+        },
+      own && { label: 'Изменить', icon: 'edit', value: then(() => editTopic(chat, topic, forum.icons)) },
+      own && { label: closed ? 'Открыть тему' : 'Закрыть тему', icon: 'lock', value: then(() => closeTopic(topic)) },
+      {
+        label: muted ? 'Включить звук темы' : 'Отключить звук темы',
+        sub: muted ? '' : 'Уведомления из этой темы не будут приходить',
+        icon: muted ? 'bell' : 'bellOff',
+        value: () => muteTopic(chat, id),
+      },
+      !!unread && !!last?.id && { label: 'Отметить прочитанной', icon: 'checks', value: () => readTopicTo(chat.id, id, last.id!) },
+      !general &&
+        isStaff && {
+          label: 'Удалить тему',
+          sub: 'Вместе со всеми сообщениями',
+          icon: 'trash',
+          danger: true,
+          value: then(() => deleteTopic(topic)),
+        },
+    ],
+    title,
+  );
+  await run?.();
+}

@@ -1,0 +1,261 @@
+import { messages } from '#core/answers';
+import { ApiError, api } from '#core/api';
+import { debounce, latest } from '#core/async';
+import { bus } from '#core/bus';
+import { fetchChat, isLeaving } from '#core/chats';
+import type { Events } from '#core/events';
+import { plural } from '#core/format';
+import { openTopics } from '#core/opentopics';
+import { state } from '#core/state';
+import type { Chat, Topic } from '#core/types';
+import { typingText } from '#core/typing';
+import { onActs, showError } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { $, $$, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { animate } from '#kit/motion';
+import { titleIcons, vb } from '#kit/names';
+import { closeAllPages, openSide, push, type SidePanel, stillWanted } from '#kit/pages';
+import { typingDots } from '#kit/people';
+import { redraw } from '#kit/redraw';
+import { type RemoteList, remoteList, searchField } from '#kit/remotelist';
+import { emptyState } from '#kit/states';
+import { toast } from '#kit/toast';
+import { haptic, longPress } from '#kit/touch';
+import { openChat, openChatInfo } from '#screens';
+import { topicRow } from './row';
+import type { ForumAnswer } from './types';
+import './forum.css';
+
+/** The topic that was read last in a forum, on this device; the general one, with the id 0, in a new one. */
+const lastTopic = {
+  get(chatId: number): number {
+    try {
+      return Number(localStorage.getItem(`fr_last_${chatId}`)) || 0;
+    } catch {
+      return 0;
+    }
+  },
+  set(chatId: number, id: number): void {
+    try {
+      localStorage.setItem(`fr_last_${chatId}`, String(id));
+    } catch {
+      // Another time, the first topic opens.
+    }
+  },
+};
+
+/** The topics of a group: a page, or beside the conversation, in the place of the chat list, where the window is wide. */
+export class ForumView {
+  topics: Topic[] = [];
+  icons?: string[];
+  /** The user keeps order among the topics. */
+  isStaff = false;
+  canCreate = false;
+
+  readonly el: HTMLElement;
+  readonly list: RemoteList<Topic>;
+  readonly entry: Pick<SidePanel, 'close'>;
+  private readonly life = new AbortController();
+  readonly signal = this.life.signal;
+  private readonly begin = latest();
+  private loading?: Promise<Topic[]>;
+  /** Whether a topic may still open by itself: not when the user has chosen something meanwhile. */
+  private mayOpen: (() => boolean) | null = null;
+  /** Conversations that were opened from the panel close with it. */
+  private hasPages = false;
+
+  constructor(
+    public chat: Chat,
+    readonly side: boolean,
+    autoOpen: boolean,
+  ) {
+    this.el = h(html`
+      <section class="${side ? 'forum' : 'page forum'}" aria-label="${chat.title}">
+        <header class="page-head chat-head">
+          <button class="icon-btn" data-back aria-label="Назад">${icon('back')}</button>
+          <button class="peer" data-act="about"></button>
+          <button class="icon-btn" data-act="search" aria-label="Поиск темы" aria-expanded="false">${icon('search')}</button>
+          <button class="icon-btn" data-act="menu" aria-label="Ещё">${icon('more')}</button>
+        </header>
+        <div class="forum-search" hidden>${searchField('Поиск темы')}</div>
+        <div class="page-body"></div>
+        <button class="fab icon-btn" data-act="create" aria-label="Новая тема" title="Новая тема" hidden>${icon('plus', 28)}</button>
+      </section>`);
+    const onClose = () => this.end();
+    this.entry = side ? openSide(this.el, { onClose }) : push(this.el, { onClose });
+    // On a wide window there is always a topic to read.
+    if (side && autoOpen) this.mayOpen = stillWanted();
+    this.renderHead();
+    this.list = remoteList<Topic>($('.page-body', this.el)!, {
+      load: () => (this.loading = this.load()),
+      row: (topic) => topicRow(this.chat, topic, side && topic.id === openTopics.get(chat.id)),
+      acts: { open: (topic) => this.open(topic) },
+      look: 'actions',
+      height: 76,
+      empty: () => (this.filter ? emptyState('search', 'Ничего не найдено') : emptyState('chat', 'Тем пока нет')),
+      signal: this.signal,
+    });
+    this.listen();
+    this.follow();
+  }
+
+  private get filter(): string {
+    return $<HTMLInputElement>('.forum-search input', this.el)!.value.trim().toLowerCase();
+  }
+
+  private get found(): Topic[] {
+    const { filter } = this;
+    return this.topics.filter(({ title = '' }) => title.toLowerCase().includes(filter));
+  }
+
+  /** Draws the topics again that the search finds. */
+  render(): void {
+    // Before the first answer, grey rows or the fault stand there.
+    if (this.topics.length) this.list.show(this.found);
+  }
+
+  private renderHead(): void {
+    const { chat, topics } = this;
+    const typing = typingText(chat.id);
+    const people = plural(chat.members_count ?? 0, 'участник', 'участника', 'участников');
+    const count = plural(Math.max(topics.length, 1), 'тема', 'темы', 'тем');
+    redraw(
+      $('.peer', this.el)!,
+      html`
+        ${avatar(chat, 42)}
+        <span class="grow">
+          <span class="title">${titleIcons(chat)}<span class="name">${chat.title}</span>${vb(chat)}${chat.muted && icon('bellOff', 15)}</span>
+          <span class="status${typing && ' on'}">${typing ? html`${typingDots}${typing}` : `${people} · ${count}`}</span>
+        </span>`,
+    );
+  }
+
+  private async load(): Promise<Topic[]> {
+    const current = this.begin();
+    const { id } = this.chat;
+    try {
+      const answer = await api.get<ForumAnswer>(`/api/chats/${id}/topics`, { signal: this.signal });
+      if (current()) this.take(answer);
+    } catch (error) {
+      const status = error instanceof ApiError && error.status;
+      // It has no topics any more: its new record says what it is.
+      if (status === 400) await fetchChat(id).catch(() => {});
+      if (status === 403 || status === 404) this.gone();
+      throw error;
+    }
+    return this.found;
+  }
+
+  private take({ topics, icons, can_create, is_staff }: ForumAnswer): void {
+    if (!this.topics.length) requestAnimationFrame(() => this.enter());
+    this.topics = topics;
+    this.icons = icons;
+    this.canCreate = can_create;
+    this.isStaff = is_staff;
+    $('.fab', this.el)!.hidden = !can_create;
+    this.renderHead();
+    const { mayOpen } = this;
+    this.mayOpen = null;
+    const last = lastTopic.get(this.chat.id);
+    const topic = topics.find(({ id }) => id === last) ?? topics[0];
+    if (topic && mayOpen?.()) void this.open(topic, { auto: true });
+  }
+
+  /** The first rows come in one after the other. */
+  private enter(): void {
+    for (const [i, row] of $$('.chat-item', this.el).slice(0, 13).entries())
+      animate(row, [{ opacity: 0, transform: 'translateY(12px)' }, {}], { duration: 300, delay: i * 25, fill: 'backwards' });
+  }
+
+  /** Opens the conversation of a topic, `auto` when nobody has tapped on it. */
+  open(topic: Topic, { auto, jumpTo }: { auto?: boolean; jumpTo?: number } = {}): Promise<void> {
+    const { chat } = this;
+    if (!auto) haptic(6);
+    this.hasPages = true;
+    lastTopic.set(chat.id, topic.id);
+    return openChat(chat.id, chat, { topic, jumpTo });
+  }
+
+  /** Opens the topic that holds the message, at that message. */
+  async jumpToMessage(id: number): Promise<void> {
+    const wanted = stillWanted();
+    const path = `/api/chats/${this.chat.id}/messages?around=${id}&limit=1`;
+    // Without an answer, the topics are there to choose from.
+    const answers = await Promise.all([api.get(path, { as: messages }), this.loading]).catch(() => null);
+    if (!answers || !wanted()) return;
+    const topicId = answers[0].find((message) => message.id === id)?.topic_id ?? 0;
+    const topic = this.topics.find((one) => one.id === topicId) ?? this.topics[0];
+    if (topic) await this.open(topic, { auto: true, jumpTo: id });
+  }
+
+  private listen(): void {
+    const { el, signal } = this;
+    const menus = () => import('./menu');
+    const field = $<HTMLInputElement>('.forum-search input', el)!;
+    field.oninput = () => this.render();
+    onActs(el, {
+      about: () => void openChatInfo(this.chat.id),
+      menu: () => void menus().then(({ forumMenu }) => forumMenu(this).catch(showError)),
+      create: () => void menus().then(({ createTopic }) => createTopic(this).catch(showError)),
+      search(button) {
+        const bar = $('.forum-search', el)!;
+        bar.hidden = !bar.hidden;
+        button.ariaExpanded = String(!bar.hidden);
+        if (!bar.hidden) return field.focus();
+        field.value = '';
+        field.dispatchEvent(new Event('input'));
+      },
+    });
+    el.addEventListener('click', ({ target }) => {
+      if (this.side && (target as Element).closest('[data-back]')) this.entry.close();
+    });
+    const menuOf = (_event: Event, { dataset }: HTMLElement) => {
+      const topic = this.topics.find(({ id }) => id === Number(dataset.id));
+      if (topic) void menus().then(({ topicMenu }) => topicMenu(this, topic).catch(showError));
+    };
+    longPress($('.page-body', el)!, menuOf, { match: '.chat-item', signal });
+  }
+
+  private follow(): void {
+    const { signal } = this;
+    const { id } = this.chat;
+    const on = <E extends keyof Events>(event: E, run: (payload: Events[E]) => void) => bus.on(event, run, { signal });
+    const soon = debounce(300, () => void this.list.reload());
+    signal.addEventListener('abort', soon.cancel);
+    for (const event of ['ws:topics:changed', 'msg:new', 'topic:msg', 'msg:edit', 'msg:delete'] as const)
+      on(event, ({ chat_id }) => chat_id === id && soon());
+    on('forum:refresh', (chatId) => chatId === id && soon());
+    on('resync', () => void this.list.reload());
+    on('typing', (chatId) => chatId === id && this.renderHead());
+    on(`chat:${id}`, (chat) => this.change(chat));
+    on('chats', (changed) => {
+      // Another conversation is open beside the list, or the whole list of chats came anew.
+      const chat = state.chats.get(id);
+      if (changed === id) this.render();
+      else if (changed === undefined && chat) this.change(chat);
+    });
+    on('chat_removed', (chatId) => chatId === id && this.gone());
+  }
+
+  private change(chat: Chat): void {
+    this.chat = chat;
+    if (chat.member && chat.forum && !chat.server) {
+      this.renderHead();
+      return this.render();
+    }
+    this.entry.close();
+    // It is a server now, or has a single conversation again.
+    if (chat.member) void openChat(chat.id);
+  }
+
+  private gone(): void {
+    if (!isLeaving(this.chat.id)) toast('Чат недоступен');
+    this.entry.close();
+  }
+
+  private end(): void {
+    this.life.abort();
+    if (this.side && this.hasPages) closeAllPages();
+  }
+}
