@@ -28,6 +28,12 @@ export interface RunningGroupCall extends RunningCall {
   restore(): void;
   /** Leaves only its bar. */
   minimize(): void;
+  /** The voice settings of this device have changed. Answers whether the new microphone could be had. */
+  switchMic(): Promise<boolean>;
+  /** The same for where the others are heard, and how loud. */
+  applySinks(): void;
+  /** The same for push-to-talk and the hotkeys. */
+  applyKeys(): void;
 }
 
 /** A call with one person and one with many may run at once, and of each kind there is one. */

@@ -6,4 +6,5 @@ export const startCall = opens(async () => (await import('./one/calling')).start
 /** The mode is that of the call that runs there, else "call". */
 export const joinGroupCall = opens(async () => (await import('./group/join')).joinGroupCall);
 
-export const openVoiceSettings = notYet<[]>('openVoiceSettings');
+/** The microphone, the speakers and the keys of calls on this device. A call that is given takes each change over at once. */
+export const openVoiceSettings = opens(async () => (await import('./voice/settings')).openVoiceSettings);

@@ -11,7 +11,9 @@ import { phone } from '../phone';
 import type { MediaState } from '../types';
 import { type Sound, sfx } from '../voice/sounds';
 import type { CallWindow } from '../window';
+import { applyHotkeys } from './keys';
 import { Players } from './players';
+import { applyPtt } from './talk';
 
 /** Somebody else in the call. */
 export interface Peer extends MediaState {
@@ -75,8 +77,10 @@ export class GroupCall implements RunningGroupCall {
   silent = false;
   deaf = false;
   ptt = false;
-  /** The key or the button is held. */
+  /** The key or the button of push-to-talk is held; without it, `silent` counts. */
   talking = false;
+  /** The phone's loudspeaker, not its earpiece. */
+  speaker = true;
   noSpeak = false;
   selfSpeaking = false;
   canVideo: boolean;
@@ -106,7 +110,7 @@ export class GroupCall implements RunningGroupCall {
 
   /** The others don't hear the user. */
   get muted(): boolean {
-    return this.silent || this.deaf || this.noSpeak || (this.ptt && !this.talking);
+    return this.deaf || this.noSpeak || (this.ptt ? !this.talking : this.silent);
   }
   get sharing(): boolean {
     return this.devices.sharing;
@@ -121,6 +125,26 @@ export class GroupCall implements RunningGroupCall {
   }
   minimize(): void {
     this.window?.minimize();
+  }
+
+  /** Opens the microphone anew, as the settings now have it. Answers whether there is one. */
+  async switchMic(): Promise<boolean> {
+    try {
+      await this.devices.switchMic();
+      return true;
+    } catch {
+      if (!this.signal.aborted) toast('Не удалось переключить микрофон');
+      return false;
+    }
+  }
+
+  applySinks(): void {
+    this.players.apply();
+  }
+
+  applyKeys(): void {
+    applyPtt(this);
+    applyHotkeys(this);
   }
 
   /** Lets the user hear what happens, where neither they nor the chat want it quiet. */
@@ -147,6 +171,7 @@ export class GroupCall implements RunningGroupCall {
     this.devices.setMayFilm(this.canVideo);
     this.transport?.setMic?.(!this.muted);
     this.players.apply();
+    if (this.muted) this.speak(false);
     this.tellMedia();
     this.redraw();
     bus.emit('gcall:changed');

@@ -1,22 +1,38 @@
 import { toast } from '#kit/toast';
 import type { Control } from '../window';
 import type { GroupCall } from './call';
+import { canShare } from './share';
 
 /** What the user can do in the call, in the order of the row. */
-export function controlsOf({ viewer, isHost, mode, muted, canVideo, devices }: GroupCall): Control[] {
+export function controlsOf(call: GroupCall): Control[] {
+  const { viewer, isHost, mode, chatId, muted, deaf, ptt, talking, noSpeak, canVideo, canStream, sharing, speaker, devices, state } = call;
   if (viewer)
     return [
       { act: 'react', icon: 'heart', label: 'Реакция' },
       { act: 'tip', icon: 'coins', label: 'Чаевые', live: true },
+      { act: 'speaker', icon: 'speaker', label: 'Звук', on: speaker },
       { act: 'leave', icon: 'close', label: 'Выйти', end: true },
     ];
-  const { cameraOn } = devices;
-  const camera: Control = { act: 'cam', icon: cameraOn ? 'video' : 'videoOff', label: 'Камера', on: cameraOn };
-  return [
-    ...(mode !== 'room' && canVideo ? [camera] : []),
-    { act: 'mute', icon: muted ? 'micOff' : 'mic', label: muted ? 'Вкл. микр.' : 'Микрофон', on: muted },
+  // While a screen is shown, it is the picture that the others see or don't.
+  const seen = sharing ? !!devices.picture?.enabled : devices.cameraOn;
+  const inServer = chatId < 0;
+  const row: (Control | false)[] = [
+    { act: 'speaker', icon: 'speaker', label: 'Динамик', on: speaker },
+    mode !== 'room' && canVideo && { act: 'cam', icon: seen ? 'video' : 'videoOff', label: 'Камера', on: seen },
+    seen && !sharing && { act: 'flip', icon: 'flip', label: 'Повернуть' },
+    canShare() &&
+      (mode !== 'room' || inServer) &&
+      !noSpeak &&
+      canStream && { act: 'screen', icon: 'monitor', label: sharing ? 'В эфире' : inServer ? 'Go Live' : 'Экран', live: sharing },
+    ptt
+      ? { act: 'talk', icon: 'mic', label: 'Держите', on: talking }
+      : { act: 'mute', icon: muted ? 'micOff' : 'mic', label: muted ? 'Вкл. микр.' : 'Микрофон', on: muted },
+    { act: 'deaf', icon: 'headphones', label: deaf ? 'Слышать' : 'Не слышать', on: deaf },
+    mode !== 'stream' && !!call.actions.watch && { act: 'watch', icon: 'play', label: 'Вместе', on: !!state?.watch },
+    { act: 'settings', icon: 'settings', label: 'Звук' },
     { act: 'leave', icon: 'phoneDown', label: isHost ? 'Завершить' : 'Выйти', end: true },
   ];
+  return row.filter((control) => !!control);
 }
 
 /** Does what the controls are for. */

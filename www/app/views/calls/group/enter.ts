@@ -7,6 +7,7 @@ import { phone } from '../phone';
 import type { GroupCall } from './call';
 import { Hub } from './hub';
 import { Mesh } from './mesh';
+import { applyPtt } from './talk';
 
 /** A media server where there is one, else a connection to everybody. */
 async function findWay(call: GroupCall): Promise<() => Mesh | Hub> {
@@ -27,7 +28,7 @@ export async function enter(call: GroupCall, withCamera: boolean): Promise<void>
   await opened;
   if (signal.aborted || !open) return;
   phone.start(call, call.title);
-  phone.speak(call, true);
+  phone.speak(call, call.speaker);
   call.sound('selfjoin');
 
   // Everything listens before the service can answer.
@@ -75,6 +76,7 @@ function follow(call: GroupCall): void {
     }
     if (answer.can_vad === false && !call.viewer) {
       call.canVad = false;
+      applyPtt(call);
       tell('В этом канале можно говорить только в режиме рации — держите клавишу или кнопку');
     }
     if (answer.can_video === false) {

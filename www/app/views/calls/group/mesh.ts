@@ -5,6 +5,7 @@ import { haptic } from '#kit/touch';
 import { Connection, type Slot } from '../media/connection';
 import type { GroupSignal, MediaState } from '../types';
 import type { GroupCall, Peer, Transport } from './call';
+import { limit } from './share';
 
 const QUIET: MediaState = { video: false, screen: false, muted: false, deaf: false };
 
@@ -61,7 +62,12 @@ export class Mesh implements Transport {
   }
 
   send(slot: Slot, track: MediaStreamTrack | null): void {
-    for (const connection of this.connections.values()) connection.set(slot, track).catch(() => {});
+    for (const connection of this.connections.values()) void this.give(connection, slot, track);
+  }
+
+  private async give(connection: Connection, slot: Slot, track: MediaStreamTrack | null): Promise<void> {
+    await connection.set(slot, track).catch(() => {});
+    if (slot === 'picture' && this.call.sharing) await limit(connection.senderOf(slot));
   }
 
   private add(user: User, media: MediaState, viewer = false): void {
@@ -95,7 +101,7 @@ export class Mesh implements Transport {
       },
     });
     this.connections.set(user.id, connection);
-    if (!call.viewer) for (const [slot, track] of call.devices.sent()) connection.set(slot, track).catch(() => {});
+    if (!call.viewer) for (const [slot, track] of call.devices.sent()) void this.give(connection, slot, track);
     for (const signal of this.early.get(user.id) ?? []) connection.take(signal);
     this.early.delete(user.id);
   }

@@ -33,5 +33,8 @@ export function comboOf(event: KeyboardEvent | MouseEvent): string {
 /** The key itself, without what is held with it. */
 export const mainKey = (combo: string): string => combo.slice(combo.lastIndexOf('+') + 1);
 
+/** A key that one also types with, or that moves the caret: a field may want it for itself. */
+export const isPlain = (combo: string): boolean => !/\+|^(?:[LR](?:Ctrl|Alt|Shift)|Win|F\d+|Mouse\d+)$/.test(combo);
+
 export const keyLabel = (combo: string): string =>
   combo.replace('`', 'Ё (`)').replace('Mouse4', 'Боковая кнопка мыши 1').replace('Mouse5', 'Боковая кнопка мыши 2') || 'Не задано';
