@@ -1,4 +1,3 @@
-import { notYet } from '#core/notyet';
 import { opens } from '#kit/opens';
 
 export const startCall = opens(async () => (await import('./one/calling')).startCall);

@@ -1,0 +1,123 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { bus } from '#core/bus';
+import { running } from '#core/calls';
+import { setPrefs } from '../voice/prefs';
+import { startActs } from './acts';
+import { GroupCall } from './call';
+
+const key = (type: 'keydown' | 'keyup', code: string, held: KeyboardEventInit = {}, on: EventTarget = document.body): boolean =>
+  on.dispatchEvent(new KeyboardEvent(type, { code, bubbles: true, cancelable: true, ...held }));
+
+const moderate = (order: 'mute' | 'deaf') => bus.emit(`ws:gcall:force${order}`, { chat_id: 7 });
+
+async function begin(place: Partial<GroupCall['place']> = {}): Promise<GroupCall> {
+  const call = new GroupCall({ id: 7, title: 'Поход', voice_sounds: false, ...place }, 'call');
+  onTestFinished(() => call.end());
+  startActs(call);
+  await call.devices.open(false);
+  return call;
+}
+
+beforeEach(() => setPrefs({ ptt: false, ptt_delay: 0 }));
+
+const steps: Record<string, (call: GroupCall) => unknown> = {
+  mic: (call) => call.action('mute'),
+  hear: (call) => call.action('deaf'),
+  'moderator mutes': () => moderate('mute'),
+  'moderator deafens': () => moderate('deaf'),
+  'push-to-talk': (call) => {
+    setPrefs({ ptt: !call.ptt });
+    call.applyKeys();
+  },
+  press: () => key('keydown', 'Backquote'),
+  release: () => key('keyup', 'Backquote'),
+  'other window': () => dispatchEvent(new Event('blur')),
+  'new microphone': (call) => call.switchMic(),
+};
+
+test.each([
+  ['mic, mic', 'off on'],
+  // Who hears nobody is heard by nobody, and afterwards all is as before.
+  ['hear, hear', 'off on'],
+  ['mic, hear, hear', 'off off off'],
+  ['hear, mic', 'off on'],
+  ['mic, hear, mic', 'off off off'],
+  ['hear, moderator mutes, hear, mic', 'off off off on'],
+  ['moderator deafens, moderator deafens, hear', 'off off on'],
+  ['push-to-talk, mic, press, release, push-to-talk', 'off off on off on'],
+  ['mic, push-to-talk, press, other window, release', 'off off on off off'],
+  ['push-to-talk, press, hear, hear, release, press', 'off on off off off on'],
+  ['push-to-talk, press, moderator mutes, release, press', 'off on off off on'],
+  ['hear, push-to-talk, push-to-talk, hear', 'off off off off'],
+  ['mic, new microphone, mic, new microphone', 'off off on on'],
+])('%s: the microphone is %s', async (did, wanted) => {
+  const call = await begin();
+  const found: string[] = [];
+  for (const name of did.split(', ')) {
+    await steps[name](call);
+    // What is let go closes in a moment.
+    if (name === 'release' || name === 'other window') await vi.waitFor(() => expect(call.talking).toBe(false));
+    expect(call.devices.mic?.enabled).toBe(!call.muted);
+    found.push(call.muted ? 'off' : 'on');
+  }
+  expect(found.join(' ')).toBe(wanted);
+});
+
+test('where one may only talk with a key held, the microphone never opens by itself', async () => {
+  const enabled = vi.spyOn(MediaStreamTrack.prototype, 'enabled', 'set');
+  onTestFinished(() => enabled.mockRestore());
+  const call = await begin({ can_vad: false });
+  expect(enabled.mock.calls.flat()).not.toContain(true);
+  expect([call.ptt, call.devices.mic?.enabled]).toEqual([true, false]);
+});
+
+test('a key types where one writes, and is a hotkey everywhere else', async () => {
+  const call = await begin();
+  const field = document.body.appendChild(document.createElement('input'));
+  onTestFinished(() => field.remove());
+  setPrefs({ hk_mute: 'M', hk_deaf: 'Ctrl+Shift+D', hk_ptt: 'Space' });
+  expect([key('keydown', 'KeyM', {}, field), call.silent]).toEqual([true, false]);
+  expect([key('keydown', 'KeyM'), call.silent]).toEqual([false, true]);
+  key('keydown', 'KeyM', { repeat: true });
+  expect(call.silent).toBe(true);
+  expect([key('keydown', 'KeyD', { ctrlKey: true, shiftKey: true }, field), call.deaf]).toEqual([false, true]);
+  await call.action('deaf');
+  setPrefs({ ptt: true });
+  call.applyKeys();
+  expect([key('keydown', 'Space', {}, field), call.talking]).toEqual([true, false]);
+  setPrefs({ hk_ptt: 'Ctrl+G' });
+  expect([key('keydown', 'KeyG', { ctrlKey: true }, field), call.talking]).toEqual([false, true]);
+  // The settings name another key while this one is held, and the other half of it goes first.
+  setPrefs({ hk_ptt: '`' });
+  key('keyup', 'ControlLeft');
+  await vi.waitFor(() => expect(call.talking).toBe(false));
+});
+
+test('a screen stands in for the camera, and whoever may not show it stops', async () => {
+  const call = await begin();
+  const shown = document.createElement('canvas').captureStream();
+  const pick = vi.spyOn(navigator.mediaDevices, 'getDisplayMedia').mockResolvedValue(shown);
+  onTestFinished(() => pick.mockRestore());
+  await call.action('cam');
+  const camera = call.devices.picture;
+  await Promise.all([call.action('screen'), call.action('screen')]);
+  expect([pick.mock.calls.length, call.sharing, call.devices.picture]).toEqual([1, true, shown.getVideoTracks()[0]]);
+  await call.action('cam');
+  expect([shown.getVideoTracks()[0].enabled, call.devices.cameraOn]).toEqual([false, true]);
+  bus.emit('ws:gcall:noscreen', { chat_id: 7 });
+  expect([call.sharing, shown.getVideoTracks()[0].readyState, call.devices.picture]).toEqual([false, 'ended', camera]);
+
+  // Forbidden while the user still chooses, or the call ends.
+  call.canStream = true;
+  for (const meanwhile of [() => bus.emit('ws:gcall:noscreen', { chat_id: 7 }), () => call.end()]) {
+    const late = document.createElement('canvas').captureStream();
+    pick.mockImplementationOnce(async () => {
+      meanwhile();
+      return late;
+    });
+    await call.action('screen');
+    expect([call.sharing, late.getVideoTracks()[0].readyState]).toEqual([false, 'ended']);
+    call.canStream = true;
+  }
+  expect([running.group, camera?.readyState]).toEqual([null, 'ended']);
+});
