@@ -13,7 +13,7 @@ const moderate = (order: 'mute' | 'deaf') => bus.emit(`ws:gcall:force${order}`, 
 async function begin(place: Partial<GroupCall['place']> = {}): Promise<GroupCall> {
   const call = new GroupCall({ id: 7, title: 'Поход', voice_sounds: false, ...place }, 'call');
   onTestFinished(() => call.end());
-  startActs(call);
+  startActs(call, document.body);
   await call.devices.open(false);
   return call;
 }

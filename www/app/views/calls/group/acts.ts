@@ -85,7 +85,7 @@ function obeyModerators(call: GroupCall): void {
 }
 
 /** Puts a call into the user's hands. Before any device opens, it is known what they want and may. */
-export function startActs(call: GroupCall): void {
+export function startActs(call: GroupCall, el: HTMLElement): void {
   const { actions, devices } = call;
   Object.assign(actions, {
     mute: () => toggleMic(call),
@@ -103,7 +103,7 @@ export function startActs(call: GroupCall): void {
   obeyModerators(call);
   followSpeakers(call);
   startKeys(call);
-  if (call.window) followTalkButton(call, call.window.el);
+  followTalkButton(call, el);
   applyPtt(call);
   applyHotkeys(call);
   call.changed();

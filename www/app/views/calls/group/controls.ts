@@ -1,4 +1,3 @@
-import { toast } from '#kit/toast';
 import type { Control } from '../window';
 import type { GroupCall } from './call';
 import { canShare } from './share';
@@ -33,13 +32,4 @@ export function controlsOf(call: GroupCall): Control[] {
     { act: 'leave', icon: 'phoneDown', label: isHost ? 'Завершить' : 'Выйти', end: true },
   ];
   return row.filter((control) => !!control);
-}
-
-/** Does what the controls are for. */
-export function startControls(call: GroupCall): void {
-  const { actions, devices } = call;
-  actions.mute = () => {
-    call.silent = !call.silent;
-  };
-  actions.cam = () => devices.setCamera(!devices.cameraOn).catch(() => call.signal.aborted || toast('Нет доступа к камере'));
 }

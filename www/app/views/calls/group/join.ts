@@ -3,7 +3,6 @@ import { socket } from '#core/socket';
 import { state } from '#core/state';
 import type { CallMode } from '#core/types';
 import { toast } from '#kit/toast';
-import { startActs } from './acts';
 import { type CallPlace, GroupCall } from './call';
 import { enter } from './enter';
 import { openScreen } from './screen';
@@ -27,6 +26,5 @@ export async function joinGroupCall(place: CallPlace, video = false, mode?: Call
   // From here on it is the one call of this device, whatever there is to wait for.
   const call = Object.assign(new GroupCall(place, wanted, watches), kept);
   openScreen(call);
-  startActs(call);
   await enter(call, !watches && (wanted === 'stream' || (wanted === 'call' && video)));
 }

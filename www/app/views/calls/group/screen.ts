@@ -8,8 +8,9 @@ import { $, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { redraw } from '#kit/redraw';
 import { CallWindow, controls } from '../window';
+import { startActs } from './acts';
 import type { GroupCall } from './call';
-import { controlsOf, startControls } from './controls';
+import { controlsOf } from './controls';
 import { liveParts, startLive } from './live';
 import { Tiles } from './tiles';
 
@@ -73,7 +74,7 @@ export function openScreen(call: GroupCall): void {
     $('.call-head small', el)!.textContent = statusOf(call);
     window.tick(lasted(call.since));
   };
-  startControls(call);
+  startActs(call, el);
   startLive(call, el);
   call.onChange(draw);
   tick();
