@@ -3,10 +3,11 @@ import type { Chat } from '#core/types';
 import { confirmDlg } from '#kit/dialog';
 import { askChatCode } from '#screens';
 
-function ask({ role, type }: Chat): Promise<boolean | null> {
+function ask({ role, type, server, title }: Chat): Promise<boolean | null> {
   if (type === 'private') return confirmDlg('Вы уверены?', 'История будет удалена у вас.', 'Удалить', true);
   if (type === 'secret') return confirmDlg('Вы уверены?', 'Это действие нельзя отменить.', 'Удалить', true);
   if (role === 'owner') return confirmDlg('Удалить навсегда?', 'Все сообщения будут удалены для всех участников.', 'Удалить', true);
+  if (server) return confirmDlg(`Покинуть «${title}»?`, 'Вернуться можно будет по приглашению.', 'Покинуть', true);
   return confirmDlg('Выйти?', '', 'Выйти', true);
 }
 

@@ -47,7 +47,7 @@ export async function openChat(id: number, preview?: Chat | null, { topic: asked
   if (!wanted()) return;
 
   if (!topic && chat.member) {
-    if (chat.server && !jumpTo) return openServer(chat);
+    if (chat.server) return void (await openServer(chat, { jumpTo }));
     if (chat.forum) return openForum(chat, { jumpTo });
   }
   const view = new ChatView(chat);

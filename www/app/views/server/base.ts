@@ -19,16 +19,28 @@ export interface ServerBase {
   reload(): Promise<void>;
 }
 
+/** How many requests for a server have left, and which one's answer it shows. */
+const requests = new WeakMap<ServerBase, { asked: number; shown: number }>();
+const requestsOf = (server: ServerBase) => {
+  if (!requests.has(server)) requests.set(server, { asked: 0, shown: 0 });
+  return requests.get(server)!;
+};
+
 function take(server: ServerBase, data: ServerData): void {
   server.chat = data.chat = upsertChat(data.chat);
   server.data = data;
 }
 
-/** Asks for a server's record. Whoever calls says what went wrong. */
+/** Asks for a server's record. Whoever calls says what went wrong. An answer that a later one has overtaken changes nothing. */
 export async function fetchServer(server: ServerBase): Promise<ServerData> {
+  const count = requestsOf(server);
+  const mine = ++count.asked;
   const data = await api.get<ServerData>(`/api/servers/${server.chat.id}`);
-  take(server, data);
-  return data;
+  if (mine > count.shown) {
+    count.shown = mine;
+    take(server, data);
+  }
+  return server.data ?? data;
 }
 
 /**
@@ -41,7 +53,10 @@ export async function saveLayout(server: ServerBase, change: (data: ServerData) 
     return await inTurn(`layout ${id}`, async () => {
       const layout = server.data && change(server.data);
       if (!layout) return false;
-      take(server, await api.post<ServerData>(`/api/servers/${id}/layout`, layout));
+      const data = await api.post<ServerData>(`/api/servers/${id}/layout`, layout);
+      const count = requestsOf(server);
+      count.shown = ++count.asked;
+      take(server, data);
       server.render();
       return true;
     });

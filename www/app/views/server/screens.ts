@@ -1,12 +1,15 @@
 import { notYet } from '#core/notyet';
 import type { Chat } from '#core/types';
+import { opens } from '#kit/opens';
 
-interface OpenServer {
+export interface OpenServer {
   /** False where the caller opens a channel: otherwise a wide window does it by itself. */
   autoOpen?: boolean;
+  /** The message at which its channel opens. */
+  jumpTo?: number;
 }
 
-export const openServer = notYet<[chat: Chat, options?: OpenServer]>('openServer');
+export const openServer = opens(async () => (await import('./open')).openServer);
 
 export const createServer = notYet<[]>('createServer');
 

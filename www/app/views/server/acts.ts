@@ -1,0 +1,90 @@
+import { openLink } from '#components/links';
+import { toggleSound } from '#core/sound';
+import { state } from '#core/state';
+import { onActs, showError } from '#kit/actions';
+import { fill } from '#kit/html';
+import { skeletonList } from '#kit/states';
+import { toast } from '#kit/toast';
+import { haptic, longPress } from '#kit/touch';
+import { openChatInfo, openManage } from '#screens';
+import { openEvents, openMembers } from './doors';
+import { openChannel } from './enter';
+import { toggleCategory } from './memory';
+import { editNick } from './nick';
+import { accept, agree, showRules } from './rules';
+import type { ServerChannel } from './types';
+import type { ServerView } from './view';
+
+/** What the buttons above the channels do, and the menu of the server too. */
+export const acts = {
+  invite: async (server: ServerView) => (await import('./invite')).invite(server),
+  events: (server: ServerView) => openEvents(server),
+  rules: (server: ServerView) => showRules(server),
+  members: (server: ServerView) => openMembers(server),
+  settings: ({ chat }: ServerView) => openManage(chat.id),
+  about: ({ chat }: ServerView) => openChatInfo(chat.id),
+  async mute({ chat }: ServerView) {
+    const muted = !chat.muted;
+    await toggleSound(chat);
+    toast(muted ? 'Уведомления сервера выключены' : 'Уведомления включены');
+  },
+  site({ chat }: ServerView) {
+    if (chat.website) openLink(chat.website);
+  },
+  async nick(server: ServerView) {
+    const { chat, data } = server;
+    if (chat.change_nick === false && !data?.can_nicks) return void toast('Менять ник на этом сервере нельзя');
+    const { id, name } = state.me!;
+    await editNick(server, id, chat.my_nick ?? '', name);
+  },
+};
+
+/** Lets the page of a server answer its taps. */
+export function listen(server: ServerView): void {
+  const { el, list, signal } = server;
+  const channelOf = ({ dataset }: HTMLElement) => server.data?.channels.find(({ id }) => id === Number(dataset.id));
+  /** Says what went wrong, wherever it is. */
+  const run = (work: () => unknown) => void Promise.resolve().then(work).catch(showError);
+  const withChannel = (act: (channel: ServerChannel) => unknown) => (element: HTMLElement) => {
+    const channel = channelOf(element);
+    if (channel) run(() => act(channel));
+  };
+  const addChannel = (category?: string) =>
+    run(async () => {
+      const { createChannel } = await import('./channels');
+      const made = await createChannel(server, category);
+      if (made && !['voice', 'video'].includes(made.kind ?? '')) await openChannel(server, made);
+    });
+
+  onActs(el, {
+    ...Object.fromEntries(Object.entries(acts).map(([name, act]) => [name, () => run(() => act(server))])),
+    menu() {
+      haptic(6);
+      run(async () => (await import('./menu')).serverMenu(server, addChannel));
+    },
+    addChannel: () => addChannel(),
+    addTo: ({ dataset }) => addChannel(dataset.id),
+    fold({ dataset }) {
+      toggleCategory(server.chat.id, dataset.id ?? '');
+      server.render();
+    },
+    open: withChannel((channel) => openChannel(server, channel)),
+    edit: withChannel(async (channel) => (await import('./channels')).editChannel(server, channel)),
+    accept: (button) => void accept(server, button),
+    again() {
+      fill(list, skeletonList(5));
+      void server.reload();
+    },
+  });
+  list.addEventListener('change', agree);
+  el.addEventListener('click', ({ target }) => {
+    if (server.side && (target as Element).closest('[data-back]')) server.entry.close();
+  });
+
+  const channelMenu = withChannel(async (channel) => (await import('./channelmenu')).channelMenu(server, channel));
+  longPress(list, (_event, row) => channelMenu(row), { match: '.srv-row', signal });
+  const categoryMenu = async ({ dataset }: HTMLElement) => {
+    if (server.data?.can_manage) (await import('./categories')).categoryMenu(server, dataset.id ?? '');
+  };
+  longPress(list, (_event, head) => run(() => categoryMenu(head)), { match: '.srv-cat', signal });
+}

@@ -1,0 +1,51 @@
+import { isReady } from '#core/notyet';
+import { readTopicTo } from '#core/readmarks';
+import { isTopicMuted, toggleTopicSound } from '#core/sound';
+import { actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { deleteChannel, editChannel, moveChannel } from './channels';
+import { openChannel } from './enter';
+import { isVoice } from './grouping';
+import { channelTarget, openOverwrites } from './overwrites';
+import type { ServerChannel } from './types';
+import type { ServerView } from './view';
+
+export async function channelMenu(server: ServerView, channel: ServerChannel): Promise<void> {
+  haptic(10);
+  const { chat, data } = server;
+  const { id, title, unread, last_message: last } = channel;
+  const talks = isVoice(channel);
+  const manages = data?.can_manage;
+  const muted = isTopicMuted(chat, id);
+  const run = await actionSheet<() => unknown>(
+    [
+      { label: 'Открыть', icon: 'chat', value: () => openChannel(server, channel) },
+      manages &&
+        isReady(openOverwrites) && {
+          label: 'Права канала',
+          icon: 'key',
+          value: () => openOverwrites(server, channelTarget(server, channel)),
+        },
+      !talks && {
+        label: muted ? 'Включить звук канала' : 'Отключить звук канала',
+        icon: muted ? 'bell' : 'bellOff',
+        async value() {
+          toast((await toggleTopicSound(chat, id)) ? 'Звук канала отключён 🔕' : 'Звук канала включён');
+        },
+      },
+      !talks &&
+        !!unread && {
+          label: 'Отметить прочитанным',
+          icon: 'checks',
+          value: () => last?.id && readTopicTo(chat.id, id, last.id),
+        },
+      manages && { label: 'Настройки канала', icon: 'settings', value: () => editChannel(server, channel) },
+      manages && { label: 'Выше', icon: 'arrowUp', value: () => moveChannel(server, channel, -1) },
+      manages && { label: 'Ниже', icon: 'down', value: () => moveChannel(server, channel, 1) },
+      manages && !channel.general && { label: 'Удалить канал', icon: 'trash', danger: true, value: () => deleteChannel(server, channel) },
+    ],
+    `${talks ? '🔊' : '#'} ${title}`,
+  );
+  await run?.();
+}

@@ -1,0 +1,86 @@
+import { leaveAsked } from '#components/leave';
+import { plural } from '#core/format';
+import { isReady } from '#core/notyet';
+import { readAll } from '#core/readmarks';
+import { actionSheet } from '#kit/sheet';
+import { editEveryone, openManage, rolesPage } from '#screens';
+import { acts } from './acts';
+import { createCategory } from './categories';
+import { editCatalog, openAudit, openAutomod, openEvents, openServerEmoji, securitySettings } from './doors';
+import type { ServerView } from './view';
+
+/** Everything that can be done with a server. Before its record has come, that is little. */
+export async function serverMenu(server: ServerView, addChannel: () => void): Promise<void> {
+  const { chat, data } = server;
+  const { can_manage: manages, can_roles: ranks, events } = data ?? {};
+  const reload = () => void server.reload();
+  const run = await actionSheet<() => unknown>(
+    [
+      { label: 'Пригласить людей', icon: 'addUser', value: () => acts.invite(server) },
+      manages && isReady(openManage) && { label: 'Настройки сервера', icon: 'settings', value: () => acts.settings(server) },
+      manages && { label: 'Создать канал', icon: 'plus', value: addChannel },
+      manages && { label: 'Создать категорию', icon: 'folder', value: () => createCategory(server) },
+      isReady(openEvents) && {
+        label: 'События',
+        sub: events?.count ? plural(events.count, 'событие', 'события', 'событий') : 'Турниры и встречи с напоминанием',
+        icon: 'calendar',
+        value: () => acts.events(server),
+      },
+      data?.rules && { label: 'Правила сервера', icon: 'flag', value: () => acts.rules(server) },
+      ranks && isReady(rolesPage) && { label: 'Роли', sub: 'Права, иерархия, значки', icon: 'crown', value: () => rolesPage(chat, reload) },
+      ranks &&
+        isReady(editEveryone) && {
+          label: 'Права всех участников',
+          sub: 'Что может каждый на сервере',
+          icon: 'users',
+          value: () => editEveryone(chat, reload),
+        },
+      manages &&
+        isReady(securitySettings) && {
+          label: 'Безопасность и AFK',
+          sub: 'Проверка новичков, AFK-канал',
+          icon: 'shield',
+          value: () => securitySettings(server),
+        },
+      manages &&
+        isReady(openAutomod) && {
+          label: 'Автомодерация',
+          sub: 'Запрещённые слова, ссылки, спам',
+          icon: 'gavel',
+          value: () => openAutomod(chat, data?.roles ?? []),
+        },
+      data?.can_audit &&
+        isReady(openAudit) && {
+          label: 'Журнал действий',
+          sub: 'Кто кого выгнал, удалил канал, поменял роли',
+          icon: 'clock',
+          value: () => openAudit(chat),
+        },
+      isReady(openServerEmoji) && { label: 'Эмодзи сервера', icon: 'smile', value: () => openServerEmoji(chat) },
+      manages &&
+        isReady(editCatalog) && {
+          label: 'Каталог серверов',
+          sub: data?.catalog.listed ? 'Сервер показан в каталоге' : 'Показать сервер в поиске по играм',
+          icon: 'compass',
+          value: () => editCatalog(chat, reload),
+        },
+      {
+        label: chat.muted ? 'Включить уведомления' : 'Отключить уведомления',
+        icon: chat.muted ? 'bell' : 'bellOff',
+        value: () => acts.mute(server),
+      },
+      {
+        label: 'Отметить всё прочитанным',
+        icon: 'checks',
+        async value() {
+          await readAll(chat.id);
+          await server.reload();
+        },
+      },
+      { label: 'О сервере', icon: 'info', value: () => acts.about(server) },
+      chat.role !== 'owner' && { label: 'Покинуть сервер', icon: 'logout', danger: true, value: () => leaveAsked(chat) },
+    ],
+    chat.title,
+  );
+  await run?.();
+}

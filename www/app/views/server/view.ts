@@ -1,0 +1,128 @@
+import { ApiError } from '#core/api';
+import { debounce } from '#core/async';
+import { bus } from '#core/bus';
+import { isLeaving } from '#core/chats';
+import type { Events } from '#core/events';
+import { state } from '#core/state';
+import type { Chat } from '#core/types';
+import { showError } from '#kit/actions';
+import { $, fill, h, html } from '#kit/html';
+import { closeAllPages, openSide, push, type SidePanel } from '#kit/pages';
+import { fault, skeletonList } from '#kit/states';
+import { rollSideways } from '#kit/strip';
+import { toast } from '#kit/toast';
+import { openChat } from '#screens';
+import { listen } from './acts';
+import { fetchServer, type ServerBase } from './base';
+import { openFirst } from './enter';
+import { drawHero } from './hero';
+import { drawChannels } from './list';
+import type { ServerData } from './types';
+import './server.css';
+
+/** What was seen of a server last, so that it opens at once the next time. */
+const seen = new Map<number, ServerData>();
+
+/** The page of a server; beside the conversation, in the place of the chat list, where the window is wide. */
+export class ServerView implements ServerBase {
+  data?: ServerData;
+  /** The channel whose conversation was opened last. */
+  active: number | null = null;
+  /** Conversations that were opened from the panel close with it. */
+  hasPages = false;
+  /** Whether a channel may still open by itself: not when the user has chosen something meanwhile. */
+  mayOpen: (() => boolean) | null = null;
+
+  readonly el: HTMLElement;
+  readonly hero: HTMLElement;
+  readonly list: HTMLElement;
+  readonly entry: Pick<SidePanel, 'close'>;
+  private readonly life = new AbortController();
+  readonly signal = this.life.signal;
+
+  constructor(
+    public chat: Chat,
+    readonly side: boolean,
+    /** The one that gives way. */
+    before?: ServerView | null,
+  ) {
+    before?.entry.close(true);
+    this.data = seen.get(chat.id);
+    this.el = h(html`
+      <section class="${side ? 'srv' : 'page srv'}">
+        <header class="page-head"></header>
+        <div class="srv-scroll"><div class="srv-hero"><div></div><div class="chips"></div></div><div class="srv-list">${skeletonList(5)}</div></div>
+      </section>`);
+    this.hero = $('.srv-hero', this.el)!;
+    this.list = $('.srv-list', this.el)!;
+    rollSideways($('.chips', this.hero)!);
+    drawHero(this);
+    if (this.data) drawChannels(this);
+    listen(this);
+    this.entry = side ? openSide(this.el, { onClose: () => this.end() }) : push(this.el, { onClose: () => this.end() });
+    this.follow();
+  }
+
+  render(): void {
+    if (!this.data || this.signal.aborted) return;
+    drawHero(this);
+    drawChannels(this);
+  }
+
+  async reload(): Promise<void> {
+    const { id } = this.chat;
+    try {
+      seen.set(id, await fetchServer(this));
+    } catch (error) {
+      if (this.signal.aborted) return;
+      if (!this.data) return fill(this.list, fault(error));
+      // They were sent away while nobody could tell them.
+      if (error instanceof ApiError && [403, 404].includes(error.status)) this.entry.close();
+      return showError(error);
+    }
+    this.render();
+    if (!this.signal.aborted) openFirst(this);
+  }
+
+  private follow(): void {
+    const { signal } = this;
+    const { id } = this.chat;
+    const on = <E extends keyof Events>(event: E, run: (payload: Events[E]) => void) => bus.on(event, run, { signal });
+    const soon = debounce(300, () => void this.reload());
+    signal.addEventListener('abort', soon.cancel);
+    for (const event of ['ws:topics:changed', 'msg:new', 'topic:msg', 'ws:server:events'] as const)
+      on(event, ({ chat_id }) => chat_id === id && soon());
+    on('forum:refresh', (chatId) => chatId === id && soon());
+    on('resync', () => void this.reload());
+    on(`chat:${id}`, (chat) => this.take(chat));
+    on('chats', (changed) => {
+      const chat = changed === undefined && state.chats.get(id);
+      if (chat) this.take(chat);
+    });
+    on('chat_removed', (chatId) => {
+      if (chatId !== id) return;
+      if (!isLeaving(id)) toast('Сервер недоступен');
+      this.entry.close();
+    });
+  }
+
+  private take(chat: Chat): void {
+    const old = this.chat;
+    this.chat = chat;
+    if (chat.server === false || chat.member === false) {
+      this.entry.close();
+      // It is a group with topics now, or without.
+      if (chat.server === false) void openChat(chat.id);
+      return;
+    }
+    if (this.data) this.data.chat = chat;
+    drawHero(this);
+    // Every message changes the record, and none of the rows before they are asked for again.
+    if (old.muted !== chat.muted || old.muted_topics !== chat.muted_topics) drawChannels(this);
+  }
+
+  private end(): void {
+    this.life.abort();
+    if (this.side && this.hasPages) closeAllPages();
+  }
+}
