@@ -19,6 +19,7 @@ interface RowOptions {
   /** What the row stands for, as `data-id`. */
   id?: string | number;
   danger?: boolean;
+  disabled?: boolean;
 }
 
 function front({ icon: name, tint, picture }: RowOptions): Html | undefined {
@@ -29,7 +30,7 @@ function front({ icon: name, tint, picture }: RowOptions): Html | undefined {
 const words = (label: Content, { sub }: RowOptions): Html => html`<span class="grow">${label}${sub && html`<small>${sub}</small>`}</span>`;
 
 const button = (attributes: Html, label: Content, options: RowOptions, end: Html): Html => html`
-  <button type="button" class="item${options.danger && ' danger'}" ${attributes} ${options.id !== undefined && html`data-id="${options.id}"`}>
+  <button type="button" class="item${options.danger && ' danger'}" ${attributes} ${options.id !== undefined && html`data-id="${options.id}"`} ${options.disabled && html`disabled`}>
     ${front(options)}${words(label, options)}${end}
   </button>`;
 

@@ -1,8 +1,10 @@
-import { notYet } from '#core/notyet';
-import type { Chat, ChatMember } from '#core/types';
+import { opens } from '#kit/opens';
 
-export const rolesPage = notYet<[chat: Chat, onChange?: () => void]>('rolesPage');
+/** The roles of a chat, in their order. */
+export const rolesPage = opens(async () => (await import('./page')).rolesPage);
 
-export const pickRole = notYet<[chat: Chat, member: ChatMember, onDone?: () => void]>('pickRole');
+/** Gives a member of a group their one role. */
+export const pickRole = opens(async () => (await import('./pick')).pickRole);
 
-export const adminEditor = notYet<[chat: Chat, member: ChatMember, onDone?: () => void]>('adminEditor');
+/** Makes a member an administrator, or changes what they may do as one. */
+export const adminEditor = opens(async () => (await import('./admin')).adminEditor);

@@ -14,3 +14,6 @@ export const openServer = opens(async () => (await import('./open')).openServer)
 export const createServer = notYet<[]>('createServer');
 
 export const openCatalog = notYet<[]>('openCatalog');
+
+/** What every member of a server may do. */
+export const editEveryone = notYet<[chat: Chat, onDone?: () => void]>('editEveryone');

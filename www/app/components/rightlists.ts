@@ -1,0 +1,31 @@
+import { $$, type Html, html } from '#kit/html';
+import { searchField } from '#kit/remotelist';
+import './rightlists.css';
+
+/** Rights that stand together, under their title. */
+export type RightGroup = readonly [title: string, keys: readonly string[]];
+
+interface Options {
+  /** Whether one can look for a right by its words. */
+  search?: boolean;
+  row(key: string): Html;
+}
+
+/** Lists of rights, in the service's order. A group without a right stays out. */
+export const rightLists = (groups: readonly RightGroup[], { search = true, row }: Options): Html => html`
+  <div class="right-lists">
+    ${search && searchField('Поиск права')}
+    ${groups.map(([title, keys]) => keys.length > 0 && html`<div class="section">${title}</div><div class="list">${keys.map(row)}</div>`)}
+  </div>`;
+
+const wordsOf = (row: HTMLElement): string => [...(row.querySelector('.grow')?.childNodes ?? [])].map((node) => node.textContent).join(' ');
+
+/** Has the search above lists of rights hide what doesn't fit. The returned function does so again, for lists that were drawn anew. */
+export function searchRights(root: HTMLElement): () => void {
+  const search = () => {
+    const query = root.querySelector<HTMLInputElement>('.right-lists > .search > input')?.value.trim().toLowerCase() ?? '';
+    for (const row of $$('.right-lists > .list > *', root)) row.hidden = !wordsOf(row).toLowerCase().includes(query);
+  };
+  root.addEventListener('input', search);
+  return search;
+}

@@ -1,0 +1,28 @@
+import { api } from '#core/api';
+import type { Chat, RightMap } from '#core/types';
+import { showError } from '#kit/actions';
+import { stillWanted } from '#kit/pages';
+import type { RoleCatalogue, RoleRecord } from './types';
+
+export const fetchRoles = ({ id }: Chat, signal?: AbortSignal): Promise<RoleCatalogue> =>
+  api.get<RoleCatalogue>(`/api/chats/${id}/roles`, { signal });
+
+/** For what opens with the roles of a chat. Nothing when they don't come, which the user is told, or aren't wanted any more. */
+export async function rolesFor(chat: Chat): Promise<RoleCatalogue | null> {
+  const wanted = stillWanted();
+  try {
+    const catalogue = await fetchRoles(chat);
+    return wanted() ? catalogue : null;
+  } catch (error) {
+    if (wanted()) showError(error);
+    return null;
+  }
+}
+
+/** The words of what a role gives; none for one that is only a badge. */
+export const givenBy = ({ perms }: RoleRecord, { role_perms }: RoleCatalogue): string[] =>
+  Object.entries(role_perms).flatMap(([key, label]) => (perms[key] ? [label] : []));
+
+/** A map with each of the rights, as `isOn` says. */
+export const rightMap = (keys: readonly string[], isOn: (key: string) => boolean): RightMap =>
+  Object.fromEntries(keys.map((key) => [key, isOn(key) ? 1 : 0]));

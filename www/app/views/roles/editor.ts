@@ -1,0 +1,108 @@
+import { type RightGroup, rightLists, searchRights } from '#components/rightlists';
+import { roleChip } from '#components/rolechip';
+import { api } from '#core/api';
+import { resender } from '#core/resend';
+import type { Chat } from '#core/types';
+import { inTurn } from '#core/wishes';
+import { onActs, showError } from '#kit/actions';
+import { choices } from '#kit/choices';
+import { confirmDlg } from '#kit/dialog';
+import { bindForm, field } from '#kit/form';
+import { $, $$, fill, html } from '#kit/html';
+import { checkRow, flip, row, switchRow } from '#kit/rows';
+import { sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { rightMap } from './catalogue';
+import type { RoleCatalogue, RoleRecord } from './types';
+import './roles.css';
+
+const COLOURS = ['#ff8a1f', '#ff453a', '#ff2d92', '#bf5af2', '#5e5ce6', '#3d9bff', '#32ade6', '#30d158', '#a2845e', '#8e8e93'];
+const COLOUR_NAMES = ['Оранжевый', 'Красный', 'Розовый', 'Фиолетовый', 'Синий', 'Голубой', 'Бирюзовый', 'Зелёный', 'Коричневый', 'Серый'];
+
+/** What a role can give, in groups; what stands in none of them comes last. */
+function groupsOf({ role_perms, role_groups }: RoleCatalogue): RightGroup[] {
+  const keys = Object.keys(role_perms);
+  if (!role_groups) return [['Разрешения', keys]];
+  const grouped = new Set(role_groups.flatMap(([, list]) => list));
+  return [
+    ...role_groups.map(([title, list]): RightGroup => [title, list.filter((key) => key in role_perms)]),
+    ['Другое', keys.filter((key) => !grouped.has(key))],
+  ];
+}
+
+/** Makes a role, or changes or deletes one. */
+export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecord | null, onDone: () => void): void {
+  const { role_perms, hints = {}, roles } = catalogue;
+  const locked = role?.editable === false;
+  let color = role?.color ?? COLOURS[roles.length % COLOURS.length];
+  const { el, close } = sheet({
+    title: role ? 'Роль' : 'Новая роль',
+    full: true,
+    body: html`
+      <form class="form role-form">
+        <div class="role-view"></div>
+        ${locked && html`<p class="note">Эта роль выше вашей или равна ей — изменить её нельзя.</p>`}
+        <div class="role-names">
+          ${field('name', 'Название роли', { value: role?.name, max: 32 })}
+          ${field('icon', 'Значок', { value: role?.icon, max: 8 })}
+        </div>
+        <div class="role-tones" role="radiogroup" aria-label="Цвет">
+          ${COLOURS.map((value, i) => html`<button type="button" role="radio" data-value="${value}" aria-checked="${value === color}" aria-label="${COLOUR_NAMES[i]}" style="--c:${value}"></button>`)}
+        </div>
+        <div class="list">
+          ${switchRow('flip', 'Показывать отдельно', !!role?.hoist, { id: 'hoist', sub: 'Участники с этой ролью — отдельной группой в списке' })}
+          ${switchRow('flip', 'Можно упоминать через @', role?.mentionable !== false, { id: 'mentionable' })}
+        </div>
+        ${rightLists(groupsOf(catalogue), {
+          search: catalogue.server,
+          row: (key) => checkRow('flip', role_perms[key], !!role?.perms[key], { id: key, sub: hints[key] }),
+        })}
+        <p class="note">Роль действует только в «${chat.title}». Разрешения добавляются к общим разрешениям группы — например, участник с ролью сможет писать, даже если остальным писать запрещено.</p>
+        ${role && html`<div class="list">${row('remove', 'Удалить роль', { icon: 'trash', danger: true })}</div>`}
+      </form>`,
+    foot: html`<button type="button" class="btn primary wide">${role ? 'Сохранить' : 'Создать роль'}</button>`,
+  });
+  const form = $<HTMLFormElement>('form', el)!;
+  const isOn = (id: string): boolean => $(`[data-id="${id}"]`, form)?.ariaChecked === 'true';
+  const preview = () => {
+    const [name, icon] = ['name', 'icon'].map((field) => (form.elements.namedItem(field) as HTMLInputElement).value.trim());
+    fill($('.role-view', form)!, roleChip({ name: name || 'Новая роль', icon, color })!);
+  };
+  preview();
+  form.addEventListener('input', preview);
+  searchRights(form);
+  choices($('.role-tones', form)!, (value) => {
+    color = value;
+    preview();
+  });
+
+  const path = `/api/chats/${chat.id}/roles`;
+  const resend = resender();
+  const done = (words: string) => {
+    close();
+    toast(words);
+    onDone();
+  };
+  onActs(form, {
+    flip: (element) => void flip(element),
+    async remove() {
+      const text = `У всех, кому она выдана, роль «${role!.name}» пропадёт.`;
+      if (!(await confirmDlg('Удалить роль?', text, 'Удалить', true))) return;
+      await inTurn(`role ${role!.id}`, () => api.del(`${path}/${role!.id}`)).then(() => done('Роль удалена'), showError);
+    },
+  });
+  const button = $<HTMLButtonElement>('.sheet-foot .btn', el)!;
+  bindForm(form, {
+    button,
+    check: ({ name }) => ({ name: !name && 'Введите название' }),
+    async submit({ name, icon }) {
+      const perms = rightMap(Object.keys(role_perms), isOn);
+      const body = { name, icon, color, perms, hoist: isOn('hoist'), mentionable: isOn('mentionable') };
+      if (role) await inTurn(`role ${role.id}`, () => api.patch(`${path}/${role.id}`, body));
+      else await resend(body, (key) => api.post(path, { ...body, key }));
+      done(role ? 'Роль сохранена' : 'Роль создана');
+    },
+  });
+  // One can still look at it, and for a right in it.
+  if (locked) for (const control of [button, ...$$<HTMLInputElement>('button, input:not([type="search"])', form)]) control.disabled = true;
+}
