@@ -157,6 +157,33 @@ test('a group talks: those who come meet those who are there, and a lost line ri
   expect(got(vera, 'gcall:ring')).toEqual([]);
 });
 
+test('those in a call hear what is said and felt there, and see who gave whom how much', async () => {
+  const [anna, boris, vera] = await comers(3);
+  const { id: chat_id } = await groupOf(anna, boris, vera);
+  const join = { chat_id, video: false, mode: 'room', lk: false };
+  for (const who of [anna, boris]) {
+    who.send('gcall:join', join);
+    await hears(who, 'gcall:joined');
+  }
+  boris.send('live:chat', { chat_id, text: 'Привет' });
+  boris.send('live:react', { chat_id, emoji: '🔥' });
+  vera.send('live:chat', { chat_id, text: 'Я снаружи' });
+  for (const who of [anna, boris]) {
+    expect(await hears(who, 'live:chat')).toMatchObject({ chat_id, user: { id: boris.me.id }, text: 'Привет' });
+    expect(await hears(who, 'live:react')).toEqual({ chat_id, emoji: '🔥' });
+  }
+  const tip = { chat_id, to_user_id: anna.me.id, amount: 150.5, key: 'once' };
+  for (let tries = 0; tries < 2; tries++) await boris.post('/api/live/tip', tip);
+  const given = { chat_id, from: { id: boris.me.id }, to: { id: anna.me.id }, amount: 150.5 };
+  for (const who of [anna, boris]) expect(await hears(who, 'live:tip')).toMatchObject(given);
+  expect(await anna.get('/api/wallet')).toMatchObject({ balance: 1150.5 });
+  await settled(anna, boris, vera);
+  expect([got(anna, 'live:chat'), got(anna, 'live:tip'), got(vera, 'live:chat')]).toEqual([[], [], []]);
+  for (const change of [{ amount: 0 }, { amount: -5 }, { amount: 5000 }, { to_user_id: vera.me.id }, { to_user_id: boris.me.id }])
+    await expect(boris.post('/api/live/tip', { ...tip, key: JSON.stringify(change), ...change })).rejects.toThrow();
+  await expect(vera.post('/api/live/tip', { ...tip, key: 'from outside' })).rejects.toThrow();
+});
+
 test('who may not join learns why', async () => {
   const people = await comers(10);
   const { id: chat_id } = await groupOf(...people);

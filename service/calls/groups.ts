@@ -11,7 +11,19 @@ import type { UserRow } from '../people/tables';
 import { mediaServer } from './mediaserver';
 import { KEEPS_PLACE } from './pairs';
 import { chatOf, onlookers, type Place, placeFor } from './places';
-import { callIn, endRoom, leaveRoom, type Participant, type Room, roomsOf, rowOf, tellRoom, tellState } from './rooms';
+import {
+  callIn,
+  endRoom,
+  type FromRoom,
+  hearRoom,
+  leaveRoom,
+  type Participant,
+  type Room,
+  roomsOf,
+  rowOf,
+  tellRoom,
+  tellState,
+} from './rooms';
 
 declare module '../base/timers' {
   interface Due {
@@ -114,14 +126,7 @@ export function groups(service: Service): void {
     }
   });
 
-  /** What those in a call send from the window that has it. */
-  const hear = (t: string, run: (room: Room, me: Participant, body: Body) => void) =>
-    realtime.hear(t, ({ me, link, body }) => {
-      const room = rooms.get(chatOf(body));
-      const participant = room?.people.get(me.id);
-      if (room && participant?.link === link) run(room, participant, body);
-    });
-
+  const hear = (t: string, run: FromRoom) => hearRoom(service, t, run);
   hear('gcall:leave', (room, { user }) => leaveRoom(service, room, user.id));
   hear('gcall:signal', (room, { user }, body) => {
     const link = room.people.get(check.id(body.to, 'Кому'))?.link;

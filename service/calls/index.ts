@@ -1,6 +1,7 @@
 import type { Area } from '../base/service';
 import type { UserRow } from '../people/tables';
 import { groups } from './groups';
+import { live } from './live';
 import { ways } from './mediaserver';
 import { pairs } from './pairs';
 import { steps } from './tables';
@@ -14,11 +15,12 @@ declare module '../base/service' {
 
 /** People talk: one with one, many together, and one to many. */
 export default {
-  needs: ['messages', 'community'],
+  needs: ['messages', 'community', 'wallet'],
   steps,
   start(service) {
     pairs(service);
     groups(service);
+    live(service);
     ways(service);
   },
 } satisfies Area;

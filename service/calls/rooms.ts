@@ -2,11 +2,12 @@ import type { ActiveCall, CallParticipant, ServerFrames, WatchState } from '../.
 import type { MediaState } from '../../www/app/views/calls/types';
 import { activityOf } from '../activity';
 import type { Link } from '../base/realtime';
+import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { post } from '../messages/posting';
 import { faceOf, isPersonal } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { onlookers } from './places';
+import { chatOf, onlookers } from './places';
 import type { GroupCallRow } from './tables';
 
 /** Somebody in a call of many. */
@@ -67,6 +68,17 @@ export function tellRoom<T extends keyof ServerFrames>(
   except?: number,
 ): void {
   for (const [id, { link }] of people) if (link && id !== except) service.realtime.pass([link], t, d(id));
+}
+
+export type FromRoom = (room: Room, me: Participant, body: Body) => void;
+
+/** What those in a call send from the window that has it. */
+export function hearRoom(service: Service, t: string, run: FromRoom): void {
+  service.realtime.hear(t, ({ me, link, body }) => {
+    const room = roomsOf(service).get(chatOf(body));
+    const participant = room?.people.get(me.id);
+    if (room && participant?.link === link) run(room, participant, body);
+  });
 }
 
 /** Takes somebody out of a call, and ends it with the last one or with the host of a stream. */

@@ -1,0 +1,44 @@
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { faceOf } from '../people/records';
+import { book, kopecks } from '../wallet/books';
+import { chatOf } from './places';
+import { hearRoom, roomsOf, rowOf, tellRoom } from './rooms';
+
+const LONGEST_LINE = 300;
+
+/** What people in a call say, feel and give. Nothing of it is kept but the money. */
+export function live(service: Service): void {
+  const { events, routes } = service;
+
+  hearRoom(service, 'live:chat', (room, { user }, body) => {
+    const text = check.text(body.text, 'Сообщение', LONGEST_LINE, 1);
+    tellRoom(service, room, 'live:chat', (reader) => ({ chat_id: room.id, user: faceOf(service, user, reader), text }));
+  });
+
+  hearRoom(service, 'live:react', (room, _, body) => {
+    const emoji = check.text(body.emoji, 'Реакция', 20, 1);
+    tellRoom(service, room, 'live:react', () => ({ chat_id: room.id, emoji }));
+  });
+
+  routes.keyed('POST /api/live/tip', ({ me, body }) => {
+    const room = roomsOf(service).get(chatOf(body));
+    const to = room?.people.get(check.id(body.to_user_id, 'Кому'))?.user;
+    if (!room?.people.has(me.id)) return refuse(403, 'Сначала войдите в звонок');
+    if (!to || to.id === me.id) return refuse(404, 'Этого человека уже нет в звонке');
+    const amount = kopecks(body.amount, 'Чаевые');
+    const entry = { kind: 'donate' as const, comment: 'Чаевые в звонке' };
+    book(service, [
+      { ...entry, account: me.id, amount: -amount, other_id: to.id },
+      { ...entry, account: to.id, amount, other_id: me.id },
+    ]);
+    if (rowOf(service, room).mode === 'stream') events.tell('earned', { chat_id: room.id, source: 'tips', amount });
+    const [from, receiver] = [me, to];
+    tellRoom(service, room, 'live:tip', (reader) => ({
+      ...{ chat_id: room.id, amount: amount / 100 },
+      from: faceOf(service, from, reader),
+      to: faceOf(service, receiver, reader),
+    }));
+  });
+}
