@@ -1,0 +1,184 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { bus } from '#core/bus';
+import { running } from '#core/calls';
+import { socket } from '#core/socket';
+import { Line, service, until } from '#core/standin';
+import { state } from '#core/state';
+import type { CallMode, Chat, ClientFrames, Me } from '#core/types';
+import { $, $$ } from '#kit/html';
+import { mediaClient, type RoomEvents } from '../media/mediaroom';
+import { openStandin } from '../media/mediastandin';
+import type { Joined } from '../types';
+import type { GroupCall } from './call';
+import { joinGroupCall } from './join';
+import { followRing, showRing } from './ring';
+
+const me = { id: 7, name: 'Аня' } as Me;
+const ilya = { id: 8, name: 'Илья' };
+const hike: Chat = { id: 3, type: 'group', title: 'Поход', role: 'member' };
+
+const asked = vi.spyOn(navigator.mediaDevices, 'getUserMedia');
+const call = () => running.group as GroupCall;
+const toasts = () => $$('.toast').map(({ textContent }) => textContent);
+const sent = <T extends keyof ClientFrames>(name: T) => Line.last.sent.filter(({ t }) => t === name).map(({ d }) => d as ClientFrames[T]);
+const answer = (more: Partial<Joined> = {}) =>
+  Line.last.say('gcall:joined', { chat_id: hike.id, mode: 'call', participants: [], now: Date.now(), ...more } satisfies Joined);
+
+/** Every track that was opened is closed again. */
+async function allClosed(): Promise<void> {
+  const streams = await Promise.all(asked.mock.results.map(({ value }) => (value as Promise<MediaStream>).catch(() => new MediaStream())));
+  expect(streams.flatMap((stream) => stream.getTracks()).filter(({ readyState }) => readyState === 'live')).toEqual([]);
+}
+
+beforeEach(() => {
+  running.group?.end();
+  for (const toast of $$('.toast')) toast.remove();
+  state.me = me;
+  state.chats.set(hike.id, hike);
+  socket.close();
+  socket.open();
+  Line.last.accept();
+  asked.mockClear();
+  service.always = ({ path }) => (path === '/api/ice' ? { iceServers: [] } : undefined);
+});
+
+/** Joins where the service doesn't say how people connect: they do so by themselves, and the next call asks again. */
+async function join(...args: Parameters<typeof joinGroupCall>): Promise<void> {
+  void joinGroupCall(...args);
+  (await service.next('GET /api/live/config')).answerText('', 500);
+  await until(() => expect(sent('gcall:join')).toHaveLength(1));
+}
+
+test('a call that can’t be joined says why, and opens nothing', async () => {
+  await joinGroupCall(hike, true, 'stream');
+  socket.close();
+  await joinGroupCall(hike);
+  expect(toasts()).toEqual(['Эфир может начать только администратор', 'Нет соединения с сервером']);
+  expect([running.group, asked.mock.calls]).toEqual([null, []]);
+});
+
+test('a second tap finds the first call; whoever goes before it stands leaves nothing open', async () => {
+  void joinGroupCall(hike, true);
+  const first = call();
+  await joinGroupCall(hike);
+  await joinGroupCall({ id: 4, title: 'Другие' });
+  expect([running.group, toasts()]).toEqual([first, ['Сначала завершите текущий звонок']]);
+  bus.emit('page:end');
+  (await service.next('GET /api/live/config')).answerText('', 500);
+  await until(() => expect(asked.mock.results).toHaveLength(1));
+  await until(allClosed);
+  expect([running.group, sent('gcall:join')]).toEqual([null, []]);
+
+  for (let way = 0; way < 3; way++) asked.mockRejectedValueOnce(new DOMException('', 'NotAllowedError'));
+  const refused = joinGroupCall(hike, true);
+  (await service.next('GET /api/live/config')).answerText('', 500);
+  await refused;
+  expect(toasts()).toContain('Нет доступа к микрофону');
+  expect([running.group, sent('gcall:join'), sent('gcall:leave').length]).toEqual([null, [], 1]);
+});
+
+test('what the service takes away is off, told once, and told to the others after every answer', async () => {
+  await join(hike, true);
+  expect(sent('gcall:join')).toEqual([{ chat_id: 3, video: true, mode: 'call', lk: false }]);
+  answer({ participants: [{ user: ilya, video: false, muted: true }] });
+  await until(() => expect(sent('gcall:media')).toMatchObject([{ video: true, muted: false }]));
+  expect(call().peers.get(8)).toMatchObject({ muted: true, screen: false });
+  const camera = call().devices.picture;
+  // Back after a lost line, the user may do less, and the other one has gone.
+  bus.emit('ws:open');
+  expect(sent('gcall:join').at(-1)).toMatchObject({ again: true });
+  for (let again = 0; again < 2; again++) answer({ can_speak: false, can_video: false });
+  expect(toasts()).toEqual(['В этом канале вы можете только слушать', 'В этом канале вам нельзя включать камеру']);
+  expect([call().devices.mic?.enabled, call().devices.cameraOn, camera?.readyState, call().peers.size]).toEqual([false, false, 'ended', 0]);
+  expect(sent('gcall:media').at(-1)).toMatchObject({ video: false, muted: true });
+  Line.last.say('gcall:ended', { chat_id: 4 });
+  expect(running.group).not.toBeNull();
+  Line.last.say('gcall:ended', { chat_id: 3, reason: 'kicked' });
+  expect([running.group, sent('gcall:leave'), toasts().at(-1)]).toEqual([null, [], 'Вас отключили от голосового канала']);
+  await allClosed();
+});
+
+test('nobody is on air who only wanted to watch, and whoever comes second to go live watches', async () => {
+  await join({ ...hike, role: 'admin', active_call: { mode: 'stream', host: 8, count: 1, participants: [] } });
+  expect([call().viewer, asked.mock.calls]).toEqual([true, []]);
+  answer({ mode: 'stream', host: 7 });
+  expect([running.group, sent('gcall:leave').length]).toEqual([null, 1]);
+  Line.last.sent.length = 0;
+  await join({ ...hike, role: 'admin' }, true, 'stream');
+  answer({ mode: 'stream', host: 8, can_speak: false });
+  expect([call().viewer, toasts()]).toEqual([true, ['Эфир завершён']]);
+  await allClosed();
+});
+
+const rings = { chat_id: 3, mode: 'call' as CallMode, title: 'Поход', from: ilya, video: true };
+const news = () => $('.banner')?.textContent;
+
+test('a ring is heard until somebody takes it, it is over, or the user wipes it away; a protected chat names nobody', async () => {
+  const log: string[] = [];
+  window.QuorvexNative = { incomingCall: (name) => log.push(`ring ${name}`), callEnded: () => log.push('end') };
+  const told = () => log.splice(0);
+  state.chats.set(3, { ...hike, muted: true });
+  showRing(rings);
+  expect([news(), told()]).toEqual([undefined, []]);
+
+  state.chats.set(3, hike);
+  showRing(rings);
+  expect(news()).toContain('Илья зовёт в видеозвонок');
+  const there = { mode: 'call' as CallMode, count: 1, participants: [ilya] };
+  followRing({ chat_id: 3, state: there });
+  expect(told()).toEqual(['ring Поход: групповой звонок']);
+  // The user has answered elsewhere.
+  followRing({ chat_id: 3, state: { ...there, participants: [ilya, me] } });
+  expect(told()).toEqual(['end']);
+  state.chats.set(3, { ...hike, locked: true });
+  showRing(rings);
+  expect([news(), ...told()].join()).not.toMatch(/Поход|Илья/);
+  bus.emit('native:call', 'decline');
+  expect([told(), running.group]).toEqual([['end'], null]);
+
+  state.chats.delete(3);
+  showRing(rings);
+  bus.emit('native:call', 'answer');
+  await until(() => expect(call()).toMatchObject({ chatId: 3, title: 'Поход' }));
+  (await service.next('GET /api/live/config')).answerText('', 500);
+  await until(() => expect(sent('gcall:join')).toHaveLength(1));
+  expect(told()).toEqual(['ring Поход: групповой звонок', 'end']);
+  showRing(rings);
+  expect(told()).toEqual([]);
+  delete window.QuorvexNative;
+});
+
+test('over a media server, people see, hear and mute each other; one that can’t be reached ends the call', async () => {
+  const load = vi.spyOn(mediaClient, 'load').mockRejectedValueOnce(new Error('нет модуля')).mockResolvedValue(openStandin);
+  const live = joinGroupCall(hike, true);
+  (await service.next('GET /api/live/config')).answer({ livekit: true });
+  await live;
+  expect([running.group, toasts()]).toEqual([null, ['Медиасервер недоступен: нет модуля']]);
+
+  const events = { came: vi.fn(), left: vi.fn(), hear: vi.fn(), gone: vi.fn(), muted: vi.fn(), speaking: vi.fn(), lost: vi.fn() };
+  const other = openStandin(events satisfies RoomEvents);
+  await other.connect('ws://hub', JSON.stringify(ilya));
+  const picture = document.createElement('canvas').captureStream().getVideoTracks()[0];
+  await other.send('picture', picture, true);
+  void joinGroupCall(hike, true);
+  await until(() => expect(sent('gcall:join')).toMatchObject([{ lk: true }]));
+  answer();
+  (await service.next('POST /api/live/token')).answer({ url: 'ws://hub', token: JSON.stringify(me), can_publish: true });
+  await until(() => expect(events.hear.mock.calls.map(([, slot]) => slot)).toEqual(['mic', 'picture']));
+  const peer = call().peers.get(8);
+  expect(peer).toMatchObject({ video: true, screen: true, muted: false, connecting: false });
+  const video = document.createElement('video');
+  peer?.show(video);
+  expect((video.srcObject as MediaStream).getTracks()).toEqual([picture]);
+  await other.send('picture', null, false);
+  peer?.show(video);
+  expect([peer?.video, video.srcObject]).toEqual([false, null]);
+  other.setMic(false);
+  expect(peer?.muted).toBe(true);
+  await call().devices.setCamera(false);
+  await until(() => expect(events.gone).toHaveBeenCalledWith(7, 'picture', expect.anything()));
+  call().end();
+  expect(events.left).toHaveBeenCalledWith(7);
+  await allClosed();
+  load.mockRestore();
+});
