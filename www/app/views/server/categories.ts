@@ -1,5 +1,4 @@
 import { api } from '#core/api';
-import { isReady } from '#core/notyet';
 import { showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { bindForm, field } from '#kit/form';
@@ -84,7 +83,7 @@ export async function categoryMenu(server: ServerBase, name: string): Promise<vo
     [
       { label: 'Создать канал', icon: 'plus', value: () => createChannel(server, name) },
       { label: 'Переименовать', icon: 'edit', value: () => renameCategory(server, name) },
-      isReady(openOverwrites) && {
+      {
         label: 'Права категории',
         sub: 'Разрешить или запретить ролям и людям',
         icon: 'key',

@@ -1,6 +1,5 @@
 import { api, requestKey } from '#core/api';
 import { plural } from '#core/format';
-import { isReady } from '#core/notyet';
 import { onActs, showError } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { confirmDlg } from '#kit/dialog';
@@ -13,6 +12,7 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { type ServerBase, saveLayout } from './base';
 import { channelMoved, isVoice, KIND } from './grouping';
+import { numberField } from './numberfield';
 import { channelTarget, openOverwrites } from './overwrites';
 import type { ChannelKind, ServerChannel } from './types';
 
@@ -78,17 +78,6 @@ function wait(seconds: number): string {
   return seconds % 60 === 0 ? plural(seconds / 60, 'минута', 'минуты', 'минут') : plural(seconds, 'секунда', 'секунды', 'секунд');
 }
 
-/** A choice of numbers, with the present one even where it isn't offered. */
-const numberField = (name: string, label: string, offered: number[], present: number, text: (value: number) => string): Html => {
-  const all = [...new Set([...offered, present])].sort((a, b) => a - b);
-  return selectField(
-    name,
-    label,
-    all.map((value) => [String(value), text(value)]),
-    String(present),
-  );
-};
-
 export function editChannel(server: ServerBase, channel: ServerChannel): void {
   const { id, general, title, about, category, closed, nsfw, slowmode = 0, user_limit = 0, overwrites } = channel;
   const voice = isVoice(channel);
@@ -105,7 +94,7 @@ export function editChannel(server: ServerBase, channel: ServerChannel): void {
         <div class="actions">
           ${!general && !voice && switchRow('flip', 'Только для администраторов', !!closed, { id: 'closed', sub: 'Писать смогут только админы' })}
           ${!general && switchRow('flip', 'Канал 18+', !!nsfw, { id: 'nsfw', sub: 'Перед входом участник подтвердит, что ему есть 18' })}
-          ${isReady(openOverwrites) && row('rights', `Права канала${overwrites ? ' · настроены' : ''}`, { icon: 'key' })}
+          ${row('rights', `Права канала${overwrites ? ' · настроены' : ''}`, { icon: 'key' })}
           ${!general && row('remove', 'Удалить канал', { icon: 'trash', danger: true })}
         </div>
       </form>`,
@@ -117,7 +106,7 @@ export function editChannel(server: ServerBase, channel: ServerChannel): void {
     flip: (element) => void flip(element),
     rights() {
       close();
-      openOverwrites(server, channelTarget(server, channel));
+      void openOverwrites(server, channelTarget(server, channel));
     },
     remove() {
       close();

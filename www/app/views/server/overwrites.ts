@@ -1,4 +1,4 @@
-import { notYet } from '#core/notyet';
+import { opens } from '#kit/opens';
 import type { ServerBase } from './base';
 import { kindOf } from './grouping';
 import type { ChannelKind, Overwrites, ServerChannel } from './types';
@@ -15,13 +15,16 @@ export interface OverwriteTarget {
   category: string | null;
 }
 
-export const channelTarget = ({ data }: ServerBase, channel: ServerChannel): OverwriteTarget => ({
-  ...{ kind: 'channel', id: channel.id, title: channel.title, chKind: kindOf(channel), category: channel.category },
-  overwrites: channel.overwrites ?? data?.category_overwrites[channel.category ?? ''] ?? null,
-});
+export function channelTarget({ data }: ServerBase, before: ServerChannel): OverwriteTarget {
+  // A sheet that was open for long may hold an earlier record.
+  const channel = data?.channels.find(({ id }) => id === before.id) ?? before;
+  const { id, title, category } = channel;
+  const overwrites = channel.overwrites ?? data?.category_overwrites[category ?? ''] ?? null;
+  return { kind: 'channel', id, title, chKind: kindOf(channel), category, overwrites };
+}
 
 export const categoryTarget = ({ data }: ServerBase, name: string): OverwriteTarget => ({
   ...{ kind: 'category', title: name, category: null, overwrites: data?.category_overwrites[name] ?? null },
 });
 
-export const openOverwrites = notYet<[server: ServerBase, target: OverwriteTarget]>('openOverwrites');
+export const openOverwrites = opens(async () => (await import('./rights/overwrites')).openOverwrites);

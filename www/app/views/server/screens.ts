@@ -16,4 +16,4 @@ export const createServer = notYet<[]>('createServer');
 export const openCatalog = notYet<[]>('openCatalog');
 
 /** What every member of a server may do. */
-export const editEveryone = notYet<[chat: Chat, onDone?: () => void]>('editEveryone');
+export const editEveryone = opens(async () => (await import('./rights/everyone')).editEveryone);

@@ -1,0 +1,13 @@
+import { selectField } from '#kit/form';
+import type { Html } from '#kit/html';
+
+/** A choice of numbers, with the present one even where it isn't offered. */
+export const numberField = (name: string, label: string, offered: number[], present: number, text: (value: number) => string): Html => {
+  const all = [...new Set([...offered, present])].sort((a, b) => a - b);
+  return selectField(
+    name,
+    label,
+    all.map((value) => [String(value), text(value)]),
+    String(present),
+  );
+};

@@ -1,0 +1,29 @@
+import { api } from '#core/api';
+import type { Chat } from '#core/types';
+import { showError } from '#kit/actions';
+import { stillWanted } from '#kit/pages';
+import type { ServerPerms } from '../types';
+
+const FRESH_MS = 20_000;
+
+let last: { id: number; at: number; perms: ServerPerms } | undefined;
+
+/** Everything that can be allowed on a server, as of the last seconds, or asked for anew where it is to be changed. */
+export async function permMeta(id: number, fresh = false): Promise<ServerPerms> {
+  if (!fresh && last?.id === id && Date.now() - last.at < FRESH_MS) return last.perms;
+  const perms = await api.get<ServerPerms>(`/api/servers/${id}/perms`);
+  last = { id, at: Date.now(), perms };
+  return perms;
+}
+
+/** For the pages that change it. Nothing when it doesn't come, which the user is told, or isn't wanted any more. */
+export async function permsFor({ id }: Chat): Promise<ServerPerms | null> {
+  const wanted = stillWanted();
+  try {
+    const perms = await permMeta(id, true);
+    return wanted() ? perms : null;
+  } catch (error) {
+    if (wanted()) showError(error);
+    return null;
+  }
+}

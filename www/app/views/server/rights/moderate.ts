@@ -1,0 +1,92 @@
+import { api } from '#core/api';
+import type { User } from '#core/types';
+import { showError } from '#kit/actions';
+import { confirmDlg, promptDlg } from '#kit/dialog';
+import { type ActionItem, actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import type { ServerBase } from '../base';
+import type { ServerChannel } from '../types';
+
+/** In minutes. */
+const PERIODS: ActionItem<number>[] = [
+  { label: '60 секунд', icon: 'clock', value: 1 },
+  { label: '5 минут', icon: 'clock', value: 5 },
+  { label: '10 минут', icon: 'clock', value: 10 },
+  { label: '1 час', icon: 'clock', value: 60 },
+  { label: '1 день', icon: 'clock', value: 1440 },
+  { label: '1 неделя', icon: 'clock', value: 10_080 },
+];
+
+export interface ServerWithVoice extends ServerBase {
+  /** What can be done with somebody in a voice channel. */
+  voiceUserMenu?(channel: ServerChannel, userId: number): unknown;
+}
+
+/** What keeps order on a server, done to one member. It ends when that is done. */
+export async function moderate(server: ServerWithVoice, { id: userId, name }: User): Promise<void> {
+  const { chat, data } = server;
+  const { can_timeout, can_ban, can_mute, can_deafen, can_move, can_kick } = data ?? {};
+  const voice = data?.channels.find((channel) => channel.voice?.participants.some(({ id }) => id === userId));
+  const ofChat = `/api/chats/${chat.id}`;
+  const timeout = async (minutes: number, reason?: string) => {
+    await api.post(`${ofChat}/mute/${userId}`, { minutes, reason });
+    toast(minutes ? 'Тайм-аут выдан' : 'Тайм-аут снят');
+  };
+  const inVoice = async (action: 'mute' | 'deafen', words: string) => {
+    await api.post(`/api/servers/${chat.id}/voice/${voice!.id}/mod`, { user_id: userId, action });
+    toast(words);
+  };
+  const run = await actionSheet<() => unknown>(
+    [
+      (can_timeout || can_ban) && {
+        label: 'Тайм-аут',
+        sub: 'Запретить писать, ставить реакции и говорить на время',
+        icon: 'clock',
+        async value() {
+          const minutes = await actionSheet(PERIODS, `Тайм-аут для ${name}`);
+          if (!minutes) return;
+          await timeout(minutes, (await promptDlg('Причина (необязательно)', '', 'Будет видна в журнале')) ?? '');
+        },
+      },
+      (can_timeout || can_ban) && { label: 'Снять тайм-аут', icon: 'check', value: () => timeout(0) },
+      voice && can_mute && { label: 'Выключить микрофон', icon: 'micOff', value: () => inVoice('mute', 'Микрофон выключен') },
+      voice && can_deafen && { label: 'Отключить звук', icon: 'headphones', value: () => inVoice('deafen', 'Звук отключён') },
+      voice &&
+        can_move &&
+        !!server.voiceUserMenu && {
+          label: 'Переместить / отключить из голосового',
+          icon: 'speaker',
+          value: () => void server.voiceUserMenu?.(voice, userId),
+        },
+      can_kick && {
+        label: 'Выгнать с сервера',
+        sub: 'Сможет вернуться по приглашению',
+        icon: 'userX',
+        danger: true,
+        async value() {
+          if (!(await confirmDlg(`Выгнать ${name}?`, 'Он сможет вернуться по приглашению.', 'Выгнать', true))) return;
+          await api.del(`${ofChat}/members/${userId}`);
+          toast('Участник выгнан');
+        },
+      },
+      can_ban && {
+        label: 'Забанить',
+        sub: 'Не сможет вернуться',
+        icon: 'ban',
+        danger: true,
+        async value() {
+          const reason = await promptDlg(`Забанить ${name}?`, '', 'Причина (необязательно)');
+          if (reason === null) return;
+          await api.post(`${ofChat}/ban/${userId}`, { reason });
+          toast('Участник забанен');
+        },
+      },
+    ],
+    name,
+  );
+  try {
+    await run?.();
+  } catch (error) {
+    showError(error);
+  }
+}

@@ -1,0 +1,77 @@
+import { api } from '#core/api';
+import { plural } from '#core/format';
+import { inTurn } from '#core/wishes';
+import { choices } from '#kit/choices';
+import { bindForm, selectField } from '#kit/form';
+import { $, html } from '#kit/html';
+import { page } from '#kit/pages';
+import { choiceRow } from '#kit/rows';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import type { ServerBase } from '../base';
+import { isVoice } from '../grouping';
+import { numberField } from '../numberfield';
+import { permsFor } from './catalogue';
+import { pageIntro, saveFoot } from './parts';
+
+const LEVELS = ['Нет', 'Низкий', 'Средний', 'Высокий', 'Наивысший'];
+
+const SILENCES = [1, 5, 15, 30, 60];
+const minutes = (count: number): string =>
+  count % 60 ? plural(count, 'минута', 'минуты', 'минут') : plural(count / 60, 'час', 'часа', 'часов');
+
+/** What a server asks of newcomers who want to write, and where those go who are silent in a voice channel. */
+export async function securitySettings(server: ServerBase): Promise<void> {
+  const { id } = server.chat;
+  const known = await permsFor(server.chat);
+  if (!known) return;
+  let { verification } = known;
+  const { afk_channel } = known;
+  const voice = (server.data?.channels ?? []).filter(isVoice);
+  const { el } = page({
+    title: 'Безопасность и AFK',
+    body: html`
+      <form class="page-body form">
+        ${pageIntro('shield', 'Безопасность', 'Защита от рейдов и спамеров: кто может писать сразу после входа. Участники с ролями и администраторы не проверяются.')}
+        <div class="section">Уровень проверки</div>
+        <div class="list" role="radiogroup" aria-label="Уровень проверки">
+          ${known.verify_levels.map((text, level) =>
+            choiceRow(String(level), LEVELS[level], level === verification, {
+              picture: html`<i class="rights-level" data-level="${level}"></i>`,
+              sub: level ? text : 'Писать может кто угодно',
+            }),
+          )}
+        </div>
+        <div class="section">AFK</div>
+        ${selectField(
+          'afk_channel',
+          'AFK-канал',
+          [
+            ['0', 'Нет AFK-канала'],
+            ...voice.map(({ id, title }): [string, string] => [String(id), `🔊 ${title}`]),
+            // Saved again, it must not be lost for want of being seen.
+            ...(afk_channel && !voice.some(({ id }) => id === afk_channel)
+              ? [[String(afk_channel), '🔊 Скрытый канал'] as [string, string]]
+              : []),
+          ],
+          String(afk_channel ?? 0),
+        )}
+        ${numberField('afk_timeout', 'Через сколько молчания переносить', SILENCES, known.afk_timeout ?? 5, minutes)}
+        <p class="note">Кто молчит в голосовом канале дольше этого времени, автоматически переносится в AFK-канал.</p>
+      </form>
+      ${saveFoot}`,
+  });
+  choices($('[role="radiogroup"]', el)!, (value) => {
+    verification = Number(value);
+  });
+  bindForm($<HTMLFormElement>('form', el)!, {
+    button: $('.rights-foot .btn', el),
+    async submit({ afk_channel, afk_timeout }) {
+      const body = { verification, afk_channel: Number(afk_channel) || null, afk_timeout: Number(afk_timeout) };
+      await inTurn(`security ${id}`, () => api.post(`/api/servers/${id}/settings`, body));
+      toast('Сохранено');
+      haptic(15);
+      await server.reload();
+    },
+  });
+}
