@@ -8,7 +8,7 @@ import { onActs, showError } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { confirmDlg } from '#kit/dialog';
 import { bindForm, field } from '#kit/form';
-import { $, $$, fill, html } from '#kit/html';
+import { $, $$, colour, fill, html } from '#kit/html';
 import { checkRow, flip, row, switchRow } from '#kit/rows';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -66,7 +66,9 @@ export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecor
   const isOn = (id: string): boolean => $(`[data-id="${id}"]`, form)?.ariaChecked === 'true';
   const preview = () => {
     const [name, icon] = ['name', 'icon'].map((field) => (form.elements.namedItem(field) as HTMLInputElement).value.trim());
-    fill($('.role-view', form)!, roleChip({ name: name || 'Новая роль', icon, color })!);
+    const view = $('.role-view', form)!;
+    view.style.setProperty('--c', colour(color));
+    fill(view, roleChip({ name: name || 'Новая роль', icon, color })!);
   };
   preview();
   form.addEventListener('input', preview);

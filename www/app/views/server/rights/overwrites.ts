@@ -46,7 +46,7 @@ const STATES = [
 type State = (typeof STATES)[number][0];
 
 const EVERYONE = '👥 Все участники';
-const SIGNS = ' ✕ — запретить, / — как у роли на сервере, ✓ — разрешить.';
+const SIGNS = ' ✕\u00A0— запретить, /\u00A0— как у роли на сервере, ✓\u00A0— разрешить.';
 const MOST_PEOPLE = 200;
 
 const empty = (): Overwrite => ({ allow: [], deny: [] });

@@ -31,7 +31,7 @@ export async function securitySettings(server: ServerBase): Promise<void> {
   const { el } = page({
     title: 'Безопасность и AFK',
     body: html`
-      <form class="page-body form">
+      <div class="page-body"><form class="form">
         ${pageIntro('shield', 'Безопасность', 'Защита от рейдов и спамеров: кто может писать сразу после входа. Участники с ролями и администраторы не проверяются.')}
         <div class="section">Уровень проверки</div>
         <div class="list" role="radiogroup" aria-label="Уровень проверки">
@@ -58,7 +58,7 @@ export async function securitySettings(server: ServerBase): Promise<void> {
         )}
         ${numberField('afk_timeout', 'Через сколько молчания переносить', SILENCES, known.afk_timeout ?? 5, minutes)}
         <p class="note">Кто молчит в голосовом канале дольше этого времени, автоматически переносится в AFK-канал.</p>
-      </form>
+      </form></div>
       ${saveFoot}`,
   });
   choices($('[role="radiogroup"]', el)!, (value) => {
