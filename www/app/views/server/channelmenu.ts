@@ -1,4 +1,3 @@
-import { isReady } from '#core/notyet';
 import { readTopicTo } from '#core/readmarks';
 import { isTopicMuted, toggleTopicSound } from '#core/sound';
 import { actionSheet } from '#kit/sheet';
@@ -21,12 +20,11 @@ export async function channelMenu(server: ServerView, channel: ServerChannel): P
   const run = await actionSheet<() => unknown>(
     [
       { label: 'Открыть', icon: 'chat', value: () => openChannel(server, channel) },
-      manages &&
-        isReady(openOverwrites) && {
-          label: 'Права канала',
-          icon: 'key',
-          value: () => openOverwrites(server, channelTarget(server, channel)),
-        },
+      manages && {
+        label: 'Права канала',
+        icon: 'key',
+        value: () => openOverwrites(server, channelTarget(server, channel)),
+      },
       !talks && {
         label: muted ? 'Включить звук канала' : 'Отключить звук канала',
         icon: muted ? 'bell' : 'bellOff',

@@ -1,5 +1,6 @@
 import { notYet } from '#core/notyet';
 import type { Chat, Role } from '#core/types';
+import { opens } from '#kit/opens';
 import type { ServerView } from './view';
 
 /** What the page of a server and its menu lead to. */
@@ -9,7 +10,7 @@ export const openEvents = notYet<[server: ServerView]>('openEvents');
 export const openMembers = notYet<[server: ServerView]>('openMembers');
 
 /** What is asked of newcomers, and where silent people in voice channels go. */
-export const securitySettings = notYet<[server: ServerView]>('securitySettings');
+export const securitySettings = opens(async () => (await import('./rights/security')).securitySettings);
 
 export const openAutomod = notYet<[chat: Chat, roles: Role[]]>('openAutomod');
 

@@ -27,21 +27,19 @@ export async function serverMenu(server: ServerView, addChannel: () => void): Pr
         value: () => acts.events(server),
       },
       data?.rules && { label: 'Правила сервера', icon: 'flag', value: () => acts.rules(server) },
-      ranks && isReady(rolesPage) && { label: 'Роли', sub: 'Права, иерархия, значки', icon: 'crown', value: () => rolesPage(chat, reload) },
-      ranks &&
-        isReady(editEveryone) && {
-          label: 'Права всех участников',
-          sub: 'Что может каждый на сервере',
-          icon: 'users',
-          value: () => editEveryone(chat, reload),
-        },
-      manages &&
-        isReady(securitySettings) && {
-          label: 'Безопасность и AFK',
-          sub: 'Проверка новичков, AFK-канал',
-          icon: 'shield',
-          value: () => securitySettings(server),
-        },
+      ranks && { label: 'Роли', sub: 'Права, иерархия, значки', icon: 'crown', value: () => rolesPage(chat, reload) },
+      ranks && {
+        label: 'Права всех участников',
+        sub: 'Что может каждый на сервере',
+        icon: 'users',
+        value: () => editEveryone(chat, reload),
+      },
+      manages && {
+        label: 'Безопасность и AFK',
+        sub: 'Проверка новичков, AFK-канал',
+        icon: 'shield',
+        value: () => securitySettings(server),
+      },
       manages &&
         isReady(openAutomod) && {
           label: 'Автомодерация',

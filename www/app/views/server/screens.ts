@@ -1,5 +1,4 @@
 import { notYet } from '#core/notyet';
-import type { Chat } from '#core/types';
 import { opens } from '#kit/opens';
 
 export interface OpenServer {
