@@ -87,7 +87,8 @@ function start(service: Service): void {
   });
 
   const subscribe = ({ me, id, body }: OwnCall & { id: number }): number => {
-    const { chat, member } = seenChat(service, id, me);
+    // Those who were invited to a channel that isn't public, or were in it, find its door here: it opens to whoever pays.
+    const [chat, member] = [db.get('chats', id) ?? refuse(404, 'Чат не найден'), db.get('members', id, me.id)];
     const plan = plansOf(chat.sub_price ?? 0).find(({ months }) => months === body.months);
     if (!chat.sub_price || !plan) refuse(400, 'Такой подписки нет');
     // The owner may have raised it while somebody was making up their mind.

@@ -85,8 +85,15 @@ export const confirmDlg = (title: string, text = '', okLabel = 'Да', danger = 
     ],
   });
 
-/** Asks for a text, of `max` characters at most, and answers it trimmed, or null. */
-export const promptDlg = (title: string, value = '', placeholder = '', multiline = false, max?: number): Promise<string | null> =>
+/** Asks for a text, of `max` characters at most, and answers it trimmed, or null. What `send` refuses can be corrected at once. */
+export const promptDlg = (
+  title: string,
+  value = '',
+  placeholder = '',
+  multiline = false,
+  max?: number,
+  send?: (text: string) => Promise<unknown>,
+): Promise<string | null> =>
   modal({
     title,
     html: html`<label class="field">${
@@ -96,6 +103,6 @@ export const promptDlg = (title: string, value = '', placeholder = '', multiline
     }<span class="field-name">${placeholder}</span></label>`,
     buttons: [
       { label: 'Отмена', value: null },
-      { label: 'Готово', cls: 'primary', collect: (dialog) => $<HTMLInputElement>('input, textarea', dialog)!.value.trim() },
+      { label: 'Готово', cls: 'primary', send, collect: (dialog) => $<HTMLInputElement>('input, textarea', dialog)!.value.trim() },
     ],
   });

@@ -1,3 +1,4 @@
+import { COLOURS, hue, topicTile } from '#components/topictile';
 import { api, requestKey } from '#core/api';
 import type { Chat, Topic } from '#core/types';
 import { choices } from '#kit/choices';
@@ -6,7 +7,6 @@ import { $, type Html, html } from '#kit/html';
 import { readyToType } from '#kit/overlays';
 import { redraw } from '#kit/redraw';
 import { sheet } from '#kit/sheet';
-import { COLOURS, hue, tile } from './tile';
 import './forum.css';
 
 const ICONS = '💬 📢 ❓ 💡 🎮 🎵 🎬 📚 💻 🛒 ⚽ ✈️ 🍕 🐾 🎨 📷 💰 🔧 ❤️ 🔥 🎉 📌 🗳 🧪'.split(' ');
@@ -25,7 +25,7 @@ export function editTopic(chat: Chat, topic?: Topic | null, icons = ICONS): Prom
       full: true,
       body: html`
         <form class="form">
-          <div class="topic-look">${tile(look)}</div>
+          <div class="topic-look">${topicTile(look)}</div>
           ${field('title', 'Название темы', { value: topic?.title, max: 128 })}
           <div class="section">Цвет</div>
           <div class="topic-colours" role="radiogroup" aria-label="Цвет">
@@ -39,7 +39,7 @@ export function editTopic(chat: Chat, topic?: Topic | null, icons = ICONS): Prom
       foot: html`<button type="button" class="btn primary wide">${topic ? 'Сохранить' : 'Создать тему'}</button>`,
       onClose: () => setTimeout(() => resolve(saved), 20),
     });
-    const choose = (change: Partial<typeof look>) => redraw($('.topic-look', el)!, tile(Object.assign(look, change)));
+    const choose = (change: Partial<typeof look>) => redraw($('.topic-look', el)!, topicTile(Object.assign(look, change)));
     choices($('.topic-colours', el)!, (value) => choose({ color: Number(value) }));
     choices($('.topic-icons', el)!, (icon) => choose({ icon }));
     bindForm($<HTMLFormElement>('form', el)!, {

@@ -1,3 +1,4 @@
+import { topicTile } from '#components/topictile';
 import { firstWord, plural, shortTime } from '#core/format';
 import { previewText } from '#core/preview';
 import { isTopicMuted } from '#core/sound';
@@ -5,7 +6,6 @@ import { isMe } from '#core/state';
 import type { Chat, Topic } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { tile } from './tile';
 
 function preview({ last_message: last }: Topic): Html {
   if (!last) return html`<span class="preview dim">Нет сообщений</span>`;
@@ -26,7 +26,7 @@ export function topicRow(chat: Chat, topic: Topic, current: boolean): Html {
   ];
   return html`
     <button type="button" class="chat-item${current && ' current'}" data-id="${id}" ${current && html`aria-current="true"`}>
-      ${tile(topic)}
+      ${topicTile(topic)}
       <span class="grow">
         <span class="line">
           <span class="title">${closed && icon('lock', 15)}<span class="name">${title}</span>${muted && icon('bellOff', 15)}</span>

@@ -1,7 +1,7 @@
-import { notYet } from '#core/notyet';
-import type { Chat } from '#core/types';
+import { opens } from '#kit/opens';
 
-export const openInvite = notYet<[code: string]>('openInvite');
+/** Shows what a link leads to, by its code, and lets the user in. */
+export const openInvite = opens(async () => (await import('./invite')).openInvite);
 
 /** Who can come in, and by which links. */
-export const linksPage = notYet<[chat: Chat, onChange?: () => void]>('linksPage');
+export const linksPage = opens(async () => (await import('./links')).linksPage);

@@ -1,7 +1,7 @@
 import { qrCode } from '#components/qrcode';
 import { api } from '#core/api';
 import { coins, plural } from '#core/format';
-import { hasNative, native } from '#core/platform';
+import { native } from '#core/platform';
 import { SITE } from '#core/servers';
 import { state } from '#core/state';
 import { untilAnswered } from '#core/untilanswered';
@@ -11,6 +11,7 @@ import { $, fill, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { logoSvg } from '#kit/logo';
 import type { Tint } from '#kit/rows';
+import { shareOut } from '#kit/share';
 import { sheet } from '#kit/sheet';
 import { haptic } from '#kit/touch';
 import type { ReferralStats } from './types';
@@ -45,12 +46,9 @@ async function copy(link: string): Promise<void> {
   await copyText(link, 'Ссылка скопирована');
 }
 
-async function share(link: string): Promise<void> {
+function share(link: string): Promise<void> {
   const text = `Привет! Я в Vantiro — переходи и общайся со мной: ${link}`;
-  if (hasNative('share')) return native('share', text);
-  if (!navigator.share) return void copyText(text, 'Ссылка скопирована');
-  // Whoever closes the list of applications has changed their mind.
-  await navigator.share({ title: 'Vantiro', text, url: link }).catch(() => {});
+  return shareOut(text, { title: 'Vantiro', text, url: link });
 }
 
 /** The user's invitation as a code and a link, and what came of it so far. */

@@ -1,4 +1,5 @@
 import { rankTag, roleTag } from '#components/ranks';
+import { topicTile } from '#components/topictile';
 import { lastSeen, plural, pluralForm } from '#core/format';
 import { faceOf, peerOf } from '#core/presence';
 import { previewText } from '#core/preview';
@@ -47,8 +48,7 @@ export function renderHead(view: ChatView): void {
 const lines = (title: Html): Html => html`<span class="grow"><span class="title">${title}</span><span class="status"></span></span>`;
 
 function topicInfo({ topic }: ChatView): Html {
-  const tile = html`<span class="avatar g${Number(topic?.color) & 7}" style="--sz:42px"><span class="av">${topic?.icon || '#'}</span></span>`;
-  return html`${tile}${lines(html`${topic?.closed && icon('lock', 15)}<span class="name">${topic?.title}</span>`)}`;
+  return html`${topicTile(topic!)}${lines(html`${topic?.closed && icon('lock', 15)}<span class="name">${topic?.title}</span>`)}`;
 }
 
 function chatInfo(chat: Chat): Html {

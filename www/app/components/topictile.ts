@@ -1,5 +1,6 @@
 import type { Topic } from '#core/types';
 import { type Html, html } from '#kit/html';
+import './topictile.css';
 
 /** What the numbers 0 to 7 of a topic's colour stand for. */
 export const COLOURS = ['Синий', 'Фиолетовый', 'Сиреневый', 'Красный', 'Оранжевый', 'Жёлтый', 'Зелёный', 'Бирюзовый'];
@@ -7,5 +8,5 @@ export const COLOURS = ['Синий', 'Фиолетовый', 'Сиреневы�
 export const hue = (color = 0): Html => html`--c:hsl(${(Number(color) || 0) * 45 + 215} 75% 60%)`;
 
 /** The sign of a topic on its colour. */
-export const tile = ({ icon, color }: Pick<Topic, 'icon' | 'color'>): Html =>
+export const topicTile = ({ icon, color }: Pick<Topic, 'icon' | 'color'>): Html =>
   html`<span class="topic-icon" style="${hue(color)}" aria-hidden="true">${icon || '#'}</span>`;

@@ -1,0 +1,126 @@
+import { ApiError, api } from '#core/api';
+import { bus } from '#core/bus';
+import { upsertChat } from '#core/chats';
+import { coins, plural } from '#core/format';
+import { plainText } from '#core/plaintext';
+import type { Chat } from '#core/types';
+import { busy, onActs } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { $, fill, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { vb } from '#kit/names';
+import { sheet } from '#kit/sheet';
+import { emptyState, fault } from '#kit/states';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { openChat, subscribeToChannel } from '#screens';
+import type { InvitePreview } from './types';
+import './invites.css';
+
+const SENT = 'Заявка отправлена';
+
+function buttonLabel({ chat, member, requested, approval }: InvitePreview): string {
+  if (member) return 'Открыть';
+  if (requested) return SENT;
+  if (approval) return 'Отправить заявку';
+  return chat.type === 'channel' ? 'Подписаться' : 'Вступить в группу';
+}
+
+function about({ type, is_public, members_count: count = 0 }: InvitePreview['chat']): Html {
+  const people =
+    type === 'channel' ? plural(count, 'подписчик', 'подписчика', 'подписчиков') : plural(count, 'участник', 'участника', 'участников');
+  if (is_public) return html`${people}`;
+  return html`${icon('lock', 16)}${type === 'channel' ? 'Частный канал' : 'Частная группа'} · ${people}`;
+}
+
+function known(friends: InvitePreview['friends']): Html | false {
+  const [first, ...others] = friends;
+  if (!first) return false;
+  return html`
+    <div class="known">
+      <span class="faces">${friends.slice(0, 4).map((friend) => avatar(friend, 28))}</span>
+      <span>${others.length ? `${first.name} и ещё ${others.length} из ваших друзей` : `${first.name} уже здесь`}</span>
+    </div>`;
+}
+
+function card(invite: InvitePreview): Html {
+  const { chat, friends, approval, member, requested } = invite;
+  return html`
+    <div class="invite-card">
+      ${avatar(chat, 96)}
+      <h3>${chat.title}${vb(chat)}</h3>
+      <small>${about(chat)}</small>
+      ${chat.description && html`<p>${plainText(chat.description)}</p>`}
+      ${known(friends)}
+      ${!!chat.sub_price && html`<p class="invite-price">Платный канал: ${coins(chat.sub_price)} в месяц</p>`}
+      ${approval && !member && html`<p class="invite-note">Вступление по заявке — администратор рассмотрит её и добавит вас</p>`}
+      <button type="button" class="btn primary wide" data-act="enter" ${requested && !member && html`disabled`}>${buttonLabel(invite)}</button>
+    </div>`;
+}
+
+/** Shows what an invitation leads to, and lets the user in. */
+export async function openInvite(code: string): Promise<void> {
+  const path = `/api/invite/${encodeURIComponent(code.replace(/^\+/, ''))}`;
+  const { el, body, signal, close } = sheet({ title: 'Приглашение' });
+  const name = (title: string) => {
+    $('h2', el)!.textContent = el.ariaLabel = title;
+  };
+  let invite: InvitePreview;
+
+  const load = async () => {
+    fill(body, html`<div class="invite-wait"><span class="spin"></span></div>`);
+    try {
+      invite = await api.get<InvitePreview>(path, { signal });
+    } catch (error) {
+      if (signal.aborted) return;
+      // Only the service knows that a link leads nowhere.
+      const broken = error instanceof ApiError && error.status >= 400 && error.status < 500;
+      return fill(body, broken ? emptyState('link', 'Ссылка не работает', error.message) : fault(error));
+    }
+    name(invite.chat.type === 'channel' ? 'Приглашение в канал' : 'Приглашение в группу');
+    fill(body, card(invite));
+    // Somebody lets them in while they still look at it.
+    bus.on(
+      `chat:${invite.chat.id}`,
+      ({ member }) => {
+        if (!member || invite.member) return;
+        invite.member = true;
+        fill(body, card(invite));
+      },
+      { signal },
+    );
+  };
+
+  const join = async (): Promise<Chat | null> => {
+    try {
+      const { requested, chat } = await api.post<{ requested?: boolean; chat?: Chat }>(`${path}/join`);
+      if (!requested && chat) return upsertChat(chat);
+      invite.requested = true;
+      haptic(15);
+      toast(SENT);
+    } catch (error) {
+      if (error instanceof ApiError && error.status === 402) void subscribeToChannel(invite.chat as Chat);
+      throw error;
+    }
+    return null;
+  };
+
+  const enter = async (button: HTMLElement) => {
+    const { id, type } = invite.chat;
+    if (invite.member) {
+      close();
+      return openChat(id);
+    }
+    const chat = await busy(button, join);
+    if (!chat) return invite.requested ? fill(body, card(invite)) : undefined;
+    haptic(20);
+    toast(type === 'channel' ? 'Вы подписались 🎉' : 'Вы в группе 🎉');
+    // Whoever has closed it meanwhile is somewhere else.
+    if (signal.aborted) return;
+    close();
+    await openChat(id, chat);
+  };
+
+  onActs(body, { enter: (button) => void enter(button), again: () => void load() });
+  await load();
+}
