@@ -95,6 +95,27 @@ test.each<[what: string, reason: string, status: string, end: (anna: Person, bor
   expect(await hears(await anna.listen(), 'call:end')).toEqual({ call_id, reason });
 });
 
+test('what was said while a line was lost is learned afterwards', async () => {
+  const [anna, boris] = await comers(2);
+  const phone = await windowOf(boris);
+  anna.send('call:start', { call_id: 'late', to: boris.me.id, video: false });
+  await hears(phone, 'call:incoming');
+  await loseLine(anna);
+  phone.send('call:accept', { call_id: 'late' });
+  await hears(boris, 'call:end');
+  await anna.listen();
+  expect(await hears(anna, 'call:accepted')).toEqual({ call_id: 'late' });
+  // A window that still rings, or answers now, is told.
+  for (const t of ['call:ringing', 'call:accept']) {
+    boris.frames.length = 0;
+    boris.send(t, { call_id: 'late' });
+    expect(await hears(boris, 'call:end')).toEqual({ call_id: 'late', reason: 'answered_elsewhere' });
+  }
+  boris.frames.length = 0;
+  boris.send('call:ringing', { call_id: 'unknown' });
+  expect(await hears(boris, 'call:end')).toEqual({ call_id: 'unknown', reason: 'hangup' });
+});
+
 test('nobody is called against their will', async () => {
   const [anna, boris] = await comers(2);
   await boris.ask('PATCH', '/api/me', { privacy: { calls: 'nobody' } });

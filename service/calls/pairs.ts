@@ -84,6 +84,13 @@ export function pairs(service: Service): void {
     post(service, { chat_id: chat.id, sender_id: call.from.user_id, type: 'call', media });
   };
 
+  /** A window that had lost its line may still ring, or answer. */
+  const tellOver = (link: Link, id: unknown) => {
+    const call = calls.get(id as string);
+    const reason = call?.since ? 'answered_elsewhere' : (call?.over ?? 'hangup');
+    realtime.pass([link], 'call:end', { call_id: check.text(id, 'Звонок', 100, 1), reason });
+  };
+
   realtime.hear('call:start', ({ me, link, body }) => {
     const id = check.text(body.call_id, 'Звонок', 100, 1);
     if (calls.has(id)) return;
@@ -100,19 +107,16 @@ export function pairs(service: Service): void {
     events.tell('calling', { call: id, chat_id, from: me, video: call.video, lasts: RINGS });
   });
 
-  realtime.hear('call:ringing', ({ me, body }) => {
+  realtime.hear('call:ringing', ({ me, link, body }) => {
     const call = known(body.call_id);
-    if (call && !call.since && call.to.user_id === me.id) realtime.pass(call.from.links, 'call:ringing', { call_id: call.id });
+    if (call?.to.user_id !== me.id || call.since) return tellOver(link, body.call_id);
+    realtime.pass(call.from.links, 'call:ringing', { call_id: call.id });
   });
 
   realtime.hear('call:accept', ({ me, link, body }) => {
     const call = known(body.call_id);
-    if (call?.to.user_id !== me.id) return;
-    if (call.since) {
-      // Another device was faster.
-      if (!call.to.links.has(link)) realtime.pass([link], 'call:end', { call_id: call.id, reason: 'answered_elsewhere' });
-      return;
-    }
+    // Another device may have been faster.
+    if (call?.to.user_id !== me.id || call.since) return void (call?.to.links.has(link) || tellOver(link, body.call_id));
     Object.assign(call, { since: Date.now(), to: { user_id: me.id, session: link.session.id, links: new Set([link]) } });
     timers.cancel('call unanswered', call.id);
     const others = realtime.linksOf(me.id).filter((other) => other !== link);
@@ -164,6 +168,8 @@ export function pairs(service: Service): void {
       if (!call.since && call.to.user_id === link.session.user_id) ring(call, [link]);
       if (!side) continue;
       side.links.add(link);
+      // What was said meanwhile is lost.
+      if (side === call.from && call.since) realtime.pass([link], 'call:accepted', { call_id: call.id });
       if (sidesOf(call).every(({ links }) => links.size)) timers.cancel('call line lost', call.id);
     }
   });

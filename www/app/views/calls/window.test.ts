@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { $, $$ } from '#kit/html';
-import { overlayStack } from '#kit/overlays';
+import { closePanels, overlayStack } from '#kit/overlays';
 import { CallWindow, controls } from './window';
 
 test('a call shrinks to a bar, and each call ends only its own', async () => {
@@ -14,7 +14,13 @@ test('a call shrinks to a bar, and each call ends only its own', async () => {
   // The back key minimises the one on top.
   overlayStack.at(-1)?.();
   expect([one.minimized, many.minimized]).toEqual([false, true]);
-  one.minimize();
+  // What opens beneath it would be out of reach, unless it waits for an answer.
+  one.rings = true;
+  closePanels();
+  expect(one.minimized).toBe(false);
+  one.rings = false;
+  closePanels();
+  expect(one.minimized).toBe(true);
   one.tick('0:07');
   expect($$('.call-mini').map(({ textContent }) => textContent)).toEqual(['Марина· 0:07']);
   many.close();

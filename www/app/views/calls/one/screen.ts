@@ -1,6 +1,7 @@
 import './screen.css';
 import { mediaUrl } from '#core/address';
 import { dur } from '#core/format';
+import { own } from '#core/own';
 import { maskOf } from '#core/preview';
 import { state } from '#core/state';
 import type { Face, User } from '#core/types';
@@ -13,7 +14,6 @@ import { ringtone } from '#kit/sounds';
 import { toast } from '#kit/toast';
 import { pauseSound } from '#media/sound';
 import { phone } from '../phone';
-import type { CallEnd } from '../types';
 import { CallWindow, controls } from '../window';
 import { OneCall, type Stage } from './call';
 import { movable } from './movable';
@@ -27,7 +27,7 @@ const STAGES: Partial<Record<Stage, string>> = {
   failed: 'Не удалось соединиться',
 };
 
-const ENDS: Partial<Record<CallEnd, string>> = {
+const ENDS: Record<string, string> = {
   busy: 'Линия занята',
   timeout: 'Нет ответа',
   privacy: 'Пользователь ограничил звонки',
@@ -104,7 +104,7 @@ export class OneScreen {
     const { stage, video, reason } = this.call;
     if (stage === 'incoming') return video ? 'Входящий видеозвонок' : 'Входящий звонок';
     if (stage === 'connected') return this.time;
-    if (stage === 'ended') return ENDS[reason!] ?? 'Звонок завершён';
+    if (stage === 'ended') return own(ENDS, reason!) ?? 'Звонок завершён';
     return STAGES[stage]!;
   }
 

@@ -1,0 +1,187 @@
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { bus } from '#core/bus';
+import { running } from '#core/calls';
+import { socket } from '#core/socket';
+import { state } from '#core/state';
+import { $, $$ } from '#kit/html';
+import { overlayStack } from '#kit/overlays';
+import { answer, startCall, takeRing } from './calling';
+import { movable } from './movable';
+
+const marina = { id: 7, name: 'Марина Соколова' };
+const ilya = { id: 8, name: 'Илья' };
+const sent: string[] = [];
+/** Every device that was opened. */
+let opened: MediaStreamTrack[] = [];
+let count = 0;
+let id = '';
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="app"><textarea></textarea></div>';
+  id = `call ${++count}`;
+  sent.length = 0;
+  opened = [];
+  vi.spyOn(socket, 'connected', 'get').mockReturnValue(true);
+  vi.spyOn(socket, 'send').mockImplementation((t, d) => void sent.push([t, (d as { reason?: string }).reason].filter(Boolean).join(' ')));
+  const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(async (wanted) => {
+    const stream = await ask(wanted);
+    opened.push(...stream.getTracks());
+    return stream;
+  });
+});
+afterEach(() => {
+  running.one?.end();
+  expect(opened.filter(({ readyState }) => readyState === 'live')).toEqual([]);
+  state.chats.clear();
+  vi.restoreAllMocks();
+});
+
+const ring = (from = marina, video = false, call_id = id) => takeRing({ call_id, from, video });
+const press = (label: string) =>
+  $$('.call-page button')
+    .find((button) => (button.ariaLabel ?? button.textContent) === label)!
+    .click();
+const says = () => $('.call-page [role=status]')?.textContent;
+
+test('a call comes over everything, rings, and gives back what it took', async () => {
+  const field = $('textarea')!;
+  field.focus();
+  const tones = vi.spyOn(OscillatorNode.prototype, 'start');
+  ring(marina, true);
+  const { activeElement: window } = document;
+  expect([window?.role, window?.ariaLabel, says()]).toEqual(['dialog', 'Входящий видеозвонок: Марина Соколова', 'Входящий видеозвонок']);
+  await expect.poll(() => tones.mock.calls.length).toBeGreaterThan(0);
+  // The service tells it again after a lost line, and another has to wait.
+  ring();
+  ring(ilya, false, 'another');
+  expect([sent, $$('.call-page').length, opened]).toEqual([['call:ringing', 'call:end busy'], 1, []]);
+  overlayStack.at(-1)?.();
+  expect([$('.call-mini .name')?.textContent, document.activeElement]).toEqual(['Марина Соколова', field]);
+  await startCall(ilya, false);
+  expect([$('.call-mini'), running.one]).toEqual([null, expect.anything()]);
+
+  press('Отклонить');
+  expect([sent.at(-1), running.one, document.activeElement]).toEqual(['call:end hangup', null, field]);
+  // Declined without a line, it is told once more before the service knows.
+  ring();
+  expect(running.one).toBeNull();
+  const heard = tones.mock.calls.length;
+  await expect.poll(() => $$('.call-page')).toEqual([]);
+  expect(tones.mock.calls.length).toBe(heard);
+});
+
+test.each([
+  ['busy', 'Линия занята'],
+  ['timeout', 'Нет ответа'],
+  ['privacy', 'Пользователь ограничил звонки'],
+  ['unavailable', 'Абонент недоступен'],
+  ['lost', 'Связь потеряна'],
+  ['answered_elsewhere', 'Отвечено на другом устройстве'],
+  ['constructor', 'Звонок завершён'],
+])('a call that ends as "%s" says so, and answers nothing', (reason, text) => {
+  ring();
+  bus.emit('ws:call:end', { call_id: 'another', reason });
+  expect(says()).toBe('Входящий звонок');
+  bus.emit('ws:call:end', { call_id: id, reason });
+  expect([says(), sent, running.one, $('.call-answer')]).toEqual([text, ['call:ringing'], null, null]);
+});
+
+test('before the user has answered, nobody gets through', async () => {
+  let connections = 0;
+  const Real = RTCPeerConnection;
+  onTestFinished(() => void (window.RTCPeerConnection = Real));
+  window.RTCPeerConnection = class extends Real {
+    constructor(ways?: RTCConfiguration) {
+      super(ways);
+      connections++;
+    }
+  };
+  ring();
+  bus.emit('ws:call:accepted', { call_id: id });
+  bus.emit('ws:call:signal', { call_id: id, data: { type: 'offer', sdp: 'v=0' } });
+  await new Promise((done) => setTimeout(done, 100));
+  expect([connections, opened, says()]).toEqual([0, [], 'Входящий звонок']);
+  press('Принять');
+  press('Микрофон');
+  await expect.poll(() => sent).toContain('call:accept');
+  expect(connections).toBe(1);
+  // It was switched off before it was open.
+  expect(opened.map(({ kind, enabled }) => [kind, enabled])).toEqual([['audio', false]]);
+});
+
+test('whoever hangs up while the devices open leaves none open', async () => {
+  const placed = startCall(marina, true);
+  press('Завершить');
+  await placed;
+  expect([sent, opened.every(({ readyState }) => readyState === 'ended')]).toEqual([['call:end hangup'], true]);
+});
+
+test('without a camera it is a call without pictures, without a microphone it is none', async () => {
+  const ask = vi.mocked(navigator.mediaDevices.getUserMedia);
+  const really = ask.getMockImplementation()!;
+  ask.mockImplementation((wanted) => (wanted?.video ? Promise.reject(new DOMException('', 'NotAllowedError')) : really(wanted)));
+  await startCall(marina, true);
+  expect(vi.mocked(socket.send).mock.lastCall).toMatchObject(['call:start', { to: 7, video: false }]);
+  press('Камера');
+  await expect.poll(() => $('.toast')?.textContent).toBe('Нет доступа к камере');
+  press('Завершить');
+  ask.mockRejectedValue(new DOMException('', 'NotFoundError'));
+  await startCall(ilya, false);
+  expect(sent.at(-1)).toBe('call:end error');
+  expect($$('.toast').at(-1)?.textContent).toBe('Нет доступа к микрофону');
+});
+
+test('a tap on the phone’s own screen counts for the call that it was meant for', async () => {
+  const passed: string[] = [];
+  bus.on('native:call', (action) => void passed.push(action));
+  const clock = vi.spyOn(Date, 'now');
+  const now = Date.now();
+  answer('answer');
+  clock.mockReturnValue(now + 31_000);
+  ring();
+  await new Promise((done) => setTimeout(done, 400));
+  expect(says()).toBe('Входящий звонок');
+  answer('decline');
+  expect(running.one).toBeNull();
+  answer('answer');
+  ring(ilya, false, 'soon');
+  await expect.poll(() => sent).toContain('call:accept');
+  // From now on it is for somebody else who rings.
+  answer('answer');
+  expect([passed, running.one]).toEqual([['answer'], expect.anything()]);
+});
+
+test.each(['locked', 'hidden'])('who calls from a %s chat is named to whoever answers', async (how) => {
+  const ringing = vi.fn();
+  window.QuorvexNative = { incomingCall: ringing };
+  onTestFinished(() => void delete window.QuorvexNative);
+  state.chats.set(3, { id: 3, type: 'private', title: marina.name, peer: marina, [how]: true });
+  ring();
+  expect([ringing.mock.lastCall, $('#app')!.innerHTML.includes('Марина')]).toEqual([['Vantiro', false], false]);
+  press('Принять');
+  expect($('.call-who h2')?.textContent).toBe('Марина Соколова');
+});
+
+test('the own picture goes to the side to which it was moved, and stays clear of the controls', () => {
+  const room = $('#app')!;
+  room.style.cssText = 'position: fixed; inset: 0; width: 390px; height: 844px';
+  room.innerHTML = '<i style="position: absolute; top: 16px; right: 16px; width: 112px; height: 152px"></i>';
+  const picture = $('i', room)!;
+  const life = new AbortController();
+  onTestFinished(() => life.abort());
+  movable(picture, room, life.signal);
+  const drag = (x: number, y: number) => {
+    const { left, top } = picture.getBoundingClientRect();
+    const at = (type: string, clientX: number, clientY: number, buttons = 1) =>
+      picture.dispatchEvent(new PointerEvent(type, { clientX, clientY, buttons, pointerId: 1, bubbles: true }));
+    at('pointerdown', left + 5, top + 5);
+    at('pointermove', left + 5 + x, top + 5 + y);
+    at('pointerup', left + 5 + x, top + 5 + y, 0);
+    const now = picture.getBoundingClientRect();
+    return [now.left, now.top];
+  };
+  expect(drag(-100, 60)).toEqual([262, 76]);
+  expect(drag(-140, 900)).toEqual([16, 552]);
+  expect(drag(60, -900)).toEqual([16, 16]);
+});
