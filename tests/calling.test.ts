@@ -1,0 +1,136 @@
+import type { Page } from '@playwright/test';
+import { expect, openTalk, signOut, test } from './local';
+
+declare global {
+  interface Window {
+    /** Every track that was ever opened. */
+    devices: MediaStreamTrack[];
+  }
+}
+
+/** Counts the devices that the page opens from now on. */
+const watchDevices = (page: Page): Promise<void> =>
+  page.evaluate(() => {
+    window.devices = [];
+    const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getUserMedia = async (wanted) => {
+      const stream = await ask(wanted);
+      window.devices.push(...stream.getTracks());
+      return stream;
+    };
+  });
+
+const openDevices = (page: Page): Promise<number> =>
+  page.evaluate(() => window.devices.filter(({ readyState }) => readyState === 'live').length);
+
+const call = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name });
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+/** Whether the other's picture moves on this screen. */
+const sees = (page: Page): Promise<boolean> =>
+  page.evaluate(async () => {
+    const film = document.querySelector<HTMLVideoElement>('.one-call > video:not([hidden])');
+    const before = film?.currentTime ?? 0;
+    await new Promise((done) => setTimeout(done, 200));
+    return !!film?.videoWidth && film.currentTime > before;
+  });
+
+/** Whether the other's voice is heard here: the devices beep once a second. */
+const hears = (page: Page): Promise<boolean> =>
+  page.evaluate(async () => {
+    const voice = document.querySelector<HTMLAudioElement>('.one-call > audio');
+    if (!voice?.srcObject || voice.paused || voice.muted) return false;
+    const context = new AudioContext();
+    const level = new AnalyserNode(context);
+    context.createMediaStreamSource(voice.srcObject as MediaStream).connect(level);
+    const samples = new Float32Array(level.fftSize);
+    let heard = false;
+    for (let tries = 0; tries < 60 && !heard; tries++) {
+      await new Promise((done) => setTimeout(done, 30));
+      level.getFloatTimeDomainData(samples);
+      heard = samples.some((sample) => Math.abs(sample) > 0.01);
+    }
+    await context.close();
+    return heard;
+  });
+
+test('two people talk, through a broken line and a camera that goes off and on, until one signs out', async ({ signIn, line }) => {
+  const hers = await signIn('anya', { viewport: { width: 1280, height: 800 } });
+  const his = await signIn('ilya', { url: line.url });
+  for (const page of [hers, his]) await watchDevices(page);
+  // He looks at a picture that fills the screen.
+  await (await openTalk(his, 'Аня Ветрова')).getByRole('button', { name: 'Фото' }).last().click();
+  await expect(his.getByRole('dialog', { name: 'Просмотр' })).toBeVisible();
+  const talk = await openTalk(hers, 'Илья Кравцов');
+  await talk.getByRole('button', { name: 'Видеозвонок' }).click();
+  await expect(call(hers, 'Илья Кравцов').getByRole('status')).toHaveText('Вызов…');
+
+  const ring = call(his, 'Входящий видеозвонок: Аня Ветрова');
+  await expect(ring).toBeFocused();
+  // Aside and back again, and all of it by keyboard.
+  await his.keyboard.press('Escape');
+  await expect(ring).toBeHidden();
+  await his.locator('.call-mini').press('Enter');
+  await expect(ring).toBeFocused();
+  expect(await openDevices(his)).toBe(0);
+  for (const name of ['Свернуть', 'Отклонить', 'Принять']) {
+    await his.keyboard.press('Tab');
+    await expect(ring.getByRole('button', { name })).toBeFocused();
+  }
+  await his.keyboard.press('Enter');
+  for (const page of [hers, his]) {
+    await expect.poll(() => sees(page), { timeout: 45_000 }).toBe(true);
+    await expect.poll(() => hears(page)).toBe(true);
+  }
+
+  await press(his, 'Камера');
+  await expect.poll(() => sees(hers)).toBe(false);
+  await expect(call(hers, 'Илья Кравцов').getByRole('heading')).toBeVisible();
+  await press(hers, 'Микрофон');
+  await expect.poll(() => hears(his)).toBe(false);
+  await press(his, 'Камера');
+  await press(hers, 'Вкл. микр.');
+  await expect.poll(() => sees(hers)).toBe(true);
+  await expect.poll(() => hears(his)).toBe(true);
+
+  await line.cut();
+  await new Promise((done) => setTimeout(done, 5000));
+  await line.open();
+  for (const page of [hers, his]) await expect.poll(() => sees(page)).toBe(true);
+
+  // On a wide window one goes on with the application meanwhile.
+  await press(hers, 'Свернуть');
+  await expect(hers.locator('.call-mini')).toContainText(/Илья Кравцов· \d+:\d\d/);
+  await signOut(hers);
+  await expect(call(his, 'Аня Ветрова').getByRole('status')).toHaveText('Звонок завершён');
+  await expect(hers.getByLabel('Логин')).toBeVisible();
+  expect(await openDevices(his)).toBe(0);
+  await expect(his.locator('.one-call')).toHaveCount(0);
+});
+
+test('a busy line, a call that nobody answers, and one that is refused', async ({ signIn }) => {
+  const hers = await signIn('anya');
+  const his = await signIn('ilya');
+  for (const page of [hers, his]) await watchDevices(page);
+  // Nobody is there to answer.
+  const away = await openTalk(hers, 'Марина Соколова');
+  await away.getByRole('button', { name: 'Позвонить' }).click();
+  await expect(call(hers, 'Марина Соколова').getByRole('status')).toHaveText('Звоним…');
+
+  const talk = await openTalk(his, 'Аня Ветрова');
+  await talk.getByRole('button', { name: 'Позвонить' }).click();
+  await expect(his.locator('.one-call [role=status]')).toHaveText('Линия занята');
+  await expect(his.locator('.one-call')).toHaveCount(0);
+  await expect(hers.locator('.one-call [role=status]')).toHaveText('Нет ответа', { timeout: 60_000 });
+  await expect(hers.locator('.one-call')).toHaveCount(0);
+
+  // The message about a call calls again.
+  await talk
+    .getByRole('button', { name: /звонок/i })
+    .last()
+    .click();
+  await call(hers, 'Входящий звонок: Илья Кравцов').getByRole('button', { name: 'Отклонить' }).click();
+  await expect(his.locator('.one-call [role=status]')).toHaveText('Звонок завершён');
+  await expect(his.locator('.one-call')).toHaveCount(0);
+  for (const page of [hers, his]) expect(await openDevices(page)).toBe(0);
+});
