@@ -8,6 +8,7 @@ bus.on('ws:gcall:ring', (call) => {
   void ring().then(({ showRing }) => showRing(call));
 });
 bus.on('ws:gcall:state', (call) => rang && void ring().then(({ followRing }) => followRing(call)));
+bus.on('ws:gcall:move', (move) => void import('./group/channel').then(({ obeyMove }) => obeyMove(move)));
 
 const one = lazy(() => import('./one/calling'));
 /** Calls may be over before the part that rings has loaded. */

@@ -10,6 +10,7 @@ import { mediaClient, type RoomEvents } from '../media/mediaroom';
 import { openStandin } from '../media/mediastandin';
 import type { Joined } from '../types';
 import type { GroupCall } from './call';
+import { joinVoice, obeyMove } from './channel';
 import { joinGroupCall } from './join';
 import { followRing, showRing } from './ring';
 
@@ -146,6 +147,35 @@ test('a ring is heard until somebody takes it, it is over, or the user wipes it 
   showRing(rings);
   expect(told()).toEqual([]);
   delete window.QuorvexNative;
+});
+
+test('whoever is moved to another channel keeps the microphone off, and sees no more of the call than before', async () => {
+  const channel = { id: 5, title: 'Лобби', kind: 'voice' };
+  const server = { ...hike, type: 'group' as const, title: 'Сервер' };
+  joinVoice(server, channel);
+  (await service.next('GET /api/live/config')).answerText('', 500);
+  await until(() => expect(sent('gcall:join')).toMatchObject([{ chat_id: -5, mode: 'room', video: false }]));
+  const lobby = call();
+  expect(lobby.window?.minimized).toBe(true);
+  await lobby.action('mute');
+  const move = { chat_id: -5, server_id: 3, to: 6 };
+  void obeyMove(move);
+  void obeyMove({ ...move, chat_id: -9 });
+  (await service.next('GET /api/servers/3')).answerText(
+    JSON.stringify({ chat: server, channels: [channel, { id: 6, title: 'Игры' }] }),
+    200,
+  );
+  await until(() => expect(running.group?.chatId).toBe(-6));
+  expect([call().title, call().muted, call().window?.minimized, lobby.signal.aborted]).toEqual(['🔊 Игры · Сервер', true, true, true]);
+  (await service.next('GET /api/live/config')).answerText('', 500);
+  await until(() => expect(sent('gcall:join')).toHaveLength(2));
+  expect([call().devices.mic?.enabled, sent('gcall:leave')]).toEqual([false, [{ chat_id: -5 }]]);
+  // No call of a chat is given up for a channel.
+  call().end();
+  Line.last.sent.length = 0;
+  await join(hike);
+  joinVoice(server, channel);
+  expect([running.group?.chatId, call().window?.minimized]).toEqual([3, false]);
 });
 
 test('over a media server, people see, hear and mute each other; one that can’t be reached ends the call', async () => {

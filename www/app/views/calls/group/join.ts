@@ -7,11 +7,8 @@ import { type CallPlace, GroupCall } from './call';
 import { enter } from './enter';
 import { openScreen } from './screen';
 
-/** What somebody takes along from one voice channel to another. */
-type Kept = Partial<Pick<GroupCall, 'silent' | 'deaf'>>;
-
-/** Joins the call of a chat, or begins one. The one that the user is in comes to the front. */
-export async function joinGroupCall(place: CallPlace, video = false, mode?: CallMode, kept?: Kept): Promise<void> {
+/** Joins the call of a chat, or begins one. The one that the user is in comes to the front. What was off in the call `before` stays off. */
+export async function joinGroupCall(place: CallPlace, video = false, mode?: CallMode, before?: GroupCall | null): Promise<void> {
   const { active_call: there, role } = place;
   const wanted = mode ?? there?.mode ?? 'call';
   const watches = wanted === 'stream' && !!there && there.host !== state.me?.id;
@@ -24,7 +21,8 @@ export async function joinGroupCall(place: CallPlace, video = false, mode?: Call
   if (refused) return void toast(refused);
 
   // From here on it is the one call of this device, whatever there is to wait for.
-  const call = Object.assign(new GroupCall(place, wanted, watches), kept);
+  const call = new GroupCall(place, wanted, watches);
+  if (before) Object.assign(call, { silent: before.silent, deaf: before.deaf, speaker: before.speaker });
   openScreen(call);
   await enter(call, !watches && (wanted === 'stream' || (wanted === 'call' && video)));
 }

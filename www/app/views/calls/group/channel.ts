@@ -1,0 +1,48 @@
+import { api } from '#core/api';
+import { running } from '#core/calls';
+import type { ActiveCall, Chat, ServerFrames } from '#core/types';
+import { toast } from '#kit/toast';
+import type { GroupCall } from './call';
+import { joinGroupCall } from './join';
+
+/** A voice or video channel of a server, as far as a call needs it. What isn't false is allowed. */
+export interface VoiceChannel {
+  id: number;
+  title: string;
+  kind?: string;
+  can_connect?: boolean;
+  can_stream?: boolean;
+  can_video?: boolean;
+  can_vad?: boolean;
+  voice?: ActiveCall | null;
+}
+
+/**
+ * Goes into a channel of a server, also from another one: what the user has switched off there stays off. Where people only
+ * talk, the call begins as its bar, unless there is something to watch.
+ */
+export function joinVoice(server: Chat, channel: VoiceChannel, watch = false): void {
+  const { id, title, kind, can_connect, can_stream, can_video, can_vad, voice: active_call = null } = channel;
+  const before = running.group as GroupCall | null;
+  if (before?.chatId === -id) return before.restore();
+  if (can_connect === false) return void toast('У вас нет доступа к этому голосовому каналу');
+  const films = kind === 'video';
+  const { role, voice_sounds } = server;
+  const place = { id: -id, title: `${films ? '📹' : '🔊'} ${title} · ${server.title}`, role, voice_sounds };
+  if (before && before.chatId < 0) before.end();
+  void joinGroupCall({ ...place, can_stream, can_video, can_vad, active_call }, films, films ? 'call' : 'room', before);
+  const shows = films || watch || active_call?.participants.some(({ screen }) => screen);
+  if (!shows && running.group !== before) running.group?.minimize();
+}
+
+/** A moderator has put the user into another channel. */
+export async function obeyMove({ chat_id, server_id, to }: ServerFrames['gcall:move']): Promise<void> {
+  const call = running.group as GroupCall | null;
+  if (call?.chatId !== chat_id) return;
+  const server = await api.get<{ chat: Chat; channels: VoiceChannel[] }>(`/api/servers/${server_id}`).catch(() => null);
+  const channel = server?.channels.find(({ id }) => id === to);
+  // They may have left meanwhile.
+  if (!server || !channel || running.group !== call) return;
+  toast(`Вас переместили в «${channel.title}»`);
+  joinVoice(server.chat, channel, !call.window?.minimized);
+}
