@@ -71,7 +71,8 @@ function groupOf(server: ServerView, { category, channels }: Group): Html | fals
 
 /** Draws the channels, or the rules that come before them. */
 export function drawChannels(server: ServerView): void {
-  const { data, list } = server;
+  const { data, hero, list } = server;
   if (!data) return;
+  hero.hidden = !!data.rules_pending;
   redraw(list, data.rules_pending ? gate(server) : html`${groupsOf(data).map((group) => groupOf(server, group))}`);
 }

@@ -3,7 +3,7 @@ import { plural } from '#core/format';
 import { isReady } from '#core/notyet';
 import { readAll } from '#core/readmarks';
 import { actionSheet } from '#kit/sheet';
-import { editEveryone, openManage, rolesPage } from '#screens';
+import { editEveryone, openChannelManager, openManage, rolesPage } from '#screens';
 import { acts } from './acts';
 import { createCategory } from './categories';
 import { editCatalog, openAudit, openAutomod, openEvents, openServerEmoji, securitySettings } from './doors';
@@ -20,6 +20,12 @@ export async function serverMenu(server: ServerView, addChannel: () => void): Pr
       manages && isReady(openManage) && { label: 'Настройки сервера', icon: 'settings', value: () => acts.settings(server) },
       manages && { label: 'Создать канал', icon: 'plus', value: addChannel },
       manages && { label: 'Создать категорию', icon: 'folder', value: () => createCategory(server) },
+      manages && {
+        label: 'Каналы и категории',
+        sub: 'Порядок, переименование, удаление',
+        icon: 'tasks',
+        value: () => openChannelManager(chat),
+      },
       isReady(openEvents) && {
         label: 'События',
         sub: events?.count ? plural(events.count, 'событие', 'события', 'событий') : 'Турниры и встречи с напоминанием',
@@ -39,6 +45,12 @@ export async function serverMenu(server: ServerView, addChannel: () => void): Pr
         sub: 'Проверка новичков, AFK-канал',
         icon: 'shield',
         value: () => securitySettings(server),
+      },
+      manages && {
+        label: 'Правила и приветствие',
+        sub: 'Новичок сначала принимает правила',
+        icon: 'edit',
+        value: async () => (await import('./ruleseditor')).editRules(chat, reload),
       },
       manages &&
         isReady(openAutomod) && {

@@ -10,7 +10,10 @@ export interface OpenServer {
 
 export const openServer = opens(async () => (await import('./open')).openServer);
 
-export const createServer = notYet<[]>('createServer');
+export const createServer = opens(async () => (await import('./create')).createServer);
+
+/** Puts the channels and categories of a server in order. */
+export const openChannelManager = opens(async () => (await import('./manager')).openChannelManager);
 
 export const openCatalog = notYet<[]>('openCatalog');
 
