@@ -5,9 +5,22 @@ export const stopAll = (tracks: Iterable<MediaStreamTrack | null>): void => {
   for (const track of tracks) track?.stop();
 };
 
+/** Browsers pass over a microphone that is only preferred: it is demanded first. One that is gone gives way to another. */
+async function ask(devices: MediaStreamConstraints): Promise<MediaStream> {
+  const { mediaDevices } = navigator;
+  const { audio } = devices;
+  const { ideal: exact } = ((typeof audio === 'object' && audio.deviceId) || {}) as ConstrainDOMStringParameters;
+  try {
+    if (exact) return await mediaDevices.getUserMedia({ ...devices, audio: { ...(audio as MediaTrackConstraints), deviceId: { exact } } });
+  } catch (error) {
+    if ((error as Error).name !== 'OverconstrainedError') throw error;
+  }
+  return mediaDevices.getUserMedia(devices);
+}
+
 /** Opens devices. Those that come when their owner is gone are closed again, and it fails. */
 export async function openDevices(devices: MediaStreamConstraints, signal: AbortSignal): Promise<MediaStream> {
-  const stream = await navigator.mediaDevices.getUserMedia(devices);
+  const stream = await ask(devices);
   if (!signal.aborted) return stream;
   stopAll(stream.getTracks());
   throw signal.reason;
