@@ -113,8 +113,9 @@ const post = record<Post>(
   { text: '', media: [], created_at: 0, likes: 0, comments: 0 },
 );
 export const posts = all(post);
+const channelFace = record<ChannelPost['chat']>({ id: number, title: text, avatar: text, username: text }, ['id'], { title: '' });
 const channelPost = record<ChannelPost>(
-  { id: number, chat: foundChat as unknown as Check<ChannelPost['chat']>, created_at: time, text, comments: number, views: number },
+  { id: number, chat: channelFace, created_at: time, text, comments: number, views: number },
   ['id', 'chat'],
   { text: '', created_at: 0, comments: 0 },
 );

@@ -72,7 +72,7 @@ const ofChannel = (post: ChannelPost): Html => {
   return html`
     <article class="post" data-key="${keyOf(post)}" data-seen="${post.id}">
       <header class="post-head">
-        <button class="grow" data-act="channel">${avatar(chat, 46)}<span class="grow"><span class="line"><b class="name">${chat.title}</b>${vb(chat)}</span><small>${icon('megaphone', 15)}<span class="name">канал · ${ago(created_at)}</span></small></span></button>
+        <button class="grow" data-act="channel">${avatar(chat, 46)}<span class="grow"><span class="line"><b class="name">${chat.title}</b>${vb(chat)}</span><small>${icon('megaphone', 15)}<span>канал · ${ago(created_at)}</span></small></span></button>
         ${
           chat.member
             ? html`<button class="icon-btn" data-act="channel" aria-label="Открыть канал" title="Открыть канал">${icon('chevron')}</button>`

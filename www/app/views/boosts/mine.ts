@@ -10,6 +10,7 @@ import { $, fill, type Html, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { openBoosts } from '#screens';
 import type { MyBoost } from './types';
+import './boosts.css';
 
 interface Mine {
   list: MyBoost[];
