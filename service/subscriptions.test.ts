@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Chat, Message, Notice, WalletInfo } from '../www/app/core/types';
+import type { ChatInvites } from '../www/app/views/invites/types';
 import { newcomer, type Person, service, useService } from './testing';
 
 useService();
@@ -42,4 +43,22 @@ test('a paid channel is read by those who pay, as long as they have paid', async
   expect(await lessons(boris)).toEqual([]);
   expect(await anna.post(`/api/chats/${id}/subprice`, { price: 0 })).not.toHaveProperty('sub_price');
   expect(await boris.post(`/api/chats/${id}/join`)).toMatchObject({ member: true });
+});
+
+test('an invitation leads into a paid channel that is not public, for whoever pays', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const { id } = await anna.post<Chat>('/api/chats', { type: 'channel', title: 'Закрытый свет', is_public: false, members: [] });
+  await anna.post(`/api/chats/${id}/subprice`, { price: 100 });
+  const { invites } = await anna.get<ChatInvites>(`/api/chats/${id}/invites`);
+  const join = `/api/invite/${invites[0].code}/join`;
+  expect((await boris.ask('POST', join)).status).toBe(402);
+  const { invites: after } = await anna.get<ChatInvites>(`/api/chats/${id}/invites`);
+  expect(after[0].uses, 'who stays outside has not used the link').toBe(0);
+  expect(await boris.post(`/api/chats/${id}/subscribe`, { months: 1 })).toMatchObject({ chat: { id, member: true } });
+  expect(await boris.post(join)).toMatchObject({ chat: { id } });
+
+  await anna.post(`/api/chats/${id}/ban/${boris.me.id}`);
+  const paid = await balance(boris);
+  expect((await boris.ask('POST', `/api/chats/${id}/subscribe`, { months: 1 })).status).toBe(403);
+  expect(await balance(boris)).toBe(paid);
 });

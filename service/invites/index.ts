@@ -59,8 +59,8 @@ function start(service: Service): void {
 
   events.on('chat record', ({ record, chat, member }) => {
     if (!member || chat.pair || !new ChatRights(service, chat).of(member).has('invite_users')) return;
-    // It works wherever the application is opened: whoever reads the record may have come by another address.
-    record.invite_link = `vantiro://join/${mainOf(chat.id).code}`;
+    // Without a host: whoever reads the record may have come by another address than the next one.
+    record.invite_link = `/+${mainOf(chat.id).code}`;
     record.join_requests = waiting(chat.id);
   });
 
@@ -184,7 +184,7 @@ function start(service: Service): void {
     if (invite?.chat_id !== id) refuse(404, 'Эту ссылку уже удалили');
     db.delete('invites', code);
     log(service, id, 'invite_revoke', me, { target: invite.name || undefined });
-    if (invite.main) realtime.send([me.id], 'chat', { id, invite_link: `vantiro://join/${mainOf(id).code}` });
+    if (invite.main) realtime.send([me.id], 'chat', { id, invite_link: `/+${mainOf(id).code}` });
   });
 
   routes.on('POST /api/chats/:id/requests/:user_id', ({ me, id, user_id, body }) => {

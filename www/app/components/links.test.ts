@@ -17,7 +17,6 @@ test.each<[string, Route]>([
   ['quorvex://chat/42', { to: 'chat', id: 42, message: undefined }],
   ['quorvex://join/a1b2c3', { to: 'invite', code: 'a1b2c3' }],
   [`${SITE}/+a1b2c3d4?from=mail`, { to: 'invite', code: 'a1b2c3d4' }],
-  [`${location.origin}/+a1b2c3d4`, { to: 'invite', code: 'a1b2c3d4' }],
   ['https://elsewhere.example/+a1b2c3d4', outside],
   [`${SITE}/@lena`, { to: 'name', code: 'lena' }],
   [`${SITE}/@le`, outside],

@@ -16,9 +16,7 @@ export type Route =
 const APP = '(?:vantiro|quorvex)://';
 const WEB = 'https?://';
 const END = '/?(?:[?#].*)?$';
-/** Whoever runs a service of their own passes on its links. */
-const hosts = [new URL(SITE).host.replace(/^www\./, ''), location.host].filter(Boolean);
-const site = `${WEB}(?:www\\.)?(?:${hosts.join('|').replaceAll('.', '\\.')})`;
+const site = `${WEB}(?:www\\.)?${new URL(SITE).host.replace(/^www\./, '').replaceAll('.', '\\.')}`;
 
 const FORMS: [to: 'invoice' | 'theme' | 'invite' | 'name', form: RegExp][] = [
   ['invoice', new RegExp(`^${WEB}[^/]+/invoice/([\\w-]{8,40})/?$`, 'i')],

@@ -21,6 +21,9 @@ const siteHost = configured[1] ? new URL(configured[1]).host : '';
 /** The web address under which invitations, names and posts are linked. */
 export const SITE = configured[1] ?? configured[0] ?? location.origin;
 
+/** An invitation as it is passed on: the service may give it without a host. */
+export const inviteAddress = (link: string | null | undefined): string => (link ? new URL(link, SITE).href : '');
+
 /** Whether it is the service's main address, with or without the prefix of the site or of the interface. */
 export const onMainDomain = (address: string): boolean => {
   const { protocol, host } = new URL(address);

@@ -2,6 +2,7 @@ import { cover } from '#components/cover';
 import { levelBadge } from '#components/level';
 import { plural } from '#core/format';
 import { faceOf } from '#core/presence';
+import { inviteAddress } from '#core/servers';
 import type { Chat } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
@@ -23,7 +24,7 @@ export const who = (chat: Chat): Html => html`
   </div>`;
 
 /** What leads to the chat: its public name, or else an invitation. */
-export const linkOf = ({ username, invite_link }: Chat): string => (username ? `@${username}` : (invite_link ?? ''));
+export const linkOf = ({ username, invite_link }: Chat): string => (username ? `@${username}` : inviteAddress(invite_link));
 
 /** What the chat tells of itself, and the link to it. */
 export function facts(chat: Chat): Html {

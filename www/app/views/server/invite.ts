@@ -1,6 +1,6 @@
 import { shareToChats } from '#components/pickers';
 import { postText } from '#core/outbox';
-import { SITE } from '#core/servers';
+import { inviteAddress, SITE } from '#core/servers';
 import { copyText } from '#kit/clipboard';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -10,7 +10,7 @@ import type { ServerBase } from './base';
 /** Brings people to a server: by its public name, or by the link that its administrators have. */
 export async function invite(server: ServerBase): Promise<void> {
   const { username, invite_link, title, role } = server.chat;
-  const link = username ? `${SITE}/@${username}` : invite_link;
+  const link = username ? `${SITE}/@${username}` : inviteAddress(invite_link);
   if (!link) return void toast('Приглашать могут администраторы');
   const text = `🎮 Заходи на сервер «${title}»!\n${link}`;
   const run = await actionSheet<() => unknown>(
