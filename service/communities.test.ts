@@ -157,7 +157,7 @@ test('rights come in layers: a role outweighs everybody, a person outweighs the 
 });
 
 test('categories carry their rights: to channels that follow, under a new name, and to those left behind', async () => {
-  const { id, people } = await makeServer();
+  const { id, role, people } = await makeServer();
   const { owner, member } = people;
   const layout = (body: object) => owner.post<ServerData>(`/api/servers/${id}/layout`, body);
   await layout({ categories: ['Голосовые', 'Штаб'] });
@@ -179,6 +179,15 @@ test('categories carry their rights: to channels that follow, under a new name, 
   expect(await seen()).toBe(false);
   expect(new Set(left.channels.map(({ position }) => position)).size).toBe(left.channels.length);
   expect((await owner.ask('POST', `/api/servers/${id}/layout`, { categories: ['А', 'А'] })).status).toBe(400);
+
+  // Whoever gives a channel the set that it followed gives nothing new, even what they lack themselves.
+  const loud = { everyone: { allow: ['mention_all'], deny: [] }, roles: {}, users: {} };
+  await owner.post(`/api/servers/${id}/categories/overwrites`, { category: 'Голосовые', overwrites: loud });
+  await owner.ask('PATCH', `/api/servers/${id}/channels/${channel}`, { category: 'Голосовые', overwrites: null });
+  await owner.ask('PATCH', `/api/chats/${id}/roles/${role.id}`, { name: 'Смотритель', color: '#ff8a1f', perms: { manage_channels: 1 } });
+  const save = (overwrites: Overwrites) => people.keeper.ask('PATCH', `/api/servers/${id}/channels/${channel}`, { overwrites });
+  expect((await save(loud)).status).toBe(200);
+  expect((await save({ ...loud, everyone: { allow: ['mention_all', 'bypass_slow'], deny: [] } })).status).toBe(403);
 });
 
 test('a newcomer accepts the rules before anything else is there', async () => {

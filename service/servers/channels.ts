@@ -112,7 +112,11 @@ export function channels(service: Service): void {
     if ('slowmode' in body) changes.slowmode = Math.min(check.id(body.slowmode, 'Медленный режим'), LONGEST_WAIT);
     if ('user_limit' in body) changes.user_limit = Math.min(check.id(body.user_limit, 'Лимит участников'), 99);
     if ('nsfw' in body) changes.nsfw = check.flag(body.nsfw, 'Канал 18+');
-    if ('overwrites' in body) changes.overwrites = overwritesFrom(body.overwrites, topic.overwrites, rightsOf(service, chat, member));
+    if ('overwrites' in body) {
+      // What the category gave there already isn't given anew.
+      const known = new ChatRights(service, chat).overwritesOf(topic);
+      changes.overwrites = overwritesFrom(body.overwrites, known, rightsOf(service, chat, member));
+    }
     changeChannel(chat, channel_id, changes);
     log(service, id, 'overwrites' in body ? 'channel_access' : 'channel_update', me, { target: changes.title ?? topic.title });
     tellTopics(service, id);

@@ -12,7 +12,7 @@ import { userItem } from '#kit/people';
 import { type Page, remoteList } from '#kit/remotelist';
 import { type ActionItem, actionSheet } from '#kit/sheet';
 import { emptyState } from '#kit/states';
-import { adminEditor, isReady, muteMember, openUser, pickRole, reportSheet } from '#screens';
+import { adminEditor, muteMember, openUser, pickRole, reportSheet } from '#screens';
 import type { About } from './about';
 
 const PAGE = 100;
@@ -70,14 +70,14 @@ function choicesFor(about: About, member: ChatMember, onChange: () => void): (Ch
   const { name } = member;
   return [
     { label: 'Открыть профиль', icon: 'user', value: () => openUser(member.id) },
-    isReady(adminEditor) &&
-      !theirs &&
+    !theirs &&
       (mine || (!!rights?.add_admins && !admin)) && {
         label: admin ? 'Права администратора' : 'Назначить админом',
         icon: 'shield',
         value: () => adminEditor(chat, member, () => void changed()),
       },
-    isReady(pickRole) &&
+    // On a server one has several roles, which this would take away.
+    !chat.server &&
       (mine || !!rights?.manage_roles) && {
         label: member.role_id ? 'Изменить роль' : 'Выдать роль',
         icon: 'star',

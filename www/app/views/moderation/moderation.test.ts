@@ -3,6 +3,7 @@ import { service } from '#core/standin';
 import type { Chat, User } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
+import { press, shown, toasted } from '#kit/testing';
 import { blacklistPage, toggleBlock } from './blocks';
 import { muteMember } from './mute';
 import { reportSheet } from './report';
@@ -16,16 +17,6 @@ beforeEach(() => {
   service.always = () => undefined;
 });
 afterEach(() => closeAllPages());
-
-const shown = <T>(find: () => T | null | undefined): Promise<T> =>
-  vi.waitFor(() => {
-    const found = find();
-    if (!found) throw new Error('not there yet');
-    return found;
-  });
-const press = async (label: string): Promise<void> =>
-  (await shown(() => $$('.action, .btn').findLast((button) => button.checkVisibility() && button.textContent?.trim() === label))).click();
-const toasted = (text: string) => vi.waitFor(() => expect($$('.toast').at(-1)?.textContent).toBe(text));
 
 test.each([
   ['user', 'Борис', 'Пожаловаться на пользователя «Борис»', 9],

@@ -1,7 +1,7 @@
 import { api } from '#core/api';
 import type { Chat, ChatMember } from '#core/types';
 import { inTurn } from '#core/wishes';
-import { onActs, showError } from '#kit/actions';
+import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { confirmDlg } from '#kit/dialog';
 import { bindForm } from '#kit/form';
@@ -51,10 +51,12 @@ export async function adminEditor(chat: Chat, member: ChatMember, onDone = () =>
   };
   onActs(el, {
     flip: (element) => void flip(element),
-    async remove() {
-      if (!(await confirmDlg('Снять права администратора?', member.name, 'Снять', true))) return;
-      await send({ admin: false }).then(() => done('Права сняты'), showError);
-    },
+    remove: (button) =>
+      void busy(button, async () => {
+        if (!(await confirmDlg('Снять права администратора?', member.name, 'Снять', true))) return;
+        await send({ admin: false });
+        done('Права сняты');
+      }),
   });
   bindForm($<HTMLFormElement>('form', el)!, {
     button: $('.sheet-foot .btn', el),

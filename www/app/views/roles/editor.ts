@@ -4,7 +4,7 @@ import { api } from '#core/api';
 import { resender } from '#core/resend';
 import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
-import { onActs, showError } from '#kit/actions';
+import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { confirmDlg } from '#kit/dialog';
 import { bindForm, field } from '#kit/form';
@@ -87,11 +87,13 @@ export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecor
   };
   onActs(form, {
     flip: (element) => void flip(element),
-    async remove() {
-      const text = `У всех, кому она выдана, роль «${role!.name}» пропадёт.`;
-      if (!(await confirmDlg('Удалить роль?', text, 'Удалить', true))) return;
-      await inTurn(`role ${role!.id}`, () => api.del(`${path}/${role!.id}`)).then(() => done('Роль удалена'), showError);
-    },
+    remove: (button) =>
+      void busy(button, async () => {
+        const text = `У всех, кому она выдана, роль «${role!.name}» пропадёт.`;
+        if (!(await confirmDlg('Удалить роль?', text, 'Удалить', true))) return;
+        await inTurn(`role ${role!.id}`, () => api.del(`${path}/${role!.id}`));
+        done('Роль удалена');
+      }),
   });
   const button = $<HTMLButtonElement>('.sheet-foot .btn', el)!;
   bindForm(form, {
