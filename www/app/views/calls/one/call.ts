@@ -165,8 +165,11 @@ export class OneCall implements RunningCall {
         this.watch();
       }
       this.go('connected');
-    } else if (state === 'disconnected') this.go('reconnecting');
-    else if (state === 'failed') {
+    } else if (state === 'disconnected') {
+      this.go('reconnecting');
+      // Without a line to the service, the other can be told only later.
+      if (socket.connected) this.connection?.restart();
+    } else if (state === 'failed') {
       this.go('failed');
       setTimeout(() => this.stage === 'failed' && this.finish('failed'), FAILED);
     }
@@ -191,8 +194,12 @@ export class OneCall implements RunningCall {
     this.signal.addEventListener('abort', () => clearInterval(timer));
   }
 
-  /** Hangs up, or declines. */
+  /** Hangs up. What nobody has answered yet goes on ringing on the user's other devices. */
   end(): void {
+    this.finish('hangup', this.stage !== 'incoming');
+  }
+
+  decline(): void {
     this.finish('hangup');
   }
 

@@ -71,6 +71,12 @@ test('a call comes over everything, rings, and gives back what it took', async (
   expect(tones.mock.calls.length).toBe(heard);
 });
 
+test('a page that ends while it rings leaves the answer to the user’s other devices', () => {
+  ring();
+  bus.emit('page:end');
+  expect([sent, running.one]).toEqual([['call:ringing'], null]);
+});
+
 test.each([
   ['busy', 'Линия занята'],
   ['timeout', 'Нет ответа'],

@@ -6,7 +6,7 @@ import { maskOf } from '#core/preview';
 import { state } from '#core/state';
 import type { Face, User } from '#core/types';
 import { avatar } from '#kit/avatar';
-import { $, type Html, html } from '#kit/html';
+import { $, $$, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { sparePress } from '#kit/overlays';
 import { redraw } from '#kit/redraw';
@@ -68,6 +68,7 @@ export class OneScreen {
       phone.ring(call, maskOf(chat ?? {})?.title ?? peer.name, video);
     } else phone.start(call, peer.name);
     pauseSound();
+    for (const film of $$<HTMLVideoElement>('video:not(.call-page *)')) if (!film.muted) film.pause();
     const title = this.face.name!;
     this.window = new CallWindow({
       ...{ cls: 'one-call', title, icon: 'phone', act: (name) => void this.act(name) },
@@ -201,7 +202,7 @@ export class OneScreen {
       phone.start(call, call.peer.name);
       return call.accept();
     }
-    if (name === 'decline' || name === 'end') return call.end();
+    if (name === 'decline' || name === 'end') return call.decline();
     const failed = (text: string) => () => void (call.signal.aborted || toast(text));
     if (name === 'speaker') this.loud(!this.speaker);
     if (name === 'mute') devices.setMic(!devices.micOn);
