@@ -6,6 +6,8 @@ export function levelOf(track: MediaStreamTrack, samples = 256): () => number {
   const graph = soundGraph();
   const analyser = new AnalyserNode(graph, { fftSize: samples });
   const source = new MediaStreamAudioSourceNode(graph, { mediaStream: new MediaStream([track]) });
+  // A source that nobody holds may fall silent.
+  const held = { source, analyser };
   source.connect(analyser);
-  return () => loudnessOf(analyser);
+  return () => loudnessOf(held.analyser);
 }
