@@ -30,6 +30,8 @@ interface Shown {
   /** What is read out as it opens, in place of the title. */
   label?: string;
   icon: IconName;
+  /** What kind of call it is, as a class of its bar. */
+  mode?: string;
   act(name: string): unknown;
 }
 
@@ -99,8 +101,10 @@ export class CallWindow {
     this.takeOff();
     this.el.hidden = true;
     for (const other of $$('.call-mini')) other.remove();
-    const { icon: mark, title } = this.shown;
-    this.bar = h(html`<button class="call-mini">${icon(mark, 18)}<span class="name">${title}</span><span>· ${this.time}</span></button>`);
+    const { icon: mark, title, mode } = this.shown;
+    this.bar = h(
+      html`<button class="call-mini ${mode}">${icon(mark, 18)}<span class="name">${title}</span><span>· ${this.time}</span></button>`,
+    );
     this.bar.addEventListener('click', () => this.restore());
     appRoot().append(this.bar);
   }

@@ -1,6 +1,6 @@
 import { openLink } from '#components/links';
 import { toggleSound } from '#core/sound';
-import { state } from '#core/state';
+import { isMe, state } from '#core/state';
 import { onActs, showError } from '#kit/actions';
 import { fill } from '#kit/html';
 import { skeletonList } from '#kit/states';
@@ -14,6 +14,7 @@ import { editNick } from './nick';
 import { accept, agree, showRules } from './rules';
 import type { ServerChannel } from './types';
 import type { ServerView } from './view';
+import { voiceActs } from './voicebar';
 
 /** What the buttons above the channels do, and the menu of the server too. */
 export const acts = {
@@ -70,6 +71,16 @@ export function listen(server: ServerView): void {
     },
     open: withChannel((channel) => openChannel(server, channel)),
     edit: withChannel(async (channel) => (await import('./channels')).editChannel(server, channel)),
+    status: withChannel(async (channel) => (await import('./voicemenu')).editVoiceStatus(server, channel)),
+    person(element) {
+      const channel = channelOf(element.closest<HTMLElement>('.srv-in')!);
+      const id = Number(element.dataset.value);
+      // One's own row leads into the call, but for those who keep order.
+      const menu = server.data?.can_mute || !isMe({ id });
+      if (channel)
+        run(async () => (menu ? (await import('./voicemenu')).voiceUserMenu(server, channel, id) : openChannel(server, channel)));
+    },
+    ...voiceActs,
     accept: (button) => void accept(server, button),
     again() {
       fill(list, skeletonList(5));

@@ -4,11 +4,12 @@ import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { deleteChannel, editChannel, moveChannel } from './channels';
-import { openChannel } from './enter';
+import { openChannel, readChannel } from './enter';
 import { isVoice } from './grouping';
 import { channelTarget, openOverwrites } from './overwrites';
 import type { ServerChannel } from './types';
 import type { ServerView } from './view';
+import { editVoiceStatus } from './voicemenu';
 
 export async function channelMenu(server: ServerView, channel: ServerChannel): Promise<void> {
   haptic(10);
@@ -19,7 +20,15 @@ export async function channelMenu(server: ServerView, channel: ServerChannel): P
   const muted = isTopicMuted(chat, id);
   const run = await actionSheet<() => unknown>(
     [
-      { label: 'Открыть', icon: 'chat', value: () => openChannel(server, channel) },
+      { label: talks ? 'Подключиться' : 'Открыть', icon: talks ? 'speaker' : 'chat', value: () => openChannel(server, channel) },
+      talks && { label: 'Текстовый чат канала', icon: 'chat', value: () => readChannel(server, channel) },
+      talks &&
+        (channel.can_status || manages) && {
+          label: 'Статус канала',
+          sub: channel.voice_status || 'Например: «Играем в CS2»',
+          icon: 'edit',
+          value: () => editVoiceStatus(server, channel),
+        },
       manages && {
         label: 'Права канала',
         icon: 'key',

@@ -5,7 +5,7 @@ import { confirmDlg } from '#kit/dialog';
 import { stillWanted } from '#kit/pages';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { openChat } from '#screens';
+import { joinVoice, openChat } from '#screens';
 import { isVoice, kindOf } from './grouping';
 import { isOfAge, keepAge, keepLastChannel, lastChannel } from './memory';
 import type { ServerChannel } from './types';
@@ -49,7 +49,7 @@ export async function openMessage(server: ServerView, id: number): Promise<void>
 export async function openChannel(server: ServerView, channel: ServerChannel, auto = false): Promise<void> {
   if (!auto) haptic(8);
   if (!(await askAge(channel)) || server.signal.aborted) return;
-  if (isVoice(channel)) return readChannel(server, channel);
+  if (isVoice(channel)) return void (await joinVoice(server.chat, channel));
   keepLastChannel(server.chat.id, channel.id);
   server.hasPages = true;
   await readChannel(server, channel);

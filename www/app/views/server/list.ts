@@ -8,6 +8,7 @@ import { isCollapsed } from './memory';
 import { gate } from './rules';
 import type { ServerChannel } from './types';
 import type { ServerView } from './view';
+import { voiceLines } from './voicelines';
 
 const mark = (sign: IconName, text: string): Html =>
   html`<span class="srv-mark" role="img" title="${text}" aria-label="${text}">${icon(sign, 16)}</span>`;
@@ -48,7 +49,8 @@ function channelRow(server: ServerView, channel: ServerChannel): Html {
         ${!talks && !!unread && html`<span class="badge ${(muted || chat.muted) && 'muted'}">${unread > 99 ? '99+' : unread}</span>`}
       </button>
       ${data?.can_manage && html`<button class="icon-btn" data-act="edit" data-id="${id}" title="Настройки канала" aria-label="Настройки канала">${icon('settings', 20)}</button>`}
-    </div>`;
+    </div>
+    ${voiceLines(server, channel)}`;
 }
 
 function groupOf(server: ServerView, { category, channels }: Group): Html | false {

@@ -4,6 +4,8 @@ import { opens } from '#kit/opens';
 export interface OpenServer {
   /** False where the caller opens a channel: otherwise a wide window does it by itself. */
   autoOpen?: boolean;
+  /** Where its page lies beneath others, it stays there. */
+  stays?: boolean;
   /** The message at which its channel opens. */
   jumpTo?: number;
 }

@@ -18,6 +18,8 @@ import { openFirst } from './enter';
 import { drawHero } from './hero';
 import { drawChannels } from './list';
 import type { ServerData } from './types';
+import { followVoice, takeCall } from './voice';
+import { drawVoiceBar } from './voicebar';
 import './server.css';
 
 /** What was seen of a server last, so that it opens at once the next time. */
@@ -36,6 +38,7 @@ export class ServerView implements ServerBase {
   readonly el: HTMLElement;
   readonly hero: HTMLElement;
   readonly list: HTMLElement;
+  readonly voice: HTMLElement;
   readonly entry: Pick<SidePanel, 'close'>;
   private readonly life = new AbortController();
   readonly signal = this.life.signal;
@@ -52,15 +55,21 @@ export class ServerView implements ServerBase {
       <section class="${side ? 'srv' : 'page srv'}">
         <header class="page-head"></header>
         <div class="srv-scroll"><div class="srv-hero"><div></div><div class="chips"></div></div><div class="srv-list">${skeletonList(5)}</div></div>
+        <footer class="srv-voice" hidden></footer>
       </section>`);
     this.hero = $('.srv-hero', this.el)!;
     this.list = $('.srv-list', this.el)!;
+    this.voice = $('.srv-voice', this.el)!;
     rollSideways($('.chips', this.hero)!);
     drawHero(this);
     if (this.data) drawChannels(this);
     listen(this);
-    this.entry = side ? openSide(this.el, { onClose: () => this.end() }) : push(this.el, { onClose: () => this.end() });
+    this.entry = side
+      ? openSide(this.el, { onClose: () => this.end() })
+      : push(this.el, { onClose: () => this.end(), onTop: () => drawVoiceBar(this) });
     this.follow();
+    followVoice(this);
+    drawVoiceBar(this);
   }
 
   render(): void {
@@ -71,14 +80,20 @@ export class ServerView implements ServerBase {
 
   async reload(): Promise<void> {
     const { id } = this.chat;
+    /** Who came and went meanwhile: the answer may not know it yet. */
+    const heard: Events['ws:gcall:state'][] = [];
+    const stop = bus.on('ws:gcall:state', (frame) => void heard.push(frame));
     try {
       seen.set(id, await fetchServer(this));
+      for (const frame of heard) takeCall(this, frame);
     } catch (error) {
       if (this.signal.aborted) return;
       if (!this.data) return fill(this.list, fault(error));
       // They were sent away while nobody could tell them.
       if (error instanceof ApiError && [403, 404].includes(error.status)) this.entry.close();
       return showError(error);
+    } finally {
+      stop();
     }
     this.render();
     if (!this.signal.aborted) openFirst(this);
@@ -123,6 +138,7 @@ export class ServerView implements ServerBase {
 
   private end(): void {
     this.life.abort();
+    drawVoiceBar(this);
     if (this.side && this.hasPages) closeAllPages();
   }
 }

@@ -2,6 +2,7 @@ import { api } from '#core/api';
 import { running } from '#core/calls';
 import type { ActiveCall, Chat, ServerFrames } from '#core/types';
 import { toast } from '#kit/toast';
+import { openServer } from '#screens';
 import type { GroupCall } from './call';
 import { joinGroupCall } from './join';
 
@@ -44,5 +45,7 @@ export async function obeyMove({ chat_id, server_id, to }: ServerFrames['gcall:m
   // They may have left meanwhile.
   if (!server || !channel || running.group !== call) return;
   toast(`Вас переместили в «${channel.title}»`);
-  joinVoice(server.chat, channel, !call.window?.minimized);
+  const watches = !call.window?.minimized;
+  await openServer(server.chat, { autoOpen: false, stays: true });
+  if (running.group === call) joinVoice(server.chat, channel, watches);
 }

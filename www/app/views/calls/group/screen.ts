@@ -48,6 +48,9 @@ export function openScreen(call: GroupCall): void {
     get icon() {
       return ICONS[call.mode];
     },
+    get mode() {
+      return call.mode;
+    },
   };
   const window = new CallWindow(shown);
   const { el } = window;

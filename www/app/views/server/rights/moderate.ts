@@ -5,7 +5,7 @@ import { confirmDlg, promptDlg } from '#kit/dialog';
 import { type ActionItem, actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import type { ServerBase } from '../base';
-import type { ServerChannel } from '../types';
+import { voiceUserMenu } from '../voicemenu';
 
 /** In minutes. */
 const PERIODS: ActionItem<number>[] = [
@@ -17,13 +17,8 @@ const PERIODS: ActionItem<number>[] = [
   { label: '1 неделя', icon: 'clock', value: 10_080 },
 ];
 
-export interface ServerWithVoice extends ServerBase {
-  /** What can be done with somebody in a voice channel. */
-  voiceUserMenu?(channel: ServerChannel, userId: number): unknown;
-}
-
 /** What keeps order on a server, done to one member. It ends when that is done. */
-export async function moderate(server: ServerWithVoice, { id: userId, name }: User): Promise<void> {
+export async function moderate(server: ServerBase, { id: userId, name }: User): Promise<void> {
   const { chat, data } = server;
   const { can_timeout, can_ban, can_mute, can_deafen, can_move, can_kick } = data ?? {};
   const voice = data?.channels.find((channel) => channel.voice?.participants.some(({ id }) => id === userId));
@@ -52,11 +47,10 @@ export async function moderate(server: ServerWithVoice, { id: userId, name }: Us
       voice && can_mute && { label: 'Выключить микрофон', icon: 'micOff', value: () => inVoice('mute', 'Микрофон выключен') },
       voice && can_deafen && { label: 'Отключить звук', icon: 'headphones', value: () => inVoice('deafen', 'Звук отключён') },
       voice &&
-        can_move &&
-        !!server.voiceUserMenu && {
+        can_move && {
           label: 'Переместить / отключить из голосового',
           icon: 'speaker',
-          value: () => void server.voiceUserMenu?.(voice, userId),
+          value: () => voiceUserMenu(server, voice, userId),
         },
       can_kick && {
         label: 'Выгнать с сервера',
