@@ -219,10 +219,9 @@ test('what keeps order: by the rights of the user, and by where the member is', 
       ['Выключить микрофон', 'Отключить звук', 'Переместить / отключить из голосового', 'Выгнать с сервера'],
     ],
   ];
-  const voiceUserMenu = vi.fn();
   for (const [flags, channels, labels] of cases) {
     data.channels = channels;
-    const done = moderate({ ...(await server(flags)), voiceUserMenu }, BORIS);
+    const done = moderate(await server(flags), BORIS);
     expect(await offered()).toEqual(labels);
     await press('Закрыть');
     await done;
