@@ -1,3 +1,5 @@
+import type { Page } from '@playwright/test';
+
 /** A browser context as such a phone has it. */
 export const IPHONE = {
   hasTouch: true,
@@ -5,3 +7,25 @@ export const IPHONE = {
   userAgent:
     'Mozilla/5.0 (iPhone; CPU iPhone OS 18_5 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/18.5 Mobile/15E148 Safari/604.1',
 };
+
+declare global {
+  interface Window {
+    /** Every track that was opened since `watchDevices`. */
+    openedTracks: MediaStreamTrack[];
+  }
+}
+
+/** Counts the cameras and microphones that the page opens from now on. */
+export const watchDevices = (page: Page): Promise<void> =>
+  page.evaluate(() => {
+    window.openedTracks = [];
+    const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getUserMedia = async (wanted) => {
+      const stream = await ask(wanted);
+      window.openedTracks.push(...stream.getTracks());
+      return stream;
+    };
+  });
+
+export const openDevices = (page: Page): Promise<number> =>
+  page.evaluate(() => window.openedTracks.filter(({ readyState }) => readyState === 'live').length);

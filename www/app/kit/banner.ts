@@ -7,15 +7,23 @@ let dismiss = (): void => {};
 interface BannerOptions {
   /** For how many ms it stays. */
   lasts?: number;
+  /** The content has buttons of its own. */
+  many?: boolean;
   /** It went, but not for another notice: after its time, or because the user wiped it away. */
   onGone?(): void;
 }
 
 /** Shows a notice at the top edge, in place of the one that is there. The returned function takes it away earlier. */
-export function banner(content: Html, onClick?: () => void, { lasts = 4000, onGone }: BannerOptions = {}): () => void {
+export function banner(
+  content: Html,
+  onClick?: (event: MouseEvent) => void,
+  { lasts = 4000, many, onGone }: BannerOptions = {},
+): () => void {
   dismiss();
   // One that leads somewhere can be reached with the keyboard.
-  const element = h(onClick ? html`<button type="button" class="banner">${content}</button>` : html`<div class="banner">${content}</div>`);
+  const element = h(
+    onClick && !many ? html`<button type="button" class="banner">${content}</button>` : html`<div class="banner">${content}</div>`,
+  );
   const life = new AbortController();
   const { signal } = life;
   const hide = () => {
@@ -32,9 +40,9 @@ export function banner(content: Html, onClick?: () => void, { lasts = 4000, onGo
 
   element.addEventListener(
     'click',
-    () => {
+    (event) => {
       hide();
-      onClick?.();
+      onClick?.(event);
     },
     { signal },
   );

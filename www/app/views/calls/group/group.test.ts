@@ -114,7 +114,7 @@ test('nobody is on air who only wanted to watch, and whoever comes second to go 
 const rings = { chat_id: 3, mode: 'call' as CallMode, title: 'Поход', from: ilya, video: true };
 const news = () => $('.banner')?.textContent;
 
-test('a ring is heard until somebody takes it, it is over, or the user wipes it away; a protected chat names nobody', async () => {
+test('a ring is heard until somebody takes it, it is over, or the user wants quiet; a protected chat names nobody', async () => {
   const log: string[] = [];
   window.QuorvexNative = { incomingCall: (name) => log.push(`ring ${name}`), callEnded: () => log.push('end') };
   const told = () => log.splice(0);
@@ -134,7 +134,7 @@ test('a ring is heard until somebody takes it, it is over, or the user wipes it 
   state.chats.set(3, { ...hike, locked: true });
   showRing(rings);
   expect([news(), ...told()].join()).not.toMatch(/Поход|Илья/);
-  bus.emit('native:call', 'decline');
+  $('.banner [aria-label="Не отвечать"]')?.click();
   expect([told(), running.group]).toEqual([['end'], null]);
 
   state.chats.delete(3);

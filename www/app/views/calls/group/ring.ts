@@ -1,3 +1,4 @@
+import './ring.css';
 import { badge, card, face } from '#components/newscard';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
@@ -6,6 +7,8 @@ import { maskOf } from '#core/preview';
 import { state } from '#core/state';
 import type { ServerFrames } from '#core/types';
 import { banner } from '#kit/banner';
+import { html } from '#kit/html';
+import { icon } from '#kit/icons';
 import { ringtone } from '#kit/sounds';
 import { ensureUnlocked } from '#screens';
 import { phone } from '../phone';
@@ -60,8 +63,15 @@ export function showRing(ring: Ring): void {
   const cancel = after(RINGS, stop);
   ringing = mine;
   phone.ring(mine, `${mask?.title ?? title}: групповой звонок`, video);
-  // Whoever wipes it away wants no sound either.
-  const hide = banner(content, go, { lasts: RINGS, onGone: stop });
+  const buttons = html`
+    <button class="ring-news">${content}</button>
+    <button class="icon-btn" data-quiet aria-label="Не отвечать">${icon('close')}</button>`;
+  // Whoever takes it away wants no sound either.
+  const hide = banner(buttons, ({ target }) => (target as Element).closest('[data-quiet]') || go(), {
+    lasts: RINGS,
+    many: true,
+    onGone: stop,
+  });
 }
 
 /** Somebody took the call on another device, or it is over. */

@@ -1,0 +1,70 @@
+import type { Locator, Page } from '@playwright/test';
+import { openDevices, watchDevices } from './devices';
+import { expect, openSettings, openTalk, test } from './local';
+
+const LONG = { timeout: 40_000 };
+
+const key = (page: Page, name: string): Locator =>
+  page.getByRole('navigation', { name: 'Управление звонком' }).getByRole('button', { name });
+
+/** Somebody's place in the call; its name also tells what is off. */
+const tile = (page: Page, name: string | RegExp): Locator => page.getByRole('group', { name, exact: true });
+
+const moves = (place: Locator): Promise<void> =>
+  expect(async () => {
+    const film = place.locator('video');
+    const time = () => film.evaluate((video: HTMLVideoElement) => (video.videoWidth ? video.currentTime : 0));
+    const from = await time();
+    expect(from).toBeGreaterThan(0);
+    await expect.poll(time, { timeout: 3000 }).toBeGreaterThan(from);
+  }).toPass(LONG);
+
+test('a group talks, through a lost line, until one is put out and the other signs out', async ({ signIn, line, service }) => {
+  const [hers, his] = [await signIn('anya', { viewport: { width: 1280, height: 800 } }), await signIn('ilya', { url: line.url })];
+  const password = await service.printed(/Sign in as anya with the password (\S+)/);
+  let token = '';
+  const ask = async <T>(method: string, path: string, body?: object): Promise<T> => {
+    const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
+    return (await fetch(`http://${service.host}/api/${path}`, { method, headers, body: JSON.stringify(body) })).json() as Promise<T>;
+  };
+  ({ token } = await ask<{ token: string }>('POST', 'auth/login', { username: 'anya', password }));
+  const ilya = await his.evaluate(() => JSON.parse(localStorage.qx_me).id as number);
+  const chat = await ask<{ id: number }>('POST', 'chats', { type: 'group', title: 'Двое в лодке', is_public: false, members: [ilya] });
+  for (const page of [hers, his]) await watchDevices(page);
+
+  const talk = await openTalk(hers, 'Двое в лодке');
+  await talk.getByRole('button', { name: 'Видеозвонок' }).click();
+  await his.getByRole('button', { name: 'Аня Ветрова зовёт в видеозвонок' }).click();
+  await moves(tile(hers, 'Илья Кравцов'));
+  await moves(tile(his, 'Аня Ветрова'));
+
+  await key(his, 'Микрофон').click();
+  await expect(tile(hers, 'Илья Кравцов, микрофон выключен')).toBeVisible();
+  await line.cut();
+  // What is said while the line is lost is told afterwards.
+  await key(his, 'Не слышать').click();
+  await key(hers, 'Камера').click();
+  await line.open();
+  await expect(tile(hers, 'Илья Кравцов, не слышит, микрофон выключен')).toBeVisible(LONG);
+  await expect(tile(his, 'Аня Ветрова').locator('video')).toBeHidden(LONG);
+  await moves(tile(hers, /^Илья/));
+
+  await key(his, 'Выйти').click();
+  await expect(tile(hers, /^Илья/)).toBeHidden();
+  expect(await openDevices(his)).toBe(0);
+  const strip = await openTalk(his, 'Двое в лодке');
+  await strip.getByRole('button', { name: 'Войти' }).click();
+  await expect(tile(hers, 'Илья Кравцов')).toBeVisible();
+  await expect(tile(hers, 'Илья Кравцов').getByText('Соединение…')).toBeHidden(LONG);
+  await ask('DELETE', `chats/${chat.id}/members/${ilya}`);
+  await expect(his.getByText('Звонок завершён')).toBeVisible();
+  await expect(tile(hers, /^Илья/)).toBeHidden();
+  expect(await openDevices(his)).toBe(0);
+
+  await hers.getByRole('button', { name: 'Свернуть' }).click();
+  await openSettings(hers, 'Выйти');
+  await hers.getByRole('dialog').getByRole('button', { name: 'Выйти' }).click();
+  // The place of a lost line would be kept for longer.
+  const call = async () => (await ask<{ active_call: unknown }>('GET', `chats/${chat.id}`)).active_call;
+  await expect.poll(call, { timeout: 10_000 }).toBeNull();
+});
