@@ -8,7 +8,7 @@ import type { Chat, Topic } from '#core/types';
 import { confirmDlg } from '#kit/dialog';
 import { actionSheet } from '#kit/sheet';
 import { haptic } from '#kit/touch';
-import { isReady, openChatInfo, openManage, openServer } from '#screens';
+import { isReady, openChatInfo, openManage } from '#screens';
 import { editTopic } from './edit';
 import type { ForumView } from './view';
 
@@ -60,13 +60,12 @@ export async function forumMenu(forum: ForumView): Promise<void> {
           },
         },
       isAdmin && isReady(openManage) && { label: 'Управление группой', icon: 'settings', value: () => openManage(id) },
-      role === 'owner' &&
-        isReady(openServer) && {
-          label: 'Сделать сервером',
-          sub: 'голосовые и видеоканалы',
-          icon: 'gamepad',
-          value: async () => upsertChat(await api.post<Chat>(`/api/chats/${id}/server`, { enabled: true })),
-        },
+      role === 'owner' && {
+        label: 'Сделать сервером',
+        sub: 'голосовые и видеоканалы',
+        icon: 'gamepad',
+        value: async () => upsertChat(await api.post<Chat>(`/api/chats/${id}/server`, { enabled: true })),
+      },
       isAdmin && {
         label: 'Выключить темы',
         sub: 'Все сообщения снова в одной ленте',

@@ -93,7 +93,7 @@ function content(isChannel: boolean, { invites, requests, is_public, username }:
 export function linksPage({ id, type, title }: Chat, onChange?: () => void): void {
   const isChannel = type === 'channel';
   const path = `/api/chats/${id}`;
-  const { el, signal } = page({ title: 'Тип и ссылки', body: html`<div class="page-body"></div>` });
+  const { el, signal, close } = page({ title: 'Тип и ссылки', body: html`<div class="page-body"></div>` });
   const body = $('.page-body', el)!;
   let shown: ChatInvites;
   const list = remote<ChatInvites>(body, {
@@ -106,6 +106,7 @@ export function linksPage({ id, type, title }: Chat, onChange?: () => void): voi
   });
   bus.on('ws:join_request', ({ chat_id }) => chat_id === id && void list.reload(), { signal });
   bus.on('resync', () => void list.reload(), { signal });
+  bus.on('chat_removed', (chatId) => chatId === id && close(), { signal });
 
   const main = () => shown.invites.find((invite) => invite.primary)!;
   /** After a refusal, too, the list may be another one: somebody else has been faster. */
