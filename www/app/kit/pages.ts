@@ -36,6 +36,8 @@ export interface PushOptions {
   replace?: boolean;
   /** It covers the list on wide windows as well. */
   overList?: boolean;
+  /** The chat that it is about: when that is gone, it closes. */
+  chat?: number;
 }
 
 export interface PageOptions extends PushOptions {
@@ -143,7 +145,7 @@ function wayBack(from: Element | null): () => void {
 }
 
 /** Puts a prepared page on the stack. Its first element with `data-back` closes it. */
-export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overList }: PushOptions = {}): PageEntry {
+export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overList, chat }: PushOptions = {}): PageEntry {
   closePanels();
   el.classList.toggle('over-list', !!overList);
   const replaces = stack.length > 0 && (replace ?? Date.now() - listPress < 4000);
@@ -187,6 +189,7 @@ export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overL
       if (wasTop && top) turns.get(top)?.(true);
     },
   };
+  if (chat !== undefined) bus.on('chat_removed', (gone) => gone === chat && entry.close(), { signal });
   if (onTop) turns.set(entry, onTop);
   if (mayLeave) guards.set(entry, mayLeave);
 

@@ -28,8 +28,9 @@ export async function openChatInfo(id: number, focus?: 'media'): Promise<void> {
   }
   if (!wanted()) return;
 
-  const { el, signal, close } = page({
+  const { el, signal } = page({
     title: fetched.title,
+    chat: id,
     cls: 'about',
     transparentHead: true,
     actions: html`<span class="about-tools"></span>`,
@@ -88,7 +89,6 @@ export async function openChatInfo(id: number, focus?: 'media'): Promise<void> {
     },
     { signal },
   );
-  bus.on('chat_removed', (gone) => gone === id && close(), { signal });
   onActs(
     el,
     { ...acts(about), settings: () => openSettings(about), verify: (button) => void busy(button, () => verify(about)) },

@@ -24,7 +24,7 @@ const swapped = <T>(list: readonly T[], at: number, other: number): T[] =>
 
 export function rolesPage(chat: Chat, onChange = () => {}): void {
   const body = h(html`<div class="page-body"></div>`);
-  const { signal } = page({ title: 'Роли', body });
+  const { signal } = page({ title: 'Роли', body, chat: chat.id });
   let catalogue: RoleCatalogue | undefined;
   const order = `order of roles ${chat.id}`;
 

@@ -57,7 +57,7 @@ const content = (data: ServerData): Html => html`
 /** Puts the channels and categories of a server in order. */
 export function openChannelManager(chat: Chat): void {
   const body = h(html`<div class="page-body">${skeletonList()}</div>`);
-  const { signal, close } = page({ title: 'Каналы и категории', body });
+  const { signal } = page({ title: 'Каналы и категории', body, chat: chat.id });
   const server: ServerBase = {
     chat,
     render() {
@@ -106,6 +106,5 @@ export function openChannelManager(chat: Chat): void {
   signal.addEventListener('abort', soon.cancel);
   bus.on('ws:topics:changed', ({ chat_id }) => chat_id === chat.id && soon(), { signal });
   bus.on('resync', soon, { signal });
-  bus.on('chat_removed', (id) => id === chat.id && close(), { signal });
   void server.reload();
 }

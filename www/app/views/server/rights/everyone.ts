@@ -19,6 +19,7 @@ export async function editEveryone(chat: Chat, onDone = () => {}): Promise<void>
   const everyone = { ...known.everyone };
   const { el } = page({
     title: 'Права всех участников',
+    chat: chat.id,
     body: html`
       <div class="page-body">
         ${pageIntro(

@@ -71,6 +71,7 @@ export async function openOverwrites(server: ServerBase, target: OverwriteTarget
   let who: Who = 'everyone';
 
   const { el, signal, close } = page({
+    chat: id,
     title: isCategory ? `Права категории «${target.title}»` : `Права: ${target.title}`,
     actions: html`<button type="button" class="icon-btn" data-act="save" aria-label="Сохранить" title="Сохранить">${icon('check')}</button>`,
     body: h(html`

@@ -30,6 +30,7 @@ export async function securitySettings(server: ServerBase): Promise<void> {
   const voice = (server.data?.channels ?? []).filter(isVoice);
   const { el } = page({
     title: 'Безопасность и AFK',
+    chat: id,
     body: html`
       <div class="page-body"><form class="form">
         ${pageIntro('shield', 'Безопасность', 'Защита от рейдов и спамеров: кто может писать сразу после входа. Участники с ролями и администраторы не проверяются.')}
