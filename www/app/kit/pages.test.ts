@@ -26,6 +26,17 @@ afterEach(async () => {
 const titles = (): string[] => stack.map(({ el }) => $('.title', el)!.textContent!);
 const wide = (): Promise<void> => browser.viewport(1280, 800);
 
+test('the pages about a chat close with it, and no others', () => {
+  for (const [title, chat] of [
+    ['Роли', 7],
+    ['Другой', 8],
+    ['Права', 7],
+  ] as const)
+    page({ title, chat, replace: false });
+  bus.emit('chat_removed', 7);
+  expect(titles()).toEqual(['Другой']);
+});
+
 test('a back step closes the topmost thing only, down to the chats tab', () => {
   const closed: string[] = [];
   const note = (name: string) => () => void closed.push(name);

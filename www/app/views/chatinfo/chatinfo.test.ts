@@ -73,9 +73,12 @@ test.each<[mine: ChatMember['role'], theirs: ChatMember['role'], remove: boolean
   if (!may) return;
   $$('.about .item')[1].click();
   await vi.waitFor(() =>
-    expect(texts('.action').slice(1)).toEqual(['Запретить писать', 'Заблокировать', 'Удалить из группы', 'Пожаловаться']),
+    expect(texts('.action').slice(1)).toEqual([
+      ...(mine === 'owner' ? ['Права администратора', 'Выдать роль'] : []),
+      ...['Запретить писать', 'Заблокировать', 'Удалить из группы', 'Пожаловаться'],
+    ]),
   );
-  $$('.action')[3].click();
+  $$('.action').at(-2)!.click();
   await vi.waitFor(() => $('.modal .danger')!.click());
   members = [members[0]];
   (await service.next('DELETE /api/chats/7/members/2')).answer({});

@@ -50,7 +50,8 @@ export async function moderate(server: ServerBase, { id: userId, name }: User): 
         can_move && {
           label: 'Переместить / отключить из голосового',
           icon: 'speaker',
-          value: () => voiceUserMenu(server, voice, userId),
+          // A menu of its own: whoever waits for this one's end doesn't wait for that.
+          value: () => void voiceUserMenu(server, voice, userId).catch(showError),
         },
       can_kick && {
         label: 'Выгнать с сервера',
