@@ -71,6 +71,20 @@ test('where one may only talk with a key held, the microphone never opens by its
   expect([call.ptt, call.devices.mic?.enabled]).toEqual([true, false]);
 });
 
+test('whoever only watches opens nothing, whichever way they ask', async () => {
+  const { mediaDevices } = navigator;
+  const asked = [vi.spyOn(mediaDevices, 'getUserMedia'), vi.spyOn(mediaDevices, 'getDisplayMedia')];
+  const call = new GroupCall({ id: 7, title: 'Эфир' }, 'stream', true);
+  onTestFinished(() => call.end());
+  startActs(call, document.body);
+  for (const name of ['cam', 'flip', 'screen', 'mute']) await call.action(name);
+  expect([await call.switchMic(), key('keydown', 'Backquote'), call.silent]).toEqual([false, true, false]);
+  for (const spy of asked) {
+    expect(spy).not.toHaveBeenCalled();
+    spy.mockRestore();
+  }
+});
+
 test('a key types where one writes, and is a hotkey everywhere else', async () => {
   const call = await begin();
   const field = document.body.appendChild(document.createElement('input'));

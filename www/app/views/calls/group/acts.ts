@@ -87,16 +87,18 @@ function obeyModerators(call: GroupCall): void {
 /** Puts a call into the user's hands. Before any device opens, it is known what they want and may. */
 export function startActs(call: GroupCall, el: HTMLElement): void {
   const { actions, devices } = call;
+  /** Whoever only watches opens nothing, whichever way they ask. */
+  const taking = (act: () => unknown) => () => call.viewer || act();
   Object.assign(actions, {
-    mute: () => toggleMic(call),
-    deaf: () => setDeaf(call, !call.deaf),
+    mute: taking(() => toggleMic(call)),
+    deaf: taking(() => setDeaf(call, !call.deaf)),
     speaker() {
       call.speaker = !call.speaker;
       phone.speak(call, call.speaker);
     },
-    cam: () => toggleCamera(call),
-    flip: () => wait(call, devices.flip(), 'Не удалось переключить камеру'),
-    screen: () => toggleScreen(call),
+    cam: taking(() => toggleCamera(call)),
+    flip: taking(() => wait(call, devices.flip(), 'Не удалось переключить камеру')),
+    screen: taking(() => toggleScreen(call)),
     settings: () => openVoiceSettings(call),
     more: () => openMore(call),
   });

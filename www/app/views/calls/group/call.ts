@@ -129,6 +129,7 @@ export class GroupCall implements RunningGroupCall {
 
   /** Opens the microphone anew, as the settings now have it. Answers whether there is one. */
   async switchMic(): Promise<boolean> {
+    if (this.viewer) return false;
     try {
       await this.devices.switchMic();
       return true;

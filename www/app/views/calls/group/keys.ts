@@ -13,7 +13,6 @@ export function applyHotkeys(call: GroupCall): void {
 }
 
 function hotkey(call: GroupCall, name: 'mute' | 'deaf'): void {
-  if (call.viewer) return;
   if (name === 'mute' && call.ptt) toast('Включён режим рации');
   else void call.action(name);
 }

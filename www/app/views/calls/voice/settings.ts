@@ -18,12 +18,12 @@ import './voice.css';
 
 type Switch = 'ns' | 'ec' | 'agc' | 'sounds' | 'ptt' | 'hk_global';
 
-/** All that can be spoken into or heard from. Their names are only told to whom the microphone is open. */
-async function listDevices(signal: AbortSignal): Promise<MediaDeviceInfo[]> {
+/** All that can be spoken into or heard from. Their names are only told to whom the microphone is open: `ask` for it. */
+async function listDevices(ask: boolean, signal: AbortSignal): Promise<MediaDeviceInfo[]> {
   const { mediaDevices } = navigator;
   try {
     const all = await mediaDevices.enumerateDevices();
-    if (all.some(({ label }) => label)) return all;
+    if (!ask || all.some(({ label }) => label)) return all;
     stopAll((await openDevices({ audio: true }, signal)).getTracks());
     return await mediaDevices.enumerateDevices();
   } catch {
@@ -94,8 +94,8 @@ class VoiceSheet {
     this.draw();
   }
 
-  async list(): Promise<void> {
-    this.devices = await listDevices(this.shown.signal);
+  async list(ask: boolean): Promise<void> {
+    this.devices = await listDevices(ask, this.shown.signal);
     this.draw();
   }
 
@@ -230,7 +230,7 @@ export async function openVoiceSettings(call?: RunningGroupCall): Promise<Sheet>
   const voice = new VoiceSheet(call);
   const { signal } = voice.shown;
   // A headset comes or goes.
-  navigator.mediaDevices?.addEventListener('devicechange', () => void voice.list(), { signal });
-  await voice.list();
+  navigator.mediaDevices?.addEventListener('devicechange', () => void voice.list(false), { signal });
+  await voice.list(true);
   return voice.shown;
 }
