@@ -54,10 +54,21 @@ const hears = (page: Page): Promise<boolean> =>
     return heard;
   });
 
+/** What the device sends to others and gets from them is lost, or arrives again. It has to be asked for before a call begins. */
+async function breakableMedia(page: Page): Promise<(lost: boolean) => Promise<unknown>> {
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Network.enable');
+  const way = { offline: false, latency: 1, downloadThroughput: -1, uploadThroughput: -1 };
+  const lose = (lost: boolean) => browser.send('Network.emulateNetworkConditions', { ...way, packetLoss: lost ? 100 : 0 });
+  await lose(false);
+  return lose;
+}
+
 test('two people talk, through a broken line and a camera that goes off and on, until one signs out', async ({ signIn, line }) => {
   const hers = await signIn('anya', { viewport: { width: 1280, height: 800 } });
   const his = await signIn('ilya', { url: line.url });
   for (const page of [hers, his]) await watchDevices(page);
+  const loseMedia = await breakableMedia(his);
   // He looks at a picture that fills the screen.
   await (await openTalk(his, 'Аня Ветрова')).getByRole('button', { name: 'Фото' }).last().click();
   await expect(his.getByRole('dialog', { name: 'Просмотр' })).toBeVisible();
@@ -93,9 +104,14 @@ test('two people talk, through a broken line and a camera that goes off and on, 
   await expect.poll(() => sees(hers)).toBe(true);
   await expect.poll(() => hears(his)).toBe(true);
 
-  await line.cut();
-  await new Promise((done) => setTimeout(done, 5000));
-  await line.open();
+  // Sound and picture get lost, and so does what the two tell each other to find another way.
+  await Promise.all([line.cut(), loseMedia(true)]);
+  for (const [page, name] of [
+    [hers, 'Илья Кравцов'],
+    [his, 'Аня Ветрова'],
+  ] as const)
+    await expect(call(page, name).getByRole('status')).toHaveText('Переподключение…');
+  await Promise.all([line.open(), loseMedia(false)]);
   for (const page of [hers, his]) await expect.poll(() => sees(page)).toBe(true);
 
   // On a wide window one goes on with the application meanwhile.

@@ -52,7 +52,8 @@ export class Connection {
     const look = () => {
       const { remoteDescription, signalingState } = this.pc;
       // An offer without an answer may have been lost.
-      if ((remoteDescription || signalingState === 'have-local-offer') && ['new', 'connecting'].includes(this.state)) this.restart();
+      if ((remoteDescription || signalingState === 'have-local-offer') && ['new', 'connecting', 'disconnected'].includes(this.state))
+        this.restart();
     };
     this.timers.push(setInterval(look, PATIENCE));
   }
