@@ -54,6 +54,9 @@ const hears = (page: Page): Promise<boolean> =>
     return heard;
   });
 
+// Both pages draw and pack pictures for each other.
+test.slow();
+
 /** What the device sends to others and gets from them is lost, or arrives again. It has to be asked for before a call begins. */
 async function breakableMedia(page: Page): Promise<(lost: boolean) => Promise<unknown>> {
   const browser = await page.context().newCDPSession(page);
