@@ -8,7 +8,8 @@ export interface Recorded {
 }
 
 interface Plan {
-  devices: MediaStreamConstraints;
+  /** The devices to open, or what comes from elsewhere. */
+  devices: MediaStreamConstraints | MediaStream;
   /** The first type that the browser can record is taken, with these bit rates; its own choice when there is none. */
   types: readonly string[];
   bits: MediaRecorderOptions;
@@ -18,7 +19,7 @@ interface Plan {
   type: string;
 }
 
-/** Records from the user's devices, once: `start`, then `stop` or `cancel`. The devices are released at the end of every path. */
+/** Records what the user's devices or others give, once: `start`, then `stop` or `cancel`. The devices are released at the end of every path. */
 export abstract class Recorder {
   stream: MediaStream | null = null;
   /** For pausing and going on. It ends by itself when the device is taken away. */
@@ -34,7 +35,7 @@ export abstract class Recorder {
   /** Fails without a device or the permission, and when `cancel` was called while the user was being asked. */
   async start(): Promise<void> {
     const { devices, types, bits, slice } = this.plan;
-    this.stream = await navigator.mediaDevices.getUserMedia(devices);
+    this.stream = devices instanceof MediaStream ? devices : await navigator.mediaDevices.getUserMedia(devices);
     try {
       if (this.cancelled) throw new DOMException('The recording was cancelled', 'AbortError');
       const mimeType = pickMime(types);

@@ -6,6 +6,7 @@ import { phone } from '../phone';
 import { openVoiceSettings } from '../screens';
 import type { GroupCall } from './call';
 import { applyHotkeys, startKeys } from './keys';
+import { startRecorder } from './recording';
 import { toggleScreen } from './share';
 import { followSpeakers } from './speaking';
 import { applyPtt, followTalkButton } from './talk';
@@ -44,9 +45,13 @@ const invite = ({ mode, title }: GroupCall) =>
 
 /** What is done less often. */
 async function openMore(call: GroupCall): Promise<void> {
-  const { actions, mode, title } = call;
+  const { actions, mode, title, recording } = call;
+  const record = recording
+    ? { label: 'Остановить запись', sub: 'Запись сохранится в «Избранное»' }
+    : { label: 'Записать звонок', sub: 'Звук всех участников' };
   const run = await actionSheet<() => unknown>(
     [
+      'MediaRecorder' in window && { ...record, icon: 'record', value: actions.record },
       mode !== 'stream' && { label: 'Отправить чаевые участнику', icon: 'coins', value: actions.tip },
       actions.watch && { label: 'Смотреть вместе', sub: 'YouTube или видео — синхронно у всех', icon: 'play', value: actions.watch },
       { label: 'Пригласить в звонок', icon: 'share', value: () => invite(call) },
@@ -104,6 +109,7 @@ export function startActs(call: GroupCall, el: HTMLElement): void {
   });
   obeyModerators(call);
   followSpeakers(call);
+  startRecorder(call);
   startKeys(call);
   followTalkButton(call, el);
   applyPtt(call);

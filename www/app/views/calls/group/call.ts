@@ -83,6 +83,8 @@ export class GroupCall implements RunningGroupCall {
   speaker = true;
   noSpeak = false;
   selfSpeaking = false;
+  /** The user records it. */
+  recording = false;
   canVideo: boolean;
   canStream: boolean;
   canVad: boolean;

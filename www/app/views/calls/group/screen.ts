@@ -35,7 +35,7 @@ const head = (call: GroupCall): Html => html`
     <button class="icon-btn" data-act="minimize" aria-label="Свернуть">${icon('minimize', 28)}</button>
     <div class="grow">
       <b>${call.mode === 'stream' && html`<span class="tag air">LIVE</span>`}<span class="name">${call.title}</span></b>
-      <small>${statusOf(call)}</small>
+      <div class="call-state"><small>${statusOf(call)}</small>${call.recording && html`<small class="call-rec">● REC</small>`}</div>
     </div>
     ${!call.viewer && call.actions.more && html`<button class="icon-btn" data-act="more" aria-label="Ещё">${icon('moreH')}</button>`}
   </header>`;

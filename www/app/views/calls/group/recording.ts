@@ -1,0 +1,149 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { upsertChat } from '#core/chats';
+import { postText } from '#core/outbox';
+import { socket } from '#core/socket';
+import { state } from '#core/state';
+import type { Chat, MediaOf } from '#core/types';
+import { upload } from '#core/upload';
+import { modal } from '#kit/dialog';
+import { toast } from '#kit/toast';
+import { Recorder } from '#media/recording/recorder';
+import { soundGraph } from '../voice/sounds';
+import type { GroupCall } from './call';
+
+/** What is smaller holds no word, in bytes. */
+const LEAST = 2000;
+
+/** Records voices together, while some come and others go. */
+class Mix extends Recorder {
+  private readonly sources = new Map<MediaStreamTrack, AudioNode>();
+  /** Without any source, the time in which nobody is heard would be missing. */
+  private readonly silence = new ConstantSourceNode(soundGraph(), { offset: 0 });
+
+  constructor(private readonly all = soundGraph().createMediaStreamDestination()) {
+    super({
+      devices: all.stream,
+      types: ['audio/webm;codecs=opus', 'audio/webm', 'audio/mp4'],
+      bits: { audioBitsPerSecond: 64_000 },
+      slice: 1000,
+      type: 'audio/webm',
+    });
+    this.silence.connect(all);
+    this.silence.start();
+  }
+
+  /** These are heard from now on. */
+  take(voices: readonly MediaStreamTrack[]): void {
+    for (const [track, source] of this.sources) {
+      if (voices.includes(track)) continue;
+      source.disconnect();
+      this.sources.delete(track);
+    }
+    for (const track of voices) {
+      if (this.sources.has(track)) continue;
+      try {
+        const source = soundGraph().createMediaStreamSource(new MediaStream([track]));
+        source.connect(this.all);
+        this.sources.set(track, source);
+      } catch {
+        // One voice less is better than no recording.
+      }
+    }
+  }
+
+  override cleanup(): void {
+    super.cleanup();
+    this.silence.disconnect();
+    this.take([]);
+  }
+}
+
+/** A recording, and who waits until it is safe. */
+interface Taken {
+  mix: Mix;
+  /** Until it fires, the browser asks before the page closes. */
+  life: AbortController;
+}
+
+function take(): Taken {
+  const taken: Taken = { mix: new Mix(), life: new AbortController() };
+  const { signal } = taken.life;
+  addEventListener('beforeunload', (event) => event.preventDefault(), { signal });
+  // Who signs out takes nothing along, and nothing may hold that up.
+  bus.on('page:end', () => taken.life.abort(), { signal });
+  return taken;
+}
+
+/** Puts a recording into the user's saved messages. One that can't be sent is kept until it can, or until they give it up. */
+async function save(blob: Blob, about: Omit<MediaOf['audio'], 'url'>, signal: AbortSignal): Promise<void> {
+  const name = `call-${Date.now()}.weba`;
+  let url = '';
+  while (!signal.aborted) {
+    try {
+      toast('Сохраняю запись…');
+      url ||= (await upload(blob, name, undefined, signal)).url;
+      const { id } = upsertChat(await api.post<Chat>('/api/chats/private', { user_id: state.me?.id }));
+      const media = { ...about, url };
+      const sent = await postText(id, { type: 'audio', media, topic_id: 0, saved_folder: null }, { media });
+      // Without a connection, it waits on the device as every message does.
+      if (sent === 'sent') toast('Запись сохранена в «Избранное» 🎙');
+      return;
+    } catch (error) {
+      if (signal.aborted) return;
+      const again = await modal<boolean>({
+        title: 'Запись звонка',
+        text: `Не удалось сохранить запись: ${(error as Error).message}`,
+        buttons: [
+          { label: 'Удалить', value: false, cls: 'danger' },
+          { label: 'Повторить', value: true, cls: 'primary' },
+        ],
+      });
+      if (again === false) return;
+      // Waved aside, it is tried once more with the next connection.
+      if (again === null) await new Promise<void>((online) => bus.on('ws:open', () => online(), { signal }));
+    }
+  }
+}
+
+async function finish({ mix, life }: Taken, title: string): Promise<void> {
+  const recorded = await mix.stop();
+  if (recorded && recorded.blob.size >= LEAST) {
+    const performer = new Date().toLocaleString('ru-RU', { day: 'numeric', month: 'long', hour: '2-digit', minute: '2-digit' });
+    const about = { title: `Запись: ${title}`, performer, duration: Math.round(recorded.duration), name: 'call.weba' };
+    await save(recorded.blob, about, life.signal);
+  }
+  life.abort();
+}
+
+/** Lets the user record what everybody says. The end of the call ends the recording, too. */
+export function startRecorder(call: GroupCall): void {
+  const { actions, chatId, devices, peers, title, signal } = call;
+  let taken: Taken | null = null;
+  const listen = () => {
+    const voices = [devices.mic, ...[...peers.values()].map(({ tracks }) => tracks.get('mic'))];
+    taken?.mix.take(voices.filter((track) => !!track));
+  };
+  const stop = () => {
+    if (taken) void finish(taken, title);
+    taken = null;
+    call.recording = false;
+  };
+  actions.record = async () => {
+    if (taken) return stop();
+    try {
+      taken = take();
+      listen();
+      await taken.mix.start();
+    } catch {
+      taken?.life.abort();
+      taken = null;
+      return void toast('Запись недоступна на этом устройстве');
+    }
+    call.recording = true;
+    socket.send('live:chat', { chat_id: chatId, text: '🔴 Звонок записывается' });
+    toast('Запись началась');
+  };
+  call.onChange(listen);
+  signal.addEventListener('abort', stop);
+}
