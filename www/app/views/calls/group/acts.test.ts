@@ -1,9 +1,11 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bus } from '#core/bus';
 import { running } from '#core/calls';
+import { $$ } from '#kit/html';
 import { setPrefs } from '../voice/prefs';
 import { startActs } from './acts';
 import { GroupCall } from './call';
+import { limit } from './share';
 
 const key = (type: 'keydown' | 'keyup', code: string, held: KeyboardEventInit = {}, on: EventTarget = document.body): boolean =>
   on.dispatchEvent(new KeyboardEvent(type, { code, bubbles: true, cancelable: true, ...held }));
@@ -105,6 +107,35 @@ test('a key types where one writes, and is a hotkey everywhere else', async () =
   setPrefs({ hk_ptt: '`' });
   key('keyup', 'ControlLeft');
   await vi.waitFor(() => expect(call.talking).toBe(false));
+});
+
+test('a phone that opens one camera at a time goes from one to the other, or says that it can’t', async () => {
+  const call = await begin();
+  await call.action('cam');
+  const front = call.devices.picture;
+  const { mediaDevices } = navigator;
+  const ask = mediaDevices.getUserMedia.bind(mediaDevices);
+  const busy = new DOMException('', 'NotReadableError');
+  const open = vi.spyOn(mediaDevices, 'getUserMedia').mockImplementation(async () => {
+    if (front?.readyState === 'live') throw busy;
+    return ask({ video: true });
+  });
+  onTestFinished(() => open.mockRestore());
+  await call.action('flip');
+  const back = call.devices.picture;
+  expect([front?.readyState, back?.readyState, call.devices.facing]).toEqual(['ended', 'live', 'environment']);
+  open.mockRejectedValue(busy);
+  await call.action('flip');
+  expect([back?.readyState, call.devices.cameraOn]).toEqual(['ended', false]);
+  expect($$('.toast').at(-1)?.textContent).toBe('Не удалось переключить камеру');
+});
+
+test('a shared screen keeps within its share of the line', async () => {
+  const connection = new RTCPeerConnection();
+  onTestFinished(() => connection.close());
+  const sender = connection.addTrack(document.createElement('canvas').captureStream().getTracks()[0]);
+  await limit(sender);
+  expect(sender.getParameters()).toMatchObject({ degradationPreference: 'maintain-framerate', encodings: [{ maxBitrate: 2_500_000 }] });
 });
 
 test('a screen stands in for the camera, and whoever may not show it stops', async () => {

@@ -183,9 +183,19 @@ export class Devices {
     return this.step(async () => {
       if (!this.cameraOn) return;
       this.facing = this.facing === 'user' ? 'environment' : 'user';
-      const { signal } = this.owner;
-      const stream = await openDevices({ video: this.camera(true) }, signal).catch(() => openDevices({ video: this.camera() }, signal));
-      this.film(stream);
+      const before = this.tracks.camera;
+      const open = (exact: boolean) => openDevices({ video: this.camera(exact) }, this.owner.signal);
+      try {
+        const stream = await open(true).catch(({ name }: Error) => {
+          // Many phones open the one only when the other is closed.
+          if (name === 'NotReadableError') before?.stop();
+          return open(name !== 'OverconstrainedError');
+        });
+        this.film(stream);
+      } catch (error) {
+        if (before?.readyState === 'ended') this.put('camera', null);
+        throw error;
+      }
     });
   }
 
