@@ -260,6 +260,6 @@ test('with a media server, whoever is in a call gets a signed way in', async () 
     iss: 'key',
     sub: String(anna.me.id),
     name: anna.me.name,
-    video: { roomJoin: true, canPublish: true },
+    video: { roomJoin: true, canPublish: true, canPublishSources: ['microphone', 'camera', 'screen_share', 'screen_share_audio'] },
   });
 });

@@ -3,7 +3,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { faceOf } from '../people/records';
-import { chatOf } from './places';
+import { chatOf, placeFor } from './places';
 import { roomsOf } from './rooms';
 
 interface MediaServer {
@@ -43,10 +43,20 @@ export function ways(service: Service): void {
     const room = roomsOf(service).get(chat_id);
     // Who may come in was decided when they joined.
     const participant = room?.people.get(me.id) ?? refuse(403, 'Сначала войдите в звонок');
-    const can_publish = !participant.viewer;
+    const { may } = placeFor(service, chat_id, me);
+    const allowed = [may('speak') && ['microphone'], may('video') && ['camera'], may('stream') && ['screen_share', 'screen_share_audio']];
+    const canPublishSources = participant.viewer ? [] : allowed.flatMap((sources) => sources || []);
+    const can_publish = canPublishSources.length > 0;
     const { name, avatar, color } = faceOf(service, me);
     const now = Math.floor(Date.now() / 1000);
-    const video = { room: `chat ${chat_id}`, roomJoin: true, canPublish: can_publish, canSubscribe: true, canPublishData: false };
+    const video = {
+      room: `chat ${chat_id}`,
+      roomJoin: true,
+      canPublish: can_publish,
+      canPublishSources,
+      canSubscribe: true,
+      canPublishData: false,
+    };
     const claims = {
       iss: key,
       sub: String(me.id),

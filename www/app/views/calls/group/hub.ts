@@ -47,7 +47,6 @@ export class Hub implements Transport {
       },
       speaking(ids) {
         for (const [id, peer] of peers) peer.speaking = ids.includes(id);
-        players.apply();
         call.speak(ids.includes(state.me?.id ?? 0));
         call.redraw();
       },
@@ -77,15 +76,20 @@ export class Hub implements Transport {
     signal.throwIfAborted();
     if (call.viewer) return;
     this.sends = access.can_publish;
-    if (this.sends)
-      return void (await Promise.all(devices.sent().map(([slot, track]) => track && room.send(slot, track, devices.sharing))));
+    if (this.sends) return void (await Promise.all(devices.sent().map(([slot, track]) => track && this.pass(slot, track))));
     // Nobody would get anything.
     Object.assign(call, { noSpeak: true, canVideo: false, canStream: false });
     devices.close();
   }
 
+  private async pass(slot: Slot, track: MediaStreamTrack | null): Promise<void> {
+    const { noSpeak, devices } = this.call;
+    // The server refuses the microphone of those who may only listen.
+    if (this.sends && !(slot === 'mic' && noSpeak)) await this.room.send(slot, track, devices.sharing);
+  }
+
   send(slot: Slot, track: MediaStreamTrack | null): void {
-    if (this.sends) this.room.send(slot, track, this.call.devices.sharing).catch((error) => console.warn('media server', error));
+    this.pass(slot, track).catch((error) => console.warn('media server', error));
   }
 
   setMic(on: boolean): void {
