@@ -3,12 +3,14 @@ import { toggleSound } from '#core/sound';
 import { isMe, state } from '#core/state';
 import { onActs, showError } from '#kit/actions';
 import { fill } from '#kit/html';
+import { stillWanted } from '#kit/pages';
 import { skeletonList } from '#kit/states';
 import { toast } from '#kit/toast';
 import { haptic, longPress } from '#kit/touch';
 import { openChatInfo, openManage } from '#screens';
 import { openEvents, openMembers } from './doors';
 import { openChannel } from './enter';
+import { isVoice } from './grouping';
 import { toggleCategory } from './memory';
 import { editNick } from './nick';
 import { accept, agree, showRules } from './rules';
@@ -53,8 +55,9 @@ export function listen(server: ServerView): void {
   const addChannel = (category?: string) =>
     run(async () => {
       const { createChannel } = await import('./channels');
+      const wanted = stillWanted();
       const made = await createChannel(server, category);
-      if (made && !['voice', 'video'].includes(made.kind ?? '')) await openChannel(server, made);
+      if (made && !isVoice(made) && wanted()) await openChannel(server, made);
     });
 
   onActs(el, {

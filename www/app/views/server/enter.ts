@@ -38,8 +38,8 @@ export async function openMessage(server: ServerView, id: number): Promise<void>
     const [[message]] = await Promise.all([api.get(path, { as: messages }), server.reload()]);
     if (!wanted()) return;
     const channel = message?.id === id && server.data?.channels.find((one) => one.id === (message.topic_id ?? 0));
-    if (channel) await readChannel(server, channel, id);
-    else toast('Сообщение не найдено');
+    if (!channel) toast('Сообщение не найдено');
+    else if (await askAge(channel)) await readChannel(server, channel, id);
   } catch (error) {
     showError(error);
   }

@@ -24,6 +24,7 @@ import './server.css';
 
 /** What was seen of a server last, so that it opens at once the next time. */
 const seen = new Map<number, ServerData>();
+bus.on('chat_removed', (id) => void seen.delete(id));
 
 /** The page of a server; beside the conversation, in the place of the chat list, where the window is wide. */
 export class ServerView implements ServerBase {
