@@ -3,6 +3,7 @@ import { debounce } from '#core/async';
 import { bus } from '#core/bus';
 import { isLeaving } from '#core/chats';
 import type { Events } from '#core/events';
+import { openTopics } from '#core/opentopics';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
@@ -117,7 +118,8 @@ export class ServerView implements ServerBase {
     });
     on('chat_removed', (chatId) => {
       if (chatId !== id) return;
-      if (!isLeaving(id)) toast('Сервер недоступен');
+      // An open conversation says so itself.
+      if (!isLeaving(id) && !openTopics.has(id)) toast('Сервер недоступен');
       this.entry.close();
     });
   }

@@ -1,0 +1,77 @@
+import type { Page } from '@playwright/test';
+import { expect, talk, test } from './local';
+
+const wide = { viewport: { width: 1280, height: 800 } };
+const server = (page: Page, title: string) => page.getByRole('region', { name: title, exact: true }).first();
+
+test('a community is made from nothing; a newcomer sees what they may, and nothing once they are sent away', async ({ signIn }) => {
+  const anya = await signIn('anya', wide);
+  await anya.getByRole('button', { name: 'Создать', exact: true }).click();
+  await anya.getByRole('button', { name: 'Новый сервер' }).click();
+  const form = anya.getByRole('region', { name: 'Новый сервер' });
+  await form.getByRole('radio', { name: 'Друзья' }).click();
+  await form.getByLabel('Название сервера').fill('Маяк');
+  await form.getByRole('switch', { name: 'Публичный сервер' }).click();
+  await form.getByLabel('Ссылка @').fill('lighthouse');
+  await form.getByRole('button', { name: 'Создать сервер' }).click();
+  const hers = server(anya, 'Маяк');
+  // On a wide window there is something to read at once.
+  await expect(talk(anya, 'общий')).toBeVisible();
+
+  const menu = async (entry: string) => {
+    await hers.getByRole('heading').getByRole('button', { name: 'Маяк' }).click();
+    await anya.getByRole('dialog', { name: 'Маяк' }).getByRole('button', { name: entry }).click();
+  };
+  await menu('Роли');
+  await anya.getByRole('button', { name: 'Создать роль' }).click();
+  const role = anya.getByRole('dialog', { name: 'Новая роль' });
+  await role.getByLabel('Название роли').fill('Смотритель');
+  await role.getByRole('button', { name: 'Создать роль' }).click();
+  await expect(anya.getByText('Роль создана')).toBeVisible();
+
+  await hers.getByRole('button', { name: 'Создать канал' }).first().click();
+  const channel = anya.getByRole('dialog', { name: 'Новый канал' });
+  await channel.getByLabel('Название канала').fill('вахта');
+  await channel.getByRole('button', { name: 'Создать канал' }).click();
+  await expect(talk(anya, 'вахта')).toBeVisible();
+  await hers.getByRole('button', { name: 'вахта' }).click({ button: 'right' });
+  await anya.getByRole('button', { name: 'Права канала' }).click();
+  const rights = anya.getByRole('region', { name: 'Права: вахта' });
+  const view = rights.getByRole('group', { name: 'Видеть канал' });
+  await view.getByRole('button', { name: 'Запретить' }).click();
+  await rights.getByRole('button', { name: 'Роль или участник' }).click();
+  await anya.getByRole('dialog').getByRole('button', { name: 'Смотритель' }).click();
+  await view.getByRole('button', { name: 'Разрешить' }).click();
+  await rights.getByRole('button', { name: 'Сохранить' }).click();
+  await expect(hers.getByRole('img', { name: 'Скрытый канал' })).toBeVisible();
+
+  await menu('Правила и приветствие');
+  const rules = anya.getByRole('dialog', { name: 'Правила и приветствие' });
+  await rules.getByRole('switch', { name: 'Новичок сначала принимает правила' }).click();
+  await rules.getByRole('button', { name: 'Сохранить' }).click();
+  await expect(hers.getByRole('button', { name: 'Правила' })).toBeVisible();
+
+  const ilya = await signIn('ilya');
+  await ilya.getByRole('searchbox').fill('@lighthouse');
+  await ilya.getByRole('button', { name: 'Маяк' }).first().click();
+  await ilya.getByRole('button', { name: 'Вступить' }).click();
+  const his = server(ilya, 'Маяк');
+  const enter = his.getByRole('button', { name: 'Принять и войти' });
+  await expect(enter).toBeDisabled();
+  await expect(his.getByRole('button', { name: 'общий' })).toBeHidden();
+  await his.getByRole('checkbox', { name: 'Я прочитал' }).check();
+  await enter.click();
+  await expect(his.getByRole('button', { name: 'общий' })).toBeVisible();
+  for (const name of ['вахта', 'Создать канал', 'Настройки канала']) await expect(his.getByRole('button', { name })).toBeHidden();
+  await his.getByRole('button', { name: 'общий' }).click();
+  await expect(talk(ilya, 'общий')).toBeVisible();
+
+  await hers.getByRole('button', { name: 'О сервере' }).click();
+  await anya.getByRole('tab', { name: 'Участники' }).click();
+  await anya.getByRole('tabpanel').getByRole('button', { name: 'Илья Кравцов' }).click();
+  await anya.getByRole('button', { name: 'Заблокировать' }).click();
+  await anya.getByRole('dialog', { name: 'Заблокировать?' }).getByRole('button', { name: 'Заблокировать' }).click();
+  await expect(ilya.getByText('Чат недоступен')).toBeVisible();
+  await expect(his).toBeHidden();
+  await expect(talk(ilya, 'общий')).toBeHidden();
+});
