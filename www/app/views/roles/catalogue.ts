@@ -1,11 +1,22 @@
 import { api } from '#core/api';
+import { list, number, object, record, text } from '#core/records';
 import type { Chat, RightMap } from '#core/types';
 import { showError } from '#kit/actions';
 import { stillWanted } from '#kit/pages';
 import type { RoleCatalogue, RoleRecord } from './types';
 
+const role = record<RoleRecord>({ id: number, name: text, color: text, icon: text, perms: object, members: number }, ['id', 'name'], {
+  perms: {},
+  members: 0,
+});
+const answer = record<RoleCatalogue>(
+  { roles: list(role), role_perms: object, hints: object, admin_rights: object, admin_defaults: object, my_rights: object },
+  [],
+  { roles: [], role_perms: {}, admin_rights: {}, admin_defaults: {}, my_rights: {} },
+);
+
 export const fetchRoles = ({ id }: Chat, signal?: AbortSignal): Promise<RoleCatalogue> =>
-  api.get<RoleCatalogue>(`/api/chats/${id}/roles`, { signal });
+  api.get(`/api/chats/${id}/roles`, { as: answer, signal });
 
 /** For what opens with the roles of a chat. Nothing when they don't come, which the user is told, or aren't wanted any more. */
 export async function rolesFor(chat: Chat): Promise<RoleCatalogue | null> {

@@ -1,8 +1,16 @@
 import { api } from '#core/api';
-import type { Chat } from '#core/types';
+import { list, number, object, record, text } from '#core/records';
+import type { Chat, Role } from '#core/types';
 import { showError } from '#kit/actions';
 import { stillWanted } from '#kit/pages';
 import type { ServerPerms } from '../types';
+
+const role = record<Role>({ id: number, name: text, color: text, icon: text, position: number }, ['id', 'name']);
+const answer = record<ServerPerms>(
+  { perms: object, hints: object, channel_keys: list(text), roles: list(role), everyone: object, verify_levels: list(text) },
+  ['perms', 'groups'],
+  { hints: {}, channel_keys: [], roles: [], everyone: {}, verify_levels: [] },
+);
 
 const FRESH_MS = 20_000;
 
@@ -11,7 +19,7 @@ let last: { id: number; at: number; perms: ServerPerms } | undefined;
 /** Everything that can be allowed on a server, as of the last seconds, or asked for anew where it is to be changed. */
 export async function permMeta(id: number, fresh = false): Promise<ServerPerms> {
   if (!fresh && last?.id === id && Date.now() - last.at < FRESH_MS) return last.perms;
-  const perms = await api.get<ServerPerms>(`/api/servers/${id}/perms`);
+  const perms = await api.get(`/api/servers/${id}/perms`, { as: answer });
   last = { id, at: Date.now(), perms };
   return perms;
 }

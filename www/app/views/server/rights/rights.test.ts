@@ -10,6 +10,8 @@ import type { Overwrites, ServerChannel, ServerData, ServerFlags, ServerPerms } 
 import { checkPerms } from './check';
 import { editEveryone } from './everyone';
 import { moderate } from './moderate';
+// Opened by its door, it would load within a test's time.
+import './overwrites';
 import { securitySettings } from './security';
 
 const CHAT: Chat = { id: 7, type: 'group', title: 'Маяк', server: true };
