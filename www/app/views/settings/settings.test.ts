@@ -60,6 +60,14 @@ test('the tab shows what there is for this user, and keeps the focus when someth
   expect(rowOf('О приложении', tab).textContent).toContain('3.7.5');
   bus.emit('update:available');
   expect(rowOf('О приложении', tab).textContent).toContain('Обновление');
+
+  const marked = () => $$('[aria-current]', tab).map(({ dataset }) => dataset.act);
+  rowOf('Конфиденциальность', tab).click();
+  await until(() => expect(marked(), 'the page that is open').toEqual(['privacy']));
+  bus.emit('me:changed');
+  expect(marked()).toEqual(['privacy']);
+  closeAllPages();
+  expect(marked()).toEqual([]);
 });
 
 test('a switch that the service refuses turns back and says why', async () => {
