@@ -146,6 +146,7 @@ export class GroupCall implements RunningGroupCall {
   }
 
   applyKeys(): void {
+    if (this.signal.aborted) return;
     applyPtt(this);
     applyHotkeys(this);
   }

@@ -15,14 +15,14 @@ export function controlsOf(call: GroupCall): Control[] {
   // While a screen is shown, it is the picture that the others see or don't.
   const seen = sharing ? !!devices.picture?.enabled : devices.cameraOn;
   const inServer = chatId < 0;
+  const mayShare = canShare() && (mode !== 'room' || inServer) && !noSpeak && canStream;
   const row: (Control | false)[] = [
     { act: 'speaker', icon: 'speaker', label: 'Динамик', on: speaker },
     mode !== 'room' && canVideo && { act: 'cam', icon: seen ? 'video' : 'videoOff', label: 'Камера', on: seen },
     seen && !sharing && { act: 'flip', icon: 'flip', label: 'Повернуть' },
-    canShare() &&
-      (mode !== 'room' || inServer) &&
-      !noSpeak &&
-      canStream && { act: 'screen', icon: 'monitor', label: sharing ? 'В эфире' : inServer ? 'Go Live' : 'Экран', live: sharing },
+    sharing
+      ? { act: 'screen', icon: 'monitor', label: 'В эфире', live: true }
+      : mayShare && { act: 'screen', icon: 'monitor', label: inServer ? 'Go Live' : 'Экран' },
     ptt
       ? { act: 'talk', icon: 'mic', label: 'Держите', on: talking }
       : { act: 'mute', icon: muted ? 'micOff' : 'mic', label: muted ? 'Вкл. микр.' : 'Микрофон', on: muted },

@@ -29,7 +29,8 @@ let picking = false;
 export async function toggleScreen(call: GroupCall): Promise<void> {
   const { devices, chatId, transport } = call;
   if (devices.sharing) return devices.share(null);
-  if (picking || !call.canStream || call.noSpeak) return;
+  const may = () => call.canStream && !call.noSpeak;
+  if (picking || !may()) return;
   picking = true;
   const screen = await pickScreen();
   picking = false;
@@ -38,7 +39,7 @@ export async function toggleScreen(call: GroupCall): Promise<void> {
   // Smooth before sharp.
   picture.contentHint = 'motion';
   // It may have been forbidden while they chose.
-  if (!call.canStream) return stopAll(screen.getTracks());
+  if (!may()) return stopAll(screen.getTracks());
   devices.share(screen);
   if (!devices.sharing) return;
   if (chatId > 0 && !transport?.served) toast('Вы показываете экран');

@@ -47,7 +47,8 @@ export const canChooseOutput = (): boolean => 'setSinkId' in HTMLMediaElement.pr
 export function applySink(element: HTMLMediaElement | null | undefined): void {
   if (!element) return;
   const { out, vol } = prefs();
-  if (out && canChooseOutput()) element.setSinkId(out).catch(() => {});
+  // Nothing chosen is the system's choice, also after another one.
+  if (canChooseOutput() && element.sinkId !== out) element.setSinkId(out).catch(() => {});
   const volume = Number(vol) / 100;
   if (Number.isFinite(volume)) element.volume = Math.min(1, Math.max(0, volume));
 }

@@ -109,6 +109,15 @@ test('a call takes a new microphone over, and it is told only when it did', asyn
   choose('mic', other);
   await expect.poll(said).toContain('Микрофон переключён');
   expect([call.devices.mic?.getSettings().deviceId, before?.readyState]).toEqual([other, 'ended']);
+  // The others are heard elsewhere, and where they were before.
+  const sink = vi.spyOn(HTMLMediaElement.prototype, 'setSinkId');
+  onTestFinished(() => sink.mockRestore());
+  call.players.play(2, 'mic', call.devices.mic!);
+  const [, speaker] = [...fieldOf('out').options].map(({ value }) => value);
+  for (const out of [speaker, '']) {
+    choose('out', out);
+    await expect.poll(() => (sink.mock.contexts.at(-1) as HTMLMediaElement | undefined)?.sinkId).toBe(out);
+  }
   // Push-to-talk counts at once.
   rowOf('Режим рации').click();
   rowOf('Режим рации').click();
