@@ -21,7 +21,7 @@ test.each<[Partial<Message> | null, string]>([
   [{ type: 'image', price: 50, media: { locked: true } }, '💎 Платная публикация'],
   [{ type: 'image', price: 50, text: 'Анонс', media: { locked: true } }, '💎 Платная публикация: Анонс'],
   [{ type: 'giveaway', media: { title: 'Плед' } }, '🎁 Розыгрыш: Плед'],
-  [{ type: 'chat_sale', media: { title: 'Дача' } }, '👑 Продажа «Дача» · 0 ₽'],
+  [{ type: 'chat_sale', media: { title: 'Дача' } }, '👑 Продажа «Дача» · 0\u00A0₽'],
   [{ type: 'import_req', media: { source: 'whatsapp' } }, '📥 Перенос истории из WhatsApp'],
   [{ type: 'game', media: { game: 'rps' } }, '🎮 Камень, ножницы, бумага'],
   [{ type: 'call', media: { status: 'missed' }, sender: me }, '📞 Отменённый звонок'],
