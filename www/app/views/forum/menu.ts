@@ -16,7 +16,7 @@ import type { ForumView } from './view';
 export async function createTopic(forum: ForumView): Promise<void> {
   const topic = await editTopic(forum.chat, null, forum.icons);
   if (!topic) return;
-  await forum.list.reload();
+  void forum.list.reload();
   await forum.open(topic);
 }
 

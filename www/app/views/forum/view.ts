@@ -15,6 +15,7 @@ import { $, $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { animate } from '#kit/motion';
 import { titleIcons, vb } from '#kit/names';
+import { opens } from '#kit/opens';
 import { closeAllPages, openSide, push, type SidePanel, stillWanted } from '#kit/pages';
 import { typingDots } from '#kit/people';
 import { redraw } from '#kit/redraw';
@@ -26,6 +27,10 @@ import { openChat, openChatInfo } from '#screens';
 import { topicRow } from './row';
 import type { ForumAnswer } from './types';
 import './forum.css';
+
+const forumMenu = opens(async () => (await import('./menu')).forumMenu);
+const topicMenu = opens(async () => (await import('./menu')).topicMenu);
+const createTopic = opens(async () => (await import('./menu')).createTopic);
 
 /** The topic that was read last in a forum, on this device; the general one, with the id 0, in a new one. */
 const lastTopic = {
@@ -191,13 +196,12 @@ export class ForumView {
 
   private listen(): void {
     const { el, signal } = this;
-    const menus = () => import('./menu');
     const field = $<HTMLInputElement>('.forum-search input', el)!;
     field.oninput = () => this.render();
     onActs(el, {
       about: () => void openChatInfo(this.chat.id),
-      menu: () => void menus().then(({ forumMenu }) => forumMenu(this).catch(showError)),
-      create: () => void menus().then(({ createTopic }) => createTopic(this).catch(showError)),
+      menu: () => void forumMenu(this).catch(showError),
+      create: () => void createTopic(this).catch(showError),
       search(button) {
         const bar = $('.forum-search', el)!;
         bar.hidden = !bar.hidden;
@@ -212,7 +216,7 @@ export class ForumView {
     });
     const menuOf = (_event: Event, { dataset }: HTMLElement) => {
       const topic = this.topics.find(({ id }) => id === Number(dataset.id));
-      if (topic) void menus().then(({ topicMenu }) => topicMenu(this, topic).catch(showError));
+      if (topic) void topicMenu(this, topic).catch(showError);
     };
     longPress($('.page-body', el)!, menuOf, { match: '.chat-item', signal });
   }

@@ -4,7 +4,7 @@ import { inviteAddress, SITE } from '#core/servers';
 import { copyText } from '#kit/clipboard';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import { isReady, linksPage } from '#screens';
+import { linksPage } from '#screens';
 import type { ServerBase } from './base';
 
 /** Brings people to a server: by its public name, or by the link that its administrators have. */
@@ -21,12 +21,11 @@ export async function invite(server: ServerBase): Promise<void> {
         value: () => shareToChats(({ id }) => postText(id, { type: 'text', text })),
       },
       { label: 'Скопировать ссылку', sub: link, icon: 'copy', value: () => copyText(link, 'Ссылка скопирована') },
-      (role === 'owner' || role === 'admin') &&
-        isReady(linksPage) && {
-          label: 'Управление ссылками',
-          icon: 'link',
-          value: () => linksPage(server.chat, () => void server.reload()),
-        },
+      (role === 'owner' || role === 'admin') && {
+        label: 'Управление ссылками',
+        icon: 'link',
+        value: () => linksPage(server.chat, () => void server.reload()),
+      },
     ],
     'Пригласить на сервер',
   );

@@ -2,7 +2,7 @@ import { closeTopic, muteTopic } from '#components/topics';
 import { isTopicMuted } from '#core/sound';
 import { isMe } from '#core/state';
 import type { Topic } from '#core/types';
-import { editTopic, isReady, openForum, openServer } from '#screens';
+import { editTopic, openForum, openServer } from '#screens';
 import { renderComposer } from '../composer/composer';
 import type { Feature } from '../feature';
 import { renderHead } from '../head/head';
@@ -24,7 +24,7 @@ export const feature: Feature = {
       key: 'allTopics',
       icon: 'back',
       label: ({ chat }) => (chat.server ? 'Все каналы сервера' : 'Все темы'),
-      when: ({ chat, topic }) => topic && isReady(chat.server ? openServer : openForum),
+      when: ({ topic }) => topic,
       run({ chat, entry }) {
         entry.close();
         return chat.server ? openServer(chat) : openForum(chat);
@@ -42,7 +42,7 @@ export const feature: Feature = {
       icon: 'edit',
       label: 'Изменить тему',
       sub: () => 'Название, значок, цвет',
-      when: (view) => isReady(editTopic) && mayEdit(view),
+      when: mayEdit,
       async run(view) {
         const topic = await editTopic(view.chat, view.topic);
         if (topic) takeTopic(view, topic);
