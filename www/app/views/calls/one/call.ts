@@ -63,6 +63,8 @@ export class OneCall implements RunningCall {
     const send = (slot: Slot, track: MediaStreamTrack | null) => this.connection?.set(slot, track).catch(() => {});
     this.devices = new Devices({ signal: this.signal, send, changed: () => this.changed() }, CAMERA);
     setRunning('one', this);
+    // On its way by now, the list is there once both have agreed.
+    void relays();
     this.hear('call:ringing', () => this.stage === 'calling' && this.go('ringing'));
     this.hear('call:accepted', () => {
       if (!outgoing || this.agreed) return;

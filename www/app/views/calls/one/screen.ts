@@ -158,7 +158,7 @@ export class OneScreen {
   private draw(): void {
     const { call, window } = this;
     const { stage, devices, seen, tracks } = call;
-    if (stage !== 'incoming' && stage !== 'ended' && this.veiled) this.veiled = false;
+    if (stage !== 'incoming' && stage !== 'ended') this.veiled = false;
     window.rings = stage === 'incoming';
     if (!window.rings) window.rename(this.face.name!);
     redraw(window.el, this.content());
@@ -167,7 +167,7 @@ export class OneScreen {
     this.film.hidden = !seen;
     play(this.film, tracks.get('picture'));
     play(this.voice, tracks.get('mic'));
-    this.own.hidden = !devices.cameraOn;
+    this.own.hidden = !devices.cameraOn || stage === 'ended';
     this.own.classList.toggle('call-mirror', devices.facing === 'user');
     if (call.since && stage !== 'ended') window.tick(this.time);
 
@@ -196,6 +196,8 @@ export class OneScreen {
     const { call } = this;
     const { devices } = call;
     if (name === 'accept') {
+      // Pressed here and on the phone's own screen.
+      if (call.stage !== 'incoming') return;
       // The keys of the call lie where the finger is: the second half of a double tap isn't meant for them.
       sparePress(this.window.el);
       this.window.el.focus({ preventScroll: true });
