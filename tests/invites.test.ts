@@ -23,6 +23,8 @@ async function makeGroup(page: Page, title: string, name?: string): Promise<stri
 }
 
 test('a link leads from the first tap to the first message, into an open and a hidden group', async ({ signIn, service }) => {
+  // Two groups are made on the way.
+  test.slow();
   const [anya, ilya] = [await signIn('anya', WIDE), await signIn('ilya')];
   const hidden = await makeGroup(anya, 'Клуб вязания');
   await makeGroup(anya, 'Открытый клуб', 'open_knitting');
