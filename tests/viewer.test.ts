@@ -114,7 +114,7 @@ test('keys and the mouse lead through pictures and a video, and back to where on
   await expect(first).toBeFocused();
 
   await chat
-    .getByRole('button', { name: /^Видео/ })
+    .getByRole('button', { name: /^Видео(?!звонок)/ })
     .first()
     .click();
   const video = viewer.locator('video');
