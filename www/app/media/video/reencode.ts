@@ -5,6 +5,8 @@ const FRAMES_PER_SECOND = 30;
 const CHECK_MS = 100;
 /** A video that doesn't move on for so long never will. */
 const STUCK_MS = 15_000;
+/** How long a recorder may take to write its first piece, while its encoders are being loaded. */
+const FIRST_MS = 4000;
 
 export interface Encoding {
   type: string;
@@ -81,10 +83,16 @@ export function reencode(video: HTMLVideoElement, encoding: Encoding, signal: Ab
     const slices: Blob[] = [];
     let size = 0;
     let failed = false;
+    let ending = 0;
     const finish = () => {
       clearInterval(check);
       video.pause();
-      if (recorder.state !== 'inactive') recorder.stop();
+      if (recorder.state === 'inactive') return;
+      // Stopped before its first piece, a recorder gives an empty file.
+      ending ||= Date.now();
+      if (size || failed || Date.now() - ending > FIRST_MS) return recorder.stop();
+      recorder.requestData();
+      setTimeout(finish, CHECK_MS / 2);
     };
     const fail = (reason: unknown = new Error('Не удалось воспроизвести видео')) => {
       failed = true;
@@ -97,7 +105,10 @@ export function reencode(video: HTMLVideoElement, encoding: Encoding, signal: Ab
       if (size >= tooLarge) fail(new Error('Видео не стало меньше'));
     };
     recorder.onerror = () => fail();
-    recorder.onstop = () => failed || resolve(seekable(new Blob(slices, { type: plainType(type) })));
+    recorder.onstop = () => {
+      if (!size) fail();
+      else if (!failed) resolve(seekable(new Blob(slices, { type: plainType(type) })));
+    };
     video.addEventListener('error', () => fail(), { signal });
     video.addEventListener('ended', finish, { signal });
     signal.addEventListener('abort', () => fail(signal.reason), { once: true });
