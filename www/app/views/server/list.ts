@@ -1,6 +1,7 @@
+import { afterFrame } from '#core/async';
 import { running } from '#core/calls';
 import { isTopicMuted } from '#core/sound';
-import { each, type Html, html } from '#kit/html';
+import { $, each, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { redraw } from '#kit/redraw';
 import { type Group, groupsOf, isVoice, KIND, kindOf } from './grouping';
@@ -71,10 +72,23 @@ function groupOf(server: ServerView, { category, channels }: Group): Html | fals
     ${rows(shown)}`;
 }
 
+/** So many rows fill any window. */
+const SCREENFUL = 40;
+
 /** Draws the channels, or the rules that come before them. */
-export function drawChannels(server: ServerView): void {
-  const { data, hero, list } = server;
+export function drawChannels(server: ServerView, all = false): void {
+  const { data, hero, list, signal } = server;
   if (!data) return;
   hero.hidden = !!data.rules_pending;
-  redraw(list, data.rules_pending ? gate(server) : html`${groupsOf(data).map((group) => groupOf(server, group))}`);
+  if (data.rules_pending) return redraw(list, gate(server));
+  const groups = groupsOf(data);
+  // Of a large server, what is in sight comes first.
+  let room = all || $('.srv-row', list) ? Number.POSITIVE_INFINITY : SCREENFUL;
+  const first = groups.filter(({ channels }) => {
+    const fits = room > 0;
+    room -= channels.length;
+    return fits;
+  });
+  redraw(list, html`${first.map((group) => groupOf(server, group))}`);
+  if (first.length < groups.length) void afterFrame().then(() => signal.aborted || drawChannels(server, true));
 }
