@@ -25,7 +25,7 @@ export function liveParts(mode: CallMode): Html {
   const hint = mode === 'stream' ? 'Написать в эфир…' : 'Сообщение…';
   return html`
     <aside class="live-side">
-      <div class="live-chat" role="log" data-keep="chat"></div>
+      <div class="live-chat" role="log" aria-label="Чат" data-keep="chat"></div>
       <form class="live-say" data-keep="${hint}">
         <label class="search"><input maxlength="300" placeholder="${hint}" aria-label="${hint}" autocomplete="off" enterkeyhint="send"></label>
         <button class="icon-btn" aria-label="Отправить">${icon('send')}</button>
