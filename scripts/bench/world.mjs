@@ -8,8 +8,7 @@ export const PHONE = { width: 390, height: 844 };
 export const DESK = { width: 1280, height: 800 };
 
 const { startService } = await import('../../dist/service/main.js');
-const devices = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
-const browser = await chromium.launch({ executablePath: findChromium(), args: devices });
+const browser = await chromium.launch({ executablePath: findChromium() });
 
 /** Gives a measure a service of its own, with what a first start begins with, and the browser. */
 export async function world(measure) {
@@ -27,20 +26,10 @@ export async function world(measure) {
     return service;
   };
   await serve();
-  const ask = (...request) => asker(service)(...request);
-  const newcomer = async (username) => {
-    const email = `${username}@example.org`;
-    const { ticket } = await ask('/api/auth/register', { username, email, password: 'восемь-Окон-5' });
-    const [, code] = printed.match(new RegExp(`Code for ${email}: (\\d+)`));
-    return ask('/api/auth/register/confirm', { ticket, code });
-  };
   try {
     await measure({
       ...{ browser, data, serve },
       url: () => service.url,
-      /** Signs somebody up, and answers their `user` and `token`. */
-      newcomer,
-      ask,
       visit: (viewport, options) => visit(service, passwordOf('anya'), viewport, options),
       ilya: () => writer(service, passwordOf('ilya')),
     });
@@ -100,17 +89,14 @@ async function visit(service, password, viewport, { address = service.url, ...op
   };
 }
 
-/** Asks the service without a browser. */
-const asker = (service) => async (path, body, token) => {
-  const headers = { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) };
-  const answer = await fetch(service.url + path, { method: body ? 'POST' : 'GET', headers, body: JSON.stringify(body) });
-  if (!answer.ok) throw new Error(`${path}: ${await answer.text()}`);
-  return answer.json();
-};
-
 /** Ilya, who writes and invites without a browser. */
 async function writer(service, password) {
-  const call = asker(service);
+  const call = async (path, body, token) => {
+    const headers = { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) };
+    const answer = await fetch(service.url + path, { method: body ? 'POST' : 'GET', headers, body: JSON.stringify(body) });
+    if (!answer.ok) throw new Error(`${path}: ${await answer.text()}`);
+    return answer.json();
+  };
   const { token } = await call('/api/auth/login', { username: 'ilya', password });
   const members = (await call('/api/chats', undefined, token)).flatMap(({ peer }) => (peer?.username === 'anya' ? [peer.id] : []));
   const invite = async (title) => (await call('/api/chats', { type: 'group', title, is_public: false, members }, token)).id;
