@@ -205,6 +205,34 @@ test('those in a call hear what is said and felt there, and see who gave whom ho
   await expect(vera.post('/api/live/tip', { ...tip, key: 'from outside' })).rejects.toThrow();
 });
 
+test('those in a call watch one video: each change goes to all, but not what came too late for it', async () => {
+  const [anna, boris, vera] = await comers(3);
+  const { id: chat_id } = await groupOf(anna, boris, vera);
+  for (const who of [anna, boris]) {
+    who.send('gcall:join', { chat_id, video: false, mode: 'room', lk: false });
+    await hears(who, 'gcall:joined');
+  }
+  const set = { chat_id, kind: 'yt', src: 'dQw4w9WgXcQ', title: 'YouTube' };
+  // Neither from outside nor with an address of its own making.
+  vera.send('watch:set', set);
+  boris.send('watch:set', { ...set, src: 'a?b=c/../' });
+  boris.send('watch:set', { ...set, kind: 'file', src: 'javascript:alert(1)' });
+  boris.send('watch:set', set);
+  const { watch, by, action } = await hears(anna, 'watch:state');
+  expect([watch, by, action]).toMatchObject([{ kind: 'yt', src: set.src, playing: true, pos: 0 }, { id: boris.me.id }, 'start']);
+  await hears(boris, 'watch:state');
+  anna.send('watch:ctl', { chat_id, id: watch!.id, playing: false, pos: 12.5 });
+  expect(await hears(boris, 'watch:state')).toMatchObject({ watch: { id: watch!.id, playing: false, pos: 12.5 }, by: { id: anna.me.id } });
+
+  vera.send('gcall:join', { chat_id, video: false, mode: 'room', lk: false });
+  expect(await hears(vera, 'gcall:joined')).toMatchObject({ watch: { id: watch!.id, pos: 12.5 } });
+  boris.send('watch:set', { ...set, src: 'another_one' });
+  boris.send('watch:ctl', { chat_id, id: watch!.id, playing: false, pos: 40 });
+  boris.send('watch:set', { chat_id, src: null });
+  expect(await hears(vera, 'watch:state')).toMatchObject({ watch: { src: 'another_one', playing: true }, action: 'start' });
+  expect(await hears(vera, 'watch:state')).toMatchObject({ watch: null, by: { id: boris.me.id } });
+});
+
 test('who may not join learns why', async () => {
   const people = await comers(10);
   const { id: chat_id } = await groupOf(...people);

@@ -5,6 +5,7 @@ import { live } from './live';
 import { ways } from './mediaserver';
 import { pairs } from './pairs';
 import { steps } from './tables';
+import { watch } from './watch';
 
 declare module '../base/service' {
   interface Happenings {
@@ -22,5 +23,6 @@ export default {
     groups(service);
     live(service);
     ways(service);
+    watch(service);
   },
 } satisfies Area;

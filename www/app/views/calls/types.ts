@@ -62,7 +62,8 @@ declare module '#core/types' {
     'gcall:media': InChat & MediaState;
     'gcall:speak': InChat & { on: boolean };
     'watch:set': InChat & ({ src: null } | Pick<WatchState, 'kind' | 'src' | 'title'>);
-    'watch:ctl': InChat & { playing: boolean; pos: number };
+    /** `id`: which video it was, as another may have begun meanwhile. */
+    'watch:ctl': InChat & { id: string; playing: boolean; pos: number };
     'live:chat': InChat & { text: string };
     'live:react': InChat & { emoji: string };
   }

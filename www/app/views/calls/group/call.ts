@@ -3,7 +3,7 @@ import { type RunningGroupCall, running, setRunning } from '#core/calls';
 import type { Events } from '#core/events';
 import { own } from '#core/own';
 import { socket } from '#core/socket';
-import type { ActiveCall, CallMode, Chat, ServerFrames, User } from '#core/types';
+import type { ActiveCall, CallMode, Chat, ServerFrames, User, WatchState } from '#core/types';
 import { toast } from '#kit/toast';
 import type { Slot } from '../media/connection';
 import { Devices } from '../media/devices';
@@ -70,6 +70,8 @@ export class GroupCall implements RunningGroupCall {
   hostId?: number;
   /** How the service tells it to those who look on. */
   state: ActiveCall | null;
+  /** The video that everybody watches together. */
+  watch: WatchState | null = null;
   /** The service has let the user in. */
   joined = false;
 

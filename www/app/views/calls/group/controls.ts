@@ -4,7 +4,7 @@ import { canShare } from './share';
 
 /** What the user can do in the call, in the order of the row. */
 export function controlsOf(call: GroupCall): Control[] {
-  const { viewer, isHost, mode, chatId, muted, deaf, ptt, talking, noSpeak, canVideo, canStream, sharing, speaker, devices, state } = call;
+  const { viewer, isHost, mode, chatId, muted, deaf, ptt, talking, noSpeak, canVideo, canStream, sharing, speaker, devices } = call;
   if (viewer)
     return [
       { act: 'react', icon: 'heart', label: 'Реакция' },
@@ -27,7 +27,7 @@ export function controlsOf(call: GroupCall): Control[] {
       ? { act: 'talk', icon: 'mic', label: 'Держите', on: talking }
       : { act: 'mute', icon: muted ? 'micOff' : 'mic', label: muted ? 'Вкл. микр.' : 'Микрофон', on: muted },
     { act: 'deaf', icon: 'headphones', label: deaf ? 'Слышать' : 'Не слышать', on: deaf },
-    mode !== 'stream' && !!call.actions.watch && { act: 'watch', icon: 'play', label: 'Вместе', on: !!state?.watch },
+    mode !== 'stream' && !!call.actions.watch && { act: 'watch', icon: 'play', label: 'Вместе', on: !!call.watch },
     { act: 'settings', icon: 'settings', label: 'Звук' },
     { act: 'leave', icon: 'phoneDown', label: isHost ? 'Завершить' : 'Выйти', end: true },
   ];

@@ -7,6 +7,7 @@ import { toggleFullScreen } from '#kit/fullscreen';
 import { $, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { redraw } from '#kit/redraw';
+import { Stage } from '../watch/stage';
 import { CallWindow, controls } from '../window';
 import { startActs } from './acts';
 import type { GroupCall } from './call';
@@ -79,6 +80,7 @@ export function openScreen(call: GroupCall): void {
   };
   startActs(call, el);
   startLive(call, el);
+  new Stage(call, el);
   call.onChange(draw);
   tick();
   const clock = setInterval(tick, 1000);

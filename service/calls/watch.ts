@@ -1,0 +1,46 @@
+import type { WatchState } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import { secret } from '../base/secret';
+import type { Service } from '../base/service';
+import { faceOf } from '../people/records';
+import { uploaded } from '../uploads/files';
+import { hearRoom, type Participant, type Room, tellRoom, tellState } from './rooms';
+
+const LONGEST_TITLE = 200;
+
+function filmOf(service: Service, { kind, src, title }: Body): Pick<WatchState, 'kind' | 'src' | 'title'> {
+  const film = {
+    kind: check.oneOf(kind, ['yt', 'file'] as const, 'Видео'),
+    src: check.text(src, 'Видео', 2000, 1),
+    title: check.text(title, 'Название', LONGEST_TITLE),
+  };
+  if (film.kind === 'yt' ? !/^[\w-]{6,20}$/.test(film.src) : !/^https?:\/\/\S+$/.test(film.src) && !uploaded(service, film.src))
+    refuse(400, 'Это видео нельзя посмотреть вместе');
+  return film;
+}
+
+/** What those in a call watch together: which video, and where it is. Every change is somebody's, and goes to all. */
+export function watch(service: Service): void {
+  const tell = (room: Room, { user }: Participant, action?: string) =>
+    tellRoom(service, room, 'watch:state', (reader) => ({
+      ...{ chat_id: room.id, watch: room.watch, now: Date.now(), action },
+      by: faceOf(service, user, reader),
+    }));
+
+  hearRoom(service, 'watch:set', (room, me, body) => {
+    if (me.viewer || (!body.src && !room.watch)) return;
+    room.watch = body.src ? { id: secret(9), ...filmOf(service, body), playing: true, pos: 0, at: Date.now(), rate: 1 } : null;
+    tell(room, me, room.watch ? 'start' : undefined);
+    tellState(service, room);
+  });
+
+  hearRoom(service, 'watch:ctl', (room, me, { id, playing, pos }) => {
+    // Another video may have begun meanwhile.
+    if (me.viewer || !room.watch || (id && id !== room.watch.id)) return;
+    if (typeof pos !== 'number' || !(pos >= 0 && pos < Number.POSITIVE_INFINITY)) refuse(400, 'Место в видео: неверное число');
+    room.watch = { ...room.watch, playing: !!playing, pos, at: Date.now() };
+    tell(room, me);
+  });
+}
