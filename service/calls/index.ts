@@ -25,4 +25,7 @@ export default {
     ways(service);
     watch(service);
   },
+  seed({ service: { db } }) {
+    db.run`UPDATE chats SET voice_room = 1 WHERE title = 'Поход на Ладогу'`;
+  },
 } satisfies Area;
