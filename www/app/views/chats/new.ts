@@ -4,7 +4,7 @@ import type { User } from '#core/types';
 import { showError } from '#kit/actions';
 import { actionSheet } from '#kit/sheet';
 import { haptic } from '#kit/touch';
-import { createServer, isReady, openCatalog } from '#screens';
+import { createServer, openCatalog } from '#screens';
 import { createCommunity } from './community';
 import { explore } from './explore';
 import { openPrivate } from './private';
@@ -30,8 +30,8 @@ export async function newMenu(): Promise<void> {
       { label: 'Новый чат', sub: 'Написать другу или найти человека', icon: 'chat', value: 'chat' },
       { label: 'Новая группа', sub: 'Общение до тысячи участников', icon: 'group', value: 'group' },
       { label: 'Новый канал', sub: 'Публикуйте посты для подписчиков', icon: 'megaphone', value: 'channel' },
-      isReady(createServer) && { label: 'Новый сервер', sub: 'голосовые и видеокомнаты', icon: 'gamepad', value: 'server' },
-      isReady(openCatalog) && { label: 'Каталог серверов', sub: 'Игровые сообщества по играм', icon: 'gamepad', value: 'catalog' },
+      { label: 'Новый сервер', sub: 'голосовые и видеокомнаты', icon: 'gamepad', value: 'server' },
+      { label: 'Каталог серверов', sub: 'Игровые сообщества по играм', icon: 'gamepad', value: 'catalog' },
       { label: 'Каналы и группы', sub: 'Найти интересные сообщества', icon: 'compass', value: 'explore' },
       { label: 'Создать бота', sub: 'Через Vantiro Father', icon: 'bot', value: 'bot' },
     ],

@@ -1,7 +1,6 @@
 import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats';
-import { isReady } from '#core/notyet';
 import { resender } from '#core/resend';
 import type { Chat } from '#core/types';
 import { upload } from '#core/upload';
@@ -17,6 +16,7 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { openCatalog, openServer } from './screens';
 import './server.css';
+import './gamestatus';
 
 const TPL = {
   gaming: ['🎮', 'Игровой', 'Лобби, игровые голосовые, поиск тиммейтов, стрим'],
@@ -43,7 +43,7 @@ export function createServer(): void {
         <b>🏕️</b><h2>Создайте свой сервер</h2>
         <p>Место для вас и друзей: текстовые каналы, голосовые и видеокомнаты — заходите, когда хотите</p>
       </div>
-      ${isReady(openCatalog) && html`<button type="button" class="btn ghost wide" data-act="catalog">Или найдите готовый в каталоге</button>`}
+      <button type="button" class="btn ghost wide" data-act="catalog">Или найдите готовый в каталоге</button>
       <div class="section" id="srv-templates">Шаблон</div>
       <div class="list" role="radiogroup" aria-labelledby="srv-templates">${templates}</div>
       <form class="form srv-form">

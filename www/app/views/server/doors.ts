@@ -7,7 +7,7 @@ import type { ServerView } from './view';
 export const openEvents = notYet<[server: ServerView]>('openEvents');
 
 /** The members, by their roles. */
-export const openMembers = notYet<[server: ServerView]>('openMembers');
+export const openMembers = opens(async () => (await import('./members')).openMembers);
 
 /** What is asked of newcomers, and where silent people in voice channels go. */
 export const securitySettings = opens(async () => (await import('./rights/security')).securitySettings);
@@ -20,4 +20,4 @@ export const openAudit = notYet<[chat: Chat]>('openAudit');
 export const openServerEmoji = notYet<[chat: Chat]>('openServerEmoji');
 
 /** How the server stands in the catalogue. */
-export const editCatalog = notYet<[chat: Chat, onDone?: () => void]>('editCatalog');
+export const editCatalog = opens(async () => (await import('./listing')).editCatalog);

@@ -14,6 +14,7 @@ import { createChannel, editChannel, moveChannel } from './channels';
 import { type Group, groupsOf, KIND, kindOf } from './grouping';
 import type { ServerChannel, ServerData } from './types';
 import './server.css';
+import './gamestatus';
 
 const button = (act: string, id: string | number, sign: IconName, label: string, off = false): Html =>
   html`<button class="icon-btn ${act === 'deleteCategory' && 'danger'}" data-act="${act}" data-id="${id}" title="${label}" aria-label="${label}" ${off && html`disabled`}>${icon(sign, 20)}</button>`;

@@ -67,13 +67,12 @@ export async function serverMenu(server: ServerView, addChannel: () => void): Pr
           value: () => openAudit(chat),
         },
       isReady(openServerEmoji) && { label: 'Эмодзи сервера', icon: 'smile', value: () => openServerEmoji(chat) },
-      manages &&
-        isReady(editCatalog) && {
-          label: 'Каталог серверов',
-          sub: data?.catalog.listed ? 'Сервер показан в каталоге' : 'Показать сервер в поиске по играм',
-          icon: 'compass',
-          value: () => editCatalog(chat, reload),
-        },
+      manages && {
+        label: 'Каталог серверов',
+        sub: data?.catalog.listed ? 'Сервер показан в каталоге' : 'Показать сервер в поиске по играм',
+        icon: 'compass',
+        value: () => editCatalog(chat, reload),
+      },
       {
         label: chat.muted ? 'Включить уведомления' : 'Отключить уведомления',
         icon: chat.muted ? 'bell' : 'bellOff',

@@ -1,4 +1,3 @@
-import { notYet } from '#core/notyet';
 import { opens } from '#kit/opens';
 
 export interface OpenServer {
@@ -17,7 +16,11 @@ export const createServer = opens(async () => (await import('./create')).createS
 /** Puts the channels and categories of a server in order. */
 export const openChannelManager = opens(async () => (await import('./manager')).openChannelManager);
 
-export const openCatalog = notYet<[]>('openCatalog');
+/** Public servers, by game and topic. */
+export const openCatalog = opens(async () => (await import('./catalog')).openCatalog);
+
+/** What the user is doing, for those who share a server with them. */
+export const openActivity = opens(async () => (await import('./activityeditor')).openActivity);
 
 /** What every member of a server may do. */
 export const editEveryone = opens(async () => (await import('./rights/everyone')).editEveryone);

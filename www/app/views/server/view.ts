@@ -22,6 +22,7 @@ import type { ServerData } from './types';
 import { followVoice, takeCall } from './voice';
 import { drawVoiceBar } from './voicebar';
 import './server.css';
+import './gamestatus';
 
 /** What was seen of a server last, so that it opens at once the next time. */
 const seen = new Map<number, ServerData>();

@@ -1,4 +1,4 @@
-import { notYet } from '#core/notyet';
-import type { Chat } from '#core/types';
+import { opens } from '#kit/opens';
 
-export const openStats = notYet<[chat: Chat]>('openStats');
+/** How a group or channel grows, and what is read there. */
+export const openStats = opens(async () => (await import('./page')).openStats);
