@@ -146,7 +146,7 @@ async function chooseRoles({ chat }: ServerView, who: ServerMember, reload: () =
   const { roles } = await api.get(`/api/chats/${chat.id}/roles`, { as: catalogue });
   if (!wanted()) return;
   const row = (role: Role & { editable?: boolean }) =>
-    checkRow('role', roleChip(role), who.roles.includes(role.id), { id: role.id, disabled: role.editable === false });
+    checkRow('role', html`<span>${roleChip(role)}</span>`, who.roles.includes(role.id), { id: role.id, disabled: role.editable === false });
   const { el, close } = sheet({
     title: `Роли · ${who.name}`,
     body: roles.length
