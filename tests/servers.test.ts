@@ -75,3 +75,36 @@ test('a community is made from nothing; a newcomer sees what they may, and nothi
   await expect(his).toBeHidden();
   await expect(talk(ilya, 'общий')).toBeHidden();
 });
+
+test('people meet in a voice channel, and a moderator moves one of them', async ({ signIn }) => {
+  // Two calls at once are much for a busy machine.
+  test.slow();
+  const title = 'Таверна «Северный ветер»';
+  const [anya, ilya] = [await signIn('anya', wide), await signIn('ilya')];
+  for (const page of [anya, ilya]) {
+    await page.locator('#tab-chats').getByRole('button', { name: title }).click();
+    await server(page, title).getByRole('button', { name: 'Лобби' }).click();
+  }
+  const [hers, his] = [server(anya, title), server(ilya, title)];
+  await expect(his.getByText('Лобби / Таверна')).toBeVisible();
+  // He is called so on this server.
+  await hers.getByRole('button', { name: 'Илья Рассказчик' }).click();
+  await anya.getByRole('button', { name: 'Переместить в другой канал' }).click();
+  await anya.getByRole('dialog', { name: 'Куда переместить' }).getByRole('button', { name: 'Стол у окна' }).click();
+  await expect(ilya.getByText('Вас переместили в «Стол у окна»')).toBeVisible();
+  await expect(his.getByText('Стол у окна / Таверна')).toBeVisible();
+  for (const page of [hers, his]) {
+    await expect(page.getByRole('button', { name: 'Стол у окна 1/6' })).toBeVisible();
+    await expect(page.getByRole('button', { name: 'Лобби 1' })).toBeVisible();
+  }
+
+  // Over a conversation, the call has its usual bar, and the way back leads to the same page.
+  await his.getByRole('button', { name: 'у-камина' }).click();
+  await expect(ilya.getByRole('button', { name: '🔊 Стол у окна' })).toBeVisible();
+  await talk(ilya, 'у-камина').getByRole('button', { name: 'Ещё' }).click();
+  await ilya.getByRole('button', { name: 'Все каналы сервера' }).click();
+  await expect(ilya.getByRole('button', { name: '🔊 Стол у окна' })).toBeHidden();
+  await his.getByRole('button', { name: 'Отключиться' }).click();
+  await expect(his.getByText('Голос подключён')).toBeHidden();
+  await expect(hers.getByRole('button', { name: 'Стол у окна 0/6' })).toBeVisible();
+});
