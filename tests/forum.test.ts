@@ -18,7 +18,7 @@ test('two devices share the topics of a group, until it has a single conversatio
   await wide.getByRole('button', { name: 'Отключить звук темы' }).click();
   await expect(cucumbers).toContainText('без звука');
   await cucumbers.click({ button: 'right' });
-  await wide.getByRole('button', { name: 'Закрыть тему' }).click();
+  await wide.getByRole('button', { name: 'Закрыть тему' }).last().click();
   await cucumbers.click();
   await expect(talk(wide, 'Огурцы')).toBeVisible();
   // What nobody could tell the phone is there with the connection.
