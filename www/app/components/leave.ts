@@ -11,9 +11,9 @@ function ask({ role, type, server, title }: Chat): Promise<boolean | null> {
   return confirmDlg('Выйти?', '', 'Выйти', true);
 }
 
-/** Asks, and leaves a chat or deletes it, a protected one for its code. With its owner, a group or channel goes for everybody. */
-export async function leaveAsked(chat: Chat): Promise<void> {
-  if (!(await ask(chat))) return;
+/** Asks, and leaves a chat or deletes it, a protected one for its code. With its owner, a group or channel goes for everybody. Who has a question of their own passes its answer. */
+export async function leaveAsked(chat: Chat, agreed = ask(chat)): Promise<void> {
+  if (!(await agreed)) return;
   const pin = chat.locked || chat.hidden ? await askChatCode('Удалить защищённый чат') : undefined;
   if (pin !== null) await leaveChat(chat.id, pin);
 }

@@ -13,3 +13,7 @@ export const roleName = (role: Look): Html =>
 /** A role as the badge that it is. */
 export const roleChip = (role: Look | null | undefined): Html | null =>
   role ? html`<span class="role-name role-chip" style="--c:${colour(role.color) ?? 'var(--text2)'}">${roleText(role)}</span>` : null;
+
+/** Its colour alone, before its name. */
+export const roleDot = ({ color }: Pick<Role, 'color'>): Html =>
+  html`<i class="role-dot" style="--c:${colour(color) ?? 'var(--text3)'}"></i>`;

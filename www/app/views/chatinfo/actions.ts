@@ -10,7 +10,7 @@ import { copyText } from '#kit/clipboard';
 import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { toast } from '#kit/toast';
-import { editChat, isReady, openManage, subscribeToChannel } from '#screens';
+import { openManage, subscribeToChannel } from '#screens';
 import { type About, isAdmin } from './about';
 import { linkOf } from './who';
 
@@ -32,12 +32,6 @@ export function quickActions({ chat, moderates }: About): Html {
     ${moderates && isAdmin(chat) && action('settings', 'settings', 'Настройки')}
     ${member && action('leave', 'logout', leaveLabel(chat), 'danger')}
   </div>`;
-}
-
-/** Everything that administrators decide; how the chat looks, while there is no more. */
-export function openSettings({ id, chat }: About): void {
-  if (isReady(openManage)) openManage(id);
-  else void editChat(chat);
 }
 
 async function join({ id, chat }: About): Promise<void> {
@@ -68,6 +62,7 @@ export function acts(about: About): Record<string, Act> {
       const text = username ? `${title}\n@${username}` : title;
       shareToChats((target) => postText(target.id, { type: 'text', text }));
     },
+    settings: () => void openManage(about.id),
     leave: waiting(({ chat }) => leaveAsked(chat)),
     link: () => void copyText(linkOf(about.chat), 'Ссылка скопирована'),
   };

@@ -1,7 +1,6 @@
+import { type MemberChoice, memberList, risingChoices } from '#components/members';
 import { rankTag, roleTag } from '#components/ranks';
-import * as answers from '#core/answers';
 import { api } from '#core/api';
-import { bus } from '#core/bus';
 import { fetchChat } from '#core/chats';
 import { isMe } from '#core/state';
 import type { ChatMember } from '#core/types';
@@ -9,28 +8,19 @@ import { showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { html } from '#kit/html';
 import { userItem } from '#kit/people';
-import { type Page, remoteList } from '#kit/remotelist';
-import { type ActionItem, actionSheet } from '#kit/sheet';
-import { emptyState } from '#kit/states';
-import { adminEditor, muteMember, openUser, pickRole, reportSheet } from '#screens';
+import { actionSheet } from '#kit/sheet';
+import { muteMember, openUser, reportSheet } from '#screens';
 import type { About } from './about';
 
-const PAGE = 100;
 /** In a list longer than this one looks for a name. */
 const SEARCHED = 20;
 
 /** Everybody in the chat, the owner and the administrators first. */
 export function drawMembers(about: About, pane: HTMLElement, signal: AbortSignal): void {
-  const { id, chat } = about;
-  const list = remoteList<ChatMember, number>(pane, {
+  const { chat } = about;
+  const list = memberList(pane, chat, {
     search: (chat.members_count ?? 0) > SEARCHED ? 'Поиск по имени' : undefined,
-    async load({ query, after }): Promise<Page<ChatMember, number>> {
-      const where = new URLSearchParams({ limit: String(PAGE), ...(query && { q: query }), ...(after && { after: String(after) }) });
-      const items = await api.get(`/api/chats/${id}/members?${where}`, { as: answers.members, signal });
-      return { items, next: items.length === PAGE ? items.at(-1)?.id : undefined };
-    },
     row: (member) => userItem(member, { size: 44, end: html`${roleTag(about.chat, member)}${rankTag(member)}` }),
-    empty: emptyState('users', 'Никого не найдено'),
     acts: {
       open: (member) => {
         if (!isMe(member)) return memberMenu(about, member, () => void list.reload());
@@ -38,23 +28,12 @@ export function drawMembers(about: About, pane: HTMLElement, signal: AbortSignal
     },
     signal,
   });
-  let count = chat.members_count;
-  bus.on(
-    `chat:${id}`,
-    ({ members_count: now }) => {
-      if (now !== count) void list.reload();
-      count = now;
-    },
-    { signal },
-  );
 }
 
-type Choice = ActionItem<() => unknown>;
-
 /** What can be done with a member, by the rights of the user. */
-function choicesFor(about: About, member: ChatMember, onChange: () => void): (Choice | false)[] {
+function choicesFor(about: About, member: ChatMember, onChange: () => void): (MemberChoice | false)[] {
   const { id, chat, moderates } = about;
-  const { my_rights: rights, type } = chat;
+  const { type } = chat;
   const [mine, theirs] = [chat.role === 'owner', member.role === 'owner'];
   const admin = member.role === 'admin';
   const mayRemove = moderates && !theirs && (!admin || mine);
@@ -70,19 +49,7 @@ function choicesFor(about: About, member: ChatMember, onChange: () => void): (Ch
   const { name } = member;
   return [
     { label: 'Открыть профиль', icon: 'user', value: () => openUser(member.id) },
-    !theirs &&
-      (mine || (!!rights?.add_admins && !admin)) && {
-        label: admin ? 'Права администратора' : 'Назначить админом',
-        icon: 'shield',
-        value: () => adminEditor(chat, member, () => void changed()),
-      },
-    // On a server one has several roles, which this would take away.
-    !chat.server &&
-      (mine || !!rights?.manage_roles) && {
-        label: member.role_id ? 'Изменить роль' : 'Выдать роль',
-        icon: 'star',
-        value: () => pickRole(chat, member, () => void changed()),
-      },
+    ...risingChoices(chat, member, () => void changed()),
     moderates && type === 'group' && !theirs && { label: 'Запретить писать', icon: 'micOff', value: () => muteMember(chat, member) },
     mayRemove && {
       label: 'Заблокировать',

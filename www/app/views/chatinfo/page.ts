@@ -11,7 +11,7 @@ import { type Pane, tabs } from '#kit/tabs';
 import { toast } from '#kit/toast';
 import { boostCard } from '#screens';
 import { type About, aboutOf, isAdmin, isCommunity, showsMembers } from './about';
-import { acts, openSettings, quickActions } from './actions';
+import { acts, quickActions } from './actions';
 import { drawMembers } from './members';
 import { drawFiles, drawShots } from './shared';
 import { facts, who } from './who';
@@ -89,11 +89,7 @@ export async function openChatInfo(id: number, focus?: 'media'): Promise<void> {
     },
     { signal },
   );
-  onActs(
-    el,
-    { ...acts(about), settings: () => openSettings(about), verify: (button) => void busy(button, () => verify(about)) },
-    { signal },
-  );
+  onActs(el, { ...acts(about), verify: (button) => void busy(button, () => verify(about)) }, { signal });
   followScroll(el, signal);
 }
 

@@ -8,7 +8,7 @@ import type { Chat, Topic } from '#core/types';
 import { confirmDlg } from '#kit/dialog';
 import { actionSheet } from '#kit/sheet';
 import { haptic } from '#kit/touch';
-import { isReady, openChatInfo, openManage } from '#screens';
+import { openChatInfo, openManage } from '#screens';
 import { editTopic } from './edit';
 import type { ForumView } from './view';
 
@@ -59,7 +59,7 @@ export async function forumMenu(forum: ForumView): Promise<void> {
             await forum.list.reload();
           },
         },
-      isAdmin && isReady(openManage) && { label: 'Управление группой', icon: 'settings', value: () => openManage(id) },
+      isAdmin && { label: 'Управление группой', icon: 'settings', value: () => openManage(id) },
       role === 'owner' && {
         label: 'Сделать сервером',
         sub: 'голосовые и видеоканалы',

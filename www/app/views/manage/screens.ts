@@ -1,3 +1,4 @@
-import { notYet } from '#core/notyet';
+import { opens } from '#kit/opens';
 
-export const openManage = notYet<[chatId: number]>('openManage');
+/** Everything that those decide who run a group, channel or server. */
+export const openManage = opens(async () => (await import('./page')).openManage);

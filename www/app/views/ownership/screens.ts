@@ -1,4 +1,4 @@
-import { notYet } from '#core/notyet';
-import type { Chat } from '#core/types';
+import { opens } from '#kit/opens';
 
-export const openOwnership = notYet<[chat: Chat, onDone?: () => void]>('openOwnership');
+/** The owner gives a group, channel or server away, or sells it. */
+export const openOwnership = opens(async () => (await import('./page')).openOwnership);

@@ -1,8 +1,8 @@
+import { rankForm } from '#components/rankform';
 import { api } from '#core/api';
 import type { Chat, ChatMember } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
-import { avatar } from '#kit/avatar';
 import { confirmDlg } from '#kit/dialog';
 import { bindForm } from '#kit/form';
 import { $, html } from '#kit/html';
@@ -28,14 +28,7 @@ export async function adminEditor(chat: Chat, member: ChatMember, onDone = () =>
     full: true,
     body: html`
       <form class="form">
-        <div class="admin-who">
-          ${avatar(member, 52)}
-          <span class="grow"><b>${member.name}</b><small>${isNew ? 'Новый администратор' : 'Администратор'}</small></span>
-        </div>
-        <label class="admin-title">
-          <span>Должность (видна рядом с именем), например «Модератор»</span>
-          <span class="field"><input name="title" value="${member.admin_title}" maxlength="24" autocomplete="off"></span>
-        </label>
+        ${rankForm(member, isNew ? 'Новый администратор' : 'Администратор', 'Должность (видна рядом с именем), например «Модератор»')}
         <div class="section">Что может этот администратор</div>
         <div class="actions">${keys.map((key) => checkRow('flip', admin_rights[key], !!given[key], { id: key, disabled: !my_rights[key] }))}</div>
         ${Object.values(my_rights).includes(0) && html`<p class="note">Серые пункты недоступны: нельзя выдать право, которого нет у вас.</p>`}

@@ -1,9 +1,9 @@
-import { roleChip } from '#components/rolechip';
+import { roleChip, roleDot } from '#components/rolechip';
 import { api } from '#core/api';
 import type { Chat } from '#core/types';
 import { wish, wished } from '#core/wishes';
 import { onActs, showError } from '#kit/actions';
-import { colour, type Html, h, html } from '#kit/html';
+import { type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
 import { redraw } from '#kit/redraw';
@@ -98,7 +98,7 @@ const view = (chat: Chat, catalogue: RoleCatalogue, roles: RoleRecord[]): Html =
 function roleRow(catalogue: RoleCatalogue, role: RoleRecord, above?: RoleRecord, below?: RoleRecord): Html {
   const given = givenBy(role, catalogue).slice(0, 4).join(', ') || 'Только значок';
   const what = html`
-    <i class="role-dot" style="--c:${colour(role.color) ?? 'var(--text3)'}"></i>
+    ${roleDot(role)}
     <span class="grow">
       <span class="line">${roleChip(role)}${!!role.perms.administrator && html`<span class="tag">все права</span>`}${role.hoist && html`<span class="tag">отдельно</span>`}</span>
       <small>${role.perms.administrator ? 'Администратор' : given} · ${role.members} уч.</small>

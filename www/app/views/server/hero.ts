@@ -6,7 +6,6 @@ import { $, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { vb } from '#kit/names';
 import { redraw } from '#kit/redraw';
-import { openManage } from '#screens';
 import { openEvents } from './doors';
 import type { ServerData } from './types';
 import type { ServerView } from './view';
@@ -53,7 +52,7 @@ export function drawHero({ chat, data, el, hero }: ServerView): void {
       ${pill('invite', 'addUser', 'Пригласить')}${data && events(data)}
       ${data?.rules && pill('rules', 'flag', 'Правила')}
       ${pill('members', 'users', 'Участники')}
-      ${data?.can_manage && isReady(openManage) && pill('settings', 'settings', 'Настройки')}
+      ${data?.can_manage && pill('settings', 'settings', 'Настройки')}
       ${pill('mute', chat.muted ? 'bellOff' : 'bell', chat.muted ? 'Без звука' : 'Звук', false, '', 'Уведомления')}
       ${chat.website && pill('site', 'globe', 'Сайт')}${pill('nick', 'userEdit', 'Мой ник')}`,
   );

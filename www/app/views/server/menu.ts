@@ -3,7 +3,7 @@ import { plural } from '#core/format';
 import { isReady } from '#core/notyet';
 import { readAll } from '#core/readmarks';
 import { actionSheet } from '#kit/sheet';
-import { editEveryone, openChannelManager, openManage, rolesPage } from '#screens';
+import { editEveryone, openChannelManager, rolesPage } from '#screens';
 import { acts } from './acts';
 import { createCategory } from './categories';
 import { editCatalog, openAudit, openAutomod, openEvents, openServerEmoji, securitySettings } from './doors';
@@ -17,7 +17,7 @@ export async function serverMenu(server: ServerView, addChannel: () => void): Pr
   const run = await actionSheet<() => unknown>(
     [
       { label: 'Пригласить людей', icon: 'addUser', value: () => acts.invite(server) },
-      manages && isReady(openManage) && { label: 'Настройки сервера', icon: 'settings', value: () => acts.settings(server) },
+      manages && { label: 'Настройки сервера', icon: 'settings', value: () => acts.settings(server) },
       manages && { label: 'Создать канал', icon: 'plus', value: addChannel },
       manages && { label: 'Создать категорию', icon: 'folder', value: () => createCategory(server) },
       manages && {

@@ -1,6 +1,6 @@
 import { toggleSound } from '#core/sound';
 import type { Chat } from '#core/types';
-import { donate, isReady, openChatInfo, openManage, openUser } from '#screens';
+import { donate, openChatInfo, openManage, openUser } from '#screens';
 import type { Feature } from '../feature';
 
 const isCommunity = ({ type }: Chat): boolean => type === 'group' || type === 'channel';
@@ -20,7 +20,7 @@ export const feature: Feature = {
       icon: 'settings',
       label: ({ isChannel }) => (isChannel ? 'Управление каналом' : 'Управление группой'),
       sub: () => 'Админы, участники, блокировки, разрешения',
-      when: ({ chat, isAdmin }) => isReady(openManage) && chat.member && isAdmin && isCommunity(chat),
+      when: ({ chat, isAdmin }) => chat.member && isAdmin && isCommunity(chat),
       run: ({ id }) => openManage(id),
     },
     { key: 'media', icon: 'image', label: 'Медиа и файлы', run: ({ id }) => openChatInfo(id, 'media') },

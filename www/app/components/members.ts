@@ -1,0 +1,134 @@
+import * as answers from '#core/answers';
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { isMe } from '#core/state';
+import type { Chat, ChatMember } from '#core/types';
+import { readyToType } from '#kit/overlays';
+import { userItem } from '#kit/people';
+import { type Page, type RemoteList, remoteList } from '#kit/remotelist';
+import { type ActionItem, sheet } from '#kit/sheet';
+import { emptyState } from '#kit/states';
+import { adminEditor, pickRole } from '#screens';
+
+const PAGE = 100;
+
+/** A page of a chat's members, the owner and the administrators first; with words, of those whom they find. */
+async function membersOf(id: number, query = '', after?: number, signal?: AbortSignal): Promise<Page<ChatMember, number>> {
+  const where = new URLSearchParams({ limit: String(PAGE), ...(query && { q: query }), ...(after && { after: String(after) }) });
+  const items = await api.get(`/api/chats/${id}/members?${where}`, { as: answers.members, signal });
+  return { items, next: items.length === PAGE ? items.at(-1)?.id : undefined };
+}
+
+export const isAdmin = ({ role }: Pick<ChatMember, 'role'>): boolean => role === 'owner' || role === 'admin';
+
+/** The owner and the administrators of a chat. */
+export async function adminsOf(id: number, signal?: AbortSignal): Promise<ChatMember[]> {
+  const admins: ChatMember[] = [];
+  let after: number | null | '' | undefined;
+  do {
+    const { items, next } = await membersOf(id, '', after || undefined, signal);
+    const found = items.filter(isAdmin);
+    admins.push(...found);
+    // Behind the first ordinary member there are only such.
+    after = found.length === items.length ? next : undefined;
+  } while (after);
+  return admins;
+}
+
+type ListOptions = Parameters<typeof remoteList<ChatMember, number>>[1];
+
+/** The members of a chat, however many. Who comes or goes meanwhile is seen. */
+export function memberList(
+  box: HTMLElement,
+  { id, members_count }: Chat,
+  options: Omit<ListOptions, 'load' | 'empty'>,
+): RemoteList<ChatMember> {
+  const list = remoteList<ChatMember, number>(box, {
+    load: ({ query, after }) => membersOf(id, query, after, options.signal),
+    empty: emptyState('users', 'Никого не найдено'),
+    ...options,
+  });
+  let count = members_count;
+  bus.on(
+    `chat:${id}`,
+    ({ members_count: now }) => {
+      if (now !== count) void list.reload();
+      count = now;
+    },
+    { signal: options.signal },
+  );
+  return list;
+}
+
+interface PickOptions {
+  title: string;
+  /** The words of the search field. */
+  search?: string;
+  /** Who can be chosen; the user never. */
+  fits?(member: ChatMember): boolean;
+  /** The second line of a row. */
+  sub?(member: ChatMember): string;
+  /** What it says when there is nobody. */
+  nobody?: string;
+}
+
+const nameLine = ({ username }: ChatMember): string => (username ? `@${username}` : '');
+
+/** Lets the user choose another member of a chat; null when the sheet is closed without a choice. */
+export function pickMember({ id }: Chat, options: PickOptions): Promise<ChatMember | null> {
+  const { title, search = 'Поиск участников', fits = () => true, sub = nameLine, nobody = 'Никого не найдено' } = options;
+  return new Promise((resolve) => {
+    let picked: ChatMember | null = null;
+    const { body, close, signal } = sheet({ title, full: true, onClose: () => resolve(picked) });
+    const list = remoteList<ChatMember, number>(body, {
+      search,
+      look: 'actions',
+      async load({ query, after }) {
+        let page: Page<ChatMember, number>;
+        let items: ChatMember[];
+        // A whole page may hold nobody who fits.
+        do {
+          page = await membersOf(id, query, after, signal);
+          items = page.items.filter((member) => !isMe(member) && fits(member));
+          after = page.next || undefined;
+        } while (!items.length && after);
+        return { items, next: page.next };
+      },
+      row: (member) => userItem(member, { size: 42, sub: sub(member) }),
+      empty: emptyState('users', nobody),
+      acts: {
+        open(member) {
+          picked = member;
+          close();
+        },
+      },
+      signal,
+    });
+    readyToType(list.input);
+  });
+}
+
+export type MemberChoice = ActionItem<() => unknown>;
+
+/** What somebody who runs a chat can make of a member: an administrator, or the holder of a role. */
+export function risingChoices(chat: Chat, member: ChatMember, onChange: () => void): (MemberChoice | false)[] {
+  const { my_rights: rights, roles } = chat;
+  const owns = chat.role === 'owner';
+  const admin = member.role === 'admin';
+  return [
+    member.role !== 'owner' &&
+      (owns || (!!rights?.add_admins && !admin)) && {
+        label: admin ? 'Права администратора' : 'Назначить админом',
+        icon: 'shield',
+        value: () => adminEditor(chat, member, onChange),
+      },
+    // On a server one has several roles, which this would take away.
+    !chat.server &&
+      (owns || !!rights?.manage_roles) && {
+        label: member.role_id ? 'Изменить роль' : 'Выдать роль',
+        sub: roles?.find(({ id }) => id === member.role_id)?.name,
+        icon: 'star',
+        value: () => pickRole(chat, member, onChange),
+      },
+  ];
+}

@@ -1,0 +1,72 @@
+import { adminsOf, isAdmin, pickMember } from '#components/members';
+import { api } from '#core/api';
+import { isMe } from '#core/state';
+import type { Chat, ChatMember } from '#core/types';
+import { onActs, showError } from '#kit/actions';
+import { confirmDlg } from '#kit/dialog';
+import { h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { page } from '#kit/pages';
+import { userItem } from '#kit/people';
+import { remoteList } from '#kit/remotelist';
+import { row } from '#kit/rows';
+import { emptyState } from '#kit/states';
+import { adminEditor, configureBot, isReady, openUser } from '#screens';
+import { ownerTitle } from './ownertitle';
+import type { Managed } from './types';
+
+/** Whether the user makes others administrators. */
+export const mayAppoint = ({ role, my_rights }: Chat): boolean => role === 'owner' || !!my_rights?.add_admins;
+
+function rankOf(member: ChatMember): string {
+  const { role, admin_title, is_bot } = member;
+  if (role === 'owner') return `${admin_title || 'Владелец'}${isMe(member) ? ' · нажмите, чтобы изменить' : ''}`;
+  return `${is_bot ? 'Бот · ' : ''}${admin_title || 'Администратор'}`;
+}
+
+const removeButton = html`
+  <button type="button" class="icon-btn" data-act="remove" title="Снять права" aria-label="Снять права">${icon('close', 20)}</button>`;
+
+/** The owner and those who help to run the chat. */
+export function adminsPage(managed: Managed, onChange: () => unknown): void {
+  const { id } = managed;
+  const body = h(html`<div class="page-body"></div>`);
+  const { signal } = page({ title: 'Администраторы', body, chat: id });
+  const list = remoteList<ChatMember>(body, {
+    load: () => adminsOf(id, signal),
+    head: ({ length }) => html`
+      <p class="note manage-about">Администраторы помогают управлять ${managed.chat.type === 'channel' ? 'каналом' : 'группой'}: публикуют, удаляют сообщения и ограничивают участников.</p>
+      ${mayAppoint(managed.chat) && html`<div class="list">${row('add', 'Добавить администратора', { icon: 'addUser', tint: 'orange' })}</div>`}
+      <div class="section"><span>Администраторы</span><span>${length}</span></div>`,
+    row: (member) =>
+      userItem(member, {
+        size: 42,
+        sub: rankOf(member),
+        buttons: mayAppoint(managed.chat) && member.role !== 'owner' && removeButton,
+      }),
+    empty: emptyState('admin', 'Никого не найдено'),
+    acts: { open, remove },
+    signal,
+  });
+  const changed = () => {
+    void list.reload();
+    onChange();
+  };
+
+  function open(member: ChatMember): unknown {
+    const { chat } = managed;
+    if (member.role === 'owner') return isMe(member) ? ownerTitle(chat, member, changed) : openUser(member.id);
+    if (member.is_bot && mayAppoint(chat) && isReady(configureBot)) return configureBot(chat, member, changed);
+    return chat.role === 'owner' ? adminEditor(chat, member, changed) : openUser(member.id);
+  }
+  async function remove({ id: userId, name }: ChatMember): Promise<void> {
+    if (!(await confirmDlg('Снять права администратора?', name, 'Снять', true))) return;
+    await api.post(`/api/chats/${id}/admins/${userId}`, { admin: false });
+    changed();
+  }
+  const add = async () => {
+    const member = await pickMember(managed.chat, { title: 'Новый администратор', fits: (one) => !isAdmin(one) });
+    if (member) await adminEditor(managed.chat, member, changed);
+  };
+  onActs(body, { add: () => void add().catch(showError) });
+}

@@ -1,0 +1,69 @@
+import { pickMember } from '#components/members';
+import { api } from '#core/api';
+import { all, checkUser, number, record, text } from '#core/records';
+import { busy, onActs, showError } from '#kit/actions';
+import { h, html } from '#kit/html';
+import { page } from '#kit/pages';
+import { userItem } from '#kit/people';
+import { remoteList } from '#kit/remotelist';
+import { row } from '#kit/rows';
+import { emptyState } from '#kit/states';
+import { toast } from '#kit/toast';
+import { openUser } from '#screens';
+import type { Ban, Managed } from './types';
+
+const bans = all(record<Ban>({ user_id: number, user: checkUser, by: text, reason: text }, ['user_id']));
+
+export const bansOf = (id: number, signal?: AbortSignal): Promise<Ban[]> => api.get(`/api/chats/${id}/bans`, { as: bans, signal });
+
+/** Sends somebody away from a chat for good. */
+export async function ban(id: number, userId: number): Promise<void> {
+  await api.post(`/api/chats/${id}/ban/${userId}`, {});
+  toast('Заблокирован(а)');
+}
+
+const about = ({ by, reason }: Ban): string => `${by ? `Заблокировал(а) ${by}` : ''}${reason ? ` · ${reason}` : ''}`;
+
+/** Those who can't come back. */
+export function bansPage(managed: Managed, onChange: () => unknown): void {
+  const { id } = managed;
+  const body = h(html`<div class="page-body"></div>`);
+  const { signal } = page({ title: 'Чёрный список', body, chat: id });
+  const list = remoteList<Ban>(body, {
+    key: ({ user_id }) => user_id,
+    load: () => bansOf(id, signal),
+    head: ({ length }) => html`
+      <p class="note manage-about">Заблокированные пользователи удалены и не могут вернуться по ссылке или приглашению.</p>
+      <div class="list">${row('ban', 'Заблокировать участника', { icon: 'userX', tint: 'red' })}</div>
+      <div class="section"><span>Заблокированы</span><span>${length}</span></div>`,
+    row: (one) =>
+      userItem(
+        { ...one.user, id: one.user_id, name: one.user?.name || 'Пользователь' },
+        { size: 42, sub: about(one), buttons: html`<button type="button" class="btn small" data-act="free">Разблокировать</button>` },
+      ),
+    empty: emptyState('ban', 'Список пуст'),
+    acts: {
+      open: ({ user_id }) => openUser(user_id),
+      free: ({ user_id }, button) =>
+        busy(button, async () => {
+          await api.del(`/api/chats/${id}/ban/${user_id}`);
+          toast('Разблокирован(а)');
+          changed();
+        }),
+    },
+    signal,
+  });
+  const changed = () => {
+    void list.reload();
+    onChange();
+  };
+  const add = async () => {
+    const owns = managed.chat.role === 'owner';
+    const fits = ({ role }: { role?: string | null }) => role !== 'owner' && (owns || role !== 'admin');
+    const member = await pickMember(managed.chat, { title: 'Кого заблокировать', fits });
+    if (!member) return;
+    await ban(id, member.id);
+    changed();
+  };
+  onActs(body, { ban: () => void add().catch(showError) });
+}

@@ -1,0 +1,44 @@
+import { rankForm } from '#components/rankform';
+import { api } from '#core/api';
+import type { Chat, ChatMember } from '#core/types';
+import { onActs } from '#kit/actions';
+import { bindForm } from '#kit/form';
+import { $, html } from '#kit/html';
+import { sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+
+/** What owners are called when they have chosen nothing else. */
+const USUAL = 'Владелец';
+
+const TITLES = [USUAL, 'Руководитель', 'Основатель', 'Главный редактор', 'Директор', 'Автор'];
+
+/** The owner decides what stands beside their name. */
+export function ownerTitle(chat: Chat, owner: ChatMember, onDone: () => void): void {
+  const { el, close } = sheet({
+    title: 'Должность',
+    body: html`
+      <form class="form">
+        ${rankForm(owner, `Ваша должность в ${chat.type === 'channel' ? 'канале' : 'группе'}`, 'Должность — видна участникам рядом с вашим именем')}
+        <div class="chips">${TITLES.map((title) => html`<button type="button" class="chip" data-act="take">${title}</button>`)}</div>
+      </form>`,
+    foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,
+  });
+  onActs(el, {
+    take({ textContent }) {
+      const input = $<HTMLInputElement>('[name="title"]', el)!;
+      input.value = textContent === USUAL ? '' : (textContent ?? '');
+      input.focus();
+    },
+  });
+  bindForm($<HTMLFormElement>('form', el)!, {
+    button: $('.btn.primary', el),
+    async submit({ title }) {
+      await api.post(`/api/chats/${chat.id}/my-title`, { title });
+      haptic(10);
+      close();
+      toast('Должность сохранена');
+      onDone();
+    },
+  });
+}

@@ -1,0 +1,56 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { upsertChat } from '#core/chats';
+import type { Chat } from '#core/types';
+import { wish, wished } from '#core/wishes';
+import { onActs, showError } from '#kit/actions';
+import { type Html, h, html } from '#kit/html';
+import type { IconName } from '#kit/icons';
+import { page } from '#kit/pages';
+import { redraw } from '#kit/redraw';
+import { switchRow } from '#kit/rows';
+import { haptic } from '#kit/touch';
+import type { Managed } from './types';
+
+/** What every member of a group may do, and whether they may as long as nobody has decided. */
+const PERMS: [key: string, label: string, icon: IconName, given: 0 | 1][] = [
+  ['send_messages', 'Отправка сообщений', 'chat', 1],
+  ['send_media', 'Фото, видео и файлы', 'image', 1],
+  ['add_members', 'Добавление участников', 'addUser', 1],
+  ['pin_messages', 'Закрепление сообщений', 'pin', 0],
+  ['start_calls', 'Начинать групповые звонки', 'phone', 0],
+];
+
+const thing = (id: number, key: string): string => `${key} of everybody in ${id}`;
+
+const isGiven = ({ id, perms }: Chat, key: string, given: 0 | 1): boolean => !!wished(thing(id, key), perms?.[key] ?? given);
+
+const content = (chat: Chat): Html => html`
+  <div class="section">Что могут участники</div>
+  <div class="list">${PERMS.map(([id, label, icon, given]) => switchRow('flip', label, isGiven(chat, id, given), { id, icon }))}</div>
+  <p class="note">Администраторы могут всё. Отдельных участников можно ограничить в списке участников.</p>`;
+
+export function permsPage(managed: Managed): void {
+  const { id } = managed;
+  const body = h(html`<div class="page-body"></div>`);
+  const { signal } = page({ title: 'Разрешения', body, chat: id });
+  const draw = () => redraw(body, content(managed.chat));
+  draw();
+  bus.on(`chat:${id}`, draw, { signal });
+  onActs(body, {
+    flip({ dataset, ariaChecked }) {
+      const key = dataset.id!;
+      const [from, to] = ariaChecked === 'true' ? [1, 0] : [0, 1];
+      haptic(6);
+      wish(thing(id, key), {
+        from,
+        to,
+        async send() {
+          await api.post(`/api/chats/${id}/perms`, { [key]: to });
+          upsertChat({ id, perms: { ...managed.chat.perms, [key]: to as 0 | 1 } });
+        },
+        show: draw,
+      }).catch(showError);
+    },
+  });
+}

@@ -1,0 +1,43 @@
+import { pickMember } from '#components/members';
+import { api } from '#core/api';
+import { upsertChat } from '#core/chats';
+import type { Chat } from '#core/types';
+import { modal } from '#kit/dialog';
+import { field } from '#kit/form';
+import { $ } from '#kit/html';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+
+/** Makes a member the owner at once, when the user has typed the name of the chat. Answers whether it came to that. */
+export async function giveAway(chat: Chat): Promise<boolean> {
+  const member = await pickMember(chat, {
+    title: 'Новый владелец',
+    search: 'Поиск участника',
+    fits: ({ role, is_bot }) => role !== 'owner' && !is_bot,
+    sub: ({ role, username }) => (role === 'admin' ? 'администратор' : username ? `@${username}` : 'участник'),
+    nobody: 'Других участников нет',
+  });
+  if (!member) return false;
+  const { name, id: user_id } = member;
+  const confirmed = await modal<string>({
+    title: `Передать «${chat.title}»?`,
+    text: `${name} станет владельцем. Чтобы подтвердить, введите название.`,
+    html: field('confirm', chat.title),
+    buttons: [
+      { label: 'Отмена', value: null },
+      {
+        label: 'Передать',
+        cls: 'danger',
+        // Whether it is the name, the service decides.
+        collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value,
+        async send(confirm) {
+          const answer = await api.post<{ chat: Chat }>(`/api/chats/${chat.id}/ownership`, { user_id, confirm });
+          haptic(30);
+          toast(`👑 ${name} теперь владелец`);
+          upsertChat(answer.chat);
+        },
+      },
+    ],
+  });
+  return confirmed !== null;
+}

@@ -1,0 +1,112 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { service } from '#core/standin';
+import { state } from '#core/state';
+import type { Chat, ChatMember } from '#core/types';
+import { $, $$ } from '#kit/html';
+import { closeAllPages, stack } from '#kit/pages';
+import { press, shown, toasted } from '#kit/testing';
+import { openOwnership } from './page';
+import { proceeds } from './sell';
+import type { OwnershipState } from './types';
+
+const CHAT: Chat = { id: 7, type: 'group', title: 'Маяк', role: 'owner' };
+const person = (id: number, more: Partial<ChatMember> = {}): ChatMember => ({ id, name: `Человек ${id}`, ...more });
+const PATH = '/api/chats/7/ownership';
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="app"></div>';
+  document.documentElement.classList.add('no-anim');
+  state.me = { id: 1, name: 'Я' };
+  service.open = [];
+  service.always = () => undefined;
+});
+afterEach(() => closeAllPages());
+
+async function open(answer: Partial<OwnershipState> = {}, onDone?: () => void): Promise<void> {
+  openOwnership(CHAT, onDone);
+  (await service.next(`GET ${PATH}`)).answer({ fee: 5, pending: null, ...answer });
+  await shown(() => $('[data-act="sell"]'));
+}
+const fill = async (name: string, value: string) => {
+  const input = await shown(() => $<HTMLInputElement>(`.modal [name="${name}"]`));
+  input.value = value;
+  input.dispatchEvent(new Event('input', { bubbles: true }));
+};
+
+test.each([
+  [10, 5, '9,5 ₽ (комиссия 5%)'],
+  [99.99, 5, '94,99 ₽ (комиссия 5%)'],
+  [10.1, 5, '9,59 ₽ (комиссия 5%)'],
+  [1000, 2.5, '975 ₽ (комиссия 2,5%)'],
+  [0, 5, '—'],
+  [Number.NaN, 5, '—'],
+])('of %s ₽ the seller gets, at %s percent, %s', (price, fee, text) => {
+  expect(proceeds(price, fee).replaceAll('\u00A0', ' ')).toBe(text);
+});
+
+test('the chat is given away with its name; a wrong one can be corrected', async () => {
+  const onDone = vi.fn();
+  await open({}, onDone);
+  await press('Передать бесплатно');
+  const found = [
+    person(2, { role: 'owner' }),
+    person(1),
+    person(3, { is_bot: true }),
+    person(4, { role: 'admin', username: 'four' }),
+    person(5),
+  ];
+  (await service.next('GET /api/chats/7/members')).answer(found);
+  await vi.waitFor(() =>
+    expect($$('.sheet .item').map((row) => [$('.name', row)!.textContent, $('small', row)!.textContent])).toEqual([
+      ['Человек 4', 'администратор'],
+      ['Человек 5', 'участник'],
+    ]),
+  );
+  await press('Человек 5');
+  await fill('confirm', 'маяк');
+  await press('Передать');
+  const wrong = await service.next(`POST ${PATH}`);
+  expect(wrong.body).toEqual({ user_id: 5, confirm: 'маяк' });
+  wrong.answer({ error: 'Название не совпадает' }, 400);
+  await shown(() => $('.modal .hint.error')?.textContent === 'Название не совпадает');
+  await fill('confirm', 'Маяк');
+  await press('Передать');
+  (await service.next(`POST ${PATH}`)).answer({ chat: { ...CHAT, role: 'admin' } });
+  await toasted('👑 Человек 5 теперь владелец');
+  await vi.waitFor(() => expect([stack.length, onDone.mock.calls.length]).toEqual([0, 1]));
+});
+
+test('an offer: from ten rubles, three days unless said otherwise; it is shown and can be taken back', async () => {
+  await open();
+  await press('Продать');
+  (await service.next('GET /api/friends')).answer({ friends: [person(1), person(6)], incoming: [], outgoing: [] });
+  await press('Человек 6');
+  await fill('price', '9');
+  await press('Отправить предложение');
+  await shown(() => $('.modal .hint.error')?.textContent === 'Цена — от 10 ₽');
+  expect(service.count(`POST ${PATH}`)).toBe(0);
+  await fill('price', '99,99');
+  expect($('.own-gets')!.textContent).toContain('94,99');
+  await press('Отправить предложение');
+  const sent = await service.next(`POST ${PATH}`);
+  expect(sent.body).toEqual({ user_id: 6, price: 99.99, hours: 72, comment: '' });
+  sent.answer({ chat_id: 12 });
+  await press('Отмена');
+  const pending = { id: 40, buyer: person(6), price: 99.99, expires_at: Date.now() + 3_600_000 };
+  (await service.next(`GET ${PATH}`)).answer({ fee: 5, pending });
+  await shown(() => $('.own-offer')?.textContent?.includes('Человек 6'));
+  expect($$('[data-act="sell"], [data-act="give"]')).toHaveLength(2);
+  await press('Отменить продажу');
+  (await service.next('POST /api/chat-sales/40/cancel')).answer({ ok: true });
+  await toasted('Продажа отменена');
+  (await service.next(`GET ${PATH}`)).answer({ fee: 5, pending: null });
+  await shown(() => !$('.own-offer'));
+});
+
+test('what does not load says so, and comes with another try', async () => {
+  openOwnership(CHAT);
+  (await service.next(`GET ${PATH}`)).answer({ error: 'Не сейчас' }, 500);
+  await press('Повторить');
+  (await service.next(`GET ${PATH}`)).answer({ fee: 5, pending: null });
+  await shown(() => $('[data-act="sell"]'));
+});

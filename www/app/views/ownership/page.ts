@@ -1,0 +1,81 @@
+import { whatOf } from '#components/kindname';
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { coins, dayMonth, hm } from '#core/format';
+import type { Chat } from '#core/types';
+import { busy, onActs, showError } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { page } from '#kit/pages';
+import { redraw } from '#kit/redraw';
+import { remote } from '#kit/remote';
+import { row } from '#kit/rows';
+import { toast } from '#kit/toast';
+import { giveAway } from './give';
+import { sell } from './sell';
+import type { OwnershipState } from './types';
+import './ownership.css';
+
+const offer = ({ buyer, price, expires_at }: NonNullable<OwnershipState['pending']>): Html => html`
+  <section class="own-offer">
+    <h3>${icon('clock', 20)}Ожидает покупателя</h3>
+    <div class="own-buyer">
+      ${avatar(buyer, 40)}
+      <span class="grow"><b>${buyer.name}</b><small>за ${coins(price)} · до ${dayMonth(expires_at)}, ${hm(expires_at)}</small></span>
+    </div>
+    <button type="button" class="btn wide" data-act="cancel">Отменить продажу</button>
+  </section>`;
+
+function content(chat: Chat, { fee, pending }: OwnershipState): Html {
+  const what = whatOf(chat);
+  return html`
+    <div class="own-top">
+      <span aria-hidden="true">👑</span>
+      <h2>Права владельца</h2>
+      <p>Передайте ${what} другому человеку бесплатно или продайте за рубли. Вы останетесь администратором.</p>
+    </div>
+    ${pending && offer(pending)}
+    <div class="list">
+      ${row('sell', 'Продать', {
+        ...{ icon: 'cash', tint: 'green' },
+        sub: `Назначьте цену и выберите покупателя. Он получит предложение в личных сообщениях. Комиссия Vantiro — ${fee}%`,
+      })}
+      ${row('give', 'Передать бесплатно', { icon: 'send', tint: 'blue', sub: 'Сразу сделать владельцем одного из участников' })}
+    </div>
+    <p class="note">Новый владелец сможет удалить ${what}, менять администраторов и продать его дальше. Отменить передачу нельзя.</p>`;
+}
+
+/** `onDone` runs when somebody else has become the owner. */
+export function openOwnership(chat: Chat, onDone?: () => void): void {
+  const { id } = chat;
+  const body = h(html`<div class="page-body"></div>`);
+  const { signal, close } = page({ title: 'Владелец', body, chat: id });
+  let state: OwnershipState = { fee: 5, pending: null };
+  const part = remote<OwnershipState>(body, {
+    load: () => api.get<OwnershipState>(`/api/chats/${id}/ownership`, { signal }),
+    draw(answer) {
+      state = answer;
+      redraw(body, content(chat, answer));
+    },
+    signal,
+  });
+  const gone = () => {
+    if (signal.aborted) return;
+    close();
+    onDone?.();
+  };
+  bus.on('resync', () => void part.reload(), { signal });
+  // Somebody may accept the offer meanwhile.
+  bus.on(`chat:${id}`, ({ role }) => role && role !== 'owner' && gone(), { signal });
+  onActs(body, {
+    sell: () => void sell(chat, state.fee, () => void part.reload()).catch(showError),
+    give: () => void giveAway(chat).then((given) => given && gone(), showError),
+    cancel: (button) =>
+      void busy(button, async () => {
+        await api.post(`/api/chat-sales/${state.pending?.id}/cancel`);
+        toast('Продажа отменена');
+        await part.reload();
+      }),
+  });
+}

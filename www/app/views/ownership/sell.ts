@@ -1,0 +1,79 @@
+import { whatOf } from '#components/kindname';
+import { pickUsers } from '#components/pickers';
+import { ApiError, api } from '#core/api';
+import { coins, fmt, rublesOf } from '#core/format';
+import { state } from '#core/state';
+import type { Chat } from '#core/types';
+import { confirmDlg, modal } from '#kit/dialog';
+import { field, selectField } from '#kit/form';
+import { $, $$, html } from '#kit/html';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { openChat } from '#screens';
+
+/** In rubles. */
+const LEAST = 10;
+
+/** For how many hours an offer holds. */
+const PERIODS: [hours: string, label: string][] = [
+  ['24', '1 день'],
+  ['72', '3 дня'],
+  ['168', '7 дней'],
+  ['336', '14 дней'],
+];
+
+/** What the seller gets of a price, in words. The service keeps whole kopecks. */
+export function proceeds(price: number, fee: number): string {
+  if (!(price > 0)) return '—';
+  const kopecks = Math.round(price * 100);
+  return `${coins((kopecks - Math.round((kopecks * fee) / 100)) / 100)} (комиссия ${fmt(fee)}%)`;
+}
+
+interface Offer {
+  price: number;
+  hours: number;
+  comment: string;
+}
+
+/** Offers the chat to somebody. They find the offer among their messages and decide there. */
+export async function sell(chat: Chat, fee: number, onOffered: () => void): Promise<void> {
+  const [buyer] = (await pickUsers({ title: 'Кому продать', multiple: false, exclude: [state.me?.id ?? 0], onlyPeople: true })) ?? [];
+  if (!buyer) return;
+  const { name, id: user_id } = buyer;
+  let talk = 0;
+  const asked = modal<Offer>({
+    title: `Продать «${chat.title}»`,
+    text: `Покупатель: ${name}`,
+    html: html`
+      ${field('price', 'Цена, ₽', { inputmode: 'decimal' })}
+      <p class="own-gets">Вы получите: <b>—</b></p>
+      ${selectField('hours', 'Предложение действует', PERIODS, '72')}
+      ${field('comment', 'Комментарий (необязательно)', { max: 300 })}`,
+    buttons: [
+      { label: 'Отмена', value: null },
+      {
+        label: 'Отправить предложение',
+        cls: 'primary',
+        collect(dialog) {
+          const value = (field: string) => $<HTMLInputElement>(`[name="${field}"]`, dialog)!.value;
+          return { price: rublesOf(value('price')), hours: Number(value('hours')), comment: value('comment').trim() };
+        },
+        async send(offer) {
+          if (!(offer.price >= LEAST)) throw new ApiError(`Цена — от ${LEAST} ₽`);
+          talk = (await api.post<{ chat_id: number }>(`/api/chats/${chat.id}/ownership`, { user_id, ...offer })).chat_id;
+        },
+      },
+    ],
+  });
+  const price = $$<HTMLInputElement>('.modal [name="price"]').at(-1)!;
+  price.addEventListener('input', () => {
+    $('.own-gets > b', price.closest('.modal')!)!.textContent = proceeds(rublesOf(price.value), fee);
+  });
+  const offer = await asked;
+  if (!offer) return;
+  haptic(20);
+  toast(`Предложение отправлено ${name}`);
+  onOffered();
+  const text = `${name} получит карточку в личных сообщениях и сможет купить ${whatOf(chat)} за ${coins(offer.price)}.`;
+  if (await confirmDlg('Предложение отправлено', text, 'Открыть чат')) await openChat(talk);
+}
