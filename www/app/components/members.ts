@@ -19,7 +19,8 @@ async function membersOf(id: number, query = '', after?: number, signal?: AbortS
   return { items, next: items.length === PAGE ? items.at(-1)?.id : undefined };
 }
 
-export const isAdmin = ({ role }: Pick<ChatMember, 'role'>): boolean => role === 'owner' || role === 'admin';
+/** Whether somebody runs the chat: the member, or the user by the chat's own record. */
+export const isAdmin = ({ role }: Pick<Chat, 'role'>): boolean => role === 'owner' || role === 'admin';
 
 /** The owner and the administrators of a chat. */
 export async function adminsOf(id: number, signal?: AbortSignal): Promise<ChatMember[]> {

@@ -1,3 +1,4 @@
+import { isAdmin } from '#components/members';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 
@@ -11,8 +12,6 @@ export interface About {
   /** Fires when the page closes. */
   signal: AbortSignal;
 }
-
-export const isAdmin = ({ role }: Pick<Chat, 'role'>): boolean => role === 'owner' || role === 'admin';
 
 /** A group or channel: others have nothing to tell but their name and what was shared. */
 export const isCommunity = ({ type }: Pick<Chat, 'type'>): boolean => type === 'group' || type === 'channel';

@@ -1,4 +1,5 @@
 import { leaveAsked } from '#components/leave';
+import { isAdmin } from '#components/members';
 import { pickUsers, shareToChats } from '#components/pickers';
 import { api } from '#core/api';
 import { fetchChat, loadMembers, upsertChat } from '#core/chats';
@@ -11,7 +12,7 @@ import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { toast } from '#kit/toast';
 import { openManage, subscribeToChannel } from '#screens';
-import { type About, isAdmin } from './about';
+import type { About } from './about';
 import { linkOf } from './who';
 
 const action = (act: string, sign: IconName, label: string, cls = ''): Html =>

@@ -1,3 +1,4 @@
+import { isAdmin } from '#components/members';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { fetchChat, upsertChat } from '#core/chats';
@@ -10,7 +11,7 @@ import { page, stillWanted } from '#kit/pages';
 import { type Pane, tabs } from '#kit/tabs';
 import { toast } from '#kit/toast';
 import { boostCard } from '#screens';
-import { type About, aboutOf, isAdmin, isCommunity, showsMembers } from './about';
+import { type About, aboutOf, isCommunity, showsMembers } from './about';
 import { acts, quickActions } from './actions';
 import { drawMembers } from './members';
 import { drawFiles, drawShots } from './shared';

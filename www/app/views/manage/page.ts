@@ -90,7 +90,7 @@ export async function openManage(id: number): Promise<void> {
     channels: () => openChannelManager(managed.chat),
     website: () => askWebsite(managed.chat),
     perms: () => permsPage(managed),
-    slow: () => askSlowness(id),
+    slow: () => askSlowness(managed.chat),
     paid: () => setChannelPrice(managed.chat),
     webopen: () => openLink(webPage(managed.chat)),
     boost: () => openBoosts('chat', id, managed.chat, refresh),
@@ -144,9 +144,14 @@ function switches(managed: Managed): Record<string, (row: HTMLElement) => unknow
   };
 }
 
-async function askSlowness(id: number): Promise<void> {
+async function askSlowness({ id, slow_mode = 0 }: Chat): Promise<void> {
   const seconds = await actionSheet<number>(
-    SLOW.map(([value, label]) => ({ label: value ? label : 'Выключить', icon: value ? 'timer' : 'close', value })),
+    SLOW.map(([value, label]) => ({
+      label: value ? label : 'Выключить',
+      icon: value ? 'timer' : 'close',
+      value,
+      current: value === slow_mode,
+    })),
     'Медленный режим',
   );
   if (seconds === null) return;
