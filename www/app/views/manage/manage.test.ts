@@ -39,6 +39,11 @@ async function manage(more: Partial<Chat> = {}): Promise<void> {
   (await service.next('GET /api/chats/7')).answer({ ...CHAT, ...more });
   await opened;
 }
+/** Taps somebody in the topmost list: the words of a row begin with those of the picture. */
+const choose = async (name: string) => {
+  const find = () => $$('.item').findLast((row) => !row.closest('[inert]') && $('.name', row)?.textContent === name);
+  (await shown(find)).click();
+};
 const top = (): HTMLElement => stack.at(-1)!.el;
 const words = (element: Element): string => element.textContent!.trim().replace(/\s+/g, ' ');
 const rows = (): string[] => $$('.page-body > .list > .item', top()).map(words);
@@ -163,7 +168,7 @@ test('administrators: who appoints them, what a tap opens, and the title of the 
     ]),
   );
   expect($$('[data-act="remove"]', top())).toHaveLength(2);
-  await press('Человек 1');
+  await choose('Человек 1');
   await press('Владелец');
   await press('Сохранить');
   const saved = await service.next('POST /api/chats/7/my-title');
@@ -207,7 +212,7 @@ test.each<[what: string, chat: Partial<Chat>, member: Partial<ChatMember>, choic
   members = [person(3, member)];
   await manage(chat);
   await press(chat.type === 'channel' ? 'Подписчики' : 'Участники');
-  await press('Человек 3');
+  await choose('Человек 3');
   await shown(() => $('.action'));
   const labels = $$('.action').map(words);
   expect(labels[0]).toBe('Открыть профиль');
@@ -224,7 +229,7 @@ test('a member of a server: several roles at once, and their plain name again', 
     ],
   });
   await press('Участники');
-  await press('Человек 3');
+  await choose('Человек 3');
   await press('Роли');
   await press('Кок');
   await press('Сохранить');
@@ -233,7 +238,7 @@ test('a member of a server: several roles at once, and their plain name again', 
   given.answer({ ok: true });
   await toasted('Роли сохранены');
   await vi.waitFor(() => expect($('.sheet')).toBeNull());
-  await press('Человек 3');
+  await choose('Человек 3');
   await press('Ник на сервере');
   const name = await shown(() => $<HTMLInputElement>('.modal input'));
   expect(name.value).toBe('Боцман');
@@ -260,7 +265,7 @@ test('the black list: who is on it and why, who can get there, and the way back'
   );
   await press('Заблокировать участника');
   await vi.waitFor(() => expect($$('.sheet .item .name').map(words)).toEqual(['Человек 3']));
-  await press('Человек 3');
+  await choose('Человек 3');
   (await service.next('POST /api/chats/7/ban/3')).answer({ ok: true });
   await toasted('Заблокирован(а)');
 

@@ -27,6 +27,11 @@ async function open(answer: Partial<OwnershipState> = {}, onDone?: () => void): 
   (await service.next(`GET ${PATH}`)).answer({ fee: 5, pending: null, ...answer });
   await shown(() => $('[data-act="sell"]'));
 }
+/** Taps somebody in the topmost list: the words of a row begin with those of the picture. */
+const choose = async (name: string) => {
+  const find = () => $$('.item').findLast((row) => !row.closest('[inert]') && $('.name', row)?.textContent === name);
+  (await shown(find)).click();
+};
 const fill = async (name: string, value: string) => {
   const input = await shown(() => $<HTMLInputElement>(`.modal [name="${name}"]`));
   input.value = value;
@@ -62,7 +67,7 @@ test('the chat is given away with its name; a wrong one can be corrected', async
       ['Человек 5', 'участник'],
     ]),
   );
-  await press('Человек 5');
+  await choose('Человек 5');
   await fill('confirm', 'маяк');
   await press('Передать');
   const wrong = await service.next(`POST ${PATH}`);
@@ -80,7 +85,7 @@ test('an offer: from ten rubles, three days unless said otherwise; it is shown a
   await open();
   await press('Продать');
   (await service.next('GET /api/friends')).answer({ friends: [person(1), person(6)], incoming: [], outgoing: [] });
-  await press('Человек 6');
+  await choose('Человек 6');
   await fill('price', '9');
   await press('Отправить предложение');
   await shown(() => $('.modal .hint.error')?.textContent === 'Цена — от 10 ₽');
