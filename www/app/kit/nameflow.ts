@@ -12,9 +12,14 @@ document.adoptedStyleSheets.push(sheet);
 const { style } = sheet.cssRules[0] as CSSStyleRule;
 const names = document.getElementsByClassName('nm');
 
+/** Neither on another tab, nor under another page, nor scrolled away. What asks for the layout comes last. */
+function inSight(name: Element): boolean {
+  if (name.closest('[inert], .tab:not(.active)')) return false;
+  const { top, bottom } = name.getBoundingClientRect();
+  return bottom > Math.max(0, top) && top < innerHeight;
+}
+
 setInterval(() => {
   if (inBackground() || isStill() || document.documentElement.classList.contains('lite')) return;
-  // Those on other tabs are hidden.
-  if ([...names].every((name) => name.closest('.tab:not(.active)'))) return;
-  style.backgroundPosition = `${(-200 * (Date.now() % ROUND)) / ROUND}% 0`;
+  if ([...names].some(inSight)) style.backgroundPosition = `${(-200 * (Date.now() % ROUND)) / ROUND}% 0`;
 }, STEP);
