@@ -1,4 +1,5 @@
-import { animate } from '#kit/motion';
+import { after } from '#core/async';
+import { animate, EASE } from '#kit/motion';
 import type { ChatView } from '../view';
 
 /** Nearer than this to the end, the list follows what comes there. */
@@ -22,6 +23,7 @@ export class ReadingPlace {
   private wheeledAt = Number.NEGATIVE_INFINITY;
   /** The next change of place shows as a movement. */
   private gliding = false;
+  private movement: Animation | null = null;
   private missed = 0;
 
   /** At first the list stands at its end. */
@@ -206,10 +208,25 @@ export class ReadingPlace {
    * stop it half-way, and however far the way is, it takes a moment.
    */
   private glide(distance: number): void {
-    const { list, scroller } = this.view;
+    const { list, scroller, signal } = this.view;
     const most = scroller.clientHeight / 2;
     const from = Math.max(-most, Math.min(most, distance));
-    // It ends where the list stands: left in force, it costs no frame more to take it off.
-    if (from) animate(list, { transform: [`translateY(${from}px)`, 'translateY(0)'] }, { duration: 280, fill: 'forwards' });
+    if (!from) return;
+    // The end of an animation keeps the page busy for some more frames, so this one never ends: it is held once all stands.
+    const moving = animate(
+      list,
+      [{ transform: `translateY(${from}px)`, easing: EASE }, { transform: 'translateY(0)', offset: 0.28 }, { transform: 'translateY(0)' }],
+      { duration: 1000, easing: 'linear' },
+    );
+    this.movement?.cancel();
+    this.movement = moving;
+    if (!moving) return;
+    const hold = () => {
+      // One that was cancelled for the next would begin anew.
+      if (this.movement !== moving) return;
+      moving.pause();
+      moving.currentTime = 900;
+    };
+    after(320, hold, signal);
   }
 }
