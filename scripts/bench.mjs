@@ -8,6 +8,7 @@ await (await import('./chromium.mjs')).needChromium();
 if (!build()) process.exit(1);
 
 const { finish, world } = await import('./bench/world.mjs');
+const { unlessBroken } = await import('./bench/report.mjs');
 const names = readdirSync(new URL('bench/measures', import.meta.url)).map((file) => file.replace(/\.mjs$/, ''));
 const wanted = process.argv.slice(2);
 const unknown = wanted.filter((name) => !names.includes(name));
@@ -19,7 +20,7 @@ if (unknown.length) {
 try {
   for (const name of wanted.length ? wanted : names) {
     const { default: measure } = await import(`./bench/measures/${name}.mjs`);
-    await world(measure);
+    await unlessBroken(name, '', () => world(measure));
   }
 } finally {
   await finish();

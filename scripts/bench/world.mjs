@@ -8,7 +8,8 @@ export const PHONE = { width: 390, height: 844 };
 export const DESK = { width: 1280, height: 800 };
 
 const { startService } = await import('../../dist/service/main.js');
-const browser = await chromium.launch({ executablePath: findChromium() });
+const devices = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
+const browser = await chromium.launch({ executablePath: findChromium(), args: devices });
 
 /** Gives a measure a service of its own, with what a first start begins with, and the browser. */
 export async function world(measure) {
@@ -46,7 +47,11 @@ async function visit(service, password, viewport, { address = service.url, ...op
   const phone = viewport === PHONE;
   // A mouse left somewhere in the page would take part in the scrolling.
   const press = (target) => (phone ? target.tap() : target.click());
-  const context = await browser.newContext({ viewport, locale: 'ru-RU', hasTouch: phone, isMobile: phone, ...options });
+  const context = await browser.newContext({
+    ...{ viewport, locale: 'ru-RU', hasTouch: phone, isMobile: phone },
+    // Painting costs a phone four times as much as a window of its size.
+    ...{ deviceScaleFactor: phone ? 2 : 1, ...options },
+  });
   const page = await context.newPage();
   await page.goto(`${address}/web/`);
   await page.getByLabel('Логин').fill('anya');

@@ -1,4 +1,4 @@
-import { line, median } from '../report.mjs';
+import { line, median, unlessBroken } from '../report.mjs';
 import { tasksIn } from '../tasks.mjs';
 import { PHONE } from '../world.mjs';
 
@@ -41,15 +41,16 @@ export default async function scrolling({ browser, visit, ilya }) {
    * Every round does the same work, from where `prepare` leads. A shared machine holds every process up now and then, which
    * only ever adds time, so the best round is the nearest to the truth.
    */
-  const report = async (what, bound, unit, measure, run, prepare = () => {}) => {
-    const rounds = [];
-    for (let i = 0; i < ROUNDS; i++) {
-      await prepare();
-      rounds.push(await measure(run));
-    }
-    const [best, middle, worst] = [Math.min(...rounds), median(rounds), Math.max(...rounds)].map((value) => value.toFixed(0));
-    line(what, bound, `${best} ${unit} (${ROUNDS} rounds, the middle one ${middle}, the worst ${worst})`);
-  };
+  const report = (what, bound, unit, measure, run, prepare = () => {}) =>
+    unlessBroken(what, bound, async () => {
+      const rounds = [];
+      for (let i = 0; i < ROUNDS; i++) {
+        await prepare();
+        rounds.push(await measure(run));
+      }
+      const [best, middle, worst] = [Math.min(...rounds), median(rounds), Math.max(...rounds)].map((value) => value.toFixed(0));
+      line(what, bound, `${best} ${unit} (${ROUNDS} rounds, the middle one ${middle}, the worst ${worst})`);
+    });
   const tasks = (what, run, prepare) =>
     report(`${what}, processor slowed 4 times: longest task`, 'at most 50 ms', 'ms', longestIn, run, prepare);
   const frames = (what, run, prepare) => report(`${what}, slowed 4 times: frames over 32 ms`, 'at most 8 %', '%', lateIn, run, prepare);
@@ -63,11 +64,13 @@ export default async function scrolling({ browser, visit, ilya }) {
   await page.getByRole('button', { name: 'Главная' }).tap();
   await showChats();
 
-  // A list that is still on its way goes on from wherever it is put.
+  // A list that is still on its way goes on from wherever it is put, and a tap there only stops it.
   const toTop = () =>
-    page.waitForFunction(() => {
-      document.querySelector('.chat-item').closest('.tab').scrollTo(0, 0);
-      return document.querySelectorAll('.chat-item').length < 200;
+    page.waitForFunction(async () => {
+      const list = document.querySelector('.chat-item').closest('.tab');
+      list.scrollTo(0, 0);
+      await new Promise((done) => setTimeout(done, 100));
+      return list.scrollTop === 0 && document.querySelectorAll('.chat-item').length < 200;
     });
   await tasks('scrolling 1,000 chats', () => swipe(40, 700, 200), toTop);
   await frames('scrolling 1,000 chats', () => swipe(40, 700, 200), toTop);
