@@ -180,3 +180,50 @@ test('only the id of a video gets into the address of its site', () => {
   tell(film({ id: 'b', kind: 'yt', src: '../evil?x' }));
   expect([$('.watch-player > iframe'), $('.watch-note')!.textContent]).toEqual([null, 'Это видео не удалось открыть']);
 });
+
+test('the player of the video site is driven by messages, and only what the user does there goes to all', () => {
+  enter();
+  tell(film({ kind: 'yt', src: 'dQw4w9WgXcQ', playing: true }), { by: boris });
+  const { port1: site } = new MessageChannel();
+  const orders: string[] = [];
+  site.postMessage = (data: string) => {
+    const { event, func, args = [] } = JSON.parse(data);
+    orders.push([func ?? event, ...args.slice(0, 1).map(Math.round)].join(' '));
+  };
+  Object.defineProperty($('.watch-player > iframe')!, 'contentWindow', { value: site });
+  const says = (info: object, origin = 'https://www.youtube-nocookie.com') =>
+    dispatchEvent(new MessageEvent('message', { source: site, origin, data: JSON.stringify({ event: 'infoDelivery', info }) }));
+  const [OVER, PLAYS, PAUSED, LOADS] = [0, 1, 2, 3];
+
+  vi.advanceTimersByTime(250);
+  says({ currentTime: 50, playerState: -1, duration: 600 });
+  says({ currentTime: 50, playerState: LOADS });
+  expect(orders).toEqual(['listening']);
+  // On a slow line it begins late, and is put right later. Strangers have no say.
+  vi.advanceTimersByTime(3000);
+  says({ currentTime: 50, playerState: PLAYS });
+  says({ playerState: PAUSED }, 'https://example.org');
+  vi.advanceTimersByTime(1000);
+  expect(orders).toEqual(['listening', 'seekTo 54']);
+  vi.advanceTimersByTime(2000);
+  says({ currentTime: 54, playerState: LOADS });
+  says({ playerState: PLAYS });
+  vi.advanceTimersByTime(300);
+  expect(reports()).toEqual([]);
+
+  says({ currentTime: 300 });
+  vi.advanceTimersByTime(300);
+  says({ currentTime: 300, playerState: PAUSED });
+  vi.advanceTimersByTime(300);
+  expect(reports()).toMatchObject([
+    { playing: true, pos: expect.closeTo(300, 0) },
+    { playing: false, pos: 300 },
+  ]);
+  tell(film({ kind: 'yt', playing: false, pos: 300 }), { by: anya });
+  tell(film({ kind: 'yt', playing: true, pos: 300, at: Date.now() }), { by: boris });
+  expect(orders.slice(2)).toEqual(['playVideo']);
+  says({ playerState: PLAYS });
+  says({ currentTime: 600, playerState: OVER });
+  vi.advanceTimersByTime(300);
+  expect(reports()).toHaveLength(2);
+});
