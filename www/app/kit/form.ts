@@ -5,7 +5,7 @@ import { icon } from './icons';
 
 interface FieldOptions {
   value?: string | number | null;
-  type?: 'text' | 'password' | 'email' | 'tel' | 'url';
+  type?: 'text' | 'password' | 'email' | 'tel' | 'url' | 'datetime-local';
   /** The most characters that fit. */
   max?: number;
   /** A box of several lines. */

@@ -24,6 +24,7 @@ import { haptic } from '#kit/touch';
 import { openChat } from '#screens';
 import { createServer } from './screens';
 import type { CatalogAnswer, CatalogServer } from './types';
+import './automodnotice';
 import './server.css';
 import './catalog.css';
 import './gamestatus';

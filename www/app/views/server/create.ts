@@ -15,6 +15,7 @@ import { choiceRow, flip, switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { openCatalog, openServer } from './screens';
+import './automodnotice';
 import './server.css';
 import './gamestatus';
 

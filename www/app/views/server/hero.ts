@@ -1,12 +1,10 @@
 import { cover } from '#components/cover';
 import { fmt, pluralForm } from '#core/format';
-import { isReady } from '#core/notyet';
 import { avatar } from '#kit/avatar';
 import { $, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { vb } from '#kit/names';
 import { redraw } from '#kit/redraw';
-import { openEvents } from './doors';
 import type { ServerData } from './types';
 import type { ServerView } from './view';
 
@@ -22,9 +20,7 @@ const counters = ({ online, members_count: count }: ServerData): Html => html`
     <span>${fmt(count)} ${pluralForm(count, 'участник', 'участника', 'участников')}</span>
   </p>`;
 
-const events = ({ events: { count, live } }: ServerData): Html | false =>
-  isReady(openEvents) &&
-  html`
+const events = ({ events: { count, live } }: ServerData): Html => html`
     ${live && pill('events', null, `Идёт: ${live.title}`, false, 'now')}
     ${pill('events', 'calendar', 'События', !!count && html`<span class="badge">${count}</span>`)}`;
 

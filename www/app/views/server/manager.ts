@@ -13,6 +13,7 @@ import { createCategory, deleteCategory, moveCategory, renameCategory } from './
 import { createChannel, editChannel, moveChannel } from './channels';
 import { type Group, groupsOf, KIND, kindOf } from './grouping';
 import type { ServerChannel, ServerData } from './types';
+import './automodnotice';
 import './server.css';
 import './gamestatus';
 

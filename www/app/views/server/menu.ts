@@ -1,12 +1,11 @@
 import { leaveAsked } from '#components/leave';
 import { plural } from '#core/format';
-import { isReady } from '#core/notyet';
 import { readAll } from '#core/readmarks';
 import { actionSheet } from '#kit/sheet';
 import { editEveryone, openChannelManager, rolesPage } from '#screens';
 import { acts } from './acts';
 import { createCategory } from './categories';
-import { editCatalog, openAudit, openAutomod, openEvents, openServerEmoji, securitySettings } from './doors';
+import { editCatalog, openAudit, openAutomod, openServerEmoji, securitySettings } from './doors';
 import type { ServerView } from './view';
 
 /** Everything that can be done with a server. Before its record has come, that is little. */
@@ -26,7 +25,7 @@ export async function serverMenu(server: ServerView, addChannel: () => void): Pr
         icon: 'tasks',
         value: () => openChannelManager(chat),
       },
-      isReady(openEvents) && {
+      {
         label: 'События',
         sub: events?.count ? plural(events.count, 'событие', 'события', 'событий') : 'Турниры и встречи с напоминанием',
         icon: 'calendar',
@@ -52,21 +51,19 @@ export async function serverMenu(server: ServerView, addChannel: () => void): Pr
         icon: 'edit',
         value: async () => (await import('./ruleseditor')).editRules(chat, reload),
       },
-      manages &&
-        isReady(openAutomod) && {
-          label: 'Автомодерация',
-          sub: 'Запрещённые слова, ссылки, спам',
-          icon: 'gavel',
-          value: () => openAutomod(chat, data?.roles ?? []),
-        },
-      data?.can_audit &&
-        isReady(openAudit) && {
-          label: 'Журнал действий',
-          sub: 'Кто кого выгнал, удалил канал, поменял роли',
-          icon: 'clock',
-          value: () => openAudit(chat),
-        },
-      isReady(openServerEmoji) && { label: 'Эмодзи сервера', icon: 'smile', value: () => openServerEmoji(chat) },
+      manages && {
+        label: 'Автомодерация',
+        sub: 'Запрещённые слова, ссылки, спам',
+        icon: 'gavel',
+        value: () => openAutomod(chat, data?.roles ?? []),
+      },
+      data?.can_audit && {
+        label: 'Журнал действий',
+        sub: 'Кто кого выгнал, удалил канал, поменял роли',
+        icon: 'clock',
+        value: () => openAudit(chat),
+      },
+      { label: 'Эмодзи сервера', icon: 'smile', value: () => openServerEmoji(chat) },
       manages && {
         label: 'Каталог серверов',
         sub: data?.catalog.listed ? 'Сервер показан в каталоге' : 'Показать сервер в поиске по играм',

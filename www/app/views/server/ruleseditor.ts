@@ -1,14 +1,13 @@
 import { api } from '#core/api';
 import type { Chat } from '#core/types';
-import { upload } from '#core/upload';
-import { busy, onActs } from '#kit/actions';
-import { pickFiles, shrinkPicture } from '#kit/files';
+import { onActs } from '#kit/actions';
 import { bindForm, field } from '#kit/form';
 import { $, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { flip, switchRow } from '#kit/rows';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
+import { choosePicture } from './picture';
 import type { ServerRules } from './types';
 
 const USUAL = [
@@ -51,12 +50,10 @@ export async function editRules({ id }: Chat, onDone?: () => void): Promise<void
       if (rules.require && !rules.enabled) rules.enabled = flip($('[data-act="enabled"]', el)!);
     },
     async picture(button) {
-      const [file] = await pickFiles('image/*');
-      if (!file) return;
-      await busy(button, async () => {
-        rules.image = (await upload(await shrinkPicture(file, 1280), 'rules.jpg', undefined, signal)).url;
-        toast('Картинка загружена');
-      });
+      const url = await choosePicture(button, $('.sheet-foot > .btn', el)!, 'rules.jpg', signal);
+      if (!url) return;
+      rules.image = url;
+      toast('Картинка загружена');
     },
     remove() {
       rules.image = null;

@@ -160,6 +160,11 @@ export interface ServerEvent {
   mine: boolean;
 }
 
+export interface ServerEvents {
+  events: ServerEvent[];
+  can_create: boolean;
+}
+
 export interface AuditEntry {
   id: number;
   action: string;

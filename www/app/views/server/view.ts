@@ -21,6 +21,7 @@ import { drawChannels } from './list';
 import type { ServerData } from './types';
 import { followVoice, takeCall } from './voice';
 import { drawVoiceBar } from './voicebar';
+import './automodnotice';
 import './server.css';
 import './gamestatus';
 

@@ -1,0 +1,86 @@
+import { api } from '#core/api';
+import { resender } from '#core/resend';
+import type { Chat } from '#core/types';
+import { upload } from '#core/upload';
+import { busy, onActs, showError } from '#kit/actions';
+import { confirmDlg } from '#kit/dialog';
+import { pickFiles } from '#kit/files';
+import { each, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { page } from '#kit/pages';
+import { remote } from '#kit/remote';
+import { toast } from '#kit/toast';
+import { stickerEl } from '#media/sticker';
+import { pageIntro } from './rights/parts';
+import type { ServerEmojiSet } from './types';
+import './emoji.css';
+
+const KINDS = 'image/png,image/gif,image/webp,video/webm,.tgs';
+/** So many files are taken at once. */
+const MOST = 20;
+
+/** What an emoji is called whose file has this name. */
+export const emojiName = (file: string): string =>
+  (file || 'emoji')
+    .replace(/\.\w+$/, '')
+    .replace(/[^\p{L}\p{N}_]/gu, '_')
+    .slice(0, 32);
+
+const drawSet = ({ items, max, can_manage: mayManage }: ServerEmojiSet): Html => html`
+  ${pageIntro('smile', `${items.length} из ${max}`, 'Эмодзи сервера видят все и могут использовать все участники сервера — в сообщениях на этом и других серверах.')}
+  ${
+    mayManage &&
+    html`
+      <button type="button" class="btn primary wide" data-act="upload">${icon('upload', 20)}Загрузить эмодзи</button>
+      <p class="note">PNG, GIF, WEBP, WEBM или TGS, до 512 КБ. Лучше квадрат 128×128.</p>`
+  }
+  <div class="srv-emojis">${each(
+    items,
+    (item) => html`
+      <figure data-id="${item.id}">
+        ${stickerEl(item, { size: 44 })}<figcaption>:${item.name || 'emoji'}:</figcaption>
+        ${mayManage && html`<button type="button" class="icon-btn" data-act="remove" title="Удалить" aria-label="Удалить">${icon('close', 16)}</button>`}
+      </figure>`,
+  )}</div>`;
+
+/** The emoji that a server brings to its members. */
+export function openServerEmoji({ id }: Pick<Chat, 'id'>): void {
+  const path = `/api/servers/${id}/emoji`;
+  const resend = resender();
+  const body = h(html`<div class="page-body"></div>`);
+  const { signal } = page({ title: 'Эмодзи сервера', chat: id, body });
+  const { reload } = remote(body, { load: () => api.get<ServerEmojiSet>(path), draw: drawSet, signal });
+
+  const add = async (file: File) => {
+    // The same file once more, after a lost answer, is the same emoji.
+    await resend([file.name, file.size, file.lastModified], async (key) => {
+      const { url } = await upload(file, file.name || 'emoji.png');
+      await api.post(path, { url, name: emojiName(file.name), key });
+    });
+  };
+  const addAll = async (files: File[]) => {
+    let added = 0;
+    for (const file of files) {
+      try {
+        await add(file);
+        added++;
+      } catch (error) {
+        showError(error);
+      }
+    }
+    if (added) toast('Эмодзи добавлены');
+    await reload();
+  };
+  const remove = async (emojiId: string | undefined) => {
+    if (!(await confirmDlg('Удалить эмодзи?', '', 'Удалить', true))) return;
+    // One that somebody else has deleted shouldn't be seen any longer, either.
+    await api.del(`${path}/${emojiId}`).finally(reload);
+  };
+  onActs(body, {
+    async upload(button) {
+      const files = await pickFiles(KINDS, true);
+      if (files.length) await busy(button, () => addAll(files.slice(0, MOST)));
+    },
+    remove: (button) => void remove(button.closest<HTMLElement>('figure')?.dataset.id).catch(showError),
+  });
+}

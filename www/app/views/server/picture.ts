@@ -1,0 +1,16 @@
+import { upload } from '#core/upload';
+import { busy } from '#kit/actions';
+import { pickFiles, shrinkPicture } from '#kit/files';
+
+/** Lets the user choose a picture, uploads it and gives its address. What is saved meanwhile would lack it: `save` waits. */
+export async function choosePicture(
+  button: HTMLElement,
+  save: HTMLElement,
+  name: string,
+  signal: AbortSignal,
+): Promise<string | undefined> {
+  const [file] = await pickFiles('image/*');
+  if (!file) return undefined;
+  const send = async () => (await upload(await shrinkPicture(file, 1280), name, undefined, signal)).url;
+  return busy(save, () => busy(button, send));
+}
