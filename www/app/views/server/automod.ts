@@ -46,7 +46,7 @@ const form = (settings: Automod, roles: readonly Role[]): Html => html`
     <div class="section">Фильтры</div>
     <div class="list">${Object.entries(FILTERS).map(([key, [label, sub]]) => switchRow('flip', label, !!settings[key as Flag], { id: key, sub }))}</div>
     <div class="automod-sites" ${!settings.links && html`hidden`}>
-      ${field('link_allow', 'Разрешённые сайты (через запятую): example.com, example.org', { value: settings.link_allow.join(', '), plain: true })}
+      ${field('link_allow', 'Разрешённые сайты (через запятую)', { value: settings.link_allow.join(', '), plain: true, hint: 'Например: example.com, example.org' })}
     </div>
     ${selectField('mentions', 'Упоминаний (@) в одном сообщении', MENTIONS, String(settings.mentions))}
     <div class="section">Что делать с нарушителем</div>

@@ -152,6 +152,7 @@ test('of many files twenty become emoji; what one of them fails at stops none, a
     this.onload?.(new ProgressEvent('load'));
   });
   const choose = async (count: number) => {
+    await shown(() => $('[data-act="upload"]:enabled'));
     await press('Загрузить эмодзи');
     const input = $<HTMLInputElement>('input[type="file"]')!;
     const files = new DataTransfer();
