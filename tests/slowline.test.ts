@@ -76,4 +76,16 @@ test('early in a visit, the last of two quick taps counts', async ({ line, signI
   part.release();
   await expect(talk(page, 'Илья Кравцов')).toBeVisible();
   await expect(talk(page, 'Соня Лисицына')).toBeHidden();
+
+  await openSettings(page);
+  const rules = line.hold('GET /web/assets/privacy-');
+  const coming = page.waitForResponse(/assets\/privacy-/);
+  await page.getByRole('button', { name: 'Конфиденциальность' }).click();
+  await rules.came;
+  await page.getByRole('button', { name: 'Уведомления и звуки' }).click();
+  await expect(talk(page, 'Уведомления и звуки')).toBeVisible();
+  rules.release();
+  // Once it is there, the page that waited for it would be as well.
+  await page.evaluate((part) => import(part), (await coming).url());
+  await expect(talk(page, 'Конфиденциальность')).toBeHidden();
 });

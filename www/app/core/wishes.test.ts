@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ApiError } from './api';
-import { inTurn, wish, wished } from './wishes';
+import { inTurn, turnOver, wish, wished } from './wishes';
 
 /** Requests that wait for the test to answer them. */
 function line() {
@@ -83,4 +83,15 @@ test.each([
   }
   expect(await Promise.all(wishes)).toEqual(errors);
   expect(wished('switch', record)).toBe(end);
+});
+
+test('a choice that was taken although its answer got lost is not taken back by the next try', async () => {
+  const taken = new Set(['❤️']);
+  let known: string[] = [];
+  const ask = async (one: string) => {
+    if (!taken.delete(one)) taken.add(one);
+    known = [...taken];
+  };
+  await turnOver(() => known, ['❤️'], ask);
+  expect(known).toEqual(['❤️']);
 });

@@ -80,16 +80,15 @@ export async function wish<T, A>(thing: string, { from, to, send, show }: Wish<T
 
 /**
  * Brings several choices to what is wished, for requests that only turn over what they find. `now` tells what the last answer
- * left: one choice may have taken the place of another.
+ * left: one choice may have taken the place of another. Where an answer shows that a choice stood otherwise than it seemed, as
+ * after a lost answer, it is turned once more.
  */
 export async function turnOver<T>(now: () => T[], to: T[], ask: (one: T) => Promise<unknown>): Promise<void> {
-  for (const one of new Set([...to, ...now()])) if (now().includes(one) !== to.includes(one)) await ask(one);
+  const stands = (one: T) => now().includes(one) === to.includes(one);
+  for (const one of new Set([...to, ...now()])) for (let tries = 0; tries < 2 && !stands(one); tries++) await ask(one);
 }
 
-/**
- * The same for a single thing that a request turns over. Where its answer shows that it stood otherwise than it seemed, as after
- * a lost answer, it is turned once more.
- */
+/** The same for a single thing that a request turns over. */
 export async function turnTo(to: boolean, ask: () => Promise<boolean>): Promise<void> {
   if ((await ask()) !== to) await ask();
 }

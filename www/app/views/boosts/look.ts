@@ -3,6 +3,7 @@ import { upsertChat } from '#core/chats';
 import { FRAMES } from '#core/frames';
 import { LOOK_LEVELS } from '#core/looklevels';
 import { state } from '#core/state';
+import { wish, wished } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
@@ -75,9 +76,15 @@ export function pickLook(picking: Picking, onSaved: (value: string | null) => vo
       <div class="look-tiles">${CHOICES[look].map(([value, name]) => tile(picking, value, name))}</div>`,
   });
 
+  const thing = `${look} of ${type} ${id}`;
   const save = async (value: string | null) => {
-    await api.post(`/api/${type}s/${id}/look`, { [look]: value });
-    if (type === 'chat') upsertChat({ id, [look]: value });
+    const send = async () => {
+      await api.post(`/api/${type}s/${id}/look`, { [look]: value });
+      if (type === 'chat') upsertChat({ id, [look]: value });
+    };
+    await wish(thing, { from: face[look] ?? null, to: value, send });
+    // Another one was tapped meanwhile.
+    if (wished(thing, value) !== value) return;
     haptic(15);
     toast('Сохранено');
     close();

@@ -6,6 +6,7 @@ import type { Chat } from '#core/types';
 import { fill, type Html, h, html, none } from '#kit/html';
 import { LongList } from '#kit/longlist';
 import { animate } from '#kit/motion';
+import { opens } from '#kit/opens';
 import { longPress } from '#kit/touch';
 import { openChat } from '#screens';
 import { orderChats } from './order';
@@ -22,6 +23,9 @@ interface Options {
 
 /** The height of a row, as the style sheet has it. */
 const ROW = 76;
+
+/** What can be done with a chat, from its row. */
+export const openMenu = opens(async () => (await import('./menu')).chatMenu);
 
 const chatOf = (id: number): Chat => state.chats.get(id)!;
 
@@ -55,7 +59,7 @@ export class ChatList {
     bus.on('presence', (userId) => this.notePerson(userId), { signal });
     const menuOf = (_event: Event, row: HTMLElement) => {
       const chat = chatOf(Number(row.dataset.id));
-      if (chat) void import('./menu').then(({ chatMenu }) => chatMenu(chat));
+      if (chat) void openMenu(chat);
     };
     longPress(root, menuOf, { match: '.chat-item[data-id]', signal });
   }

@@ -18,6 +18,7 @@ import { userItem } from '#kit/people';
 import { emptyState, fault } from '#kit/states';
 import { longPress } from '#kit/touch';
 import { openChat, searchHashtags } from '#screens';
+import { openMenu } from './list';
 import { openPrivate } from './private';
 import { chatRow } from './row';
 
@@ -178,7 +179,7 @@ export function bindSearch(tab: HTMLElement): void {
     results,
     (_event, row) => {
       const chat = state.chats.get(Number(row.dataset.id));
-      if (chat) void import('./menu').then(({ chatMenu }) => chatMenu(chat));
+      if (chat) void openMenu(chat);
     },
     { match: '.chat-item' },
   );

@@ -3,7 +3,7 @@ import { fmt } from '#core/format';
 import { isMe } from '#core/state';
 import type { BotGame, Message, User } from '#core/types';
 import { avatar } from '#kit/avatar';
-import { type Html, html } from '#kit/html';
+import { each, type Html, html } from '#kit/html';
 import { sheet } from '#kit/sheet';
 import './games.css';
 
@@ -27,7 +27,7 @@ export async function showScores({ id, media }: Message<'game'>): Promise<void> 
   sheet({
     title: `Рекорды · ${title}`,
     body: list.length
-      ? html`<div class="list game-scores">${list.map(row)}</div>`
+      ? html`<div class="list game-scores">${each(list, row)}</div>`
       : html`<div class="empty"><p>Рекордов пока нет — сыграйте первым!</p></div>`,
   });
 }

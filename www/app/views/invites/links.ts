@@ -6,7 +6,7 @@ import type { Chat } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
 import { confirmDlg, promptDlg } from '#kit/dialog';
-import { $, type Html, html } from '#kit/html';
+import { $, each, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
 import { userItem } from '#kit/people';
@@ -79,12 +79,15 @@ function content(isChannel: boolean, { invites, requests, is_public, username }:
       !!requests.length &&
       html`
         <div class="section">Заявки на вступление <span class="badge">${requests.length}</span></div>
-        <div class="list">${requests.map(requestRow)}</div>`
+        <div class="list">${each(requests, requestRow)}</div>`
     }
     <div class="section">Дополнительные ссылки</div>
     <div class="list">
       ${row('create', 'Создать ссылку', { icon: 'plus', sub: 'С названием, сроком, лимитом или вступлением по заявке' })}
-      ${invites.filter((invite) => !invite.primary).map(linkRow)}
+      ${each(
+        invites.filter((invite) => !invite.primary),
+        linkRow,
+      )}
     </div>
     <p class="note">Любой, у кого есть ссылка, сможет ${isChannel ? 'подписаться на канал' : 'вступить в группу'}. Если ссылка попала не туда — сбросьте её: старая перестанет работать.</p>`;
 }

@@ -4,6 +4,7 @@ import { state } from '#core/state';
 import { type Act, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { type Html, html } from '#kit/html';
+import { opens } from '#kit/opens';
 import { type PageEntry, stack } from '#kit/pages';
 import { row } from '#kit/rows';
 import { toast } from '#kit/toast';
@@ -49,14 +50,14 @@ async function openSupport(): Promise<void> {
 }
 
 /** The pages of this family, each loaded on first use. */
-const openAbout = async () => (await import('./about')).about();
-const openPrivacy = async () => (await import('./privacy')).privacyPage();
-const openSecurity = async () => (await import('./security')).securityPage();
-const openNotices = async () => (await import('./notices')).notifyPage();
-const openChatSettings = async () => (await import('./chats')).chatSettingsPage();
-const openFolders = async () => (await import('./folders')).foldersPage();
-const openIcons = async () => (await import('./appicon')).appIconPage();
-const openStickers = async () => (await import('./stickers')).stickerPage();
+const openAbout = opens(async () => (await import('./about')).about);
+const openPrivacy = opens(async () => (await import('./privacy')).privacyPage);
+const openSecurity = opens(async () => (await import('./security')).securityPage);
+const openNotices = opens(async () => (await import('./notices')).notifyPage);
+const openChatSettings = opens(async () => (await import('./chats')).chatSettingsPage);
+const openFolders = opens(async () => (await import('./folders')).foldersPage);
+const openIcons = opens(async () => (await import('./appicon')).appIconPage);
+const openStickers = opens(async () => (await import('./stickers')).stickerPage);
 
 async function deleteAccount(): Promise<void> {
   if (await (await import('./password')).deleteAccount()) bus.emit('logout');

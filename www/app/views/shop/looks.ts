@@ -5,6 +5,7 @@ import { coins } from '#core/format';
 import { keepMe } from '#core/me';
 import { saveSettings, settings } from '#core/settings';
 import { state } from '#core/state';
+import { wish } from '#core/wishes';
 import { type Act, busy } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { each, type Html, html } from '#kit/html';
@@ -44,8 +45,12 @@ export const backgroundShelf = (catalogue: ShopCatalog): Html => html`
   )}</div>`;
 
 async function wear(frame: string | null): Promise<void> {
-  await api.post('/api/shop/equip', { frame });
-  if (state.me) keepMe({ ...state.me, frame });
+  const send = async () => {
+    await api.post('/api/shop/equip', { frame });
+    if (state.me) keepMe({ ...state.me, frame });
+  };
+  // What is worn may have changed on another device.
+  await wish('frame', { from: undefined, to: frame, send });
 }
 
 async function use({ key, type }: ShopItem, inUse: boolean): Promise<void> {

@@ -1,6 +1,7 @@
 import { $$, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { animate } from '#kit/motion';
+import { opens } from '#kit/opens';
 import { scale } from '#kit/scale';
 import { haptic, longPress } from '#kit/touch';
 import { setReply } from '../composer/replybar';
@@ -20,6 +21,8 @@ const OWN_TAPS = 'button, a, video, [data-act]:not(.m-text), .wave';
 const FARTHEST = -90;
 const REPLY = -60;
 
+const openMenu = opens(async () => (await import('../menu/menu')).contextMenu);
+
 /** Long press, double tap and swipe on the messages of a conversation, with listeners on the list alone. */
 export function attachGestures(view: ChatView): void {
   const { list, signal } = view;
@@ -32,7 +35,7 @@ export function attachGestures(view: ChatView): void {
     if (!message?.id) return;
     if (view.selection.on) toggleSel(view, message.id);
     else if (message.type === 'system') void deleteDialog(view, [message]);
-    else void import('../menu/menu').then(({ contextMenu }) => contextMenu(view, message));
+    else void openMenu(view, message);
   };
   longPress(list, (_event, target) => ask(target), { match: '.msg[data-id] .bubble, .sys[data-id]', signal });
   attachKeys(view, ask);
