@@ -24,7 +24,7 @@ const membersOf = (source, name) =>
     ),
   );
 
-/** What a text at this place is given to: the function's name, or "list" for one among others. */
+/** What a text at this place is given to: the function's name, "list" for one among others, "table" for what a constant holds. */
 function takerOf(text, at) {
   let depth = 0;
   let list = false;
@@ -34,7 +34,8 @@ function takerOf(text, at) {
     if (!'([{'.includes(sign) || depth-- > 0) continue;
     depth = 0;
     const before = /([\w$]*)(?:<[^()]*>)?$/.exec(text.slice(Math.max(0, at - 80), at))[1];
-    if (sign === '{' || (sign === '[' && before)) return '';
+    if (sign === '{') return /= $/.test(text.slice(0, at)) ? 'table' : '';
+    if (sign === '[' && before) return '';
     if (sign === '(') return list ? 'list' : before;
     list = true;
   }
@@ -42,14 +43,17 @@ function takerOf(text, at) {
 }
 
 /** The parts that give a name to one of these functions. */
-function giversOf(sources, functions, name) {
+function giversOf(sources, functions, name, ofFrames) {
   const quoted = name.endsWith(':') ? `\`${name}$` : `'${name}'`;
   const parts = new Set();
   for (const { name: source, text } of sources) {
     for (let at = text.indexOf(quoted); at >= 0; at = text.indexOf(quoted, at + 1)) {
       const taker = takerOf(text, at);
       // Whoever hears several events alike goes through a list of them.
-      const gives = taker === 'list' ? functions.test('on') && /\bon\(\w+, /.test(text) : functions.test(taker);
+      const inList = taker === 'list' && functions.test('on') && /\bon\(\w+, /.test(text);
+      // Of some frames, one is chosen by what was asked for.
+      const inTable = taker === 'table' && ofFrames && name.includes(':');
+      const gives = inList || inTable || functions.test(taker);
       if (gives) parts.add(partOf(source));
     }
   }
@@ -60,8 +64,14 @@ const client = sourcesIn('www/app');
 const service = sourcesIn('service');
 const WAYS = {
   Events: { title: 'events', from: [client, /^emit$/], to: [client, /^on$/] },
-  ServerFrames: { title: 'frames', prefix: 'ws:', from: [service, /^(send|answer|tell\w+)$/], to: [client, /^on$/] },
-  ClientFrames: { title: 'to service', from: [client, /^send$/], to: [service, /^hear$/] },
+  ServerFrames: {
+    title: 'frames',
+    prefix: 'ws:',
+    from: [service, /^(send|answer|pass|tell\w+)$/],
+    to: [client, /^on$/],
+    also: [client, /^(hear|obey)$/],
+  },
+  ClientFrames: { title: 'to service', from: [client, /^send$/], to: [service, /^hear\w*$/] },
 };
 const alone = [];
 
@@ -70,9 +80,11 @@ const show = (title, names) => names.length && console.log(`  ${title.padEnd(12)
 /** What is declared in some sources, each with those who send and hear it. */
 function showTalk(sources) {
   const text = sources.map(({ text }) => text).join('\n');
-  for (const [kind, { title, prefix = '', from, to }] of Object.entries(WAYS)) {
+  for (const [kind, { title, prefix = '', from, to, also }] of Object.entries(WAYS)) {
     membersOf(text, kind).forEach((name, at) => {
-      const ends = [giversOf(...from, name), giversOf(...to, prefix + name)].map((parts) => parts.join(', ') || 'nobody');
+      // What is on hears its own frames by their plain names.
+      const hearers = new Set([...giversOf(...to, prefix + name), ...(also ? giversOf(...also, name) : [])]);
+      const ends = [giversOf(...from, name, !!prefix), [...hearers].sort()].map((parts) => parts.join(', ') || 'nobody');
       console.log(`  ${(at ? '' : title).padEnd(12)}${name.padEnd(20)} ${ends.join(' → ')}`);
       if (ends.includes('nobody')) alone.push(`${name} (${ends.join(' → ')})`);
     });
