@@ -66,7 +66,7 @@ const tile = ({ look, face }: Picking, value: string, name: string): Html => {
 
 /** Lets those who run a chat or bot choose what everybody sees. Below the level the choices are there, and locked. */
 export function pickLook(picking: Picking, onSaved: (value: string | null) => void): void {
-  const { type, id, look, level } = picking;
+  const { type, id, look, face, level } = picking;
   const needed = neededFor(look, type);
   const locked = level < needed && !state.me?.is_admin;
   const { body, close, signal } = sheet({

@@ -38,7 +38,7 @@ export async function moderate(server: ServerBase, { id: userId, name }: User): 
         sub: 'Запретить писать, ставить реакции и говорить на время',
         icon: 'clock',
         async value() {
-          const minutes = await actionSheet(PERIODS, `Тайм-аут для ${name}`);
+          const minutes = await actionSheet(PERIODS, `Тайм-аут для «${name}»`);
           if (!minutes) return;
           await timeout(minutes, (await promptDlg('Причина (необязательно)', '', 'Будет видна в журнале')) ?? '');
         },
@@ -59,7 +59,7 @@ export async function moderate(server: ServerBase, { id: userId, name }: User): 
         icon: 'userX',
         danger: true,
         async value() {
-          if (!(await confirmDlg(`Выгнать ${name}?`, 'Он сможет вернуться по приглашению.', 'Выгнать', true))) return;
+          if (!(await confirmDlg(`Выгнать «${name}»?`, 'Он сможет вернуться по приглашению.', 'Выгнать', true))) return;
           await api.del(`${ofChat}/members/${userId}`);
           toast('Участник выгнан');
         },
@@ -70,7 +70,7 @@ export async function moderate(server: ServerBase, { id: userId, name }: User): 
         icon: 'ban',
         danger: true,
         async value() {
-          const reason = await promptDlg(`Забанить ${name}?`, '', 'Причина (необязательно)');
+          const reason = await promptDlg(`Забанить «${name}»?`, '', 'Причина (необязательно)');
           if (reason === null) return;
           await api.post(`${ofChat}/ban/${userId}`, { reason });
           toast('Участник забанен');
