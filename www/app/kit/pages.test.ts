@@ -3,7 +3,7 @@ import { page as browser } from 'vitest/browser';
 import { bus } from '#core/bus';
 import { confirmDlg } from './dialog';
 import { $, $$, h, html } from './html';
-import { closeAllPages, handleBack, page, stack } from './pages';
+import { closeAllPages, handleBack, page, stack, stillWanted } from './pages';
 import { sheet } from './sheet';
 import { buildShell, registerTab, switchTab } from './shell';
 import { openSide } from './side';
@@ -117,6 +117,15 @@ test('on a wide window a press in the list replaces what is open, any other open
 
   page({ title: 'Вместо', replace: true });
   expect(titles()).toEqual(['Вместо']);
+
+  row.click();
+  const wanted = stillWanted();
+  vi.useFakeTimers({ now: Date.now() + 20_000, toFake: ['Date'] });
+  expect(wanted()).toBe(true);
+  page({ title: 'Долго в пути' });
+  vi.useRealTimers();
+  expect(titles()).toEqual(['Долго в пути']);
+
   switchTab('settings');
   expect(stack).toHaveLength(0);
 

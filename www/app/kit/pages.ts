@@ -74,6 +74,7 @@ export const isDesk = (): boolean => innerWidth >= 900;
 
 /** When the user last pressed something in the list column, 0 when the last press was elsewhere. */
 let listPress = 0;
+const fromList = (): boolean => Date.now() - listPress < 4000;
 const notePress = (event: Event): void => {
   if (event instanceof KeyboardEvent && event.key !== 'Enter') return;
   listPress = event.target instanceof Element && event.target.closest('.tabs') ? Date.now() : 0;
@@ -148,7 +149,7 @@ function wayBack(from: Element | null): () => void {
 export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overList, chat }: PushOptions = {}): PageEntry {
   closePanels();
   el.classList.toggle('over-list', !!overList);
-  const replaces = stack.length > 0 && (replace ?? Date.now() - listPress < 4000);
+  const replaces = stack.length > 0 && (replace ?? fromList());
   // Beside the list a page is there at once: between two that fade, the empty ground would flash.
   if (isDesk() && (replaces || !stack.length)) el.classList.add('show');
   if (isDesk() && replaces) {
@@ -243,7 +244,13 @@ const begin = latest();
 export function stillWanted(): () => boolean {
   const current = begin();
   const before = new Set(stack);
-  return () => current() && stack.every((entry) => before.has(entry));
+  const inList = fromList();
+  return () => {
+    const wanted = current() && stack.every((entry) => before.has(entry));
+    // However long the answer took, it was chosen there.
+    if (wanted && inList) listPress = Date.now();
+    return wanted;
+  };
 }
 
 /** The user went elsewhere: what is still to open isn't wanted any more. */
