@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { lockCfg, setPin, tryPin } from '#core/applock';
+import { setPin, tryPin } from '#core/appcode';
+import { lockCfg } from '#core/applock';
 import { ls } from '#core/ls';
 import { $, h, html } from '#kit/html';
 import { showLock } from './watch';

@@ -1,5 +1,6 @@
 import { openCodePad } from '#components/codepad';
-import { forgetFails, lockCfg, tryPin } from '#core/applock';
+import { forgetFails, tryPin } from '#core/appcode';
+import { lockCfg } from '#core/applock';
 import { after } from '#core/async';
 import { askBiometric, bioAvailable } from '#core/biometrics';
 import { logoSvg } from '#kit/logo';

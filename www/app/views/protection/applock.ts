@@ -1,4 +1,5 @@
-import { type AppLock, lockCfg, removeLock, setPin, updateLock } from '#core/applock';
+import { setPin } from '#core/appcode';
+import { type AppLock, lockCfg, removeLock, updateLock } from '#core/applock';
 import { bioAvailable } from '#core/biometrics';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
