@@ -28,14 +28,10 @@ test('whoever runs a channel changes how it looks and who reads it', async ({ si
 });
 
 test('a server gets another owner, who decides then about the former one', async ({ signIn }) => {
-  const wide = { viewport: { width: 1280, height: 800 } };
-  const [anya, ilya] = [await signIn('anya', wide), await signIn('ilya', wide)];
+  const [anya, ilya] = [await signIn('anya'), await signIn('ilya')];
   const manage = async (page: Page) => {
-    await page
-      .getByRole('button', { name: /Таверна/ })
-      .first()
-      .click();
-    await page.getByRole('button', { name: 'Настройки', exact: true }).last().click();
+    await page.locator('#tab-chats').getByRole('button', { name: 'Таверна «Северный ветер»' }).click();
+    await page.locator('.srv').getByRole('button', { name: 'Настройки', exact: true }).click();
     return page.getByRole('region', { name: 'Настройки сервера' });
   };
   const hers = await manage(anya);
