@@ -89,7 +89,7 @@ test('an offer: from ten rubles, three days unless said otherwise; it is shown a
   await fill('price', '9');
   await press('Отправить предложение');
   await shown(() => $('.modal .hint.error')?.textContent === 'Цена — от 10 ₽');
-  expect(service.count(`POST ${PATH}`)).toBe(0);
+  expect(service.open).toEqual([]);
   await fill('price', '99,99');
   expect($('.own-gets')!.textContent).toContain('94,99');
   await press('Отправить предложение');
