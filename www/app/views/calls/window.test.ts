@@ -23,6 +23,10 @@ test('a call shrinks to a bar, and each call ends only its own', async () => {
   expect(one.minimized).toBe(true);
   one.tick('0:07');
   expect($$('.call-mini').map(({ textContent }) => textContent)).toEqual(['Марина· 0:07']);
+  // What lay behind it comes to light again.
+  one.restore();
+  expect($$('.call-mini').map(({ textContent }) => textContent)).toEqual(['Поход· …']);
+  one.minimize();
   many.close();
   expect($$('.call-mini')).toHaveLength(1);
   $('.call-mini')!.click();

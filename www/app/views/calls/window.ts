@@ -35,6 +35,9 @@ interface Shown {
   act(name: string): unknown;
 }
 
+/** Those that have shrunk. The last one has the bar, and leaves it to the one before: no call goes on unseen. */
+const small: CallWindow[] = [];
+
 /**
  * The window of a call, over everything else. It shrinks to a bar while the call goes on; the last one to do so has the bar.
  * A tap on anything with `data-act` runs `act`.
@@ -100,6 +103,11 @@ export class CallWindow {
     if (this.minimized) return;
     this.takeOff();
     this.el.hidden = true;
+    small.push(this);
+    this.showBar();
+  }
+
+  private showBar(): void {
     for (const other of $$('.call-mini')) other.remove();
     const { icon: mark, title, mode } = this.shown;
     this.bar = h(
@@ -109,10 +117,17 @@ export class CallWindow {
     appRoot().append(this.bar);
   }
 
+  private grow(): void {
+    if (!this.minimized) return;
+    this.el.hidden = false;
+    this.bar?.remove();
+    small.splice(small.indexOf(this), 1);
+    small.at(-1)?.showBar();
+  }
+
   restore(): void {
     if (!this.minimized) return;
-    this.bar?.remove();
-    this.el.hidden = false;
+    this.grow();
     this.rise();
   }
 
@@ -120,8 +135,7 @@ export class CallWindow {
   close(after = 0): void {
     // Whoever writes meanwhile goes on writing.
     this.takeOff();
-    this.bar?.remove();
-    this.el.hidden = false;
+    this.grow();
     setTimeout(() => {
       this.el.classList.add('leave');
       setTimeout(() => this.el.remove(), 400);
