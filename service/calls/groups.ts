@@ -75,8 +75,11 @@ export function groups(service: Service): void {
     const id = chatOf(body);
     const place = placeFor(service, id, me);
     const video = !!body.video;
-    // Whoever comes back after a lost line calls nobody together anew.
-    if (body.again && !rooms.has(id) && !isOpen(id, body.mode)) return realtime.pass([link], 'gcall:ended', { chat_id: id });
+    // Whoever comes to a call that is over, or back to it after a lost line, calls nobody together anew.
+    if (body.again && !rooms.has(id) && !isOpen(id, body.mode)) {
+      realtime.pass([link], 'gcall:state', { chat_id: id, state: null });
+      return realtime.pass([link], 'gcall:ended', { chat_id: id });
+    }
     const room = rooms.get(id) ?? begin(id, me, check.oneOf(body.mode, MODES, 'Вид звонка'), video, place);
     const row = rowOf(service, room);
     const { mode, host } = row;

@@ -6,6 +6,8 @@ import type { CallMode } from './types';
 export interface RunningCall {
   /** Leaves it and tells the others. */
   end(): void;
+  /** Has the microphone off, until the user wants it on again: they talk in another call now. */
+  hush(): void;
 }
 
 export interface RunningGroupCall extends RunningCall {

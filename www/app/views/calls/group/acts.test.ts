@@ -35,6 +35,7 @@ const steps: Record<string, (call: GroupCall) => unknown> = {
   release: () => key('keyup', 'Backquote'),
   'other window': () => dispatchEvent(new Event('blur')),
   'new microphone': (call) => call.switchMic(),
+  'call of two': (call) => call.hush(),
 };
 
 test.each([
@@ -52,6 +53,9 @@ test.each([
   ['push-to-talk, press, moderator mutes, release, press', 'off on off off on'],
   ['hear, push-to-talk, push-to-talk, hear', 'off off off off'],
   ['mic, new microphone, mic, new microphone', 'off off on on'],
+  ['call of two, mic', 'off on'],
+  ['hear, call of two, hear, mic', 'off off off on'],
+  ['push-to-talk, press, call of two, release, press', 'off on off off on'],
 ])('%s: the microphone is %s', async (did, wanted) => {
   const call = await begin();
   const found: string[] = [];
@@ -147,10 +151,17 @@ test('a screen stands in for the camera, and whoever may not show it stops', asy
   const camera = call.devices.picture;
   await Promise.all([call.action('screen'), call.action('screen')]);
   expect([pick.mock.calls.length, call.sharing, call.devices.picture]).toEqual([1, true, shown.getVideoTracks()[0]]);
-  await call.action('cam');
-  expect([shown.getVideoTracks()[0].enabled, call.devices.cameraOn]).toEqual([false, true]);
   bus.emit('ws:gcall:noscreen', { chat_id: 7 });
   expect([call.sharing, shown.getVideoTracks()[0].readyState, call.devices.picture]).toEqual([false, 'ended', camera]);
+
+  // Whoever has switched the picture off meanwhile isn't seen afterwards.
+  call.canStream = true;
+  pick.mockResolvedValue(document.createElement('canvas').captureStream());
+  await call.action('screen');
+  await call.action('cam');
+  expect([call.devices.picture?.enabled, call.devices.cameraOn]).toEqual([false, true]);
+  await call.action('screen');
+  expect([call.devices.picture, camera?.readyState]).toEqual([null, 'ended']);
 
   // Forbidden while the user still chooses, or the call ends.
   call.canStream = true;
@@ -164,5 +175,5 @@ test('a screen stands in for the camera, and whoever may not show it stops', asy
     expect([call.sharing, late.getVideoTracks()[0].readyState]).toEqual([false, 'ended']);
     call.canStream = true;
   }
-  expect([running.group, camera?.readyState]).toEqual([null, 'ended']);
+  expect(running.group).toBeNull();
 });

@@ -131,6 +131,12 @@ export class GroupCall implements RunningGroupCall {
     this.window?.minimize();
   }
 
+  /** The microphone belongs to another call now. */
+  hush(): void {
+    Object.assign(this, { silent: true, talking: false });
+    this.changed();
+  }
+
   /** Opens the microphone anew, as the settings now have it. Answers whether there is one. */
   async switchMic(): Promise<boolean> {
     if (this.viewer) return false;
@@ -199,10 +205,10 @@ export class GroupCall implements RunningGroupCall {
     socket.send('gcall:media', { chat_id: this.chatId, ...media });
   }
 
-  /** Asks to be let in: at first, and after every lost line. A call that ended meanwhile isn't begun anew. */
+  /** Asks to be let in: at first, and after every lost line. A call that ended meanwhile isn't begun anew, and nobody is called to it. */
   join(): void {
-    const { chatId: chat_id, devices, mode, transport, joined } = this;
-    const again = joined && { again: true };
+    const { chatId: chat_id, devices, mode, transport, joined, place } = this;
+    const again = (joined || !!place.active_call) && { again: true };
     socket.send('gcall:join', { chat_id, video: devices.cameraOn, mode, lk: !!transport?.served, ...again });
   }
 

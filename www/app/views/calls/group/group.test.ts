@@ -102,6 +102,8 @@ test('what the service takes away is off, told once, and told to the others afte
 test('nobody is on air who only wanted to watch, and whoever comes second to go live watches', async () => {
   await join({ ...hike, role: 'admin', active_call: { mode: 'stream', host: 8, count: 1, participants: [] } });
   expect([call().viewer, asked.mock.calls]).toEqual([true, []]);
+  // It may be over by now, and is not to be begun anew.
+  expect(sent('gcall:join')).toMatchObject([{ again: true }]);
   answer({ mode: 'stream', host: 7 });
   expect([running.group, sent('gcall:leave').length]).toEqual([null, 1]);
   Line.last.sent.length = 0;
@@ -176,6 +178,15 @@ test('whoever is moved to another channel keeps the microphone off, and sees no 
   await join(hike);
   joinVoice(server, channel);
   expect([running.group?.chatId, call().window?.minimized]).toEqual([3, false]);
+});
+
+test.each(['can_speak', 'can_vad'])('a microphone that a channel kept closed (%s) isn’t opened by the next one', async (right) => {
+  await join({ ...hike, id: -5 }, false, 'room');
+  answer({ chat_id: -5, mode: 'room', [right]: false });
+  joinVoice(hike, { id: 6, title: 'Игры' });
+  (await service.next('GET /api/live/config')).answerText('', 500);
+  await until(() => expect(sent('gcall:join')).toHaveLength(2));
+  expect([call().chatId, call().ptt, call().noSpeak, call().devices.mic?.enabled]).toEqual([-6, false, false, false]);
 });
 
 test('over a media server, people see, hear and mute each other; one that can’t be reached ends the call', async () => {

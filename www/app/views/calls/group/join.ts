@@ -22,7 +22,13 @@ export async function joinGroupCall(place: CallPlace, video = false, mode?: Call
 
   // From here on it is the one call of this device, whatever there is to wait for.
   const call = new GroupCall(place, wanted, watches);
-  if (before) Object.assign(call, { silent: before.silent, deaf: before.deaf, speaker: before.speaker });
+  if (before) {
+    const { silent, ptt, noSpeak, deaf, speaker } = before;
+    // What kept the microphone off there may not count here, and nobody else is to open it.
+    Object.assign(call, { silent: silent || ptt || noSpeak, deaf, speaker });
+  }
   openScreen(call);
+  // A moderator who puts the user into another channel doesn't interrupt what they say to one person.
+  if (!watches && !before) running.one?.hush();
   await enter(call, !watches && (wanted === 'stream' || (wanted === 'call' && video)));
 }

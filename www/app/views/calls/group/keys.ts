@@ -1,3 +1,4 @@
+import { running } from '#core/calls';
 import { native } from '#core/platform';
 import { toast } from '#kit/toast';
 import { comboOf, isPlain, mainKey } from '../voice/keys';
@@ -14,6 +15,8 @@ export function applyHotkeys(call: GroupCall): void {
 
 function hotkey(call: GroupCall, name: 'mute' | 'deaf'): void {
   if (name === 'mute' && call.ptt) toast('Включён режим рации');
+  // Whoever talks with one person means that call, and many would hear it.
+  else if (name === 'mute' && running.one && call.muted) return;
   else void call.action(name);
 }
 

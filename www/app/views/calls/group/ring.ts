@@ -44,8 +44,8 @@ export function showRing(ring: Ring): void {
   const content = mask
     ? card(badge('🔒'), mask.title, streams ? '🔒 Прямой эфир' : '🔒 Групповой звонок')
     : streams
-      ? card(face(chat ?? { title }), `🔴 ${title}`, `${from.name} в прямом эфире · нажмите, чтобы смотреть`)
-      : card(face(chat ?? { title }), title, `${from.name} зовёт в ${what} · нажмите, чтобы войти`);
+      ? card(face(chat ?? { title }), `🔴 ${title}`, `${from.name} в прямом эфире\u00a0· нажмите, чтобы смотреть`)
+      : card(face(chat ?? { title }), title, `${from.name} зовёт в ${what}\u00a0· нажмите, чтобы войти`);
   const go = () => void answer(ring);
   if (streams) return void banner(content, go);
 

@@ -213,6 +213,8 @@ export class Devices {
   /** Shows a screen in place of the camera, or the camera again. */
   share(screen: MediaStream | null): void {
     if (screen && this.owner.signal.aborted) return stopAll(screen.getTracks());
+    // Who has switched the picture off meanwhile doesn't come into it with the end of the screen.
+    if (!screen && this.tracks.screen?.enabled === false) this.put('camera', null);
     this.put('sound', screen?.getAudioTracks()[0] ?? null);
     this.put('screen', screen?.getVideoTracks()[0] ?? null);
   }

@@ -19,6 +19,8 @@ const CAMERA = { width: 1280, height: 720 };
 const FAILED = 1500;
 /** A camera from which nothing has come for so many ms is off. */
 const BLIND = 1000;
+/** For how long the service keeps the place of a lost line, in ms. */
+const KEPT = 20_000;
 
 const toWire = (signal: GroupSignal): CallSignal =>
   'candidate' in signal
@@ -49,6 +51,8 @@ export class OneCall implements RunningCall {
   readonly signal = this.life.signal;
   /** Both want to talk. */
   agreed = false;
+  /** When the line to the service was lost last, in ms. */
+  private lost = 0;
 
   constructor(
     readonly id: string,
@@ -76,13 +80,35 @@ export class OneCall implements RunningCall {
       if (this.agreed) void this.connect().then((connection) => connection?.take(fromWire(data)));
     });
     this.hear('call:end', ({ reason }) => this.finish(reason, false));
+    bus.on('ws:close', () => void (this.lost = Date.now()), { signal: this.signal });
     bus.on('ws:open', () => this.catchUp(), { signal: this.signal });
   }
 
-  /** Frames may have been lost with the line. */
+  /** Frames may have been lost with the line. The service does nothing twice. */
   private catchUp(): void {
-    if (this.stage === 'incoming') this.ring();
-    if (this.stage === 'connecting' || this.stage === 'reconnecting') this.connection?.restart();
+    const { stage, outgoing } = this;
+    if (stage === 'incoming') this.ring();
+    // The service gave the call up meanwhile, and nobody has to be called once more.
+    if ((stage === 'calling' || stage === 'ringing') && Date.now() - this.lost > KEPT) return this.finish('lost', false);
+    if (stage === 'calling' || stage === 'ringing') this.start();
+    if (stage !== 'connecting' && stage !== 'reconnecting') return;
+    if (!outgoing && this.agreed && !this.since) this.consent();
+    this.connection?.restart();
+  }
+
+  private start(): void {
+    socket.send('call:start', { call_id: this.id, to: this.peer.id, video: this.video });
+  }
+
+  private consent(): void {
+    socket.send('call:accept', { call_id: this.id });
+  }
+
+  /** Both calls of a device have the one microphone. What only rings has none yet. */
+  hush(): void {
+    if (this.stage === 'incoming') return;
+    this.devices.setMic(false);
+    this.changed();
   }
 
   /** Lets the other know that it rings here. Who isn't calling any more is answered by the end of the call. */
@@ -106,6 +132,8 @@ export class OneCall implements RunningCall {
 
   /** Opens the devices; without a microphone the call is over. Answers whether it goes on. */
   private async open(): Promise<boolean> {
+    // Many would hear what is said to one.
+    running.group?.hush();
     try {
       await this.devices.open(this.video);
       this.signal.throwIfAborted();
@@ -120,7 +148,7 @@ export class OneCall implements RunningCall {
   async place(): Promise<void> {
     if (!(await this.open())) return;
     this.video = this.devices.cameraOn;
-    socket.send('call:start', { call_id: this.id, to: this.peer.id, video: this.video });
+    this.start();
     this.go('calling');
   }
 
@@ -132,7 +160,7 @@ export class OneCall implements RunningCall {
     await this.connect();
     if (this.signal.aborted) return;
     this.agreed = true;
-    socket.send('call:accept', { call_id: this.id });
+    this.consent();
   }
 
   private connecting?: Promise<Connection | undefined>;
@@ -213,6 +241,8 @@ export class OneCall implements RunningCall {
     if (running.one === this) setRunning('one', null);
     this.reason = reason;
     this.endedHere = notify;
+    // Only black is left of a picture.
+    this.seen = false;
     this.go('ended');
   }
 }

@@ -123,6 +123,38 @@ test('whoever hangs up while the devices open leaves none open', async () => {
   expect([sent, opened.every(({ readyState }) => readyState === 'ended')]).toEqual([['call:end hangup'], true]);
 });
 
+test('what the line may have lost is said again, but nobody is called once more after a long time', async () => {
+  await startCall(marina, false);
+  bus.emit('ws:close');
+  bus.emit('ws:open');
+  expect(sent).toEqual(['call:start', 'call:start']);
+  bus.emit('ws:close');
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 21_000);
+  bus.emit('ws:open');
+  expect([sent.length, says(), running.one]).toEqual([2, 'Связь потеряна', null]);
+  clock.mockRestore();
+  ring(ilya, false, 'next');
+  press('Принять');
+  await expect.poll(() => sent).toContain('call:accept');
+  bus.emit('ws:open');
+  expect(sent.filter((t) => t === 'call:accept')).toHaveLength(2);
+});
+
+test('of two calls at once, only the later one has the microphone', async () => {
+  const hush = vi.fn();
+  running.group = { hush } as unknown as typeof running.group;
+  onTestFinished(() => void (running.group = null));
+  ring();
+  running.one?.hush();
+  expect(hush).not.toHaveBeenCalled();
+  press('Принять');
+  await expect.poll(() => sent).toContain('call:accept');
+  expect([hush.mock.calls.length, opened.map(({ enabled }) => enabled)]).toEqual([1, [true]]);
+  running.one?.hush();
+  expect(opened.map(({ enabled }) => enabled)).toEqual([false]);
+  press('Вкл. микр.');
+});
+
 test('without a camera it is a call without pictures, without a microphone it is none', async () => {
   const ask = vi.mocked(navigator.mediaDevices.getUserMedia);
   const really = ask.getMockImplementation()!;
