@@ -83,3 +83,18 @@ test('a row that cannot be drawn leaves the others alone', () => {
   $$('i[data-act]', root)[0].click();
   expect(opened).toEqual(['open Вера', 'more Анна']);
 });
+
+test('a row that becomes another kind of element stays in its place', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const root = h(html`<div></div>`);
+  const open = new Set([1, 2, 3]);
+  const list = new LongList<number>(root, { key: (n) => n, row: (n) => (open.has(n) ? html`<button>${n}</button>` : html`<p>${n}</p>`) });
+  list.show([1, 2, 3]);
+  for (const change of [[1], [2], [1, 2]]) {
+    for (const n of change) if (!open.delete(n)) open.add(n);
+    list.refresh(...change);
+    expect($$('*', root).map(({ localName, textContent }) => [localName, textContent])).toEqual(
+      [1, 2, 3].map((n) => [open.has(n) ? 'button' : 'p', String(n)]),
+    );
+  }
+});

@@ -137,7 +137,7 @@ export class LongList<T> {
       const fresh = h(drawing === none ? html`<div></div>` : drawing);
       if (el?.tagName === fresh.tagName) renew(el, fresh);
       else {
-        el?.remove();
+        el?.replaceWith(fresh);
         el = fresh;
       }
     }
@@ -166,6 +166,8 @@ export class LongList<T> {
     let at = from ? this.room.nextElementSibling : root.firstElementChild;
     for (const item of wanted) {
       const el = this.row(item, changed);
+      // The row became another kind of element, in its place.
+      if (at && at.parentElement !== root) at = el;
       // The one that stood here has moved down, and comes when it is its turn.
       if (el !== at && el === at?.nextElementSibling) at = el;
       if (el === at) at = el.nextElementSibling;

@@ -1,6 +1,7 @@
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import type { MusicTrack } from '#core/types';
+import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';
 import { type Html, html } from '#kit/html';
@@ -35,7 +36,7 @@ async function addToPlaylist({ id }: MusicTrack): Promise<void> {
 }
 
 async function putIntoProfile({ id }: MusicTrack): Promise<void> {
-  await api.post('/api/me/profile-track', { track_id: id });
+  await inTurn('profile track', () => api.post('/api/me/profile-track', { track_id: id }));
   toast('Трек будет звучать в вашем профиле 🎵');
 }
 
@@ -48,7 +49,7 @@ async function rename({ id, title, artist }: MusicTrack, { reload }: TrackPlace)
   const name = await promptDlg('Название трека', title, 'Название', false, LONGEST);
   const by = name === null ? null : await promptDlg('Исполнитель', artist, 'Исполнитель', false, LONGEST);
   if (by === null) return;
-  await api.patch(`/api/music/${id}`, { title: name, artist: by });
+  await inTurn(`track ${id}`, () => api.patch(`/api/music/${id}`, { title: name, artist: by }));
   reload();
 }
 

@@ -1,6 +1,7 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import type { UserProfile } from '#core/types';
+import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
@@ -36,7 +37,7 @@ export async function editContact(user: UserProfile): Promise<void> {
   if (!label) return;
   const given = label.name || real_name || name;
   try {
-    await api.post('/api/contacts', { user_id: id, name: given, note: label.note });
+    await inTurn(`contact ${id}`, () => api.post('/api/contacts', { user_id: id, name: given, note: label.note }));
   } catch (error) {
     showError(error);
     // What was typed is still there.

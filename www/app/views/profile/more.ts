@@ -2,6 +2,7 @@ import { shareToChats } from '#components/pickers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { postText } from '#core/outbox';
+import { inTurn } from '#core/wishes';
 import { copyText } from '#kit/clipboard';
 import { type ActionItem, actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -41,7 +42,7 @@ const forBot = ({ user }: Profile): (Choice | false)[] => [
 ];
 
 async function forgetContact(id: number): Promise<void> {
-  await api.del(`/api/contacts/${id}`);
+  await inTurn(`contact ${id}`, () => api.del(`/api/contacts/${id}`));
   toast('Удалён из контактов');
   bus.emit('contacts:changed');
 }

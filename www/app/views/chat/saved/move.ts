@@ -2,6 +2,7 @@ import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { editMessage } from '#core/loaded';
 import type { Message, SavedMeta } from '#core/types';
+import { inTurn } from '#core/wishes';
 import { promptDlg } from '#kit/dialog';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -33,8 +34,10 @@ export async function moveToFolder({ id, chat_id, saved_folder: current }: Messa
   if (!picked) return;
   const folder_id = picked === 'none' ? null : picked === 'new' ? await makeFolder() : picked;
   if (!folder_id && picked !== 'none') return;
-  await api.post(`/api/messages/${id}/saved-folder`, { folder_id });
-  editMessage(chat_id, id as number, (note) => ({ ...note, saved_folder: folder_id }));
+  await inTurn(`folder of ${id}`, async () => {
+    await api.post(`/api/messages/${id}/saved-folder`, { folder_id });
+    editMessage(chat_id, id as number, (note) => ({ ...note, saved_folder: folder_id }));
+  });
   toast(folder_id ? 'Сохранено в папку' : 'Убрано из папки');
   bus.emit('saved:refresh');
 }
