@@ -1,6 +1,7 @@
 import { api } from './api';
 import { bus } from './bus';
-import type { WalletInfo, WalletSide } from './types';
+import { list, number, record } from './records';
+import type { WalletInfo, WalletOperation, WalletSide } from './types';
 
 /** What the user has, in rubles, as the service told last; null before that. Only the service adds and takes away. */
 export let balance: number | null = null;
@@ -9,6 +10,12 @@ function take(rubles: number): void {
   balance = rubles;
   bus.emit('wallet:balance', rubles);
 }
+
+/** An answer of `walletPath`. */
+export const checkWallet = record<WalletInfo>(
+  { balance: number, history: list(record<WalletOperation>({ id: number, amount: number }, ['id'], { amount: 0 })) },
+  ['balance', 'history'],
+);
 
 /** Where the wallet is asked for, with the operations of one side alone, and with those that follow `after`. */
 export function walletPath(only?: WalletSide, after?: number): string {
@@ -19,7 +26,7 @@ export function walletPath(only?: WalletSide, after?: number): string {
 /** Asks for the wallet. Without an answer the last balance stays, and this gives null. */
 export async function refreshBalance(only?: WalletSide): Promise<WalletInfo | null> {
   try {
-    const wallet = await api.get<WalletInfo>(walletPath(only));
+    const wallet = await api.get(walletPath(only), { as: checkWallet });
     take(wallet.balance);
     return wallet;
   } catch {

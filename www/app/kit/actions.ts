@@ -26,7 +26,9 @@ export function showError(error: unknown): void {
   if (error instanceof DOMException && error.name === 'AbortError') return;
   if (error instanceof ApiError && error.canceled) return;
   if (!(error instanceof ApiError)) console.error(error);
-  toast(error instanceof Error ? error.message : String(error));
+  // These speak to whoever writes programs.
+  const isFault = [TypeError, RangeError, ReferenceError, SyntaxError].some((kind) => error instanceof kind);
+  toast(isFault ? 'Что-то пошло не так. Попробуйте ещё раз' : error instanceof Error ? error.message : String(error));
 }
 
 /** Keeps a button busy until the work is done, so that a double tap never acts twice. Errors go to a toast unless the caller catches them. */

@@ -2,6 +2,7 @@ import { levelBadge } from '#components/level';
 import { payHero } from '#components/paylook';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { list, number, record, text } from '#core/records';
 import { state } from '#core/state';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -16,6 +17,9 @@ interface Mine {
   list: MyBoost[];
   slots: number;
 }
+
+const vote = record<MyBoost>({ id: number, title: text, votes: number }, ['id', 'type'], { title: '', votes: 1 });
+const answer = record<Mine>({ list: list(vote), slots: number }, ['list'], { slots: 1 });
 
 const EMPTY = html`<p class="note level-none">Вы ещё ни за кого не голосовали. Откройте канал, группу или бота и нажмите «Голосовать».</p>`;
 
@@ -45,7 +49,7 @@ export function openMyBoosts(): void {
   const body = $('.page-body', el)!;
   let mine: Mine | undefined;
   const draw = async () => {
-    mine = await api.get<Mine>('/api/boosts/mine', { signal });
+    mine = await api.get('/api/boosts/mine', { as: answer, signal });
     fill(body, content(mine));
   };
   /** What doesn't come now comes with the next connection. */

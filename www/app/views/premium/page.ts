@@ -5,6 +5,7 @@ import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { coins, fmt, fullDate } from '#core/format';
+import { list, number, record, text } from '#core/records';
 import { state } from '#core/state';
 import type { PremiumPlan, User } from '#core/types';
 import { busy, onActs } from '#kit/actions';
@@ -20,6 +21,11 @@ import { agree, buy } from './buy';
 import { perkRows } from './perks';
 import type { PremiumInfo } from './types';
 import './premium.css';
+
+const checkPlan = record<PremiumPlan>({ key: text, title: text, months: number, price: number, save: number }, ['key', 'months', 'price'], {
+  title: '',
+});
+const checkPremium = record<PremiumInfo>({ plans: list(checkPlan) }, ['plans']);
 
 /** The plan that saves most, the earlier one of equals. */
 export const bestPlan = (plans: readonly PremiumPlan[]): PremiumPlan | undefined =>
@@ -77,7 +83,7 @@ export function openPremium(): void {
   const draw = async () => {
     const current = begin();
     try {
-      const answer = await api.get<PremiumInfo>('/api/premium', { signal });
+      const answer = await api.get('/api/premium', { as: checkPremium, signal });
       if (!current()) return;
       info = answer;
     } catch (error) {

@@ -7,7 +7,7 @@ import { coins, fmt } from '#core/format';
 import { own } from '#core/own';
 import { all, number, record, text, time, word } from '#core/records';
 import type { WalletInfo, WalletOperation, WalletSide } from '#core/types';
-import { refreshBalance, walletPath } from '#core/wallet';
+import { checkWallet, refreshBalance, walletPath } from '#core/wallet';
 import { onActs } from '#kit/actions';
 import { againButton } from '#kit/again';
 import { choices } from '#kit/choices';
@@ -130,7 +130,7 @@ export function openWallet(): void {
     });
     list = remoteList<WalletOperation, number>($('.wallet-history', body)!, {
       async load({ after }) {
-        const { history, next } = after ? await api.get<WalletInfo>(walletPath(only, after), { signal }) : wallet!;
+        const { history, next } = after ? await api.get(walletPath(only, after), { as: checkWallet, signal }) : wallet!;
         return { items: history, next };
       },
       row: operationRow,
