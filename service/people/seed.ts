@@ -54,21 +54,25 @@ function password(): string {
   return Array.from({ length: 14 }, (_, at) => (at % 5 === 4 ? '-' : signs[randomInt(signs.length)])).join('');
 }
 
+/** Lets somebody sign in, with a password that the console shows. */
+export function grantAccess(seed: Seed, username: string): void {
+  const { db, log } = seed.service;
+  const given = password();
+  db.change('users', seed.user(username), {
+    email: username === WITHOUT_MAIL ? null : `${username}@example.org`,
+    password: hashPasswordNow(given),
+  });
+  db.afterwards(() => log(`Sign in as ${username} with the password ${given}`));
+}
+
 export function seedPeople(seed: Seed): void {
   const { service, now } = seed;
-  const { db, log } = service;
+  const { db } = service;
   for (const [at, [username, person]] of Object.entries(PEOPLE).entries()) {
     const user = db.add('users', { ...person, username, last_seen: now - (at * 37 + 4) * 60_000 });
     privateChat(service, user.id, user.id);
   }
-  for (const username of MAIN) {
-    const given = password();
-    db.change('users', seed.user(username), {
-      email: username === WITHOUT_MAIL ? null : `${username}@example.org`,
-      password: hashPasswordNow(given),
-    });
-    db.afterwards(() => log(`Sign in as ${username} with the password ${given}`));
-  }
+  for (const username of MAIN) grantAccess(seed, username);
   for (const [pairs, accepted] of [[FRIENDS, true] as const, [ASKED, false] as const])
     for (const two of pairs.split(', ')) {
       const [asked_by, user_id] = two.split(' ').map((name) => seed.user(name).id);

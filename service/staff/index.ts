@@ -2,27 +2,32 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area } from '../base/service';
 import { tellChat } from '../chats/members';
+import { grantAccess } from '../people/seed';
+import { countsFor } from './counts';
+import { onDuty, roleFields } from './roles';
+import { steps } from './tables';
+import { commands, team } from './team';
 
 /** People who look after the service itself. */
-
-declare module '../people/tables' {
-  interface UserRow {
-    is_admin?: boolean;
-  }
-}
-
 export default {
   needs: ['chats'],
-  steps: ['ALTER TABLE users ADD COLUMN is_admin BOOL'],
+  steps,
   start(service) {
     const { db, events, routes } = service;
+    team(service);
 
     events.on('me record', ({ record, user }) => {
       if (user.is_admin) record.is_admin = true;
+      if (user.staff_role) record.staff_role = user.staff_role;
+    });
+
+    routes.on('GET /api/admin/stats', ({ me }) => {
+      onDuty(me, 'support');
+      return countsFor(service, me);
     });
 
     routes.on('POST /api/admin/chats/:id/verify', ({ me, id, body }) => {
-      if (!me.is_admin) refuse(403, 'Это могут только сотрудники сервиса');
+      onDuty(me, 'service');
       const chat = db.get('chats', id) ?? refuse(404, 'Чат не найден');
       const verified = check.flag(body.verified, 'Галочка');
       db.change('chats', chat, { verified });
@@ -31,6 +36,15 @@ export default {
     });
   },
   seed(seed) {
-    seed.service.db.change('users', seed.user('ilya'), { is_admin: true });
+    const { db } = seed.service;
+    for (const [name, role] of [
+      ['ilya', 'owner'],
+      ['sonya', 'moderator'],
+      ['timur', 'support'],
+    ] as const)
+      db.change('users', seed.user(name), roleFields(role));
+    grantAccess(seed, 'sonya');
+    grantAccess(seed, 'timur');
   },
+  commands,
 } satisfies Area;

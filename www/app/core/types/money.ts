@@ -56,6 +56,7 @@ export interface OwnedGift extends Gift {
 
 /** What an operation was for. Each side of one has its own word; services may know more of them. */
 export type OperationKind =
+  | 'admin'
   | 'bot_payment'
   | 'channel_sub'
   | 'channel_sub_income'

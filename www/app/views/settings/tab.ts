@@ -1,6 +1,7 @@
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
+import type { Events } from '#core/events';
 import { coins, dayMonth } from '#core/format';
 import { inApp } from '#core/platform';
 import { state } from '#core/state';
@@ -15,7 +16,6 @@ import { redraw } from '#kit/redraw';
 import { accountsBlock, isReady, openAdmin } from '#screens';
 import { lead, leadsTo, listOf } from './leads';
 import { outdated } from './start';
-import type { StaffCounts } from './types';
 import './settings.css';
 
 /** How many requests wait for the staff. */
@@ -75,7 +75,7 @@ const content = (me: Me): Html => html`
 
 async function countRequests(): Promise<void> {
   if (!state.me?.is_admin || !isReady(openAdmin)) return;
-  bus.emit('admin:counts', await api.get<StaffCounts>('/api/admin/stats'));
+  bus.emit('admin:counts', await api.get<Events['admin:counts']>('/api/admin/stats'));
 }
 
 export function drawTab(tab: HTMLElement): void {

@@ -1,0 +1,22 @@
+import type { StaffCounts, StaffNews } from '../../www/app/views/admin/types';
+import type { Service } from '../base/service';
+import type { UserRow } from '../people/tables';
+import { serves } from './roles';
+
+/** What waits, as far as it is this person's to decide. */
+export function countsFor({ db }: Service, me: UserRow): StaffCounts {
+  const reports = serves(me, 'reports') && { reports: db.number`SELECT count(*) FROM reports WHERE status = 'open'` };
+  const others = serves(me, 'service') && {
+    withdrawals: db.number`SELECT count(*) FROM withdrawals WHERE status = 'pending'`,
+    verifications: db.number`SELECT count(*) FROM verifications WHERE status = 'pending'`,
+  };
+  return { ...reports, ...others };
+}
+
+/** Those whose it is learn that something has come or was decided. */
+export function tellStaff(service: Service, kind: StaffNews): void {
+  const { db, realtime } = service;
+  const duty = kind === 'report' ? 'reports' : 'service';
+  const staff = db.all<UserRow>`SELECT * FROM users WHERE staff_role IS NOT NULL`.filter((user) => serves(user, duty));
+  for (const user of staff) if (realtime.online(user.id)) realtime.send([user.id], 'admin', { kind, counts: countsFor(service, user) });
+}

@@ -1,0 +1,32 @@
+import type { StaffAction } from '../../www/app/views/admin/types';
+import type { Database } from '../base/database';
+import type { UserRow } from '../people/tables';
+
+export interface ActionRow {
+  id: number;
+  action: StaffAction;
+  /** Nobody, when it was done at the console. */
+  by_id?: number;
+  target_id?: number;
+  details?: string;
+  created_at: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    staff_actions: ActionRow;
+  }
+}
+
+interface Details {
+  by?: UserRow;
+  target_id?: number;
+  /** For whoever reads the log: a sum, a reason. What is empty is left out. */
+  details?: (string | undefined)[];
+  at?: number;
+}
+
+/** Writes down what was done to look after the service. */
+export function logAction(db: Database, action: StaffAction, { by, target_id, details = [], at = Date.now() }: Details): void {
+  db.add('staff_actions', { action, by_id: by?.id, target_id, details: details.filter(Boolean).join(' · '), created_at: at });
+}

@@ -1,0 +1,75 @@
+import type { ActionLogEntry, StaffMember, StaffRole, StaffTeam } from '../../www/app/views/admin/types';
+import * as check from '../base/check';
+import type { Command } from '../base/commands';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { userByName } from '../people/names';
+import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { faceAt } from './faces';
+import { type ActionRow, logAction } from './log';
+import { givenBy, needAbove, onDuty, ROLES, roleFields } from './roles';
+
+const SHOWN = 500;
+const EVERY = Object.keys(ROLES) as StaffRole[];
+
+/** Takes somebody into the staff, or out of it. Their devices learn at once what they may do now. */
+function setRole({ db, realtime }: Service, user: UserRow, role: StaffRole | null, by?: UserRow): void {
+  if (user.is_bot || user.gone) refuse(400, 'Роль можно дать только человеку');
+  db.change('users', user, roleFields(role));
+  logAction(db, 'role', { by, target_id: user.id, details: [role ? ROLES[role] : 'Без роли'] });
+  realtime.send([user.id], 'me:refresh', {});
+}
+
+/** Who looks after the service, and what they have done. */
+export function team(service: Service): void {
+  const { db, routes } = service;
+
+  routes.on('GET /api/admin/staff', ({ me }): StaffTeam => {
+    onDuty(me, 'service');
+    const staff = db.all<UserRow & { staff_role: StaffRole }>`SELECT * FROM users WHERE staff_role IS NOT NULL ORDER BY name, id`;
+    const member = (user: (typeof staff)[0]): StaffMember => ({
+      ...faceOf(service, user),
+      role: user.staff_role,
+      role_name: ROLES[user.staff_role],
+    });
+    return {
+      roles: Object.fromEntries(givenBy(me).map((role) => [role, ROLES[role]])),
+      staff: EVERY.flatMap((role) => staff.filter(({ staff_role }) => staff_role === role).map(member)),
+    };
+  });
+
+  routes.on('POST /api/admin/staff', ({ me, body }) => {
+    onDuty(me, 'service');
+    const role = body.role === null ? null : check.oneOf(body.role, EVERY, 'Роль');
+    const named = 'user_id' in body ? db.get('users', check.id(body.user_id, 'Сотрудник')) : null;
+    const user = named ?? userByName(db, check.text(body.username, 'Логин', 64, 1)) ?? refuse(404, 'Пользователь не найден');
+    needAbove(me, user);
+    if (role && !givenBy(me).includes(role)) refuse(403, 'Администраторов назначает владелец');
+    setRole(service, user, role, me);
+  });
+
+  routes.on('GET /api/admin/logs', ({ me }): ActionLogEntry[] => {
+    onDuty(me, 'service');
+    const actions = db.all<ActionRow>`SELECT * FROM staff_actions ORDER BY id DESC LIMIT ${SHOWN}`;
+    return actions.map(({ by_id, target_id, ...action }) => ({
+      ...action,
+      admin: faceAt(service, by_id),
+      target: faceAt(service, target_id),
+    }));
+  });
+}
+
+export const commands: Record<string, Command> = {
+  role: {
+    usage: 'role anya admin',
+    about: `takes anya into the staff (${EVERY.join(', ')}; none: out of it)`,
+    run: (service, name, role) => {
+      const user = userByName(service.db, name ?? '');
+      const found = EVERY.find((one) => one === role) ?? null;
+      if (!user || (!found && role !== 'none')) return 'Who, and which role?';
+      setRole(service, user, found);
+      return `${user.username}: ${role}`;
+    },
+  },
+};
