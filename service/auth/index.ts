@@ -160,7 +160,8 @@ function start(service: Service): void {
     checkAccount(account.username, email);
     redeem(call, 'register');
     const { username, password, ref } = account;
-    const user = db.add('users', { username, password, name: username, email, color: randomInt(8), last_seen: Date.now() });
+    const now = Date.now();
+    const user = db.add('users', { username, password, name: username, email, color: randomInt(8), last_seen: now, created_at: now });
     privateChat(service, user.id, user.id);
     events.tell('signed up', { user, body: call.body, ref });
     return signIn(user, call.body);

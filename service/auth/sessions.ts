@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { Database } from '../base/database';
+import { refuse } from '../base/refusal';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
@@ -14,8 +15,10 @@ export function findSession(db: Database, token: string | null | undefined): { s
   return me && { session, me };
 }
 
-/** Signs a device in and gives its token, which is nowhere kept. */
+/** Signs a device in and gives its token, which is nowhere kept. Every way to sign in ends here: who is banned reads why. */
 export function openSession(db: Database, userId: number, device: string): string {
+  const ban = db.get('account_bans', userId);
+  if (ban) refuse(403, `Аккаунт заблокирован${ban.reason && `: ${ban.reason}`}`);
   const token = secret();
   db.add('sessions', { id: hashToken(token), user_id: userId, device, created_at: Date.now() });
   return token;

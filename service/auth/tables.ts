@@ -41,8 +41,18 @@ interface BackupCodeRow {
   mark: string;
 }
 
+/** Somebody whom the staff keeps out of the service. */
+interface AccountBanRow {
+  user_id: number;
+  /** What they read when they try to sign in. */
+  reason: string;
+  by_id: number;
+  created_at: number;
+}
+
 declare module '../base/database' {
   interface Tables {
+    account_bans: AccountBanRow;
     sessions: SessionRow;
     tickets: TicketRow;
     authenticators: AuthenticatorRow;
@@ -86,4 +96,10 @@ export const steps: Step[] = [
      PRIMARY KEY (user_id, mark)
    ) WITHOUT ROWID;`,
   'ALTER TABLE tickets ADD COLUMN password TEXT',
+  `CREATE TABLE account_bans (
+     user_id INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
+     reason TEXT NOT NULL,
+     by_id INTEGER NOT NULL,
+     created_at INTEGER NOT NULL
+   );`,
 ];

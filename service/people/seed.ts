@@ -69,7 +69,12 @@ export function seedPeople(seed: Seed): void {
   const { service, now } = seed;
   const { db } = service;
   for (const [at, [username, person]] of Object.entries(PEOPLE).entries()) {
-    const user = db.add('users', { ...person, username, last_seen: now - (at * 37 + 4) * 60_000 });
+    const user = db.add('users', {
+      ...person,
+      username,
+      last_seen: now - (at * 37 + 4) * 60_000,
+      created_at: now - (400 - at * 9) * 86_400_000,
+    });
     privateChat(service, user.id, user.id);
   }
   for (const username of MAIN) grantAccess(seed, username);

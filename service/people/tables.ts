@@ -14,6 +14,8 @@ export interface UserRow
   password?: string;
   last_seen: number;
   folders?: Folder[];
+  /** When they signed up: nobody knows it of the first ones. */
+  created_at?: number;
 }
 
 /** Two people, the first of whom asked. */
@@ -84,4 +86,5 @@ export const steps: Step[] = [
   },
   `ALTER TABLE users ADD COLUMN city TEXT;
    ALTER TABLE users ADD COLUMN privacy JSON;`,
+  'ALTER TABLE users ADD COLUMN created_at INTEGER',
 ];

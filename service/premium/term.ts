@@ -67,15 +67,26 @@ function tell(service: Service, user: UserRow, until: number): void {
   tellOthers(service, user);
 }
 
-/** Adds months to what somebody has, and gives the new end. */
-export function grantPremium(service: Service, user_id: number, months: number): number {
+/** Adds months, and days, to what somebody has, and gives the new end. */
+export function grantPremium(service: Service, user_id: number, months: number, days = 0): number {
   const { db, timers } = service;
   const end = new Date(premiumUntil(service, user_id) || Date.now());
-  const until = end.setMonth(end.getMonth() + months);
+  end.setMonth(end.getMonth() + months);
+  const until = end.setDate(end.getDate() + days);
   db.put('premium', { user_id, until });
   timers.set('premium ends', until, { user_id }, user_id);
   tell(service, db.get('users', user_id) as UserRow, until);
   return until;
+}
+
+/** Ends somebody's subscription before its time. */
+export function endPremium(service: Service, user: UserRow): void {
+  const { db, events, timers } = service;
+  const until = Date.now();
+  db.put('premium', { user_id: user.id, until });
+  timers.cancel('premium ends', user.id);
+  events.tell('premium ended', user);
+  tell(service, user, until);
 }
 
 export function terms(service: Service): void {

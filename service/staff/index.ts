@@ -4,9 +4,11 @@ import type { Area } from '../base/service';
 import { tellChat } from '../chats/members';
 import { grantAccess } from '../people/seed';
 import { countsFor } from './counts';
+import { requests } from './requests';
 import { onDuty, roleFields } from './roles';
 import { steps } from './tables';
 import { commands, team } from './team';
+import { users } from './users';
 
 /** People who look after the service itself. */
 export default {
@@ -15,6 +17,8 @@ export default {
   start(service) {
     const { db, events, routes } = service;
     team(service);
+    users(service);
+    requests(service);
 
     events.on('me record', ({ record, user }) => {
       if (user.is_admin) record.is_admin = true;

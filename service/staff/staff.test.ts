@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest';
-import type { ActionLogEntry, StaffRole, StaffTeam } from '../../www/app/views/admin/types';
+import type {
+  ActionLogEntry,
+  AdminUserCard,
+  AdminUserRow,
+  PayoutRequest,
+  StaffRole,
+  StaffTeam,
+  VerificationRequest,
+} from '../../www/app/views/admin/types';
 import { obey } from '../base/commands';
-import { newcomer, type Person, service, useService } from '../testing';
+import { ask, expectSoundBooks, mailed, newcomer, PASSWORD, type Person, service, useService } from '../testing';
 
 useService();
 
@@ -55,4 +63,124 @@ test('owners name administrators, administrators the others, and nobody their eq
   expect((await anna.ask('GET', '/api/admin/staff')).status).toBe(403);
   const [last] = await owner.get<ActionLogEntry[]>('/api/admin/logs');
   expect(last).toMatchObject({ action: 'role', details: 'Без роли', admin: { id: owner.me.id }, target: { id: anna.me.id } });
+});
+
+test('a banned person is out on every device, and no way leads in until the ban is lifted', async () => {
+  const [admin, anna] = [await employed('admin'), await (await newcomer()).listen()];
+  const { id, username } = anna.me;
+  const login = { username, password: PASSWORD };
+  const [phone] = [(await ask<{ token: string }>('POST', '/api/auth/login', login)).body.token];
+  const { body: reset } = await ask<{ ticket: string }>('POST', '/api/auth/reset', { login: username });
+
+  await admin.post(`/api/admin/users/${id}/ban`, { banned: true, reason: 'Спам', reset_balance: true });
+  expect(await anna.hear('error')).toBe('unauthorized');
+  for (const token of [anna.token, phone]) expect((await ask('GET', '/api/me', undefined, token)).status).toBe(401);
+  const refused = { status: 403, body: { error: 'Аккаунт заблокирован: Спам' } };
+  expect(await ask('POST', '/api/auth/login', login)).toMatchObject(refused);
+  const code = mailed(`${username}@example.org`);
+  expect(await ask('POST', '/api/auth/reset/confirm', { ...reset, code, password: 'Осенний ветер 9' })).toMatchObject(refused);
+  expect(await admin.get<AdminUserCard>(`/api/admin/users/${id}`)).toMatchObject({
+    banned: true,
+    ban_reason: 'Спам',
+    balance: 0,
+    sessions: 0,
+  });
+  expect((await admin.get<AdminUserRow[]>('/api/admin/users?filter=banned')).map((one) => one.id)).toEqual([id]);
+
+  await admin.post(`/api/admin/users/${id}/ban`, { banned: false });
+  // The new password was refused together with the way in.
+  expect((await ask('POST', '/api/auth/login', login)).status).toBe(200);
+  expect((await admin.get<ActionLogEntry[]>('/api/admin/logs')).slice(0, 3).map(({ action }) => action)).toEqual([
+    'unban',
+    'balance_sub',
+    'ban',
+  ]);
+});
+
+test('nobody bans their equals or those above them', async () => {
+  const [owner, admin, other] = [await employed('owner'), await employed('admin'), await employed('admin')];
+  const ban = async (by: Person, whom: Person) => (await by.ask('POST', `/api/admin/users/${whom.me.id}/ban`, { banned: true })).status;
+  expect([await ban(admin, other), await ban(admin, owner), await ban(admin, admin), await ban(owner, owner)]).toEqual([
+    403, 403, 403, 403,
+  ]);
+  expect(await ban(owner, other)).toBe(200);
+});
+
+test('an account is found by any of its names; rubles, days and the badge are given once and taken again', async () => {
+  const [admin, anna] = [await employed('admin'), await (await newcomer()).listen()];
+  const { id } = anna.me;
+  const username = `${anna.me.username}`;
+  for (const words of [`@${username}`, String(id), username.toUpperCase()])
+    expect(await admin.get(`/api/admin/users?q=${encodeURIComponent(words)}`)).toContainEqual(
+      expect.objectContaining({ id, balance: 1000 }),
+    );
+  expect(await admin.get('/api/admin/users?q=%25')).toEqual([]);
+
+  const change = (what: string, body: object) => admin.ask('POST', `/api/admin/users/${id}/${what}`, body);
+  const card = () => admin.get<AdminUserCard>(`/api/admin/users/${id}`);
+  for (const _ of 'ab') await change('balance', { amount: 300.5, comment: 'За находку', key: 'b' });
+  expect(await anna.hear('notify')).toMatchObject({ kind: 'topup', amount: 300.5 });
+  await change('balance', { amount: -150 });
+  expect(await card()).toMatchObject({
+    balance: 1150.5,
+    history: [{ kind: 'admin', incoming: false, amount: 150 }, { comment: 'За находку' }, {}],
+  });
+  expect((await change('balance', { amount: -1150.51 })).status).toBe(402);
+  for (const amount of [0, '5', null, 1e12]) expect((await change('balance', { amount })).status).toBe(400);
+
+  for (const _ of 'ab') await change('premium', { days: 10, key: 'p' });
+  const days = ((await card()).premium_until - Date.now()) / 86_400_000;
+  expect(Math.round(days)).toBe(10);
+  expect(await admin.get('/api/admin/users?filter=premium')).toContainEqual(expect.objectContaining({ id, premium: true }));
+  await change('premium', { days: 0 });
+  expect(await card()).toMatchObject({ premium_until: 0 });
+  expect(await anna.get('/api/me')).toMatchObject({ premium_until: null });
+
+  await change('verify', { verified: true });
+  expect(await anna.get('/api/verify')).toMatchObject({ status: 'approved' });
+  await change('verify', { verified: false });
+  expect(await anna.get('/api/verify')).toMatchObject({ status: 'none' });
+  expectSoundBooks(service.db);
+});
+
+test('what people ask for reaches the staff, is decided once, and stays to be read', async () => {
+  const [admin, moderator, anna] = [
+    await (await employed('admin')).listen(),
+    await (await employed('moderator')).listen(),
+    await (await newcomer()).listen(),
+  ];
+  const [first, second] = [
+    await anna.post<{ id: number }>('/api/wallet/withdraw', { amount: 300, method: 'card', card: '2200700155324410', holder: 'ANNA' }),
+    await anna.post<{ id: number }>('/api/wallet/withdraw', { amount: 250, method: 'phone', card: '79215551804' }),
+  ];
+  expect(await admin.hear('admin')).toMatchObject({ kind: 'withdraw', counts: { reports: expect.any(Number) } });
+  const list = (status: string) => admin.get<PayoutRequest[]>(`/api/admin/withdrawals?status=${status}`);
+  expect((await list('pending')).slice(-2)).toMatchObject([
+    { id: first.id, card: '2200 7001 5532 4410', holder: 'ANNA', amount: 300, user: { id: anna.me.id, balance: 450 } },
+    { id: second.id, card: '+7 921 555-18-04' },
+  ]);
+  const decide = (what: string, id: number, body: object) => admin.ask('POST', `/api/admin/${what}/${id}`, body);
+  expect((await decide('withdrawals', first.id, { action: 'paid' })).status).toBe(200);
+  expect((await decide('withdrawals', first.id, { action: 'reject', comment: '' })).status).toBe(400);
+  await decide('withdrawals', second.id, { action: 'reject', comment: '' });
+  expect(await anna.hear('notify')).toMatchObject({ kind: 'withdraw', status: 'paid' });
+  expect(await anna.get('/api/wallet')).toMatchObject({ balance: 700, pending_withdraw: 0 });
+  expect((await list('paid'))[0]).toMatchObject({ id: first.id, processed_at: expect.any(Number) });
+
+  const headers = { Authorization: `Bearer ${anna.token}`, 'Content-Type': 'image/jpeg' };
+  const upload = await fetch(`${service.url}/api/upload?name=me.jpg`, { method: 'PUT', headers, body: 'JPEG' });
+  const { url: photo } = (await upload.json()) as { url: string };
+  const { code } = await anna.get<{ code: string }>('/api/verify');
+  const badges = (status: string) => admin.get<VerificationRequest[]>(`/api/admin/verifications?status=${status}`);
+  for (const action of ['reject', 'approve']) {
+    await anna.post('/api/verify', { first_name: 'Анна', last_name: 'Лунина', birth_date: '1990-01-01', photo });
+    const [{ id }] = await badges('pending');
+    expect((await decide('verifications', id, { action, reason: 'Код не виден' })).status).toBe(200);
+  }
+  expect(await badges('pending')).toEqual([]);
+  expect(await badges('rejected')).toMatchObject([{ code, photo, reason: 'Код не виден', user: { id: anna.me.id } }]);
+  expect(await badges('approved')).toMatchObject([{ birth_date: '1990-01-01' }]);
+  expect(await anna.get('/api/me')).toMatchObject({ verified: true });
+  expect(moderator.frames.some(({ t }) => t === 'admin')).toBe(false);
+  expectSoundBooks(service.db);
 });

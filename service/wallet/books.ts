@@ -1,6 +1,8 @@
 import type { OperationKind } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import type { UserRow } from '../people/tables';
+import { logAction } from '../staff/log';
 import type { AccountRow, House } from './tables';
 
 /** One side of an operation. */
@@ -55,6 +57,18 @@ export function charge(service: Service, buyer: number, price: number, kind: Ope
     { account: buyer, amount: -amount, kind, comment },
     { account: 'sales', amount, kind, other_id: buyer },
   ]);
+}
+
+/** Kopecks that the service gives somebody, or takes from them when below nothing. */
+export function adjust(service: Service, user_id: number, amount: number, comment = '', by?: UserRow): void {
+  const sides: Side[] = [
+    { account: 'outside', amount: -amount, kind: 'admin', other_id: user_id },
+    { account: user_id, amount, kind: 'admin', comment: comment || undefined },
+  ];
+  book(service, sides);
+  if (amount > 0) service.realtime.send([user_id], 'notify', { kind: 'topup', amount: amount / 100 });
+  const details = [`${(Math.abs(amount) / 100).toLocaleString('ru-RU')} ₽`, comment];
+  logAction(service.db, amount > 0 ? 'balance_add' : 'balance_sub', { by, target_id: user_id, details });
 }
 
 interface Sale {

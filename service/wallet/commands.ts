@@ -1,6 +1,6 @@
 import type { Command } from '../base/commands';
 import { userByName } from '../people/names';
-import { book } from './books';
+import { adjust } from './books';
 import { decide } from './withdrawals';
 
 /** There is neither a till nor anybody who pays out: whoever runs the service is both. */
@@ -12,11 +12,7 @@ export const commands: Record<string, Command> = {
       const user = userByName(service.db, name);
       const amount = Math.round(Number(rubles) * 100);
       if (!user || !(amount > 0)) return 'Who, and how much?';
-      book(service, [
-        { account: 'outside', amount: -amount, kind: 'topup' },
-        { account: user.id, amount, kind: 'topup' },
-      ]);
-      service.realtime.send([user.id], 'notify', { kind: 'topup', amount: amount / 100 });
+      adjust(service, user.id, amount);
       return `${user.username} has ${amount / 100} ₽ more`;
     },
   },
@@ -28,6 +24,6 @@ export const commands: Record<string, Command> = {
   reject: {
     usage: 'reject 3 why',
     about: 'gives the rubles of withdrawal 3 back',
-    run: (service, id, ...why) => `${decide(service, Number(id), 'rejected', why.join(' ')).amount} ₽ are back on the balance`,
+    run: (service, id, ...why) => `${decide(service, Number(id), 'rejected', { comment: why.join(' ') }).amount} ₽ are back on the balance`,
   },
 };

@@ -51,7 +51,7 @@ export function seedWallets(seed: Seed): void {
   const { id: user_id } = seed.user('anya');
   const card = { user_id, method: 'card', card: '2200 7001 5532 4410', holder: 'ANNA VETROVA' } as const;
   const phone = { user_id, method: 'phone', card: '+7 921 555-18-04' } as const;
-  decide(service, hold(service, { ...card, amount: 150_000, created_at: now - 9 * DAY }).id, 'paid', '', now - 8 * DAY);
+  decide(service, hold(service, { ...card, amount: 150_000, created_at: now - 9 * DAY }).id, 'paid', { at: now - 8 * DAY });
   const wrong = hold(service, { ...phone, amount: 30_000, created_at: now - 5 * DAY });
-  decide(service, wrong.id, 'rejected', 'оператор не нашёл номер', now - 4 * DAY);
+  decide(service, wrong.id, 'rejected', { comment: 'оператор не нашёл номер', at: now - 4 * DAY });
 }

@@ -1,7 +1,11 @@
+import type { PayoutRequest } from '../../www/app/views/admin/types';
 import type { WithdrawalRequest, WithdrawMethod } from '../../www/app/views/wallet/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import type { UserRow } from '../people/tables';
+import { tellStaff } from '../staff/counts';
+import { logAction } from '../staff/log';
 import { book, kopecks } from './books';
 import type { WithdrawalRow } from './tables';
 
@@ -25,6 +29,8 @@ interface Way {
   wrong: string;
   /** What lists show of it: enough to know it again. */
   masked: (target: string) => string;
+  /** As it is read aloud or typed in by whoever pays. */
+  whole: (target: string) => string;
 }
 
 const WAYS: Record<WithdrawMethod, Way> = {
@@ -33,14 +39,22 @@ const WAYS: Record<WithdrawMethod, Way> = {
     fits: (target) => isCard(digits(target)),
     wrong: 'Проверьте номер карты',
     masked: (target) => `${digits(target).slice(0, 4)} •••• ${digits(target).slice(-4)}`,
+    whole: (target) => digits(target).replace(/\d{4}(?=\d)/g, '$& '),
   },
   phone: {
     name: 'Мобильная связь',
     fits: (target) => /^79\d{9}$/.test(digits(target)),
     wrong: 'Проверьте номер телефона',
     masked: (target) => `+7 ${digits(target).slice(1, 4)} •••-${digits(target).slice(7, 9)}-${digits(target).slice(9)}`,
+    whole: (target) => digits(target).replace(/^7(\d{3})(\d{3})(\d\d)(\d\d)$/, '+7 $1 $2-$3-$4'),
   },
-  game: { name: 'Vantiro Online', fits: (target) => target.length >= 3, wrong: 'Проверьте игровой ник', masked: (target) => target },
+  game: {
+    name: 'Vantiro Online',
+    fits: (target) => target.length >= 3,
+    wrong: 'Проверьте игровой ник',
+    masked: (target) => target,
+    whole: (target) => target,
+  },
 };
 
 const recordOf = ({ amount, method, card, ...row }: WithdrawalRow): WithdrawalRequest => ({
@@ -49,6 +63,14 @@ const recordOf = ({ amount, method, card, ...row }: WithdrawalRow): WithdrawalRe
   amount: amount / 100,
   method_name: WAYS[method].name,
   card: WAYS[method].masked(card),
+});
+
+/** The same for whoever pays it out: they need the whole number. */
+export const payoutOf = ({ user_id, ...row }: WithdrawalRow): Omit<PayoutRequest, 'user'> => ({
+  ...row,
+  amount: row.amount / 100,
+  method_name: WAYS[row.method].name,
+  card: WAYS[row.method].whole(row.card),
 });
 
 /** Kopecks that somebody's open requests hold. */
@@ -88,12 +110,25 @@ export function withdrawals(service: Service): void {
     const holder = method === 'card' ? check.text(body.holder, 'Имя владельца', 80) || undefined : undefined;
     const request = hold(service, { user_id: me.id, amount, method, card, holder, created_at: Date.now() });
     db.afterwards(() => log(`${me.username} wants ${amount / 100} ₽ paid out: "paid ${request.id}" or "reject ${request.id} why"`));
+    tellStaff(service, 'withdraw');
     return recordOf(request);
   });
 }
 
+interface Decision {
+  /** What the person reads. */
+  comment?: string;
+  by?: UserRow;
+  at?: number;
+}
+
 /** Pays a request out, or gives its rubles back. */
-export function decide(service: Service, id: number, status: 'paid' | 'rejected', comment = '', at = Date.now()): WithdrawalRequest {
+export function decide(
+  service: Service,
+  id: number,
+  status: 'paid' | 'rejected',
+  { comment = '', by, at = Date.now() }: Decision = {},
+): WithdrawalRequest {
   const { db, realtime } = service;
   const request = db.get('withdrawals', id) ?? refuse(404, 'Заявка не найдена');
   if (request.status !== 'pending') refuse(400, 'По этой заявке уже есть решение');
@@ -105,5 +140,8 @@ export function decide(service: Service, id: number, status: 'paid' | 'rejected'
   book(service, [{ account: 'withdrawals', amount: -amount, kind: 'withdraw', other_id: user_id }, to], at);
   const decided = db.change('withdrawals', request, { status, comment: comment || undefined, processed_at: at });
   realtime.send([user_id], 'notify', { kind: 'withdraw', status, amount: amount / 100, comment });
+  const details = [`${(amount / 100).toLocaleString('ru-RU')} ₽`, comment];
+  logAction(db, paid ? 'withdraw_paid' : 'withdraw_reject', { by, target_id: user_id, details, at });
+  tellStaff(service, 'withdraw');
   return recordOf(decided);
 }

@@ -1,5 +1,5 @@
 import type {} from '#core/events';
-import type { User } from '#core/types';
+import type { User, WalletOperation } from '#core/types';
 
 export type StaffRole = 'owner' | 'admin' | 'moderator' | 'support';
 
@@ -61,5 +61,60 @@ export interface ActionLogEntry {
   admin?: User;
   target?: User;
   details?: string;
+  created_at: number;
+}
+
+/** An account as administrators find it. */
+export interface AdminUserRow extends User {
+  banned: boolean;
+  /** Rubles, here and below. */
+  balance: number;
+}
+
+export interface AdminUserCard extends AdminUserRow {
+  /** When they signed up; accounts from before that was kept have none. */
+  created_at?: number;
+  birth_date?: string | null;
+  /** 0 without a subscription. */
+  premium_until: number;
+  ban_reason: string;
+  earned: number;
+  withdrawn: number;
+  messages: number;
+  /** Devices that are signed in. */
+  sessions: number;
+  is_admin: boolean;
+  history: (Pick<WalletOperation, 'incoming' | 'amount' | 'comment' | 'created_at'> & { kind: string })[];
+}
+
+/** Rubles that somebody wants paid out, with all that is needed to pay them. */
+export interface PayoutRequest {
+  id: number;
+  /** Nobody, once the account is closed. */
+  user?: User & { balance: number; earned: number };
+  amount: number;
+  method?: 'card' | 'phone' | 'game';
+  method_name?: string;
+  card: string;
+  holder?: string;
+  comment?: string;
+  status: 'pending' | 'paid' | 'rejected';
+  created_at: number;
+  processed_at?: number;
+}
+
+/** Somebody wants the badge, and shows who they are. */
+export interface VerificationRequest {
+  id: number;
+  user?: User;
+  /** A picture of them with the code, written by hand. */
+  photo: string;
+  code: string;
+  last_name: string;
+  first_name: string;
+  /** "YYYY-MM-DD" */
+  birth_date: string;
+  status: 'pending' | 'approved' | 'rejected';
+  reason?: string;
   created_at: number;
 }

@@ -1,0 +1,22 @@
+import { endSessions } from '../auth/sessions';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import type { UserRow } from '../people/tables';
+import { logAction } from './log';
+import { needAbove } from './roles';
+
+/** Signs somebody out everywhere and keeps them out: `openSession` lets nobody in who is banned. */
+export function ban(service: Service, by: UserRow, user: UserRow, reason: string): void {
+  const { db } = service;
+  if (user.is_bot || user.gone) refuse(400, 'Заблокировать можно только человека');
+  needAbove(by, user);
+  db.put('account_bans', { user_id: user.id, reason, by_id: by.id, created_at: Date.now() });
+  endSessions(service, user.id);
+  logAction(db, 'ban', { by, target_id: user.id, details: [reason] });
+}
+
+/** Lets somebody in again. */
+export function unban({ db }: Service, by: UserRow, user: UserRow): void {
+  needAbove(by, user);
+  if (db.delete('account_bans', user.id)) logAction(db, 'unban', { by, target_id: user.id });
+}

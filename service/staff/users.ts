@@ -1,0 +1,129 @@
+import type { AdminUserCard, AdminUserRow } from '../../www/app/views/admin/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { type Sql, sql } from '../base/sql';
+import { anyWith } from '../base/words';
+import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { endPremium, grantPremium, premiumUntil } from '../premium/term';
+import { decide, setBadge } from '../verification/requests';
+import { accountOf, adjust } from '../wallet/books';
+import type { EntryRow } from '../wallet/tables';
+import { ban, unban } from './bans';
+import { logAction } from './log';
+import { onDuty } from './roles';
+
+const PAGE = 50;
+const HISTORY = 20;
+const MOST_RUBLES = 10_000_000;
+const MOST_DAYS = 3650;
+
+const FILTERS: Record<string, () => Sql> = {
+  '': () => sql`TRUE`,
+  premium: () => sql`id IN (SELECT user_id FROM premium WHERE until > ${Date.now()})`,
+  verified: () => sql`verified`,
+  banned: () => sql`id IN (SELECT user_id FROM account_bans)`,
+};
+
+/** Whom a text means: by their number, or by words of their names. */
+function meant(text: string): Sql {
+  if (!text) return sql`TRUE`;
+  const id = /^\d{1,15}$/.test(text) ? Number(text) : 0;
+  const words = anyWith(text);
+  return words ? sql`(id = ${id} OR id IN (SELECT rowid FROM users_words WHERE users_words MATCH ${words}))` : sql`FALSE`;
+}
+
+/** Administrators find every account and change what it has and may do. */
+export function users(service: Service): void {
+  const { db, realtime, routes } = service;
+
+  const person = (id: number): UserRow => {
+    const user = db.get('users', id);
+    return user && !user.gone && !user.is_bot ? user : refuse(404, 'Пользователь не найден');
+  };
+
+  const rowOf = (user: UserRow): AdminUserRow => ({
+    ...faceOf(service, user),
+    online: realtime.online(user.id),
+    banned: !!db.get('account_bans', user.id),
+    balance: accountOf(service, user.id).balance / 100,
+  });
+
+  // The newest come first; `after` is the last of the page before.
+  routes.on('GET /api/admin/users', ({ me, query }): AdminUserRow[] => {
+    onDuty(me, 'service');
+    const filter = check.oneOf(query.get('filter') ?? '', Object.keys(FILTERS), 'Фильтр');
+    const after = check.number(query.get('after'), Number.MAX_SAFE_INTEGER);
+    const found = db.all<UserRow>`
+      SELECT * FROM users
+      WHERE gone IS NOT TRUE AND is_bot IS NOT TRUE AND id < ${after} AND ${FILTERS[filter]()} AND ${meant((query.get('q') ?? '').trim())}
+      ORDER BY id DESC LIMIT ${PAGE}`;
+    return found.map(rowOf);
+  });
+
+  routes.on('GET /api/admin/users/:id', ({ me, id }): AdminUserCard => {
+    onDuty(me, 'service');
+    const user = person(id);
+    const account = accountOf(service, id).id;
+    const entries = db.all<EntryRow>`
+      SELECT * FROM entries WHERE account_id = ${account} ORDER BY created_at DESC, id DESC LIMIT ${HISTORY}`;
+    return {
+      ...rowOf(user),
+      created_at: user.created_at,
+      birth_date: user.birth_date,
+      premium_until: premiumUntil(service, id),
+      ban_reason: db.get('account_bans', id)?.reason ?? '',
+      earned: db.number`SELECT total(amount) FROM entries WHERE account_id = ${account} AND kind = 'earn'` / 100,
+      withdrawn: db.number`SELECT total(amount) FROM withdrawals WHERE user_id = ${id} AND status = 'paid'` / 100,
+      messages: db.number`SELECT count(*) FROM messages WHERE sender_id = ${id}`,
+      sessions: db.number`SELECT count(*) FROM sessions WHERE user_id = ${id}`,
+      is_admin: !!user.is_admin,
+      history: entries.map(({ kind, amount, comment, created_at }) => ({
+        ...{ kind, comment, created_at },
+        incoming: amount > 0,
+        amount: Math.abs(amount) / 100,
+      })),
+    };
+  });
+
+  routes.keyed('POST /api/admin/users/:id/balance', ({ me, id, body }) => {
+    onDuty(me, 'service');
+    const rubles = typeof body.amount === 'number' ? body.amount : 0;
+    const amount = Math.round(rubles * 100);
+    if (!amount) refuse(400, 'Сумма: нужно число, не ноль');
+    if (Math.abs(rubles) > MOST_RUBLES) refuse(400, `Сумма: не больше ${MOST_RUBLES.toLocaleString('ru-RU')} ₽`);
+    adjust(service, person(id).id, amount, check.text(body.comment, 'Комментарий', 200), me);
+  });
+
+  routes.keyed('POST /api/admin/users/:id/premium', ({ me, id, body }) => {
+    onDuty(me, 'service');
+    const { days } = body;
+    if (!Number.isSafeInteger(days)) refuse(400, 'Срок: нужно число дней');
+    if ((days as number) > MOST_DAYS) refuse(400, `Срок: не больше ${MOST_DAYS} дней`);
+    const user = person(id);
+    const given = (days as number) > 0;
+    if (given) grantPremium(service, id, 0, days as number);
+    else if (premiumUntil(service, id)) endPremium(service, user);
+    logAction(db, given ? 'premium_give' : 'premium_remove', { by: me, target_id: id, details: [given ? `${days} дн.` : ''] });
+  });
+
+  routes.on('POST /api/admin/users/:id/verify', ({ me, id, body }) => {
+    onDuty(me, 'service');
+    const verified = check.flag(body.verified, 'Галочка');
+    const user = person(id);
+    const waiting = db.number`SELECT id FROM verifications WHERE user_id = ${id} AND status = 'pending'`;
+    if (verified && waiting) return void decide(service, waiting, true, { by: me });
+    setBadge(service, user, verified);
+    logAction(db, verified ? 'verify_give' : 'verify_remove', { by: me, target_id: id });
+  });
+
+  routes.on('POST /api/admin/users/:id/ban', ({ me, id, body }) => {
+    onDuty(me, 'service');
+    const user = person(id);
+    if (!check.flag(body.banned, 'Блокировка')) return unban(service, me, user);
+    ban(service, me, user, check.text(body.reason, 'Причина', 200));
+    const { balance } = accountOf(service, id);
+    if (body.reset_balance === true && balance) adjust(service, id, -balance, 'Обнуление при блокировке', me);
+  });
+}
