@@ -216,3 +216,31 @@ test('a transaction is kept whole or not at all, with what was to follow it', ()
   expect(told).toEqual(['first', 'second']);
   db.close();
 });
+
+test('rows that are read ahead are those that would have been found one by one, and are forgotten afterwards', () => {
+  const db = new Database(join(newFolder(), 'ahead.db'));
+  db.define(`CREATE TABLE contacts (owner_id INTEGER, user_id INTEGER, name TEXT, PRIMARY KEY (owner_id, user_id)) WITHOUT ROWID;
+    INSERT INTO contacts VALUES (1, 2, 'Боря'), (1, 3, 'Вера'), (2, 3, 'Верочка')`);
+  const names = () =>
+    [
+      [1, 2],
+      [1, 3],
+      [1, 4],
+      [2, 3],
+    ].map(([owner, user]) => db.get('contacts', owner, user)?.name);
+  const known = db.reading(
+    {
+      contacts: [
+        [1, 2],
+        [1, 4],
+      ],
+    },
+    () => {
+      db.define("UPDATE contacts SET name = 'Новое'; INSERT INTO contacts VALUES (1, 4, 'Глеб')");
+      return names();
+    },
+  );
+  expect(known).toEqual(['Боря', 'Новое', undefined, 'Новое']);
+  expect(names()).toEqual(['Новое', 'Новое', 'Глеб', 'Новое']);
+  db.close();
+});

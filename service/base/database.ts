@@ -60,6 +60,8 @@ export class Database {
   private keys = new Map<string, string[]>();
   private depth = 0;
   private waiting: (() => void)[] = [];
+  /** What was read ahead: the rows of a table by their keys, nothing for keys without one. */
+  private ahead = new Map<string, Map<string, object | undefined>>();
 
   closed = false;
 
@@ -138,7 +140,33 @@ export class Database {
   /** The row with a key. A table of pairs takes both: `db.get('members', chatId, userId)`. */
   get<N extends keyof Tables>(table: N, ...key: Key[]): Tables[N] | undefined {
     if (key.some((part) => part === undefined || part === null)) return undefined;
+    const known = this.ahead.get(table);
+    if (known?.has(String(key))) return known.get(String(key)) as Tables[N] | undefined;
     return this.row(`SELECT * FROM ${table} WHERE ${this.where(table)}`, key);
+  }
+
+  /** Reads the rows with many keys at once, so that `run`, which changes nothing, gets them one by one at no cost. */
+  reading<T>(keys: { [N in keyof Tables]?: Key[][] }, run: () => T): T {
+    const before = this.ahead;
+    const ahead = new Map(before);
+    for (const [table, asked] of Object.entries(keys)) {
+      const names = this.keyOf(table);
+      const prepared = this.prepare(
+        `SELECT ${table}.* FROM json_each(?) AS asked CROSS JOIN ${table} ON ${names.map((name, at) => `${name} = asked.value ->> ${at}`).join(' AND ')}`,
+      );
+      const rows = new Map<string, object | undefined>(asked.map((key) => [String(key), undefined]));
+      for (const cells of prepared.statement.all([JSON.stringify(asked)]) as unknown[][]) {
+        const row = rowOf<Record<string, Key>>(prepared, cells);
+        rows.set(String(names.map((name) => row[name])), row);
+      }
+      ahead.set(table, rows);
+    }
+    try {
+      this.ahead = ahead;
+      return run();
+    } finally {
+      this.ahead = before;
+    }
   }
 
   /** Puts in a new row, and gives it with its number. */

@@ -31,6 +31,12 @@ export function faceOf(service: Service, user: UserRow, reader = 0): User {
   return record;
 }
 
+/** What a reader sees of many people. What is looked up for each of them is read at once. */
+export function facesOf(service: Service, users: readonly UserRow[], reader = 0): User[] {
+  const keys = { contacts: users.map(({ id }) => [reader, id]), premium: users.map(({ id }) => [id]) };
+  return service.db.reading(keys, () => users.map((user) => faceOf(service, user, reader)));
+}
+
 export function userFor(service: Service, user: UserRow, reader: number): User {
   const { bio, bot_commands = [], bot_description, last_seen } = user;
   const seen = !user.is_bot && allows(service, user, reader, 'last_seen');

@@ -1,9 +1,10 @@
+import type { User } from '../../www/app/core/types';
 import type { MemberGroup, ServerMember, ServerMembers } from '../../www/app/views/server/types';
 import { activityOf } from '../activity';
 import type { Service } from '../base/service';
 import { ChatRights } from '../chats/rights';
 import type { MemberRow } from '../chats/tables';
-import { faceOf } from '../people/records';
+import { facesOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { serverOf } from './records';
 
@@ -21,28 +22,28 @@ export function members(service: Service): void {
     const can_manage = rights.of(member).has('manage_roles');
     if (rights.mustAccept(member)) return { groups: [], roles: [], can_manage };
     const q = (query.get('q') ?? '').trim().toLowerCase();
-    const users = new Map(
-      db.all<UserRow>`SELECT users.* FROM members JOIN users ON users.id = user_id WHERE chat_id = ${id}`.map((user) => [user.id, user]),
-    );
+    const users = db.all<UserRow>`SELECT users.* FROM members JOIN users ON users.id = user_id WHERE chat_id = ${id}`;
+    const faces = new Map(facesOf(service, users, me.id).map((face) => [face.id, face]));
     const busy = new Set(db.values<number>`SELECT user_id FROM activities`);
     const apart = new Map<number, ServerMember[]>(roles.filter(({ hoist }) => hoist).map((role) => [role.id, []]));
     const [here, away]: ServerMember[][] = [[], []];
     for (const row of db.all<MemberRow>`SELECT * FROM members WHERE chat_id = ${id}`) {
-      const face = faceOf(service, users.get(row.user_id) as UserRow, me.id);
-      const name = row.nick ?? face.name;
-      if (q && ![name, face.name, face.username ?? ''].some((word) => word.toLowerCase().includes(q))) continue;
+      const face = faces.get(row.user_id) as User;
+      const { name: real, username } = face;
+      const name = row.nick ?? real;
+      if (q && ![name, real, username ?? ''].some((word) => word.toLowerCase().includes(q))) continue;
       const own = rights.rolesOf(row);
       const [first] = own;
       const online = face.is_bot || realtime.online(row.user_id);
-      const record: ServerMember = {
-        ...face,
+      // Copying the records of 10,000 people takes as long as all the rest.
+      const record: ServerMember = Object.assign(face, {
         ...{ name, online, role: row.role, title: row.admin_title ?? undefined },
-        real_name: row.nick ? face.name : null,
+        real_name: row.nick ? real : null,
         role_color: first?.color ?? null,
         role_icon: first?.icon ?? null,
         activity: busy.has(row.user_id) ? activityOf(service, row.user_id) : null,
         roles: own.map((role) => role.id),
-      };
+      });
       const group = online ? (own.map((role) => apart.get(role.id)).find(Boolean) ?? here) : away;
       group.push(record);
     }
