@@ -4,7 +4,7 @@ import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
-import { press, shown } from '#kit/testing';
+import { press, shown, toasted } from '#kit/testing';
 import { openMembers } from './members';
 import type { ServerFlags, ServerMember, ServerMembers } from './types';
 import type { ServerView } from './view';
@@ -82,4 +82,50 @@ test.each<[who: string, flags: ServerFlags, menus: string[][]]>([
   for (const name of ['Аня', 'Борис', 'Искра']) offered.push(await menuOf(name));
   expect(offered).toEqual(menus);
   expect(!!$('[data-roles]')).toBe(!!flags.can_manage);
+});
+
+test('roles that the user may not give or take stay with their member', async () => {
+  await open({ can_manage: true });
+  (await row('Искра')).click();
+  await press('РолиСмотритель');
+  const all = [
+    { ...roles[0], editable: false },
+    { ...roles[1], editable: true },
+  ];
+  (await service.next('GET /api/chats/7/roles')).answer({ roles: all });
+  await shown(() => $('.sheet [data-act="role"]'));
+  const boxes = $$<HTMLButtonElement>('.sheet [data-act="role"]');
+  expect(boxes.map(({ disabled, ariaChecked }) => [disabled, ariaChecked])).toEqual([
+    [true, 'true'],
+    [false, 'false'],
+  ]);
+  boxes[1].click();
+  await press('Сохранить');
+  const saved = await service.next('POST /api/chats/7/members/3/roles');
+  expect(saved.body).toEqual({ role_ids: [1, 2] });
+  saved.answer({ error: 'Не вышло' }, 403);
+  await toasted('Не вышло');
+  await press('Сохранить');
+  (await service.next('POST /api/chats/7/members/3/roles')).answer({ ok: true });
+  await toasted('Роли сохранены');
+  await service.next('GET /api/servers/7/members');
+});
+
+test('of 10,000 members only those near the eye are drawn; an earlier search changes nothing', async () => {
+  const many = Array.from({ length: 10_000 }, (_, at) => person(at + 10, `Гость ${at}`));
+  await open({}, answer(false, many));
+  expect($('.srv-people .section')?.textContent).toBe('В сети — 10000');
+  expect($$('.srv-people .item').length).toBeLessThan(100);
+  const input = $<HTMLInputElement>('.srv-people input')!;
+  const search = async (text: string) => {
+    input.value = text;
+    input.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    return service.next(`GET /api/servers/7/members?q=${text}`);
+  };
+  const slow = await search('a');
+  (await search('b')).answer(answer(false, []));
+  await shown(() => $('.empty')?.textContent?.includes('Никого не нашлось'));
+  slow.answer(answer());
+  await new Promise((done) => setTimeout(done, 30));
+  expect($$('.srv-people .item')).toEqual([]);
 });
