@@ -82,7 +82,7 @@ test('who may do what on a server, by standing', async () => {
 });
 
 test('what is hidden shows nowhere: no list, count, search, mention or frame tells of it', async () => {
-  const { id, hidden, people } = await makeServer();
+  const { id, open, hidden, people } = await makeServer();
   const { owner, keeper, member, stranger } = people;
   await Promise.all([keeper.listen(), member.listen()]);
   const secret = await owner.say(id, `Шифр #тайна @${member.me.username} @all`, { topic_id: hidden.id });
@@ -114,8 +114,33 @@ test('what is hidden shows nowhere: no list, count, search, mention or frame tel
     overwrites: null,
   });
 
+  // Nor does an answer carry it out.
+  expect((await keeper.say(id, 'Отвечаю здесь', { topic_id: open.id, reply_to: secret.id })).reply_to).toBeUndefined();
+  expect((await keeper.say(id, 'Отвечаю там', { topic_id: hidden.id, reply_to: secret.id })).reply_to).toMatchObject({ id: secret.id });
+
   // The one message that is asked for comes, not the one before it.
   expect(await keeper.get(`/api/chats/${id}/messages?around=${secret.id}&limit=1`)).toMatchObject([{ id: secret.id, topic_id: hidden.id }]);
+});
+
+test('who no longer sees a voice channel is not left in it', async () => {
+  const { id, role, people } = await makeServer();
+  const { owner, keeper, admin } = people;
+  const { id: room } = await owner.post<ServerChannel>(`/api/servers/${id}/channels`, { title: 'рубка', kind: 'voice', category: null });
+  const overwrites = {
+    everyone: { allow: [], deny: ['view_channel'] },
+    roles: { [role.id]: { allow: ['view_channel'], deny: [] } },
+    users: {},
+  };
+  await owner.ask('PATCH', `/api/servers/${id}/channels/${room}`, { overwrites });
+  for (const person of [keeper, admin]) {
+    await person.listen();
+    person.send('gcall:join', { chat_id: -room, video: false, mode: 'room' });
+    await person.hear('gcall:joined');
+  }
+  await owner.post(`/api/chats/${id}/members/${keeper.me.id}/roles`, { role_ids: [] });
+  expect(await keeper.hear('gcall:ended')).toMatchObject({ chat_id: -room });
+  const { channels } = await owner.get<ServerData>(`/api/servers/${id}`);
+  expect(channels.find((one) => one.id === room)?.voice?.participants).toMatchObject([{ id: admin.me.id }]);
 });
 
 test('rights come in layers: a role outweighs everybody, a person outweighs the role, and nobody gives what they lack', async () => {

@@ -5,6 +5,7 @@ import type { Link } from '../base/realtime';
 import { Refusal, refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
+import { seeing } from '../chats/members';
 import { everyoneIn } from '../chats/rights';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
@@ -174,6 +175,14 @@ export function groups(service: Service): void {
     leaveRoom(service, room, user_id);
   };
   events.on('left', ({ member }) => putOut(member.chat_id, member.user_id));
+  // A channel that somebody no longer sees is none to stay in.
+  events.on('topics changed', ({ chat_id }) => {
+    for (const { id, people } of [...rooms.values()]) {
+      if (id > 0 || db.get('topics', -id)?.chat_id !== chat_id) continue;
+      const seers = seeing(service, chat_id, -id, [...people.keys()]);
+      for (const user_id of [...people.keys()]) if (!seers.includes(user_id)) putOut(id, user_id, 'kicked');
+    }
+  });
   events.on('chat gone', ({ id }) => {
     const room = rooms.get(id);
     if (room) endRoom(service, room);

@@ -7,7 +7,7 @@ import type { Body, OwnCall } from '../base/routes';
 import type { Service } from '../base/service';
 import { mayWrite, ownChat, seenMessage } from '../chats/access';
 import { tellReaders } from '../chats/members';
-import { may } from '../chats/rights';
+import { may, topicOf } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { allows } from '../people/privacy';
 import type { UserRow } from '../people/tables';
@@ -45,9 +45,11 @@ export function sentFor(service: Service, id: number, me: UserRow): Message {
 export function sending(service: Service): void {
   const { db, events, routes } = service;
 
-  const replyTo = (chat: ChatRow, member: MemberRow, body: Body): MessageRow['reply'] => {
+  const replyTo = (chat: ChatRow, member: MemberRow, body: Body, topic_id: MessageRow['topic_id']): MessageRow['reply'] => {
     const answered = body.reply_to ? db.get('messages', numberNow(service, check.id(body.reply_to, 'Ответ'))) : undefined;
     if (answered?.chat_id !== chat.id || !isVisible(service, answered, member)) return undefined;
+    // Not everybody who reads one topic sees the other.
+    if (topicOf(chat, answered) !== topicOf(chat, { topic_id })) return undefined;
     const sender_name = db.get('users', answered.sender_id)?.name ?? chat.title;
     const quote = check.text(body.quote, 'Цитата', 1000);
     // It may have been edited since. And nobody puts words into another's mouth.
@@ -66,7 +68,7 @@ export function sending(service: Service): void {
       type,
       media: keep(service, body.media ? check.fields(body.media, 'Вложение') : {}),
       text: wordsOf(body.text, type, kind?.longest),
-      reply: replyTo(chat, member, body),
+      reply: replyTo(chat, member, body, topic_id),
       topic_id,
       saved_folder: chat.saved && body.saved_folder ? check.id(body.saved_folder, 'Папка') : undefined,
       effect: check.text(body.effect, 'Эффект', 30) || undefined,

@@ -59,7 +59,9 @@ function start(service: Service): void {
   /** Tells somebody whose own rights are others. */
   const tellOne = (chat: ChatRow, userId: number) => {
     realtime.send([userId], 'chat', chatFor(service, chat, userId));
-    if (chat.forum) realtime.send([userId], 'topics:changed', { chat_id: chat.id });
+    if (!chat.forum) return;
+    events.tell('topics changed', { chat_id: chat.id });
+    realtime.send([userId], 'topics:changed', { chat_id: chat.id });
   };
 
   routes.on('GET /api/chats/:id/roles', ({ me, id }): RoleCatalogue => {

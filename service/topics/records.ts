@@ -9,9 +9,19 @@ import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import { visibleTo } from '../messages/visible';
 
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody may see or do something else in the topics of a chat than before. */
+    'topics changed': { chat_id: number };
+  }
+}
+
 const MOST_UNREAD = 9999;
 
-export const tellTopics = (service: Service, chat_id: number): void => tellChat(service, chat_id, 'topics:changed', { chat_id });
+export function tellTopics(service: Service, chat_id: number): void {
+  service.events.tell('topics changed', { chat_id });
+  tellChat(service, chat_id, 'topics:changed', { chat_id });
+}
 
 /** The topics that somebody sees, in the order of the chat, with what is new to them in each. */
 export function topicsFor(service: Service, rights: ChatRights, member: MemberRow | undefined, reader: number): (TopicRow & Topic)[] {

@@ -19,18 +19,38 @@ import './invites.css';
 
 const SENT = 'Заявка отправлена';
 
+const PEOPLE = ['участник', 'участника', 'участников'] as const;
+const WORDS = {
+  channel: {
+    title: 'Приглашение в канал',
+    closed: 'Частный канал',
+    join: 'Подписаться',
+    joined: 'Вы подписались 🎉',
+    people: ['подписчик', 'подписчика', 'подписчиков'],
+  },
+  server: {
+    title: 'Приглашение на сервер',
+    closed: 'Частный сервер',
+    join: 'Вступить на сервер',
+    joined: 'Вы на сервере 🎉',
+    people: PEOPLE,
+  },
+  group: { title: 'Приглашение в группу', closed: 'Частная группа', join: 'Вступить в группу', joined: 'Вы в группе 🎉', people: PEOPLE },
+} as const;
+const wordsOf = ({ type, server }: InvitePreview['chat']) => WORDS[type === 'channel' ? type : server ? 'server' : 'group'];
+
 function buttonLabel({ chat, member, requested, approval }: InvitePreview): string {
   if (member) return 'Открыть';
   if (requested) return SENT;
   if (approval) return 'Отправить заявку';
-  return chat.type === 'channel' ? 'Подписаться' : 'Вступить в группу';
+  return wordsOf(chat).join;
 }
 
-function about({ type, is_public, members_count: count = 0 }: InvitePreview['chat']): Html {
-  const people =
-    type === 'channel' ? plural(count, 'подписчик', 'подписчика', 'подписчиков') : plural(count, 'участник', 'участника', 'участников');
-  if (is_public) return html`${people}`;
-  return html`${icon('lock', 16)}${type === 'channel' ? 'Частный канал' : 'Частная группа'} · ${people}`;
+function about(chat: InvitePreview['chat']): Html {
+  const words = wordsOf(chat);
+  const people = plural(chat.members_count ?? 0, ...words.people);
+  if (chat.is_public) return html`${people}`;
+  return html`${icon('lock', 16)}${words.closed} · ${people}`;
 }
 
 function known(friends: InvitePreview['friends']): Html | false {
@@ -77,7 +97,7 @@ export async function openInvite(code: string): Promise<void> {
       const broken = error instanceof ApiError && error.status >= 400 && error.status < 500;
       return fill(body, broken ? emptyState('link', 'Ссылка не работает', error.message) : fault(error));
     }
-    name(invite.chat.type === 'channel' ? 'Приглашение в канал' : 'Приглашение в группу');
+    name(wordsOf(invite.chat).title);
     fill(body, card(invite));
     // Somebody lets them in while they still look at it.
     bus.on(
@@ -106,7 +126,7 @@ export async function openInvite(code: string): Promise<void> {
   };
 
   const enter = async (button: HTMLElement) => {
-    const { id, type } = invite.chat;
+    const { id } = invite.chat;
     if (invite.member) {
       close();
       return openChat(id);
@@ -114,7 +134,7 @@ export async function openInvite(code: string): Promise<void> {
     const chat = await busy(button, join);
     if (!chat) return invite.requested ? fill(body, card(invite)) : undefined;
     haptic(20);
-    toast(type === 'channel' ? 'Вы подписались 🎉' : 'Вы в группе 🎉');
+    toast(wordsOf(invite.chat).joined);
     // Whoever has closed it meanwhile is somewhere else.
     if (signal.aborted) return;
     close();

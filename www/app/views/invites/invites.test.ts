@@ -40,6 +40,7 @@ test.each<[Partial<InvitePreview>, string, boolean]>([
   [{ requested: true, approval: true }, 'Заявка отправлена', true],
   [{ approval: true }, 'Отправить заявку', true],
   [{ chat: { ...CHAT, type: 'channel' } }, 'Подписаться', false],
+  [{ chat: { ...CHAT, server: true } }, 'Вступить на сервер', false],
   [{}, 'Вступить в группу', false],
 ])('an invitation with %o offers "%s"', async (fields, label, explained) => {
   void openInvite('+abcdef');

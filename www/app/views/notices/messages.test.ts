@@ -48,3 +48,18 @@ test('a notice from another topic of the open forum leads there', async () => {
   await vi.waitFor(() => expect(stack.map(({ el }) => el.ariaLabel)).toEqual(['Палатки']));
   closeAllPages();
 });
+
+test('a notice from a server leads to the channel of its message, at the message', async () => {
+  document.body.innerHTML = '<div id="app"></div>';
+  const server = chat({ type: 'group', forum: true, server: true, member: true, members: [] });
+  service.always = ({ path }) => {
+    const channels = [{ id: 3, title: 'вахта', kind: 'text' }];
+    if (path === '/api/servers/1') return { chat: server, categories: [], channels, events: { count: 0, live: null } };
+    return path.includes('/messages') ? [message({ topic_id: 3 })] : [];
+  };
+  state.chats.set(1, server);
+  showMessage({ msg: message({ topic_id: 3 }), otherTopic: true });
+  $('.banner:last-of-type')!.click();
+  await vi.waitFor(() => expect(stack.map(({ el }) => el.ariaLabel)).toEqual(['Чат', 'вахта']));
+  closeAllPages();
+});

@@ -42,8 +42,10 @@ export function showMessage({ msg, otherTopic }: Events['msg:notify']): void {
   const picture = masked ? badge('🔒') : face(faceOf(chat));
   const hide = banner(card(picture, title, text), () => {
     if (chat.hidden) return;
+    // A server comes up with the channel of the message.
+    if (chat.server) void openChat(chat.id, null, { jumpTo: msg.id });
     // The chat itself may be open already, at another topic.
-    if (otherTopic) void openChat(chat.id, null, { topic: msg.topic_id ?? 0 });
+    else if (chat.forum) void openChat(chat.id, null, { topic: msg.topic_id ?? 0 });
     else bus.emit('open:chat', chat.id);
   });
   told = otherTopic ? null : { chatId: chat.id, hide };

@@ -48,7 +48,7 @@ export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Htm
     const price = `${coins(chat.sub_price)} / мес`;
     return button('subscribe', 'star', `Подписаться · ${price}`);
   },
-  join: ({ isChannel }) => first('join', isChannel ? 'Подписаться' : 'Вступить в группу'),
+  join: ({ chat, isChannel }) => first('join', isChannel ? 'Подписаться' : chat.server ? 'Вступить на сервер' : 'Вступить в группу'),
   blocked: () => button('unblock', 'unlock', 'Разблокировать'),
   restricted: ({ peer }) =>
     note('block', `${peer?.name ?? 'Пользователь'} занёс вас в чёрный список или ограничил круг лиц, которые могут ему писать`),
@@ -70,10 +70,10 @@ export const standingActs = (view: ChatView) => ({
   start: () => void sendText(view, '/start'),
 });
 
-async function join({ id, isChannel }: ChatView): Promise<void> {
+async function join({ id, chat, isChannel }: ChatView): Promise<void> {
   upsertChat(await api.post<Chat>(`/api/chats/${id}/join`));
   haptic(20);
-  toast(isChannel ? 'Вы подписались на канал 🎉' : 'Вы вступили в группу 🎉');
+  toast(isChannel ? 'Вы подписались на канал 🎉' : `Вы вступили ${chat.server ? 'на сервер' : 'в группу'} 🎉`);
 }
 
 async function unblock({ id, peer }: ChatView): Promise<void> {
