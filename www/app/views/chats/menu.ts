@@ -15,11 +15,12 @@ import { folderName } from './filters';
 import { editFolder } from './foldereditor';
 import { saveFolders } from './folders';
 
-function leaveLabel({ type, role }: Chat): string {
+function leaveLabel({ type, role, server }: Chat): string {
   if (type === 'private' || type === 'secret') return 'Удалить чат';
   const channel = type === 'channel';
-  if (role === 'owner') return channel ? 'Удалить канал' : 'Удалить группу';
-  return channel ? 'Отписаться' : 'Покинуть группу';
+  const place = server ? 'сервер' : 'группу';
+  if (role === 'owner') return `Удалить ${channel ? 'канал' : place}`;
+  return channel ? 'Отписаться' : `Покинуть ${place}`;
 }
 
 async function toFolder(chat: Chat): Promise<void> {

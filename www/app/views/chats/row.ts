@@ -12,6 +12,8 @@ import { titleIcons, vb } from '#kit/names';
 import { typingDots } from '#kit/people';
 import { isUnlocked } from '#screens';
 
+const KINDS: Partial<Record<Chat['type'], string>> = { group: 'Группа', channel: 'Канал' };
+
 const closed = (chat: Chat): boolean => !!chat.locked && !isUnlocked();
 
 function preview(chat: Chat): Html {
@@ -25,7 +27,8 @@ function preview(chat: Chat): Html {
   }
   const message = chat.last_message;
   if (!message) {
-    return html`<span class="preview dim">${chat.type === 'channel' ? 'Канал' : chat.type === 'group' ? 'Группа' : 'Нет сообщений'}</span>`;
+    const kind = chat.server ? 'Сервер' : KINDS[chat.type];
+    return html`<span class="preview dim">${kind ?? 'Нет сообщений'}</span>`;
   }
   let from = '';
   if (message.sender && message.type !== 'system') {

@@ -25,7 +25,8 @@ async function clear({ id }: ChatView): Promise<void> {
 function leaveLabel({ chat, isChannel }: ChatView): string {
   if (chat.type === 'private' || chat.type === 'secret') return 'Удалить чат';
   if (chat.role === 'owner') return 'Удалить';
-  return isChannel ? 'Отписаться' : 'Покинуть группу';
+  if (isChannel) return 'Отписаться';
+  return chat.server ? 'Покинуть сервер' : 'Покинуть группу';
 }
 
 /** What keeps a conversation in order. */
