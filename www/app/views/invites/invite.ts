@@ -47,10 +47,11 @@ function buttonLabel({ chat, member, requested, approval }: InvitePreview): stri
 }
 
 function about(chat: InvitePreview['chat']): Html {
-  const words = wordsOf(chat);
-  const people = plural(chat.members_count ?? 0, ...words.people);
-  if (chat.is_public) return html`${people}`;
-  return html`${icon('lock', 16)}${words.closed} · ${people}`;
+  const { closed, people } = wordsOf(chat);
+  const [one, few, many] = people;
+  const count = plural(chat.members_count ?? 0, one, few, many);
+  if (chat.is_public) return html`${count}`;
+  return html`${icon('lock', 16)}${closed} · ${count}`;
 }
 
 function known(friends: InvitePreview['friends']): Html | false {
@@ -102,9 +103,10 @@ export async function openInvite(code: string): Promise<void> {
     // Somebody lets them in while they still look at it.
     bus.on(
       `chat:${invite.chat.id}`,
-      ({ member }) => {
+      ({ member, members_count }) => {
         if (!member || invite.member) return;
         invite.member = true;
+        invite.chat.members_count = members_count;
         fill(body, card(invite));
       },
       { signal },

@@ -51,15 +51,35 @@ const requestRow = ({ user, created_at }: JoinRequest): Html =>
       <button type="button" class="btn primary small" data-act="accept">Принять</button>`,
   });
 
-function content(isChannel: boolean, { invites, requests, is_public, username }: ChatInvites): Html {
+const WORDS = {
+  channel: {
+    type: 'Тип канала',
+    closed: 'Частный',
+    open: 'Публичный',
+    close: 'канал частным',
+    what: 'канал',
+    enter: 'подписаться на канал',
+  },
+  server: {
+    type: 'Тип сервера',
+    closed: 'Частный',
+    open: 'Публичный',
+    close: 'сервер частным',
+    what: 'сервер',
+    enter: 'вступить на сервер',
+  },
+  group: { type: 'Тип группы', closed: 'Частная', open: 'Публичная', close: 'группу частной', what: 'группа', enter: 'вступить в группу' },
+};
+type Words = (typeof WORDS)['group'];
+
+function content(words: Words, { invites, requests, is_public, username }: ChatInvites): Html {
   const open = is_public && !!username;
   const main = invites.find((invite) => invite.primary);
-  const [hidden, found] = isChannel ? ['Частный', 'Публичный'] : ['Частная', 'Публичная'];
   return html`
-    <div class="section">Тип ${isChannel ? 'канала' : 'группы'}</div>
+    <div class="section">${words.type}</div>
     <div class="list" role="radiogroup" aria-label="Тип">
-      ${choiceRow('private', hidden, !open, { sub: 'Не находится в поиске. Вступить можно только по пригласительной ссылке' })}
-      ${choiceRow('public', found, open, { sub: open ? `Ссылка: @${username}` : 'Ссылка @имя, видно в поиске, вступить может любой' })}
+      ${choiceRow('private', words.closed, !open, { sub: 'Не находится в поиске. Вступить можно только по пригласительной ссылке' })}
+      ${choiceRow('public', words.open, open, { sub: open ? `Ссылка: @${username}` : 'Ссылка @имя, видно в поиске, вступить может любой' })}
     </div>
     ${
       main &&
@@ -89,12 +109,12 @@ function content(isChannel: boolean, { invites, requests, is_public, username }:
         linkRow,
       )}
     </div>
-    <p class="note">Любой, у кого есть ссылка, сможет ${isChannel ? 'подписаться на канал' : 'вступить в группу'}. Если ссылка попала не туда — сбросьте её: старая перестанет работать.</p>`;
+    <p class="note">Любой, у кого есть ссылка, сможет ${words.enter}. Если ссылка попала не туда — сбросьте её: старая перестанет работать.</p>`;
 }
 
 /** Who can come into a group or channel, by which links, and who waits to be let in. */
-export function linksPage({ id, type, title }: Chat, onChange?: () => void): void {
-  const isChannel = type === 'channel';
+export function linksPage({ id, type, server, title }: Chat, onChange?: () => void): void {
+  const words = WORDS[type === 'channel' ? type : server ? 'server' : 'group'];
   const path = `/api/chats/${id}`;
   const { el, signal, close } = page({ title: 'Тип и ссылки', body: html`<div class="page-body"></div>` });
   const body = $('.page-body', el)!;
@@ -103,7 +123,7 @@ export function linksPage({ id, type, title }: Chat, onChange?: () => void): voi
     load: () => api.get<ChatInvites>(`${path}/invites`, { signal }),
     draw(answer) {
       shown = answer;
-      redraw(body, content(isChannel, answer));
+      redraw(body, content(words, answer));
     },
     signal,
   });
@@ -142,9 +162,8 @@ export function linksPage({ id, type, title }: Chat, onChange?: () => void): voi
   }
 
   async function makePrivate(): Promise<void> {
-    const [whom, what] = isChannel ? ['канал частным', 'канал'] : ['группу частной', 'группа'];
-    const text = `Публичная ссылка @${shown.username} перестанет работать, ${what} пропадёт из поиска. Новые участники смогут вступить только по пригласительной ссылке.`;
-    if (!shown.username || (await confirmDlg(`Сделать ${whom}?`, text, 'Сделать частной'))) await save({ is_public: false });
+    const text = `Публичная ссылка @${shown.username} перестанет работать, ${words.what} пропадёт из поиска. Новые участники смогут вступить только по пригласительной ссылке.`;
+    if (!shown.username || (await confirmDlg(`Сделать ${words.close}?`, text, 'Сделать частной'))) await save({ is_public: false });
   }
 
   async function linkMenu(invite: InviteLink): Promise<void> {

@@ -43,7 +43,7 @@ export function showMessage({ msg, otherTopic }: Events['msg:notify']): void {
   const hide = banner(card(picture, title, text), () => {
     if (chat.hidden) return;
     // A server comes up with the channel of the message.
-    if (chat.server) void openChat(chat.id, null, { jumpTo: msg.id });
+    if (chat.server) void openChat(chat.id, null, { jumpTo: msg.id ?? undefined });
     // The chat itself may be open already, at another topic.
     else if (chat.forum) void openChat(chat.id, null, { topic: msg.topic_id ?? 0 });
     else bus.emit('open:chat', chat.id);
