@@ -96,7 +96,7 @@ export function bind(view: ChatView): void {
   on('resync', () => {
     void refreshList(view);
     if (view.chat.type === 'group') void loadMembers(id);
-    if (view.topicId) void fetchTopic(view);
+    if (view.topicId !== undefined) void fetchTopic(view);
   });
   on('settings', () => applyTheme(view));
 
@@ -105,7 +105,7 @@ export function bind(view: ChatView): void {
     toast('Тема удалена');
     view.entry.close();
   });
-  on('ws:topics:changed', ({ chat_id }) => chat_id === id && view.topicId && void fetchTopic(view));
+  on('ws:topics:changed', ({ chat_id }) => chat_id === id && view.topicId !== undefined && void fetchTopic(view));
 
   document.addEventListener('visibilitychange', () => (document.hidden ? view.reading.leave() : view.reading.mark()), { signal });
   window.addEventListener('quorvex:pause', () => view.reading.leave(), { signal });

@@ -168,3 +168,11 @@ test('a chat that one has left on another device meanwhile closes; one that is o
   await until(() => titles().length === 1);
   expect(titles()).toEqual(['Чат 1']);
 });
+
+test.each([0, 4])('nobody stays in a topic that they no longer see: %i', async (id) => {
+  state.chats.set(407, record(407, { forum: true }));
+  await openChat(407, null, { topic: { id, title: 'Тайная' } });
+  expect(stack.length).toBe(1);
+  bus.emit('ws:topics:changed', { chat_id: 407 });
+  await until(() => !stack.length);
+});

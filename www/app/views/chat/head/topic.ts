@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import type { Topic } from '#core/types';
+import { toast } from '#kit/toast';
 import { renderComposer } from '../composer/composer';
 import type { ChatView } from '../view';
 import { renderHead } from './head';
@@ -11,11 +12,15 @@ export const topicOf = (topic: Topic | number): Topic => {
   return id ? { id, title: 'Тема', icon: null } : { id, title: 'Общее', icon: '#' };
 };
 
-/** Gets the open topic's record anew. */
+/** Gets the open topic's record anew. Who may no longer see it doesn't stay there. */
 export async function fetchTopic(view: ChatView): Promise<void> {
   const answer = await api.get<{ topics: Topic[] }>(`/api/chats/${view.id}/topics`, { signal: view.signal }).catch(() => null);
-  const topic = answer?.topics.find(({ id }) => id === view.topicId);
-  if (!topic || view.signal.aborted) return;
+  if (!answer || view.signal.aborted) return;
+  const topic = answer.topics.find(({ id }) => id === view.topicId);
+  if (!topic) {
+    toast(view.chat.server ? 'Канал недоступен' : 'Тема недоступна');
+    return view.entry.close();
+  }
   view.topic = topic;
   renderHead(view);
   renderComposer(view);
