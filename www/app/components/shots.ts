@@ -26,7 +26,7 @@ function tile<S extends Shot>(shot: S, at: number, more: (shot: S) => string): H
     <button type="button" class="${spoiler && 'veiled'}" data-act="show" data-at="${at}" aria-label="${video ? 'Видео' : 'Фото'}${more(shot)}">
       ${
         video
-          ? html`<video src="${address}#t=0.1" preload="metadata" muted playsinline tabindex="-1"></video><span class="m-chip">${icon('play', 12)}${duration && dur(duration)}</span>`
+          ? html`<video src="${address}#t=0.1" preload="metadata" muted playsinline tabindex="-1"></video><span class="m-chip">${icon('play', 12)}${!!duration && dur(duration)}</span>`
           : html`<img src="${address}" alt="" loading="lazy" decoding="async">`
       }
     </button>`;

@@ -22,7 +22,7 @@ function preview({ type, url, duration }: PostPicture): Html {
   // To save data, only whoever opens it has it loaded.
   if (saverActive()) return icon(type, 30);
   if (type === 'image') return html`<img src="${mediaUrl(url)}" alt="" loading="lazy" decoding="async">`;
-  return html`<video src="${mediaUrl(url)}#t=0.1" preload="metadata" muted playsinline></video><span class="m-play">${icon('play', 28)}</span>${duration && html`<span class="m-chip">${dur(duration)}</span>`}`;
+  return html`<video src="${mediaUrl(url)}#t=0.1" preload="metadata" muted playsinline></video><span class="m-play">${icon('play', 28)}</span>${!!duration && html`<span class="m-chip">${dur(duration)}</span>`}`;
 }
 
 const tile = (picture: PostPicture, at: number, hidden: number): Html =>

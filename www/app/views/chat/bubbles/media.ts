@@ -52,7 +52,7 @@ export const media: Body<keyof typeof KINDS> = (frame) => {
   const content = waits
     ? held(kind, file)
     : video
-      ? html`${firstFrame(file)}<span class="m-play">${icon('play', 26)}</span>${file.duration && html`<span class="m-chip">${dur(file.duration)}</span>`}`
+      ? html`${firstFrame(file)}<span class="m-play">${icon('play', 26)}</span>${!!file.duration && html`<span class="m-chip">${dur(file.duration)}</span>`}`
       : html`${whole && picture(file, 'copy')}${kind === 'gif' ? loopEl(file) : picture(file)}${kind === 'gif' && html`<span class="m-chip" aria-hidden="true">GIF</span>`}`;
   const inside = html`<span class="unseen">${KINDS[kind]}${waits && ', загрузить'}${veiled && VEILED}</span>${content}${veiled && spoilerOverlay}${isUploading(message) && uploadCover()}${!message.text && metaHtml(view, message, own, 'over')}`;
 
