@@ -45,6 +45,15 @@ export function publish({ db }: Service, row: Omit<PostRow, 'id'>): PostRow {
   return post;
 }
 
+/** Those who are there now and may see what somebody posts. */
+const readersOf = (service: Service, author: number) => service.realtime.connected().filter((id) => mayRead(service, author, id));
+
+/** Takes a post away. */
+export function unpublish(service: Service, { id, user_id }: PostRow): void {
+  service.db.delete('posts', id);
+  service.realtime.send(readersOf(service, user_id), 'post:deleted', { id });
+}
+
 /** People write posts, like them and talk about them. */
 export function posts(service: Service): void {
   const { db, events, realtime, routes } = service;
@@ -53,12 +62,10 @@ export function posts(service: Service): void {
   const tellAuthor = ({ id, user_id }: PostRow, me: UserRow, kind: 'like' | 'comment', text?: string) => {
     if (user_id !== me.id) realtime.send([user_id], 'notify', { kind, user: faceOf(service, me, user_id), text, post_id: id });
   };
-  /** Those who are there now and may see what somebody posts. */
-  const readersOf = (author: number) => realtime.connected().filter((id) => mayRead(service, author, id));
   const announce = (post: PostRow): number => {
     db.add('feed', { post_id: post.id });
     const friends = new Set(friendsOf(service, post.user_id));
-    for (const id of readersOf(post.user_id)) realtime.send([id], 'post', { author_id: post.user_id, friend: friends.has(id) });
+    for (const id of readersOf(service, post.user_id)) realtime.send([id], 'post', { author_id: post.user_id, friend: friends.has(id) });
     return post.id;
   };
   const published = (id: number, { me }: OwnCall): Post => postFor(service, postOf(id, me), me.id);
@@ -91,9 +98,9 @@ export function posts(service: Service): void {
   });
 
   routes.on('DELETE /api/posts/:id', ({ me, id }) => {
-    if (postOf(id, me).user_id !== me.id) refuse(403, 'Удалить можно только свою запись');
-    db.delete('posts', id);
-    realtime.send(readersOf(me.id), 'post:deleted', { id });
+    const post = postOf(id, me);
+    if (post.user_id !== me.id) refuse(403, 'Удалить можно только свою запись');
+    unpublish(service, post);
   });
 
   routes.on('POST /api/posts/:id/like', ({ me, id }): Pick<Post, 'liked' | 'likes'> => {

@@ -1,13 +1,13 @@
-import type { Reason, Reported } from '../../www/app/views/moderation/types';
+import { REASONS, type Reason } from '../../www/app/core/reasons';
+import type { Reported } from '../../www/app/views/moderation/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { seenChat, seenMessage } from '../chats/access';
 import { readablePost } from '../feed/records';
 import type { UserRow } from '../people/tables';
+import { tellStaff } from '../staff/counts';
 import type { ReportRow } from './tables';
-
-const REASONS: Reason[] = ['spam', 'fraud', 'abuse', 'violence', 'porn', 'drugs', 'fake', 'copyright', 'other'];
 
 type Target = Pick<ReportRow, 'about_id' | 'chat_id' | 'snapshot'>;
 
@@ -39,7 +39,7 @@ export function reports(service: Service): void {
   routes.on('POST /api/reports', ({ me, body }) => {
     const kind = check.oneOf(body.kind, ['message', 'post', 'user', 'chat'], 'Жалоба');
     const target_id = check.id(body.id, 'Жалоба');
-    const reason = check.oneOf(body.reason, REASONS, 'Причина');
+    const reason = check.oneOf(body.reason, Object.keys(REASONS) as Reason[], 'Причина');
     const comment = check.text(body.comment, 'Комментарий', 500);
     const target = TARGETS[kind](service, target_id, me);
     if (target.about_id === me.id) refuse(400, 'На себя пожаловаться нельзя');
@@ -48,5 +48,6 @@ export function reports(service: Service): void {
       SELECT * FROM reports WHERE user_id = ${me.id} AND kind = ${kind} AND target_id = ${target_id} AND status = 'open'`;
     if (known) db.change('reports', known, { reason, comment });
     else db.add('reports', { user_id: me.id, kind, target_id, reason, comment, ...target, created_at: Date.now(), status: 'open' });
+    if (!known) tellStaff(service, 'report');
   });
 }

@@ -1,4 +1,5 @@
-import type { Reason, Reported } from '../../www/app/views/moderation/types';
+import type { Reason } from '../../www/app/core/reasons';
+import type { Reported } from '../../www/app/views/moderation/types';
 import type { Step } from '../base/steps';
 
 export interface ReportRow {
@@ -17,6 +18,8 @@ export interface ReportRow {
   snapshot: object;
   created_at: number;
   status: 'open' | 'resolved' | 'rejected';
+  /** What was done about it. */
+  action?: string;
 }
 
 /** Somebody may not write in a group until then. */
@@ -55,4 +58,6 @@ export const steps: Step[] = [
      until INTEGER NOT NULL,
      PRIMARY KEY (chat_id, user_id)
    ) WITHOUT ROWID;`,
+  `ALTER TABLE reports ADD COLUMN action TEXT;
+   CREATE INDEX reports_by_about ON reports (about_id);`,
 ];

@@ -4,6 +4,7 @@ import type { Area } from '../base/service';
 import { tellChat } from '../chats/members';
 import { grantAccess } from '../people/seed';
 import { countsFor } from './counts';
+import { reports } from './reports';
 import { requests } from './requests';
 import { onDuty, roleFields } from './roles';
 import { steps } from './tables';
@@ -19,6 +20,7 @@ export default {
     team(service);
     users(service);
     requests(service);
+    reports(service);
 
     events.on('me record', ({ record, user }) => {
       if (user.is_admin) record.is_admin = true;

@@ -1,24 +1,13 @@
 import type { PayoutRequest, VerificationRequest } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
-import { type Sql, sql } from '../base/sql';
 import { decide as decideBadge, type VerificationRow } from '../verification/requests';
 import { accountOf } from '../wallet/books';
 import type { WithdrawalRow } from '../wallet/tables';
 import { decide as decidePayout, payoutOf } from '../wallet/withdrawals';
 import { faceAt } from './faces';
+import { pageOf } from './pages';
 import { onDuty } from './roles';
-
-const PAGE = 50;
-
-/** A page of what people have asked for: who waits longest comes first, of what is decided the newest. `after` is the last one before it. */
-export function pageOf(query: URLSearchParams, statuses: readonly string[]): Sql {
-  const status = check.oneOf(query.get('status') ?? statuses[0], statuses, 'Статус');
-  const after = check.number(query.get('after'), 0);
-  return status === statuses[0]
-    ? sql`status = ${status} AND id > ${after} ORDER BY id LIMIT ${PAGE}`
-    : sql`status = ${status} AND id < ${after || Number.MAX_SAFE_INTEGER} ORDER BY id DESC LIMIT ${PAGE}`;
-}
 
 /** Administrators pay out what people want of their rubles, and look at the pictures of those who want the badge. */
 export function requests(service: Service): void {

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import type { Chat } from '../../www/app/core/types';
 import type {
+  AbuseReport,
   ActionLogEntry,
   AdminUserCard,
   AdminUserRow,
@@ -21,6 +23,8 @@ async function employed(role: StaffRole): Promise<Person> {
 
 /** What others than administrators may ask. Whatever isn't named here is for administrators alone. */
 const OPEN: Record<string, StaffRole[]> = {
+  'GET /api/admin/reports': ['moderator'],
+  'POST /api/admin/reports/:id': ['moderator'],
   'GET /api/admin/stats': ['moderator', 'support'],
 };
 
@@ -183,4 +187,44 @@ test('what people ask for reaches the staff, is decided once, and stays to be re
   expect(await anna.get('/api/me')).toMatchObject({ verified: true });
   expect(moderator.frames.some(({ t }) => t === 'admin')).toBe(false);
   expectSoundBooks(service.db);
+});
+
+test('a moderator judges reports: what is ticked happens, to members of the staff only what their role allows', async () => {
+  const [moderator, admin] = [await (await employed('moderator')).listen(), await employed('admin')];
+  const [anna, boris] = [await newcomer(), await (await newcomer()).listen()];
+  const members = [boris.me.id, admin.me.id];
+  const { id: chat } = await anna.post<Chat>('/api/chats', { type: 'group', title: 'Двор', is_public: false, members });
+  const report = async (who: Person, text: string) => {
+    const { id } = await who.say(chat, text);
+    await anna.post('/api/reports', { kind: 'message', id, reason: 'spam', comment: 'Опять' });
+    expect(await moderator.hear('admin')).toEqual({ kind: 'report', counts: { reports: expect.any(Number) } });
+    return (await moderator.get<AbuseReport[]>('/api/admin/reports?status=open')).at(-1) as AbuseReport;
+  };
+  const decide = (id: number, body: object) =>
+    moderator.ask<{ done: string[] }>('POST', `/api/admin/reports/${id}`, { action: 'resolve', ...body });
+
+  const bad = await report(boris, 'Купите слона');
+  expect(bad).toMatchObject({ reason_text: 'Спам', chat_id: chat, target: { id: boris.me.id, banned: false }, reports_on_target: 1 });
+  expect(bad).toMatchObject({ snapshot: { text: 'Купите слона', chat: 'Двор' }, reporter: { id: anna.me.id } });
+  const { body } = await decide(bad.id, { delete: true, warn: true, mute_minutes: 1440, ban: false });
+  expect(body.done).toEqual(['удалено', 'предупреждение', 'запрет писать']);
+  expect((await decide(bad.id, { ban: true })).status).toBe(409);
+  expect(await boris.hear('notify', ({ kind }: { kind: string }) => kind === 'warning')).toMatchObject({
+    text: expect.stringContaining('Спам'),
+  });
+  expect((await boris.get<Chat[]>('/api/chats')).some(({ last_message }) => last_message?.text?.includes('предупреждение'))).toBe(true);
+  expect((await boris.ask('POST', `/api/chats/${chat}/messages`, { type: 'text', text: 'Слон' })).status).toBe(403);
+  expect(JSON.stringify(await anna.get(`/api/chats/${chat}/messages`))).not.toContain('слона');
+
+  const above = await report(admin, 'Я здесь главный');
+  expect((await decide(above.id, { delete: true, ban: true })).status).toBe(403);
+  // Nothing of a refused decision has happened.
+  expect(JSON.stringify(await anna.get(`/api/chats/${chat}/messages`))).toContain('главный');
+  expect((await decide(above.id, { action: 'reject' })).status).toBe(200);
+
+  await anna.post('/api/reports', { kind: 'user', id: boris.me.id, reason: 'fraud' });
+  const [last] = (await moderator.get<AbuseReport[]>('/api/admin/reports')).slice(-1);
+  expect((await decide(last.id, { warn: false, mute_minutes: 0, ban: true })).body.done).toEqual(['блокировка']);
+  expect((await boris.ask('GET', '/api/me')).status).toBe(401);
+  expect(await moderator.get('/api/admin/reports?status=resolved')).toMatchObject([{ action: 'блокировка' }, { id: bad.id }]);
 });

@@ -40,7 +40,7 @@ const steps: Step[] = [
    CREATE INDEX bugs_by_user ON bugs (user_id);`,
 ];
 
-const SUPPORT: Bot = {
+export const SUPPORT: Bot = {
   name: 'Vantiro · Поддержка',
   username: 'vantiro_support',
   bio: 'Отвечаем на вопросы о Vantiro',

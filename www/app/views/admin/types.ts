@@ -118,3 +118,35 @@ export interface VerificationRequest {
   reason?: string;
   created_at: number;
 }
+
+/** What somebody has reported, as it looked then. */
+export interface AbuseReport {
+  id: number;
+  kind: 'message' | 'post' | 'user' | 'chat';
+  reason_text: string;
+  comment?: string;
+  /** Who answers for it. */
+  target?: User & { banned: boolean };
+  reports_on_target: number;
+  reporter?: User;
+  /** The group where the target can be kept from writing. */
+  chat_id?: number;
+  snapshot?: ReportSnapshot;
+  status: 'open' | 'resolved' | 'rejected';
+  /** What was done about it. */
+  action?: string;
+  created_at: number;
+}
+
+/** Of a person, of a chat, or of a message or post. */
+export interface ReportSnapshot {
+  name?: string;
+  username?: string;
+  bio?: string;
+  title?: string;
+  description?: string;
+  chat?: string;
+  text?: string;
+  type?: string;
+  media?: { url?: string } | { url?: string }[];
+}

@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { REASONS, type Reason } from '#core/reasons';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
@@ -7,19 +8,19 @@ import type { IconName } from '#kit/icons';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import type { Reason, Reported } from './types';
+import type { Reported } from './types';
 
-const REASONS: { value: Reason; label: string; icon: IconName }[] = [
-  { value: 'spam', label: 'Спам', icon: 'megaphone' },
-  { value: 'fraud', label: 'Мошенничество', icon: 'coins' },
-  { value: 'abuse', label: 'Оскорбления и травля', icon: 'flag' },
-  { value: 'violence', label: 'Насилие', icon: 'flame' },
-  { value: 'porn', label: 'Порнография', icon: 'eyeOff' },
-  { value: 'drugs', label: 'Наркотики', icon: 'shield' },
-  { value: 'fake', label: 'Фейковый аккаунт', icon: 'user' },
-  { value: 'copyright', label: 'Нарушение авторских прав', icon: 'copy' },
-  { value: 'other', label: 'Другое', icon: 'more' },
-];
+const SIGNS: Record<Reason, IconName> = {
+  spam: 'megaphone',
+  fraud: 'coins',
+  abuse: 'flag',
+  violence: 'flame',
+  porn: 'eyeOff',
+  drugs: 'shield',
+  fake: 'user',
+  copyright: 'copy',
+  other: 'more',
+};
 
 const ON: Record<Reported, string> = { message: 'сообщение', post: 'пост', user: 'пользователя', chat: 'сообщество' };
 
@@ -35,7 +36,8 @@ const askComment = (): Promise<string | null> =>
   });
 
 export async function reportSheet(kind: Reported, id: number, title = ''): Promise<void> {
-  const reasons = REASONS.filter(({ value }) => value !== 'fake' || kind === 'user');
+  const fitting = (Object.keys(REASONS) as Reason[]).filter((value) => value !== 'fake' || kind === 'user');
+  const reasons = fitting.map((value) => ({ value, label: REASONS[value], icon: SIGNS[value] }));
   const reason = await actionSheet(reasons, `Пожаловаться на ${ON[kind]}${title && ` «${title}»`}`);
   const comment = reason && (await askComment());
   if (!reason || comment === null) return;

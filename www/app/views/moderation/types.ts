@@ -3,8 +3,6 @@ import type {} from '#core/types';
 
 export type Reported = 'message' | 'post' | 'user' | 'chat';
 
-export type Reason = 'spam' | 'fraud' | 'abuse' | 'violence' | 'porn' | 'drugs' | 'fake' | 'copyright' | 'other';
-
 declare module '#core/events' {
   interface Events {
     /** Somebody was blocked or is free again. */

@@ -1,0 +1,111 @@
+import { REASONS } from '../../www/app/core/reasons';
+import type { AbuseReport } from '../../www/app/views/admin/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import type { Service } from '../base/service';
+import { privateChat } from '../chats/members';
+import { unpublish } from '../feed/posts';
+import { erase } from '../messages/deleting';
+import { numberNow } from '../messages/moving';
+import { post } from '../messages/posting';
+import { silence } from '../moderation/silences';
+import type { ReportRow } from '../moderation/tables';
+import { userByName } from '../people/names';
+import type { UserRow } from '../people/tables';
+import { SUPPORT } from '../support/index';
+import { ban } from './bans';
+import { tellStaff } from './counts';
+import { faceAt } from './faces';
+import { logAction } from './log';
+import { pageOf } from './pages';
+import { onDuty } from './roles';
+
+const LONGEST_MUTE = 365 * 24 * 60;
+
+/** Tells somebody that they have broken the rules: at once, and in a message for whoever isn't there now. */
+function warn(service: Service, user: UserRow, reason: string): void {
+  const text = `Модераторы вынесли вам предупреждение. Причина: ${reason}. Если это повторится, аккаунт могут заблокировать.`;
+  const sender_id = (userByName(service.db, SUPPORT.username) as UserRow).id;
+  post(service, { chat_id: privateChat(service, sender_id, user.id).id, sender_id, type: 'text', text });
+  service.realtime.send([user.id], 'notify', { kind: 'warning', text });
+}
+
+/** Takes away what was reported, where it is still there. */
+function remove(service: Service, { kind, target_id }: ReportRow): boolean {
+  const { db } = service;
+  if (kind === 'post') {
+    const found = db.get('posts', target_id);
+    if (found) unpublish(service, found);
+    return !!found;
+  }
+  const message = kind === 'message' ? db.get('messages', numberNow(service, target_id)) : undefined;
+  const chat = db.get('chats', message?.chat_id);
+  if (message && chat) erase(service, chat, [message]);
+  return !!message;
+}
+
+/** Moderators judge what people have reported. */
+export function reports(service: Service): void {
+  const { db, routes } = service;
+
+  /** The group where the writer of a reported message can be kept quiet. */
+  const groupOf = ({ kind, chat_id }: ReportRow): number | undefined =>
+    kind === 'message' && db.get('chats', chat_id)?.type === 'group' ? chat_id : undefined;
+
+  const reportOf = (report: ReportRow): AbuseReport => {
+    const { id, kind, reason, comment, about_id, user_id, status, action, created_at } = report;
+    const { media, ...snapshot } = report.snapshot as { media?: { items?: object[] } };
+    const target = faceAt(service, about_id);
+    return {
+      ...{ id, kind, comment, status, action, created_at },
+      reason_text: REASONS[reason],
+      target: target && { ...target, banned: !!db.get('account_bans', about_id) },
+      reports_on_target: about_id ? db.number`SELECT count(*) FROM reports WHERE about_id = ${about_id}` : 0,
+      reporter: faceAt(service, user_id),
+      chat_id: groupOf(report),
+      snapshot: { ...snapshot, media: media?.items ?? media } as AbuseReport['snapshot'],
+    };
+  };
+
+  routes.on('GET /api/admin/reports', ({ me, query }): AbuseReport[] => {
+    onDuty(me, 'reports');
+    return db.all<ReportRow>`SELECT * FROM reports WHERE ${pageOf(query, ['open', 'resolved', 'rejected'])}`.map(reportOf);
+  });
+
+  /** Does what a moderator has ticked, and gives what came of it. */
+  const act = (report: ReportRow, me: UserRow, body: Body): string[] => {
+    const minutes = check.number(String(body.mute_minutes ?? 0), 0, LONGEST_MUTE);
+    const [reason, group] = [REASONS[report.reason], groupOf(report)];
+    const user = db.get('users', report.about_id);
+    const person = user && !user.gone && !user.is_bot ? user : undefined;
+    const done: string[] = [];
+    if (body.delete === true && remove(service, report)) done.push('удалено');
+    if (body.warn === true && person) {
+      warn(service, person, reason);
+      done.push('предупреждение');
+    }
+    if (minutes && person && group) {
+      silence(service, group, person.id, minutes, reason);
+      done.push('запрет писать');
+    }
+    if (body.ban === true && person && !db.get('account_bans', person.id)) {
+      ban(service, me, person, reason);
+      done.push('блокировка');
+    }
+    return done;
+  };
+
+  routes.on('POST /api/admin/reports/:id', ({ me, id, body }) => {
+    onDuty(me, 'reports');
+    const resolved = check.oneOf(body.action, ['resolve', 'reject'], 'Решение') === 'resolve';
+    const report = db.get('reports', id) ?? refuse(404, 'Жалоба не найдена');
+    if (report.status !== 'open') refuse(409, 'По этой жалобе уже есть решение');
+    const done = resolved ? act(report, me, body) : [];
+    const action = resolved ? done.join(', ') || 'без действий' : 'отклонена';
+    db.change('reports', report, { status: resolved ? 'resolved' : 'rejected', action });
+    logAction(db, resolved ? 'report_resolve' : 'report_reject', { by: me, target_id: report.about_id, details: [resolved ? action : ''] });
+    tellStaff(service, 'report');
+    return { done };
+  });
+}
