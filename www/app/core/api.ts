@@ -122,8 +122,8 @@ export const api = Object.assign(call, {
   /** A list needs a door, `as`: one odd record would keep all others from being drawn. */
   get: <T>(path: string, ...[options]: T extends readonly unknown[] ? [CallOptions & Door<T>] : [(CallOptions & Partial<Door<T>>)?]) =>
     call<T>('GET', path, undefined, options),
-  post: <T>(path: string, body: object = {}, options?: CallOptions) => call<T>('POST', path, body, options),
-  patch: <T>(path: string, body: object = {}, options?: CallOptions) => call<T>('PATCH', path, body, options),
+  post: <T>(path: string, body: object = {}, options?: CallOptions & Partial<Door<T>>) => call<T>('POST', path, body, options),
+  patch: <T>(path: string, body: object = {}, options?: CallOptions & Partial<Door<T>>) => call<T>('PATCH', path, body, options),
   put: <T>(path: string, body: object = {}, options?: CallOptions) => call<T>('PUT', path, body, options),
-  del: <T>(path: string, body?: object, options?: CallOptions) => call<T>('DELETE', path, body, options),
+  del: <T>(path: string, body?: object, options?: CallOptions & Partial<Door<T>>) => call<T>('DELETE', path, body, options),
 });

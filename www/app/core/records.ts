@@ -98,7 +98,7 @@ export const checkMessage = record<Message>(
   { type: 'text', created_at: 0 },
 );
 
-const activeCall = record<ActiveCall>({ mode: word, count: number, participants: list(checkUser), host: number }, [], {
+export const checkCall = record<ActiveCall>({ mode: word, count: number, participants: list(checkUser), host: number }, [], {
   count: 0,
   participants: [],
 });
@@ -109,7 +109,7 @@ const CHAT: Fields<Chat> = {
   ...{ members: list(checkMember), members_count: number, online_count: number, last_message: checkMessage, pinned_message: checkMessage },
   ...{ unread: number, mentions: number, last_read_id: number, peer_read_id: number, renumbered: number, muted_topics: list(number) },
   pinned: (value) => flag(value) ?? number(value),
-  active_call: activeCall,
+  active_call: checkCall,
 };
 export const checkChat = record<Chat>(CHAT, ['id', 'type'], { title: '' });
 /** Only what changed in a chat, or all of it. */
@@ -140,5 +140,5 @@ export const frameChecks: FrameChecks = {
   typing: record<ServerFrames['typing']>({ chat_id: number, user_id: number, name: text, kind: word }, ['chat_id', 'user_id']),
   presence: record<ServerFrames['presence']>({ user_id: number, online: flag, last_seen: time }, ['user_id']),
   chat: checkChatPart,
-  'gcall:state': record<ServerFrames['gcall:state']>({ chat_id: number, state: activeCall }, ['chat_id'], { state: null }),
+  'gcall:state': record<ServerFrames['gcall:state']>({ chat_id: number, state: checkCall }, ['chat_id'], { state: null }),
 };

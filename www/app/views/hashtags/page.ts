@@ -1,8 +1,10 @@
 import { foundInChats, highlight, keepCovered, mayBeFound } from '#components/found';
 import { postList } from '#components/posts/list';
+import { foundMessages, posts } from '#core/answers';
 import { api } from '#core/api';
 import { plural } from '#core/format';
 import { plainText } from '#core/plaintext';
+import { record } from '#core/records';
 import { state } from '#core/state';
 import type { FoundMessage, Post } from '#core/types';
 import { $, html } from '#kit/html';
@@ -32,6 +34,7 @@ interface Answer {
   posts?: Post[];
   next?: Cursor | null;
 }
+const checkAnswer = record<Answer>({ items: foundMessages, posts });
 
 export function openHashtag(given: string, chatId?: number | null): void {
   const tag = given.replace(/^#/, '').trim();
@@ -67,7 +70,7 @@ export function openHashtag(given: string, chatId?: number | null): void {
           ...(chatId && { chat_id: String(chatId) }),
           ...(next && { before: String(next) }),
         });
-        const answer = await api.get<Answer>(`/api/hashtags/search?${where}`, { signal });
+        const answer = await api.get(`/api/hashtags/search?${where}`, { as: checkAnswer, signal });
         found = take(answer);
         next = answer.next;
       } while (next && !found.length);

@@ -1,6 +1,8 @@
 import { trackRows } from '#components/tracks';
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { fmt, pluralForm } from '#core/format';
+import { number, record } from '#core/records';
 import type { ArtistTracks, MusicTrack } from '#core/types';
 import { onActs } from '#kit/actions';
 import { firstCharacter } from '#kit/avatar';
@@ -13,6 +15,8 @@ import { listHead, playActs, playKeys, tile } from './heads';
 import { tracksCount } from './library';
 import './music.css';
 
+const answer = record<ArtistTracks>({ tracks: answers.tracks, listeners: number }, ['tracks'], { listeners: 0 });
+
 export const artistLetter = (name: string): string => (firstCharacter(name) || '?').toUpperCase();
 
 /** Everything by an artist, whoever brought it. */
@@ -22,7 +26,7 @@ export function openArtist(name: string): void {
   let listeners = 0;
   const list: RemoteList<MusicTrack> = remoteList(body, {
     async load() {
-      const found = await api.get<ArtistTracks>(`/api/music/artist?name=${encodeURIComponent(name)}`, { signal });
+      const found = await api.get(`/api/music/artist?name=${encodeURIComponent(name)}`, { as: answer, signal });
       listeners = found.listeners;
       return found.tracks;
     },

@@ -3,20 +3,16 @@ import { api } from '#core/api';
 import { ago } from '#core/format';
 import { passkeySupported } from '#core/passkeys';
 import { untilAnswered } from '#core/untilanswered';
+import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';
 import { $, each, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
 import { row } from '#kit/rows';
-import { addPasskey } from './sign';
-import type { PasskeyInfo } from './types';
+import { addPasskey, passkeys } from './sign';
+import type { PasskeyInfo, Passkeys } from './types';
 import './passkeys.css';
-
-interface Answer {
-  list: PasskeyInfo[];
-  rp_id?: string;
-}
 
 const WHAT =
   'Входите без пароля — отпечатком пальца, лицом или PIN-кодом телефона. Ключ хранится на устройстве, его нельзя подсмотреть или выманить фишингом.';
@@ -36,7 +32,7 @@ function keyRow({ id, name, created_at, last_used, backed_up }: PasskeyInfo): Ht
     </div>`;
 }
 
-const body = ({ list, rp_id }: Answer): Html => html`
+const body = ({ list, rp_id }: Passkeys): Html => html`
   ${hero('key', 'cyan', WHAT)}
   ${!!list.length && html`<div class="section">Ваши ключи</div><div class="list">${each(list, keyRow)}</div>`}
   ${
@@ -49,8 +45,8 @@ const body = ({ list, rp_id }: Answer): Html => html`
 export async function passkeysPage(): Promise<void> {
   const { el, signal } = page({ title: 'Ключи доступа', body: html`<div class="page-body"></div>` });
   const box = $('.page-body', el)!;
-  let shown: Answer = { list: [] };
-  const draw = (answer: Answer | null) => {
+  let shown: Passkeys = { list: [] };
+  const draw = (answer: Passkeys | null) => {
     if (!answer || signal.aborted) return;
     shown = { ...shown, ...answer };
     fill(box, body(shown));
@@ -58,21 +54,25 @@ export async function passkeysPage(): Promise<void> {
   const keyAt = (button: HTMLElement) => shown.list.find(({ id }) => id === button.closest<HTMLElement>('[data-id]')?.dataset.id);
   const pathOf = ({ id }: PasskeyInfo) => `/api/passkeys/${encodeURIComponent(id)}`;
 
+  /** Each answer brings all keys: they are taken over in the order of the changes. */
+  const change = (button: HTMLElement, ask: () => Promise<Passkeys>) =>
+    busy(button, () => inTurn('passkeys', async () => draw(await ask())));
+
   onActs(box, {
     add: (button) => busy(button, async () => draw(await addPasskey())),
     rename: async (button) => {
       const key = keyAt(button);
       const name = key && (await promptDlg('Название ключа', key.name, 'Например, «Мой телефон»'));
-      if (key && typeof name === 'string') await busy(button, async () => draw(await api.patch<Answer>(pathOf(key), { name })));
+      if (key && typeof name === 'string') await change(button, () => api.patch(pathOf(key), { name }, { as: passkeys }));
     },
     remove: async (button) => {
       const key = keyAt(button);
       const text = 'Войти с ним больше не получится. Сам ключ на устройстве можно удалить в настройках менеджера паролей.';
       if (key && (await confirmDlg('Удалить ключ доступа?', text, 'Удалить', true)))
-        await busy(button, async () => draw(await api.del<Answer>(pathOf(key))));
+        await change(button, () => api.del(pathOf(key), undefined, { as: passkeys }));
     },
   });
   // Whoever has no connection gets at least the words.
   draw(shown);
-  await untilAnswered(() => api.get<Answer>('/api/passkeys', { signal }), signal).then(draw, showError);
+  await untilAnswered(() => api.get('/api/passkeys', { as: passkeys, signal }), signal).then(draw, showError);
 }

@@ -1,11 +1,15 @@
 import { askPassword } from '#components/askpassword';
 import { api } from '#core/api';
 import { postAuth } from '#core/auth';
+import { all, record, text, time } from '#core/records';
 import type { SignInResult } from '#core/types';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { createPasskey, niceError, type PasskeyCredential, usePasskey } from './ceremony';
-import type { PasskeyInfo, PasskeyOptions } from './types';
+import type { PasskeyInfo, PasskeyOptions, Passkeys } from './types';
+
+const key = record<PasskeyInfo>({ id: text, name: text, created_at: time, last_used: time }, ['id'], { name: '', created_at: 0 });
+export const passkeys = record<Passkeys>({ list: all(key), rp_id: text }, ['list']);
 
 /** What the device answers; null when nothing came of it, and the user knows why. */
 async function credentialOf(ceremony: Promise<PasskeyCredential>): Promise<PasskeyCredential | null> {
@@ -19,7 +23,7 @@ async function credentialOf(ceremony: Promise<PasskeyCredential>): Promise<Passk
 }
 
 /** Makes a key on this device. Answers all keys, or null when the user gave up. */
-export async function addPasskey(): Promise<{ list: PasskeyInfo[] } | null> {
+export async function addPasskey(): Promise<Passkeys | null> {
   let options: PasskeyOptions | undefined;
   const sure = await askPassword('Новый ключ доступа', {
     text: 'Ключ открывает аккаунт без пароля, поэтому сначала введите пароль.',
@@ -31,7 +35,7 @@ export async function addPasskey(): Promise<{ list: PasskeyInfo[] } | null> {
   if (!sure || !options) return null;
   const credential = await credentialOf(createPasskey(options));
   if (!credential) return null;
-  const answer = await api.post<{ list: PasskeyInfo[] }>('/api/passkeys', { challenge_id: options.challenge_id, credential });
+  const answer = await api.post('/api/passkeys', { challenge_id: options.challenge_id, credential }, { as: passkeys });
   haptic(20);
   toast('Ключ доступа добавлен');
   return answer;

@@ -13,3 +13,9 @@ export interface PasskeyOptions {
   challenge_id: string;
   publicKey: Record<string, unknown> & { challenge: string };
 }
+
+/** The answer to whatever asks for the keys or changes them. */
+export interface Passkeys {
+  list: PasskeyInfo[];
+  rp_id?: string;
+}

@@ -1,9 +1,11 @@
 import { pickUsers } from '#components/pickers';
 import { AUDIENCE_NAMES } from '#components/privacylabel';
 import { subPage } from '#components/subpage';
+import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { changeMe, privacyNow, setPrivacy } from '#core/changeme';
 import { AUDIENCES, audienceOf } from '#core/privacy';
+import { record } from '#core/records';
 import { state } from '#core/state';
 import type { Audience, PrivacyRule, User } from '#core/types';
 import { inTurn } from '#core/wishes';
@@ -17,6 +19,7 @@ import { TEXTS } from './texts';
 
 type Side = 'allow' | 'deny';
 type Lists = Record<Side, User[]>;
+const checkLists = record<Lists>({ allow: answers.people, deny: answers.people }, ['allow', 'deny']);
 
 const other = (side: Side): Side => (side === 'allow' ? 'deny' : 'allow');
 
@@ -40,7 +43,7 @@ export function privacyKeyPage(rule: PrivacyRule): void {
   let lists: Lists | undefined;
 
   const load = async (): Promise<Lists> => {
-    const all = await api.get<Partial<Record<PrivacyRule, Lists>>>('/api/me/privacy/exceptions');
+    const all = await api.get('/api/me/privacy/exceptions', { as: record<Partial<Record<PrivacyRule, Lists>>>({ [rule]: checkLists }) });
     lists = all[rule] ?? { allow: [], deny: [] };
     return lists;
   };

@@ -3,6 +3,7 @@ import { upsertChat } from '#core/chats';
 import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
+import { serverData } from './records';
 import type { Layout, ServerData } from './types';
 
 /**
@@ -35,7 +36,7 @@ function take(server: ServerBase, data: ServerData): void {
 export async function fetchServer(server: ServerBase): Promise<ServerData> {
   const count = requestsOf(server);
   const mine = ++count.asked;
-  const data = await api.get<ServerData>(`/api/servers/${server.chat.id}`);
+  const data = await api.get(`/api/servers/${server.chat.id}`, { as: serverData });
   if (mine > count.shown) {
     count.shown = mine;
     take(server, data);
@@ -53,7 +54,7 @@ export async function saveLayout(server: ServerBase, change: (data: ServerData) 
     return await inTurn(`layout ${id}`, async () => {
       const layout = server.data && change(server.data);
       if (!layout) return false;
-      const data = await api.post<ServerData>(`/api/servers/${id}/layout`, layout);
+      const data = await api.post(`/api/servers/${id}/layout`, layout, { as: serverData });
       const count = requestsOf(server);
       count.shown = ++count.asked;
       take(server, data);

@@ -18,6 +18,7 @@ import { haptic } from '#kit/touch';
 import { openChannel } from './enter';
 import { inLeft, when } from './eventtimes';
 import { isVoice } from './grouping';
+import { serverEvents } from './records';
 import type { ServerEvent, ServerEvents } from './types';
 import type { ServerView } from './view';
 import './events.css';
@@ -79,7 +80,7 @@ export function openEvents(server: ServerView): void {
     redraw(body, events.length ? html`${each(events, (event) => card(event, mayCreate))}` : none(mayCreate));
   };
   const { reload } = remote(body, {
-    load: () => api.get<ServerEvents>(path),
+    load: () => api.get(path, { as: serverEvents }),
     draw(answer) {
       known = answer;
       draw();

@@ -16,21 +16,21 @@ import { toast } from '#kit/toast';
 import { openPrivate, openUser, rolesPage } from '#screens';
 import { activityHtml } from './activity';
 import { editNick } from './nick';
+import { checkRole } from './records';
 import { checkPerms } from './rights/check';
 import { moderate } from './rights/moderate';
 import type { MemberGroup, ServerMember, ServerMembers } from './types';
 import type { ServerView } from './view';
 import './members.css';
 
-const role = record<Role>({ id: number, name: text, color: text, icon: text }, ['id'], { name: '' });
 const member = record<ServerMember>(
   { ...(PERSON as object), real_name: text, role_color: text, role_icon: text, title: text, roles: list(number) },
   ['id'],
   { name: '', roles: [] },
 );
 const group = record<MemberGroup>({ title: text, color: text, icon: text, members: list(member) }, ['members'], { title: '' });
-const answer = record<ServerMembers>({ groups: list(group), roles: list(role) }, ['groups'], { roles: [] });
-const catalogue = record<{ roles: (Role & { editable?: boolean })[] }>({ roles: list(role) }, ['roles']);
+const answer = record<ServerMembers>({ groups: list(group), roles: list(checkRole) }, ['groups'], { roles: [] });
+const catalogue = record<{ roles: (Role & { editable?: boolean })[] }>({ roles: list(checkRole) }, ['roles']);
 
 /** The list holds the titles of the groups between their members. */
 type Line = { id: string; group: MemberGroup } | { id: number; member: ServerMember; ends: string };

@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { running } from '#core/calls';
+import { all, checkCall, checkChat, number, record, text } from '#core/records';
 import type { ActiveCall, Chat, ServerFrames } from '#core/types';
 import { toast } from '#kit/toast';
 import { openServer } from '#screens';
@@ -17,6 +18,9 @@ export interface VoiceChannel {
   can_vad?: boolean;
   voice?: ActiveCall | null;
 }
+
+const channel = record<VoiceChannel>({ id: number, title: text, kind: text, voice: checkCall }, ['id'], { title: '' });
+const answer = record<{ chat: Chat; channels: VoiceChannel[] }>({ chat: checkChat, channels: all(channel) }, ['chat', 'channels']);
 
 /**
  * Goes into a channel of a server, also from another one: what the user has switched off there stays off. Where people only
@@ -40,7 +44,7 @@ export function joinVoice(server: Chat, channel: VoiceChannel, watch = false): v
 export async function obeyMove({ chat_id, server_id, to }: ServerFrames['gcall:move']): Promise<void> {
   const call = running.group as GroupCall | null;
   if (call?.chatId !== chat_id) return;
-  const server = await api.get<{ chat: Chat; channels: VoiceChannel[] }>(`/api/servers/${server_id}`).catch(() => null);
+  const server = await api.get(`/api/servers/${server_id}`, { as: answer }).catch(() => null);
   const channel = server?.channels.find(({ id }) => id === to);
   // They may have left meanwhile.
   if (!server || !channel || running.group !== call) return;

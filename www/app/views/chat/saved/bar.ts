@@ -12,6 +12,7 @@ import { actionSheet } from '#kit/sheet';
 import { haptic, longPress } from '#kit/touch';
 import type { ChatView } from '../view';
 import { folderLabel, LONGEST_NAME } from './label';
+import { savedMeta } from './meta';
 import { type NotesPanel, openNotes } from './notes';
 import './saved.css';
 
@@ -54,7 +55,7 @@ export function attachSavedBar(view: ChatView): void {
   const begin = latest();
   const load = async () => {
     const current = begin();
-    const answer = await untilAnswered(() => api.get<SavedMeta>('/api/saved/meta', { signal }), signal).catch(() => null);
+    const answer = await untilAnswered(() => api.get('/api/saved/meta', { as: savedMeta, signal }), signal).catch(() => null);
     if (answer && current()) take(answer);
   };
   /** Shows what the service has now. An open folder may have been deleted on another device. */
@@ -93,7 +94,7 @@ export function attachSavedBar(view: ChatView): void {
       EMOJI.map((label) => ({ label, icon: 'folder' as const })),
       'Значок папки',
     );
-    const answer = await api.post<SavedMeta>('/api/saved/folders', { name, emoji: emoji ?? EMOJI[0] });
+    const answer = await api.post('/api/saved/folders', { name, emoji: emoji ?? EMOJI[0] }, { as: savedMeta });
     haptic(10);
     return answer;
   };
@@ -138,9 +139,9 @@ async function folderMenu(folder: SavedFolder): Promise<SavedMeta | null> {
   );
   if (picked === 'rename') {
     const name = await promptDlg('Название папки', folder.name, '', false, LONGEST_NAME);
-    return name ? api.patch<SavedMeta>(path, { name }) : null;
+    return name ? api.patch(path, { name }, { as: savedMeta }) : null;
   }
   if (picked !== 'delete') return null;
   const sure = await confirmDlg('Удалить папку?', 'Сообщения останутся в «Избранном».', 'Удалить', true);
-  return sure ? api.del<SavedMeta>(path) : null;
+  return sure ? api.del(path, undefined, { as: savedMeta }) : null;
 }

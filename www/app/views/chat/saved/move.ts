@@ -1,24 +1,25 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { editMessage } from '#core/loaded';
-import type { Message, SavedMeta } from '#core/types';
+import type { Message } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { promptDlg } from '#kit/dialog';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { folderLabel, LONGEST_NAME } from './label';
+import { savedMeta } from './meta';
 
 /** Answers the new folder's number, or null when its name was left out. */
 async function makeFolder(): Promise<number | null> {
   const name = await promptDlg('Новая папка', '', 'Название', false, LONGEST_NAME);
   if (!name) return null;
-  const { folders } = await api.post<SavedMeta>('/api/saved/folders', { name, emoji: '📁' });
+  const { folders } = await api.post('/api/saved/folders', { name, emoji: '📁' }, { as: savedMeta });
   return folders.at(-1)?.id ?? null;
 }
 
 /** Asks into which folder a note belongs, and puts it there. */
 export async function moveToFolder({ id, chat_id, saved_folder: current }: Message): Promise<void> {
-  const { folders } = await api.get<SavedMeta>('/api/saved/meta');
+  const { folders } = await api.get('/api/saved/meta', { as: savedMeta });
   const picked = await actionSheet<number | 'new' | 'none'>(
     [
       ...folders.map((folder) => ({
