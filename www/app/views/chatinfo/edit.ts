@@ -3,6 +3,7 @@ import { api } from '#core/api';
 import { upsertChat } from '#core/chats';
 import type { Chat } from '#core/types';
 import { upload } from '#core/upload';
+import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { pickFiles, shrinkPicture } from '#kit/files';
 import { bindForm, field } from '#kit/form';
@@ -110,7 +111,8 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
     check: ({ title }) => ({ title: !title && 'Введите название' }),
     async submit({ title, description, username }) {
       try {
-        upsertChat(await api.patch<Chat>(`/api/chats/${chat.id}`, { title, description, username: username || null, ...changes }));
+        const body = { title, description, username: username || null, ...changes };
+        await inTurn(`about ${chat.id}`, async () => upsertChat(await api.patch<Chat>(`/api/chats/${chat.id}`, body)));
       } catch (error) {
         // Its field may be out of sight.
         return showError(error);

@@ -1,6 +1,7 @@
 import { COLOURS, hue, topicTile } from '#components/topictile';
 import { api, requestKey } from '#core/api';
 import type { Chat, Topic } from '#core/types';
+import { inTurn } from '#core/wishes';
 import { choices } from '#kit/choices';
 import { bindForm, field } from '#kit/form';
 import { $, type Html, html } from '#kit/html';
@@ -47,7 +48,7 @@ export function editTopic(chat: Chat, topic?: Topic | null, icons = ICONS): Prom
       check: ({ title }) => ({ title: !title && 'Введите название темы' }),
       async submit({ title }) {
         saved = topic
-          ? await api.patch<Topic>(`/api/topics/${topic.id}`, { title, ...look })
+          ? await inTurn(`topic ${topic.id}`, () => api.patch<Topic>(`/api/topics/${topic.id}`, { title, ...look }))
           : await api.post<Topic>(`/api/chats/${chat.id}/topics`, { title, ...look, key });
         close();
       },

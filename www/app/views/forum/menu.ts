@@ -1,10 +1,11 @@
-import { closeTopic, muteTopic } from '#components/topics';
+import { closeTopic, isTopic, muteTopic, turnTopic } from '#components/topics';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats';
 import { readAll, readTopicTo } from '#core/readmarks';
 import { isTopicMuted, toggleSound } from '#core/sound';
 import { isMe } from '#core/state';
 import type { Chat, Topic } from '#core/types';
+import { wish, wished } from '#core/wishes';
 import { confirmDlg } from '#kit/dialog';
 import { actionSheet } from '#kit/sheet';
 import { haptic } from '#kit/touch';
@@ -32,6 +33,8 @@ export async function forumMenu(forum: ForumView): Promise<void> {
   const { id, role, muted } = chat;
   const isAdmin = role === 'owner' || role === 'admin';
   const general = forum.topics.find((topic) => topic.general);
+  const generalOf = `general topic of ${id}`;
+  const closed = wished(generalOf, !!general?.closed);
   const run = await actionSheet<() => unknown>(
     [
       { label: 'Информация', icon: 'info', value: () => openChatInfo(id) },
@@ -51,11 +54,12 @@ export async function forumMenu(forum: ForumView): Promise<void> {
       },
       isAdmin &&
         general && {
-          label: general.closed ? 'Открыть «Общее»' : 'Закрыть «Общее»',
-          sub: general.closed ? '' : 'Писать в общую тему смогут только администраторы',
+          label: closed ? 'Открыть «Общее»' : 'Закрыть «Общее»',
+          sub: closed ? '' : 'Писать в общую тему смогут только администраторы',
           icon: 'lock',
           async value() {
-            await api.post(`/api/chats/${id}/topics/general`, { closed: !general.closed });
+            const send = () => api.post(`/api/chats/${id}/topics/general`, { closed: !closed });
+            await wish(generalOf, { from: !!general.closed, to: !closed, send });
             await forum.list.reload();
           },
         },
@@ -87,7 +91,7 @@ async function deleteTopic({ id, title }: Topic): Promise<void> {
 export async function topicMenu(forum: ForumView, topic: Topic): Promise<void> {
   haptic(10);
   const { chat, isStaff } = forum;
-  const { id, title, general, pinned, closed, unread, last_message: last } = topic;
+  const { id, title, general, unread, last_message: last } = topic;
   const own = !general && (isStaff || isMe({ id: topic.created_by }));
   const muted = isTopicMuted(chat, id);
   /** The list shows afterwards what became of it. */
@@ -100,12 +104,12 @@ export async function topicMenu(forum: ForumView, topic: Topic): Promise<void> {
       { label: 'Открыть', icon: 'chat', value: () => forum.open(topic) },
       !general &&
         isStaff && {
-          label: pinned ? 'Открепить' : 'Закрепить',
+          label: isTopic(topic, 'pinned') ? 'Открепить' : 'Закрепить',
           icon: 'pin',
-          value: then(() => api.patch(`/api/topics/${id}`, { pinned: !pinned })),
+          value: then(() => turnTopic(topic, 'pinned')),
         },
       own && { label: 'Изменить', icon: 'edit', value: then(() => editTopic(chat, topic, forum.icons)) },
-      own && { label: closed ? 'Открыть тему' : 'Закрыть тему', icon: 'lock', value: then(() => closeTopic(topic)) },
+      own && { label: isTopic(topic, 'closed') ? 'Открыть тему' : 'Закрыть тему', icon: 'lock', value: then(() => closeTopic(topic)) },
       {
         label: muted ? 'Включить звук темы' : 'Отключить звук темы',
         sub: muted ? '' : 'Уведомления из этой темы не будут приходить',

@@ -6,6 +6,7 @@ import { api } from '#core/api';
 import { coins, fmt, fullDate } from '#core/format';
 import { own } from '#core/own';
 import type { OwnedGift } from '#core/types';
+import { wish, wished } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { confirmDlg } from '#kit/dialog';
@@ -39,7 +40,9 @@ const rarity = ({ tier, serial, limit }: OwnedGift): Html | undefined =>
   tier && tierLine(tier, serial ? ` · #${serial}${limit ? ` из ${limit}` : ''}` : '');
 
 export async function openGift(gift: OwnedGift, mine: boolean, { gone, veiled }: GiftChanges): Promise<void> {
-  const { id, name, price, message, created_at, from, hidden, on_market } = gift;
+  const { id, name, price, message, created_at, from, on_market } = gift;
+  const veil = `hidden gift ${id}`;
+  const hidden = wished(veil, !!gift.hidden);
   const isWanted = stillWanted();
   const share = mine ? await sellPct() : 0;
   if (!isWanted()) return;
@@ -90,9 +93,12 @@ export async function openGift(gift: OwnedGift, mine: boolean, { gone, veiled }:
   };
 
   const hide = async () => {
-    await api.post(`/api/gifts/${id}/hide`, { hidden: !hidden });
-    gift.hidden = !hidden;
-    veiled();
+    const send = async () => {
+      await api.post(`/api/gifts/${id}/hide`, { hidden: !hidden });
+      gift.hidden = !hidden;
+      veiled();
+    };
+    await wish(veil, { from: !!gift.hidden, to: !hidden, send });
     close();
   };
 

@@ -1,6 +1,7 @@
 import { roleDot } from '#components/rolechip';
 import { api } from '#core/api';
 import type { Chat, ChatMember } from '#core/types';
+import { inTurn } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
 import { $$, html } from '#kit/html';
 import { flip, switchRow } from '#kit/rows';
@@ -35,7 +36,7 @@ export function memberRoles({ id, roles }: Chat, member: ChatMember, onDone: () 
     save: (button) =>
       void busy(button, async () => {
         const role_ids = $$('[aria-checked="true"]', body).map(({ dataset }) => Number(dataset.id));
-        await api.post(`/api/chats/${id}/members/${member.id}/roles`, { role_ids });
+        await inTurn(`roles of ${member.id} in ${id}`, () => api.post(`/api/chats/${id}/members/${member.id}/roles`, { role_ids }));
         close();
         toast('Роли сохранены');
         onDone();

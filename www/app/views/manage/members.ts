@@ -1,4 +1,5 @@
 import { isAdmin, type MemberChoice, memberList, risingChoices } from '#components/members';
+import { setNick } from '#components/nick';
 import { pickUsers } from '#components/pickers';
 import { rankTag } from '#components/ranks';
 import { roleChip } from '#components/rolechip';
@@ -95,7 +96,7 @@ function choicesFor(managed: Managed, member: ChatMember, changed: (told?: boole
         icon: 'userEdit',
         value: () =>
           promptDlg(`Ник для ${name}`, nick ?? '', 'Пусто — обычное имя', false, 32, async (text) => {
-            await api.post(`${path}/nick`, { nick: text });
+            if (!(await setNick(id, member.id, text))) return;
             toast('Ник сохранён');
             changed();
           }),

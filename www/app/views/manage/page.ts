@@ -8,6 +8,7 @@ import { fetchChat, upsertChat } from '#core/chats';
 import { setInChat } from '#core/setinchat';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
+import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';
 import { h, html } from '#kit/html';
@@ -161,7 +162,8 @@ async function askSlowness({ id, slow_mode = 0 }: Chat): Promise<void> {
 
 const askWebsite = ({ id, website }: Chat): Promise<unknown> =>
   promptDlg('Сайт сервера', website || 'https://', 'Например, https://example.com', false, 300, async (text) => {
-    const chat = upsertChat(await api.post<Chat>(`/api/servers/${id}/settings`, { website: text === 'https://' ? '' : text }));
+    const body = { website: text === 'https://' ? '' : text };
+    const chat = await inTurn(`website of ${id}`, async () => upsertChat(await api.post<Chat>(`/api/servers/${id}/settings`, body)));
     toast(chat.website ? 'Сайт добавлен — кнопка «Сайт» появилась на сервере' : 'Сайт убран');
   });
 

@@ -1,7 +1,7 @@
 import { roleDot } from '#components/rolechip';
 import { api } from '#core/api';
 import type { Chat, Role } from '#core/types';
-import { tapped } from '#core/wishes';
+import { inTurn, tapped } from '#core/wishes';
 import { onActs } from '#kit/actions';
 import { bindForm, field, selectField } from '#kit/form';
 import { $, fill, type Html, h, html } from '#kit/html';
@@ -88,7 +88,8 @@ export function openAutomod({ id }: Pick<Chat, 'id'>, roles: readonly Role[] = [
     bindForm(el, {
       button: $('.rights-foot .btn', body),
       async submit({ words, link_allow, mentions, timeout }) {
-        await api.post(path, { ...settings, words, link_allow, mentions: Number(mentions), timeout: Number(timeout) });
+        const body = { ...settings, words, link_allow, mentions: Number(mentions), timeout: Number(timeout) };
+        await inTurn(path, () => api.post(path, body));
         toast('Автомодерация сохранена');
         haptic(20);
       },

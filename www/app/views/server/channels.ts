@@ -1,5 +1,6 @@
 import { api, requestKey } from '#core/api';
 import { plural } from '#core/format';
+import { inTurn } from '#core/wishes';
 import { onActs, showError } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { confirmDlg } from '#kit/dialog';
@@ -117,11 +118,14 @@ export function editChannel(server: ServerBase, channel: ServerChannel): void {
     button: $('.btn.primary', el),
     async submit({ title, about, category, slowmode, user_limit }) {
       const count = voice ? { user_limit: Number(user_limit) } : { slowmode: Number(slowmode) };
-      await api.patch(path, { title, category: category || null, ...count, ...(!general && { about, nsfw: isOn('nsfw') }) });
-      if (!general && !voice && isOn('closed') !== wasClosed) {
-        await api.patch(`/api/topics/${id}`, { closed: isOn('closed') });
-        wasClosed = isOn('closed');
-      }
+      const body = { title, category: category || null, ...count, ...(!general && { about, nsfw: isOn('nsfw') }) };
+      const closes = isOn('closed');
+      await inTurn(path, async () => {
+        await api.patch(path, body);
+        if (general || voice || closes === wasClosed) return;
+        await api.patch(`/api/topics/${id}`, { closed: closes });
+        wasClosed = closes;
+      });
       close();
       toast('Сохранено');
       await server.reload();

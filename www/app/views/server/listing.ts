@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import type { Chat } from '#core/types';
+import { inTurn } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
 import { $, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -85,7 +86,7 @@ export function editCatalog({ id }: Chat, onDone?: () => void): void {
       void busy(button, async () => {
         if (!listing) return;
         const { listed, games, tags } = listing;
-        await api.post(path, { listed, games, tags });
+        await inTurn(path, () => api.post(path, { listed, games, tags }));
         toast(listed ? 'Сервер в каталоге' : 'Сохранено');
         onDone?.();
       }),

@@ -3,6 +3,7 @@ import { api } from '#core/api';
 import { list, number, PERSON, record, text } from '#core/records';
 import { isMe } from '#core/state';
 import type { Role } from '#core/types';
+import { inTurn } from '#core/wishes';
 import { busy, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, $$, colour, type Html, h, html } from '#kit/html';
@@ -156,7 +157,7 @@ async function chooseRoles({ chat }: ServerView, who: ServerMember, reload: () =
   });
   const save = async () => {
     const role_ids = $$('[data-act="role"][aria-checked="true"]', el).map(({ dataset }) => Number(dataset.id));
-    await api.post(`/api/chats/${chat.id}/members/${who.id}/roles`, { role_ids });
+    await inTurn(`roles of ${who.id} in ${chat.id}`, () => api.post(`/api/chats/${chat.id}/members/${who.id}/roles`, { role_ids }));
     toast('Роли сохранены');
     close();
     reload();

@@ -1,4 +1,4 @@
-import { api } from '#core/api';
+import { setNick } from '#components/nick';
 import { fetchChat } from '#core/chats';
 import { isMe } from '#core/state';
 import { promptDlg } from '#kit/dialog';
@@ -10,7 +10,7 @@ export async function editNick(server: ServerBase, userId: number, old: string, 
   const title = isMe({ id: userId }) ? 'Мой ник на сервере' : `Ник для ${name}`;
   const nick = await promptDlg(title, old, 'Пусто — обычное имя', false, 32);
   if (nick === null) return;
-  await api.post(`/api/chats/${server.chat.id}/members/${userId}/nick`, { nick });
+  if (!(await setNick(server.chat.id, userId, nick))) return;
   toast(nick ? 'Ник сохранён' : 'Ник убран');
   server.chat = await fetchChat(server.chat.id);
   server.render();

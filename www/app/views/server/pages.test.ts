@@ -36,7 +36,7 @@ function events(): { reload: ReturnType<typeof vi.fn> } {
   return { reload };
 }
 const answerEvents = async (event = EVENT) =>
-  (await service.next('GET /api/servers/7/events')).answer({ events: [{ ...event }], can_create: false });
+  (await service.next('GET /api/servers/7/events')).answer({ events: [null, { id: 9 }, { ...event }], can_create: false });
 
 test('the last of two quick answers to an event wins, whatever its list said before', async () => {
   events();

@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import type { Chat } from '#core/types';
+import { inTurn } from '#core/wishes';
 import { onActs } from '#kit/actions';
 import { bindForm, field } from '#kit/form';
 import { $, html } from '#kit/html';
@@ -63,7 +64,7 @@ export async function editRules({ id }: Chat, onDone?: () => void): Promise<void
   bindForm($<HTMLFormElement>('form', el)!, {
     button: $('.sheet-foot > .btn', el),
     async submit({ welcome, text }) {
-      await api.post(path, { ...rules, welcome, text });
+      await inTurn(path, () => api.post(path, { ...rules, welcome, text }));
       toast('Сохранено');
       close();
       onDone?.();

@@ -1,6 +1,7 @@
 import { api } from '#core/api';
 import { plural } from '#core/format';
 import { isMe } from '#core/state';
+import { inTurn } from '#core/wishes';
 import { promptDlg } from '#kit/dialog';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -15,7 +16,7 @@ export async function editVoiceStatus(server: ServerBase, { id, can_status, voic
   if (!can_status && !server.data?.can_manage) return;
   const status = await promptDlg('Статус голосового канала', voice_status, 'Например: «Играем в CS2, заходите»', false, 100);
   if (status === null) return;
-  await api.post(`/api/servers/${server.chat.id}/voice/${id}/status`, { status });
+  await inTurn(`status of ${id}`, () => api.post(`/api/servers/${server.chat.id}/voice/${id}/status`, { status }));
   await server.reload();
 }
 

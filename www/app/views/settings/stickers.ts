@@ -2,6 +2,7 @@ import { stickerPacks } from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import type { StickerPack } from '#core/types';
+import { inTurn } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';
 import { $, each, type Html, html } from '#kit/html';
@@ -64,7 +65,7 @@ export function stickerPage(): void {
     async remove(button) {
       const pack = packAt(button);
       if (pack && (await confirmDlg('Удалить набор?', pack.title, 'Удалить', true)))
-        await change(button, () => api.del(`/api/stickers/packs/${pack.id}`));
+        await change(button, () => inTurn(`pack ${pack.id}`, () => api.del(`/api/stickers/packs/${pack.id}`)));
     },
   });
 }

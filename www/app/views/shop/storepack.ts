@@ -7,6 +7,7 @@ import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { coins } from '#core/format';
 import { state } from '#core/state';
+import { inTurn } from '#core/wishes';
 import { type Act, busy, showError } from '#kit/actions';
 import { each, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -60,7 +61,7 @@ async function addPack(pay: Pay, pack: StorePack): Promise<boolean> {
     return false;
   }
   if (!isFree(pack) && !(await agreeToBuy(title, my_price, countText(count)))) return false;
-  await pay(`/api/stickers/store/${id}/add`);
+  await inTurn(`pack ${id}`, () => pay(`/api/stickers/store/${id}/add`));
   haptic(30);
   if (!isFree(pack)) celebrate('✨', true);
   toast(`Набор «${title}» добавлен`);
@@ -97,7 +98,7 @@ export async function openStorePack(id: number): Promise<void> {
     foot: button,
   });
   const remove = async () => {
-    await api.del(`/api/stickers/packs/${id}`);
+    await inTurn(`pack ${id}`, () => api.del(`/api/stickers/packs/${id}`));
     bus.emit('stickers:changed');
     toast('Набор убран');
     close();

@@ -4,6 +4,7 @@ import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import type { StickerPack } from '#core/types';
+import { inTurn } from '#core/wishes';
 import { busy, showError } from '#kit/actions';
 import { h, html } from '#kit/html';
 import { sheet } from '#kit/sheet';
@@ -33,7 +34,7 @@ export async function openStickerPack(id: number): Promise<void> {
   });
   foot.onclick = () =>
     void busy(foot, async () => {
-      await api.post(`/api/stickers/packs/${id}/install`);
+      await inTurn(`pack ${id}`, () => api.post(`/api/stickers/packs/${id}/install`));
       bus.emit('stickers:changed');
       close();
       toast('Набор добавлен');

@@ -1,4 +1,4 @@
-import { closeTopic, muteTopic } from '#components/topics';
+import { closeTopic, isTopic, muteTopic } from '#components/topics';
 import { isTopicMuted } from '#core/sound';
 import { isMe } from '#core/state';
 import type { Topic } from '#core/types';
@@ -51,10 +51,13 @@ export const feature: Feature = {
     {
       key: 'closeTopic',
       icon: 'lock',
-      label: ({ topic }) => (topic?.closed ? 'Открыть тему' : 'Закрыть тему'),
-      sub: ({ topic }) => (topic?.closed ? '' : 'Писать смогут только администраторы'),
+      label: ({ topic }) => (topic && isTopic(topic, 'closed') ? 'Открыть тему' : 'Закрыть тему'),
+      sub: ({ topic }) => (topic && isTopic(topic, 'closed') ? '' : 'Писать смогут только администраторы'),
       when: mayEdit,
-      run: async (view) => takeTopic(view, await closeTopic(view.topic!)),
+      async run(view) {
+        const topic = await closeTopic(view.topic!);
+        if (topic) takeTopic(view, topic);
+      },
     },
   ],
 };

@@ -4,6 +4,7 @@ import { bus } from '#core/bus';
 import { ls } from '#core/ls';
 import { isMe } from '#core/state';
 import type { Sticker, StickerMedia, StickerPack } from '#core/types';
+import { inTurn } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';
 import { animEmoji } from '#kit/emoji';
@@ -122,7 +123,7 @@ export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSig
           const { id, title } = packs.find((pack) => pack.id === Number(button.dataset.id))!;
           const text = `«${title}» можно будет снова добавить бесплатно в магазине`;
           if (!(await confirmDlg('Убрать набор?', text, 'Убрать'))) return;
-          await api.del(`/api/stickers/packs/${id}`);
+          await inTurn(`pack ${id}`, () => api.del(`/api/stickers/packs/${id}`));
           await change('recent');
         }),
       create: (button) =>

@@ -4,6 +4,7 @@ import { bus } from '#core/bus';
 import { savedFolders } from '#core/opentopics';
 import type { SavedFolder, SavedMeta } from '#core/types';
 import { untilAnswered } from '#core/untilanswered';
+import { inTurn } from '#core/wishes';
 import { onActs, showError } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';
 import { fill, type Html, h, html } from '#kit/html';
@@ -94,7 +95,9 @@ export function attachSavedBar(view: ChatView): void {
       EMOJI.map((label) => ({ label, icon: 'folder' as const })),
       'Значок папки',
     );
-    const answer = await api.post('/api/saved/folders', { name, emoji: emoji ?? EMOJI[0] }, { as: savedMeta });
+    const answer = await inTurn('saved folders', () =>
+      api.post('/api/saved/folders', { name, emoji: emoji ?? EMOJI[0] }, { as: savedMeta }),
+    );
     haptic(10);
     return answer;
   };
@@ -139,9 +142,9 @@ async function folderMenu(folder: SavedFolder): Promise<SavedMeta | null> {
   );
   if (picked === 'rename') {
     const name = await promptDlg('Название папки', folder.name, '', false, LONGEST_NAME);
-    return name ? api.patch(path, { name }, { as: savedMeta }) : null;
+    return name ? inTurn('saved folders', () => api.patch(path, { name }, { as: savedMeta })) : null;
   }
   if (picked !== 'delete') return null;
   const sure = await confirmDlg('Удалить папку?', 'Сообщения останутся в «Избранном».', 'Удалить', true);
-  return sure ? api.del(path, undefined, { as: savedMeta }) : null;
+  return sure ? inTurn('saved folders', () => api.del(path, undefined, { as: savedMeta })) : null;
 }

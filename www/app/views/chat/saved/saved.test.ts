@@ -22,7 +22,7 @@ beforeEach(async () => {
   view = openPages.get(7)!;
   (await service.next('GET /api/chats/7/messages')).answer([note(1, 'раз'), note(2, 'два')]);
   const folders = [3, 4].map((id) => ({ id, name: `Папка ${id}`, emoji: '', count: 1 }));
-  (await service.next('GET /api/saved/meta')).answer({ folders, tags: [{ tag: 'кино', count: 1 }] });
+  (await service.next('GET /api/saved/meta')).answer({ folders: [null, {}, ...folders], tags: [{ tag: 'кино', count: 1 }] });
   await until(() => expect(tab('Папка 4')).toBeTruthy());
 });
 afterEach(() => {

@@ -1,6 +1,7 @@
 import { payer } from '#components/pay';
 import { api } from '#core/api';
 import { rublesOf } from '#core/format';
+import { inTurn } from '#core/wishes';
 import { bindForm, field, type Values } from '#kit/form';
 import { $, type Html, html } from '#kit/html';
 import { sheet } from '#kit/sheet';
@@ -40,6 +41,6 @@ export function setGoal({ goal, goal_title }: SupportSummary, changed: Changed):
     ${field('title', 'Название цели', { max: 120, value: goal_title })}
     ${field('goal', 'Сумма цели, ₽ (0 — без цели)', { inputmode: 'decimal', value: goal || '' })}`;
   ask('Цель сбора', fields, 'Сохранить', async ({ title, goal }) =>
-    changed(await api.post<SupportSummary>('/api/support/goal', { title, goal: rublesOf(goal) })),
+    inTurn('support', async () => changed(await api.post<SupportSummary>('/api/support/goal', { title, goal: rublesOf(goal) }))),
   );
 }

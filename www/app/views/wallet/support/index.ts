@@ -2,6 +2,7 @@ import { isShort, payer, TOO_LITTLE } from '#components/pay';
 import { api } from '#core/api';
 import { coins, rublesOf } from '#core/format';
 import { balance, refreshBalance } from '#core/wallet';
+import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { $, $$, fill, html } from '#kit/html';
@@ -48,7 +49,7 @@ export async function supportPage(onChange?: () => void): Promise<void> {
 
   const remove = async (id: string) => {
     if (!(await confirmDlg('Удалить запись?', '', 'Удалить', true))) return;
-    await api.del<SupportSummary>(`/api/support/spend/${id}`).then(draw, showError);
+    await inTurn('support', () => api.del<SupportSummary>(`/api/support/spend/${id}`).then(draw, showError));
   };
 
   onActs(body, {
