@@ -68,3 +68,39 @@ test('a group talks, through a lost line, until one is put out and the other sig
   const call = async () => (await ask<{ active_call: unknown }>('GET', `chats/${chat.id}`)).active_call;
   await expect.poll(call, { timeout: 10_000 }).toBeNull();
 });
+
+test('a video from a device is at the same place for all: who comes later, who stops it, whose line was lost', async ({ signIn, line }) => {
+  const [hers, his] = [await signIn('anya'), await signIn('ilya', { url: line.url })];
+  const enter = async (page: Page) => (await openTalk(page, 'Поход на Ладогу')).getByRole('button', { name: 'Войти' }).click();
+  const film = (page: Page) => page.locator('.watch-player > video');
+  const goTo = (page: Page, place: number) =>
+    film(page).evaluate((video: HTMLVideoElement, place) => {
+      video.pause();
+      video.currentTime = place;
+    }, place);
+  const isAt = (page: Page, place: number) =>
+    expect
+      .poll(() => film(page).evaluate((video: HTMLVideoElement) => video.paused && !video.seeking && video.currentTime), LONG)
+      .toBe(place);
+
+  await enter(hers);
+  await key(hers, 'Вместе').click();
+  const choosing = hers.waitForEvent('filechooser');
+  await hers.getByRole('button', { name: 'Видео с устройства' }).click();
+  await (await choosing).setFiles('service/messages/seed/train.webm');
+  await expect.poll(() => film(hers).evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0);
+  await goTo(hers, 2);
+  await enter(his);
+  await isAt(his, 2);
+  await goTo(his, 5);
+  await isAt(hers, 5);
+
+  await line.cut();
+  await goTo(hers, 1);
+  await line.open();
+  await isAt(his, 1);
+
+  await hers.getByRole('button', { name: 'Остановить' }).click();
+  await expect(his.getByText('Аня Ветрова остановил(а) совместный просмотр')).toBeVisible();
+  await expect(film(his)).toBeHidden();
+});

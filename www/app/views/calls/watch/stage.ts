@@ -80,6 +80,15 @@ export class Stage {
     return playing ? pos + (Math.max(0, Date.now() + this.offset - at) / 1000) * rate : pos;
   }
 
+  /** The same, but no further than the video goes. */
+  private target({ length }: Player, watch: WatchState): number {
+    return Math.min(this.expected(watch), length || Number.POSITIVE_INFINITY);
+  }
+
+  private isOver({ length }: Player, watch: WatchState): boolean {
+    return length > 0 && this.expected(watch) >= length;
+  }
+
   /** Keeps to what the service says. */
   private follow({ watch, now, action, by }: ServerFrames['watch:state']): void {
     const { call, wish } = this;
@@ -161,8 +170,7 @@ export class Stage {
     const { player, isReady, wish, call } = this;
     const { watch } = call;
     if (!player || !isReady || !watch || wish) return;
-    const length = player.length || Number.POSITIVE_INFINITY;
-    const target = Math.min(this.expected(watch), length);
+    const target = this.target(player, watch);
     if (Number.isFinite(target) && Math.abs(player.time - target) > player.slack) {
       this.order();
       this.sent = target;
@@ -173,7 +181,7 @@ export class Stage {
       player.pause();
     }
     // What is over would begin anew.
-    if (watch.playing && !player.playing && target < length) {
+    if (watch.playing && !player.playing && !this.isOver(player, watch)) {
       this.order();
       void this.begin(player, gesture);
     }
@@ -210,7 +218,27 @@ export class Stage {
     if (!player || !watch || viewer) return;
     const asked = moved ? Math.abs(player.time - sent) < player.slack : player.playing === (wish ?? watch).playing;
     if (moved) this.sent = Number.NaN;
-    if (asked || Date.now() < this.obeys) return;
+    if (asked) return;
+    if (Date.now() < this.obeys) this.lookAgain(player, moved);
+    else this.take(player, watch);
+  }
+
+  /** While a player obeys, a quick tap of the user's looks like its own doing. What is left of it afterwards is the user's wish. */
+  private lookAgain(player: Player, moved: boolean): void {
+    const look = () => {
+      const { watch } = this.call;
+      if (Date.now() < this.obeys) return this.lookAgain(player, moved);
+      if (!watch || this.wish) return;
+      const target = this.target(player, watch);
+      const differs = moved
+        ? Math.abs(player.time - target) > player.slack
+        : player.playing !== watch.playing && !this.isOver(player, watch);
+      if (differs) this.take(player, watch);
+    };
+    after(this.obeys - Date.now(), look, this.life.signal);
+  }
+
+  private take(player: Player, watch: WatchState): void {
     this.wish = { playing: player.playing, pos: player.time };
     this.cancelReport();
     this.cancelReport = after(SETTLES, () => this.report(player, watch), this.life.signal);

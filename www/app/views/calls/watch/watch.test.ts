@@ -148,6 +148,27 @@ test('what the user does in the player goes to all; what the stage does there go
   expect([toasts().at(-1), player()]).toEqual(['Борис остановил(а) совместный просмотр', null]);
 });
 
+test('a tap right after the others have done something counts as well', async () => {
+  enter();
+  tell(film({ playing: true }));
+  await isAt(50, true);
+  obeyed();
+  tell(film(), { by: boris });
+  await isAt(50, false);
+  await player().play();
+  await isAt(50, true);
+  vi.advanceTimersByTime(1100);
+  expect(reports()).toMatchObject([{ playing: true }]);
+  tell(film({ ...reports()[0], at: Date.now() }), { by: anya });
+
+  tell(film({ pos: 80 }), { by: boris });
+  await isAt(80, false);
+  player().currentTime = 20;
+  await isAt(20, false);
+  vi.advanceTimersByTime(1100);
+  expect(reports().slice(1)).toMatchObject([{ playing: false, pos: 20 }]);
+});
+
 test('a browser that wants a tap first gets one', async () => {
   enter();
   const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockRejectedValue(new DOMException('', 'NotAllowedError'));
