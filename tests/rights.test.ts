@@ -41,7 +41,7 @@ test('a channel comes and goes with the rights to it: of everybody, of a role, o
 
   // The role goes, and with it what it gave.
   await server.getByRole('button', { name: TAVERN }).click();
-  await anya.getByRole('dialog').getByRole('button', { name: 'Роли' }).click();
+  await anya.getByRole('dialog').getByRole('button', { name: /^Роли/ }).click();
   const roles = topPage(anya, 'Роли');
   await roles.getByRole('button', { name: 'Завсегдатай' }).click();
   await anya.getByRole('dialog', { name: 'Роль' }).getByRole('button', { name: 'Удалить роль' }).click();

@@ -18,11 +18,11 @@ test('a community is made from nothing; a newcomer sees what they may, and nothi
   // On a wide window there is something to read at once.
   await expect(talk(anya, 'общий')).toBeVisible();
 
-  const menu = async (entry: string) => {
+  const menu = async (entry: string | RegExp) => {
     await hers.getByRole('heading').getByRole('button', { name: 'Маяк' }).click();
     await anya.getByRole('dialog', { name: 'Маяк' }).getByRole('button', { name: entry }).click();
   };
-  await menu('Роли');
+  await menu(/^Роли/);
   await anya.getByRole('button', { name: 'Создать роль' }).click();
   const role = anya.getByRole('dialog', { name: 'Новая роль' });
   await role.getByLabel('Название роли').fill('Смотритель');

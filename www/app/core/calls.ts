@@ -44,9 +44,11 @@ export const running: { one: RunningCall | null; group: RunningGroupCall | null 
 /** A call begins, or is over. */
 export function setRunning<K extends keyof typeof running>(kind: K, call: (typeof running)[K]): void {
   running[kind] = call;
-  if (running.one || running.group) holdingServer.add('call');
+  const talking = running.one || running.group;
+  if (talking) holdingServer.add('call');
   else holdingServer.delete('call');
   if (kind === 'group') bus.emit('gcall:changed');
+  if (!talking) bus.emit('calls:over');
 }
 
 function endAll(): void {

@@ -1,5 +1,6 @@
 import { lockCfg, markNotices } from '#core/applock';
 import { bus } from '#core/bus';
+import { running } from '#core/calls';
 import { seal } from '#core/seal';
 import { stopwatch } from '#core/stopwatch';
 import { appRoot } from '#kit/overlays';
@@ -43,6 +44,14 @@ export function showLock(): Promise<true> {
   return up;
 }
 
+/** In a call the lock would put an open microphone out of reach: it waits until the user has hung up. */
+let due = false;
+const lockAfterCalls = (): void => {
+  due = !!(running.one || running.group);
+  if (!due) void showLock();
+};
+bus.on('calls:over', () => due && lockAfterCalls());
+
 function leave(): void {
   away = stopwatch();
   seal.on = !!lockCfg();
@@ -56,7 +65,7 @@ function comeBack(): void {
   const passed = away();
   away = null;
   seal.on = false;
-  if (lock && passed >= 1000 * (lock.timeout ?? 0)) void showLock();
+  if (lock && passed >= 1000 * (lock.timeout ?? 0)) lockAfterCalls();
 }
 
 document.addEventListener('visibilitychange', () => (document.hidden ? leave() : comeBack()));
