@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { Chat, ChatMember, Message, Topic } from '../www/app/core/types';
 import type { ChatInvites, InvitePreview } from '../www/app/views/invites/types';
 import type { AuditEntry, Overwrites, PermsCheck, ServerChannel, ServerData, ServerMembers } from '../www/app/views/server/types';
+import type { ChatStats } from '../www/app/views/stats/types';
 import { newcomer, type Person, useService } from './testing';
 
 useService();
@@ -368,4 +369,12 @@ test('in a group: what everybody may, what a role adds, and what an administrato
     'admin',
   );
   expect((await admin.chat(id)).role).toBe('owner');
+});
+
+test('the statistics count as many messages as the most active people have written', async () => {
+  const anna = await newcomer();
+  const { id } = await anna.post<Chat>('/api/chats', { type: 'group', title: 'Хор', is_public: false, members: [] });
+  for (const text of ['До', 'Ре', 'Ми']) await anna.say(id, text);
+  const { messages, summary, top_members } = await anna.get<ChatStats>(`/api/chats/${id}/stats?days=7`);
+  expect([messages.at(-1), summary.messages, top_members?.[0].messages]).toEqual([3, 3, 3]);
 });

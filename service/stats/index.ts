@@ -125,8 +125,9 @@ function start(service: Service): void {
       const counts = new Map(rows.map(({ day, count }) => [day, count]));
       return days.map((day) => counts.get(day) ?? 0);
     };
+    // Numbers reach the database as fractions, and a day must be a whole one.
     const messages = byDay(db.all`
-      SELECT (created_at + ${MOSCOW}) / ${DAY} AS day, count(*) AS count FROM messages
+      SELECT CAST((created_at + ${MOSCOW}) / ${DAY} AS INTEGER) AS day, count(*) AS count FROM messages
       WHERE chat_id = ${id} AND created_at >= ${since} AND type <> 'system' GROUP BY 1`);
     const views = byDay(db.all`SELECT day, sum(views) AS count FROM chat_visits WHERE chat_id = ${id} AND day >= ${first} GROUP BY day`);
     const reach = byDay(db.all`
