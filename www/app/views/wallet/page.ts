@@ -59,7 +59,7 @@ function requestRow({ amount, method_name, card, created_at, comment, status }: 
     <div class="item">
       ${roundTile('download', '#ff9500')}
       <span class="grow">
-        <span class="name">${coins(amount)} · ${method_name || 'Карта'}</span>
+        <span>${coins(amount)} · ${method_name || 'Карта'}</span>
         <small>${card} · ${whenHtml(created_at)}${comment && ` · ${comment}`}</small>
         ${state && html`<span class="tag" style="--c:${state[1]}">${state[0]}</span>`}
       </span>
