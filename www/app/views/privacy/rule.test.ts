@@ -40,6 +40,8 @@ test('an audience is saved as it is chosen, and stands back when the service ref
   press('Все');
   (await service.next('PATCH /api/me')).answer(me({ birthday: 'all' }));
   await until(() => expect(shows('Всегда разрешать')).toBe(false));
+  // Its record would come in the middle of the next test.
+  await until(() => expect(state.me?.privacy?.birthday).toBe('all'));
   expect(shows('Все, кроме…')).toBe(true);
 });
 
