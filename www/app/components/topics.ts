@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { all, checkMessage, number, record, text } from '#core/records';
 import { toggleTopicSound } from '#core/sound';
 import type { Chat, Topic } from '#core/types';
 import { wish, wished } from '#core/wishes';
@@ -8,6 +9,10 @@ import { toast } from '#kit/toast';
 export async function muteTopic(chat: Chat, topicId?: number): Promise<void> {
   toast((await toggleTopicSound(chat, topicId)) ? 'Звук темы отключён 🔕' : 'Звук темы включён');
 }
+
+const topic = record<Topic>({ id: number, title: text, icon: text, color: number, last_message: checkMessage }, ['id']);
+/** The topics of a chat, in an answer. */
+export const checkTopics = all(topic);
 
 type Switch = 'closed' | 'pinned';
 

@@ -16,7 +16,7 @@ const FORUM: Chat = { id: 7, type: 'group', title: 'Дача', member: true, for
 const GENERAL: Topic = { id: 0, title: 'Общее', general: true };
 const TOPICS: Topic[] = [{ id: 3, title: 'Баня', last_message: said(30, 3) }, GENERAL, { id: 5, title: 'Грядки' }];
 
-const answer = () => ({ topics: TOPICS, can_create: false, is_staff: false });
+const answer = () => ({ topics: [null, {}, ...TOPICS], can_create: false, is_staff: false });
 
 beforeEach(async () => {
   await browser.viewport(1280, 800);

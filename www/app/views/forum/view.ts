@@ -1,3 +1,4 @@
+import { checkTopics } from '#components/topics';
 import { messages } from '#core/answers';
 import { ApiError, api } from '#core/api';
 import { debounce, latest } from '#core/async';
@@ -6,6 +7,7 @@ import { fetchChat, isLeaving } from '#core/chats';
 import type { Events } from '#core/events';
 import { plural } from '#core/format';
 import { openTopics } from '#core/opentopics';
+import { record } from '#core/records';
 import { state } from '#core/state';
 import type { Chat, Topic } from '#core/types';
 import { typingText } from '#core/typing';
@@ -27,6 +29,8 @@ import { openChat, openChatInfo } from '#screens';
 import { topicRow } from './row';
 import type { ForumAnswer } from './types';
 import './forum.css';
+
+const checkAnswer = record<ForumAnswer>({ topics: checkTopics }, ['topics']);
 
 const forumMenu = opens(async () => (await import('./menu')).forumMenu);
 const topicMenu = opens(async () => (await import('./menu')).topicMenu);
@@ -140,7 +144,7 @@ export class ForumView {
     const current = this.begin();
     const { id } = this.chat;
     try {
-      const answer = await api.get<ForumAnswer>(`/api/chats/${id}/topics`, { signal: this.signal });
+      const answer = await api.get(`/api/chats/${id}/topics`, { as: checkAnswer, signal: this.signal });
       if (current()) this.take(answer);
     } catch (error) {
       const status = error instanceof ApiError && error.status;

@@ -119,7 +119,7 @@ test('the page of links: who waits comes in once, and what a change costs is ask
   const accept = await service.next('POST /api/chats/7/requests/2');
   expect(accept.body).toEqual({ approve: true });
   accept.answer({});
-  (await service.next('GET /api/chats/7/invites')).answer({ ...LINKS, requests: [] });
+  (await service.next('GET /api/chats/7/invites')).answer({ ...LINKS, requests: [null, { created_at: 1 }] });
   await until(() => expect(button('Принять')).toBeUndefined());
   expect(service.count('POST /api/chats/7/requests/2')).toBe(1);
   expect(changed).toHaveBeenCalledTimes(1);

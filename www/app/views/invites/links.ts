@@ -2,6 +2,7 @@ import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { upsertChat } from '#core/chats';
 import { ago, dayMonth, hm } from '#core/format';
+import { all, checkUser, number, record, text, time } from '#core/records';
 import type { Chat } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
@@ -20,6 +21,18 @@ import { haptic } from '#kit/touch';
 import { newLink } from './newlink';
 import type { ChatInvites, InviteLink, JoinRequest } from './types';
 import './invites.css';
+
+const link = record<InviteLink>(
+  { code: text, link: text, name: text, uses: number, max_uses: number, expires_at: time },
+  ['code', 'link'],
+  {
+    name: '',
+    uses: 0,
+    max_uses: 0,
+  },
+);
+const request = record<JoinRequest>({ user: checkUser, created_at: time }, ['user'], { created_at: 0 });
+const checkInvites = record<ChatInvites>({ invites: all(link), requests: all(request), username: text }, ['invites', 'requests']);
 
 const bare = (link: string): string => link.replace(/^https?:\/\//, '');
 
@@ -120,7 +133,7 @@ export function linksPage({ id, type, server, title }: Chat, onChange?: () => vo
   const body = $('.page-body', el)!;
   let shown: ChatInvites;
   const list = remote<ChatInvites>(body, {
-    load: () => api.get<ChatInvites>(`${path}/invites`, { signal }),
+    load: () => api.get(`${path}/invites`, { as: checkInvites, signal }),
     draw(answer) {
       shown = answer;
       redraw(body, content(words, answer));
