@@ -82,7 +82,7 @@ test('only staff give the mark of a verified chat', async () => {
   const [anna, boris] = [await newcomer(), await newcomer()];
   const { id } = await group(anna, []);
   expect((await anna.ask('POST', `/api/admin/chats/${id}/verify`, { verified: true })).status).toBe(403);
-  service.db.run`UPDATE users SET is_admin = 1 WHERE id = ${boris.me.id}`;
+  service.db.run`UPDATE users SET staff_role = 'admin' WHERE id = ${boris.me.id}`;
   expect(await boris.post(`/api/admin/chats/${id}/verify`, { verified: true })).toEqual({ verified: true });
   expect((await anna.chat(id)).verified).toBe(true);
 });

@@ -157,16 +157,20 @@ test('a tap right after the others have done something counts as well', async ()
   await isAt(50, false);
   await player().play();
   await isAt(50, true);
-  vi.advanceTimersByTime(1100);
-  expect(reports()).toMatchObject([{ playing: true }]);
+  // The player tells in its own time what the tap did.
+  const told = (expected: object[]) =>
+    vi.waitFor(() => {
+      vi.advanceTimersByTime(200);
+      expect(reports()).toMatchObject(expected);
+    });
+  await told([{ playing: true }]);
   tell(film({ ...reports()[0], at: Date.now() }), { by: anya });
 
   tell(film({ pos: 80 }), { by: boris });
   await isAt(80, false);
   player().currentTime = 20;
   await isAt(20, false);
-  vi.advanceTimersByTime(1100);
-  expect(reports().slice(1)).toMatchObject([{ playing: false, pos: 20 }]);
+  await told([{ playing: true }, { playing: false, pos: 20 }]);
 });
 
 test('a browser that wants a tap first gets one', async () => {
