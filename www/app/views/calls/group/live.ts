@@ -1,4 +1,5 @@
 import { payer } from '#components/pay';
+import { ApiError } from '#core/api';
 import { coins, rublesOf } from '#core/format';
 import { socket } from '#core/socket';
 import type { CallMode, ServerFrames, User } from '#core/types';
@@ -88,8 +89,14 @@ async function tip(call: GroupCall): Promise<void> {
         label: 'Отправить',
         cls: 'primary',
         // Nothing, or 0, is no gift.
-        collect: (dialog) => rublesOf($<HTMLInputElement>('input', dialog)!.value) || null,
-        send: (amount) => pay('/api/live/tip', { chat_id: call.chatId, to_user_id: to.id, amount }),
+        collect(dialog) {
+          const sum = rublesOf($<HTMLInputElement>('input', dialog)!.value);
+          return sum === 0 ? null : sum;
+        },
+        async send(amount) {
+          if (Number.isNaN(amount)) throw new ApiError('Введите сумму числом');
+          await pay('/api/live/tip', { chat_id: call.chatId, to_user_id: to.id, amount });
+        },
       },
     ],
   });

@@ -116,10 +116,11 @@ test('a gift is asked for once, however often it is tried, and none of nothing',
   const gone = () => vi.waitFor(() => expect([$('.modal'), $('.sheet')]).toEqual([null, null]));
   await give('0');
   await gone();
-  await give('-5');
-  await gone();
+  await give('1.234,50');
+  await vi.waitFor(() => expect($('.modal .error')!.textContent).toBe('Введите сумму числом'));
   expect(service.log.filter((line) => line.includes('tip'))).toEqual([]);
-  await give('150,5');
+  $<HTMLInputElement>('.modal input')!.value = '150,5';
+  $('.modal .primary')!.click();
   const first = await service.next('POST /api/live/tip');
   expect(first.body).toMatchObject({ chat_id: 3, to_user_id: 8, amount: 150.5 });
   first.answer({ error: 'Недостаточно рублей на балансе' }, 402);
