@@ -51,7 +51,6 @@ const NAMES = {
 type OfAdmins = 'add_admins' | 'post_messages' | 'edit_messages';
 
 export type Right = keyof typeof NAMES | OfAdmins;
-export const isRight = (key: string): key is keyof typeof NAMES => Object.hasOwn(NAMES, key);
 
 export const labelOf = (right: keyof typeof NAMES): string => NAMES[right][0];
 export const hintsOf = (): Record<string, string> =>
