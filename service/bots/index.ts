@@ -1,5 +1,4 @@
 import type { Area, Service } from '../base/service';
-import type { Step } from '../base/steps';
 import { peerOf } from '../chats/members';
 import { post } from '../messages/posting';
 import { userByName } from '../people/names';
@@ -8,7 +7,9 @@ import { type Bot, draftOf, mindOf } from './bot';
 import { buttons } from './buttons';
 import { bookNamed, CRICKET, keysOf } from './cricket';
 import { inline } from './inline';
-import { MUG, owned } from './owned';
+import { mine } from './mine';
+import { MUG } from './mug';
+import { steps } from './tables';
 
 export type { Bot } from './bot';
 
@@ -17,15 +18,6 @@ declare module '../base/timers' {
     'bot answers': { chat_id: number; bot: string; user_id: number; text: string };
   }
 }
-
-declare module '../messages/tables' {
-  interface MessageRow {
-    /** The bot that found what somebody sent. */
-    via_bot?: { id: number; username: string };
-  }
-}
-
-const steps: Step[] = ['ALTER TABLE messages ADD COLUMN via_bot JSON', 'ALTER TABLE users ADD COLUMN owner_id INTEGER'];
 
 const FATHER: Bot = {
   name: 'Vantiro Father',
@@ -43,7 +35,7 @@ function start(service: Service): void {
       db.add('users', { name, username, avatar, bio, bot_commands, verified, is_bot: true, color: 3, last_seen: 0 });
   buttons(service);
   inline(service);
-  owned(service);
+  mine(service);
 
   events.on('posted', ({ chat, message }) => {
     const { sender_id: user_id, text = '', type, via_bot } = message;

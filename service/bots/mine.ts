@@ -1,0 +1,225 @@
+import type { Bot as BotRecord, LoginCheck, MyBots } from '../../www/app/views/bots/types';
+import { closeAccount } from '../auth/closing';
+import { Sealing } from '../auth/sealing';
+import * as check from '../base/check';
+import { Refusal, refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import { secret } from '../base/secret';
+import type { Service } from '../base/service';
+import { peerOf } from '../chats/members';
+import type { ChatRow } from '../chats/tables';
+import { bare, freeName } from '../people/names';
+import { tellOthers } from '../people/presence';
+import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { uploadedFace } from '../uploads/files';
+import type { OwnBotRow } from './tables';
+
+declare module '../base/service' {
+  interface Happenings {
+    /** A bot has a new owner: nothing that the last one has set up goes on. */
+    'bot given': UserRow;
+    /** Its owner's record of a bot is made. */
+    'bot record': { record: BotRecord; bot: UserRow };
+  }
+}
+
+/** So many bots can one person have. */
+const MOST = 20;
+const COMMAND = /^[a-z0-9_]{1,32}$/;
+
+const sealings = new WeakMap<Service['db'], Sealing>();
+
+function sealingOf(service: Service): Sealing {
+  const known = sealings.get(service.db) ?? new Sealing(service);
+  sealings.set(service.db, known);
+  return known;
+}
+
+/** A bot's token begins with its number. Kept is only what a copy of the data alone can't tell. */
+function newToken(service: Service, bot: UserRow): { token: string; sealed: string } {
+  const token = `${bot.id}:${secret(26)}`;
+  return { token, sealed: sealingOf(service).seal(Buffer.from(token)) };
+}
+
+const opened = (service: Service, row: OwnBotRow): string => sealingOf(service).open(row.token).toString();
+
+/** What is kept of a bot that people have made. The first ones had no token yet. */
+export function settingsOf(service: Service, bot: UserRow): OwnBotRow {
+  return service.db.get('own_bots', bot.id) ?? service.db.add('own_bots', { id: bot.id, token: newToken(service, bot).sealed });
+}
+
+/** The bot that a token belongs to. */
+export function botByToken(service: Service, token: string): UserRow | undefined {
+  const row = service.db.get('own_bots', Number(token.split(':')[0]) || 0);
+  return row && opened(service, row) === token ? service.db.get('users', row.id) : undefined;
+}
+
+/** A bot that whoever asks has made. */
+export function ownBot({ db }: Service, id: number, me: UserRow): UserRow {
+  const bot = db.get('users', id);
+  return bot?.is_bot && bot.owner_id === me.id ? bot : refuse(404, 'У вас нет такого бота');
+}
+
+/** Everybody who has ever written to a bot. */
+export const usersOf = ({ db }: Service, bot: UserRow): number[] =>
+  db.values`
+    SELECT DISTINCT sender_id FROM messages
+    WHERE chat_id IN (SELECT chat_id FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${bot.id} AND pair IS NOT NULL)
+      AND sender_id <> ${bot.id} AND type <> 'system'`;
+
+export function botFor(service: Service, bot: UserRow): BotRecord {
+  const row = settingsOf(service, bot);
+  const { id, name, username, cover = null, bio = '', bot_description = '', bot_commands: commands = [] } = bot;
+  const record: BotRecord = {
+    ...faceOf(service, bot),
+    ...{ id, name, username, cover, commands, token: opened(service, row), users: usersOf(service, bot).length, pending_updates: 0 },
+    ...{ description: bot_description ?? '', about: bio ?? '', menu: row.menu ?? null, site: '', inline: !!row.inline },
+    ...{ inline_placeholder: row.inline_placeholder ?? '', webhook: row.webhook ?? '' },
+  };
+  service.events.tell('bot record', { record, bot });
+  return record;
+}
+
+/** The owner's other windows show it, too. */
+export const tellOwner = ({ realtime }: Service, bot: UserRow): void => void (bot.owner_id && realtime.send([bot.owner_id], 'mybots', {}));
+
+function botName(service: Service, value: unknown): string {
+  const name = freeName(service.db, value, 'Логин');
+  return /bot$/i.test(name) ? name : refuse(400, 'Логин бота заканчивается на «bot»');
+}
+
+function webAddress(value: unknown, what: string): string {
+  const text = check.text(value, what, 500);
+  if (text && !/^https?:$/.test(URL.parse(text)?.protocol ?? '')) refuse(400, `${what}: адрес начинается с https://`);
+  return text;
+}
+
+function commandsFrom(value: unknown): UserRow['bot_commands'] {
+  const commands = check.list(value, 'Команды', 100).map((one) => {
+    const { command, description } = check.fields(one, 'Команда');
+    if (typeof command !== 'string' || !COMMAND.test(command)) refuse(400, 'Команда: латиница, цифры и _');
+    return { command, description: check.text(description, 'Описание', 256) || command };
+  });
+  if (new Set(commands.map(({ command }) => command)).size < commands.length) refuse(400, 'Такая команда уже есть');
+  return commands;
+}
+
+/** What a request changes of a bot: some stands in its row among the people. */
+function changesFrom(service: Service, body: Body): { user: Partial<UserRow>; own: Partial<OwnBotRow> } {
+  const user: Partial<UserRow> = {
+    ...('name' in body && { name: check.text(body.name, 'Имя бота', 64, 1) }),
+    ...('description' in body && { bot_description: check.text(body.description, 'Описание', 500) }),
+    ...('about' in body && { bio: check.text(body.about, 'О боте', 300) }),
+    ...('avatar' in body && { avatar: uploadedFace(service, body.avatar, /^image\//, 'Фото бота') }),
+    ...('cover' in body && { cover: uploadedFace(service, body.cover, /^image\//, 'Шапка бота') }),
+    ...('commands' in body && { bot_commands: commandsFrom(body.commands) }),
+  };
+  const own: Partial<OwnBotRow> = {
+    ...('webhook' in body && { webhook: webAddress(body.webhook, 'Webhook') }),
+    ...('inline' in body && { inline: check.flag(body.inline, 'Inline-режим') }),
+    ...('inline_placeholder' in body && { inline_placeholder: check.text(body.inline_placeholder, 'Подсказка', 64) }),
+  };
+  if ('menu' in body) {
+    const { text, url } = body.menu ? check.fields(body.menu, 'Кнопка меню') : {};
+    const address = webAddress(url, 'Адрес');
+    own.menu = address ? { type: 'web_app', text: check.text(text, 'Текст кнопки', 24) || 'Открыть', web_app: { url: address } } : null;
+  }
+  return { user, own };
+}
+
+/** Changes what a bot is and shows, whoever asks for it: its owner, or the bot itself. */
+export function changeBot(service: Service, bot: UserRow, body: Body): UserRow {
+  const { db, realtime } = service;
+  const { user, own } = changesFrom(service, body);
+  const changed = Object.keys(user).length ? db.change('users', bot, user) : bot;
+  if (Object.keys(own).length) db.change('own_bots', settingsOf(service, bot), own);
+  tellOthers(service, changed);
+  if ('menu' in own) {
+    const chats = db.all<ChatRow>`SELECT chats.* FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${bot.id} AND pair IS NOT NULL`;
+    realtime.send(
+      chats.flatMap((chat) => peerOf(chat, bot.id) ?? []),
+      'bot_menu',
+      { bot_id: bot.id, menu: own.menu ?? null },
+    );
+  }
+  tellOwner(service, changed);
+  return changed;
+}
+
+/** People make bots, and decide everything about them. */
+export function mine(service: Service): void {
+  const { db, events, routes } = service;
+
+  events.on('user record', ({ record, user }) => {
+    if (user.is_bot && user.owner_id) record.bot_menu = db.get('own_bots', user.id)?.menu ?? null;
+  });
+
+  routes.on('GET /api/mybots', ({ me }): MyBots => {
+    const bots = db.all<UserRow>`SELECT * FROM users WHERE owner_id = ${me.id} AND gone IS NOT TRUE ORDER BY id`;
+    return { bots: bots.map((bot) => botFor(service, bot)), limit: MOST };
+  });
+
+  routes.on('GET /api/mybots/check', ({ query }): LoginCheck => {
+    try {
+      botName(service, query.get('username'));
+      return { ok: true };
+    } catch (error) {
+      if (error instanceof Refusal) return { ok: false, error: error.message };
+      throw error;
+    }
+  });
+
+  routes.keyed(
+    'POST /api/mybots',
+    ({ me, body }) => {
+      if (db.number`SELECT count(*) FROM users WHERE owner_id = ${me.id}` >= MOST) refuse(400, `Можно создать не больше ${MOST} ботов`);
+      const name = check.text(body.name, 'Имя бота', 64, 1);
+      const username = botName(service, body.username);
+      const bot = db.add('users', { name, username, is_bot: true, owner_id: me.id, color: Date.now() % 8, last_seen: 0 });
+      settingsOf(service, bot);
+      const { description, avatar } = body;
+      changeBot(service, bot, { description, avatar });
+      return bot.id;
+    },
+    (id, { me }) => botFor(service, ownBot(service, id, me)),
+  );
+
+  routes.on('GET /api/mybots/:id', ({ me, id }) => botFor(service, ownBot(service, id, me)));
+
+  routes.on('PATCH /api/mybots/:id', ({ me, id, body }) => botFor(service, changeBot(service, ownBot(service, id, me), body)));
+
+  // A bot's profile has a small form of its own.
+  routes.on('PATCH /api/bots/:id', ({ me, id, body: { name, description, avatar } }) => {
+    changeBot(service, ownBot(service, id, me), { name, description, avatar });
+  });
+
+  routes.on('DELETE /api/mybots/:id', ({ me, id }) => {
+    const bot = ownBot(service, id, me);
+    closeAccount(service, bot);
+    tellOwner(service, bot);
+  });
+
+  routes.keyed('POST /api/mybots/:id/token', ({ me, id }) => {
+    const bot = ownBot(service, id, me);
+    const { token, sealed } = newToken(service, bot);
+    db.change('own_bots', settingsOf(service, bot), { token: sealed });
+    tellOwner(service, bot);
+    return { token };
+  });
+
+  routes.on('POST /api/mybots/:id/transfer', ({ me, id, body }) => {
+    const bot = ownBot(service, id, me);
+    const heir = db.get('users', check.id(body.to_user_id, 'Новый владелец'));
+    if (!heir || heir.gone) refuse(404, 'Пользователь не найден');
+    if (heir.is_bot) refuse(400, 'Выберите человека, а не бота');
+    if (heir.id === me.id) refuse(400, 'Это и так ваш бот');
+    const many = db.number`SELECT count(*) FROM users WHERE owner_id = ${heir.id}`;
+    if (many >= MOST) refuse(400, `У ${bare(heir.name)} уже ${MOST} ботов: больше нельзя`);
+    const given = db.change('users', bot, { owner_id: heir.id });
+    db.change('own_bots', settingsOf(service, bot), { token: newToken(service, bot).sealed, webhook: '' });
+    events.tell('bot given', given);
+    tellOwner(service, bot);
+    tellOwner(service, given);
+  });
+}

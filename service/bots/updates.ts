@@ -1,0 +1,53 @@
+import type { UserRow } from '../people/tables';
+
+/** What a bot hears, in the shape in which its own server gets it, too. */
+export interface BotUpdate {
+  update_id: number;
+  /** Somebody wrote in a private chat or a group that the bot is in. */
+  message?: BotMessage;
+  /** A post of a channel that it is an administrator of. */
+  channel_post?: BotMessage;
+  callback_query?: { id: string; from: BotPerson; message: BotMessage; data: string };
+  chat_join_request?: { chat: BotChat; from: BotPerson; date: number };
+  /** What the bot itself is in a chat has changed. */
+  my_chat_member?: { chat: BotChat; from: BotPerson; new_chat_member: { status: 'administrator' | 'member' | 'left' } };
+  inline_query?: { id: string; from: BotPerson; query: string; offset: string };
+}
+
+export interface BotPerson {
+  id: number;
+  is_bot: boolean;
+  first_name: string;
+  username?: string;
+}
+
+export interface BotChat {
+  id: number;
+  type: 'private' | 'group' | 'channel';
+  title?: string;
+  username?: string;
+}
+
+/** Times are in seconds, as bots' libraries expect them. */
+export interface BotMessage {
+  message_id: number;
+  chat: BotChat;
+  from?: BotPerson;
+  date: number;
+  text?: string;
+  caption?: string;
+  reply_to_message?: BotMessage;
+  new_chat_members?: BotPerson[];
+  left_chat_member?: BotPerson;
+  successful_payment?: { currency: 'RUB'; total_amount: number; invoice_payload: string };
+  /** What a mini-app has sent that was opened from the keyboard. */
+  web_app_data?: { data: string; button_text: string };
+  [media: string]: unknown;
+}
+
+declare module '../base/service' {
+  interface Happenings {
+    /** Something has happened that a bot of somebody's is to know. Whoever answers for it does so after the transaction. */
+    'bot hears': { bot: UserRow; update: BotUpdate };
+  }
+}
