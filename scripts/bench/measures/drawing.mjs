@@ -14,7 +14,7 @@ export default async function drawing({ serve, visit, ilya }) {
     const markup = list.innerHTML;
     const timed = (run) => {
       list.replaceChildren();
-      view.drawn.clear();
+      view.drawn.replace([]);
       void list.offsetHeight;
       const start = performance.now();
       run();
