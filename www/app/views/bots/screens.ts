@@ -1,8 +1,9 @@
 import { notYet } from '#core/notyet';
 import type { Chat, User } from '#core/types';
+import { opens } from '#kit/opens';
 
 /** The user's own bots. */
-export const myBotsPage = notYet<[]>('myBotsPage');
+export const myBotsPage = opens(async () => (await import('./page')).myBotsPage);
 
 /** The bots of a group or channel. */
 export const botsPage = notYet<[chat: Chat, onChange?: () => void]>('botsPage');

@@ -1,0 +1,173 @@
+import { scriptStatus } from '#components/hoststatus';
+import { pickUsers } from '#components/pickers';
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { upload } from '#core/upload';
+import { inTurn } from '#core/wishes';
+import { type Act, busy, onActs } from '#kit/actions';
+import { copyText } from '#kit/clipboard';
+import { confirmDlg, modal } from '#kit/dialog';
+import { $, fill, h, html } from '#kit/html';
+import { page } from '#kit/pages';
+import { redraw } from '#kit/redraw';
+import { remote } from '#kit/remote';
+import { toast } from '#kit/toast';
+import { openDevStudio, openPrivate, openWebApp } from '#screens';
+import { checkBot } from './answers';
+import { prompt2 } from './ask';
+import { statsCard } from './audience';
+import { askCommand, askMenu, dropped, raised } from './commands';
+import { openDocs } from './docs';
+import { botParts } from './parts';
+import { pickCover, pickFace } from './pictures';
+import type { Bot, BotChange, WebhookTest } from './types';
+import './bots.css';
+
+/** Texts that the owner can change, by the name of their field: what the sheet is called, and how much fits. */
+const FIELDS = {
+  name: ['Имя бота', 64],
+  description: ['Что умеет бот', 500],
+  about: ['О боте', 300],
+  webhook: ['Webhook URL', 500],
+  inline_placeholder: ['Подсказка inline-режима', 64],
+} as const;
+
+const isLong = (key: keyof typeof FIELDS): boolean => key === 'description' || key === 'about';
+
+/** What a change is made from: the bot as the change before it has left it. */
+type Change = BotChange | ((bot: Bot) => BotChange);
+
+/** Everything that the owner of a bot decides about it. `fresh` greets a bot that has just been made. */
+export function botPage(id: number, onChange: () => void, fresh = false): void {
+  const path = `/api/mybots/${id}`;
+  const body = h(html`<div class="page-body bot-page"></div>`);
+  const { el, signal, close } = page({ title: 'Бот', body });
+  let bot: Bot;
+  let shown = false;
+
+  const paint = () => redraw(body, botParts(bot, { fresh, shown }));
+  const draw = (answer: Bot) => {
+    bot = answer;
+    shown = false;
+    $('.page-head > .title', el)!.textContent = bot.name;
+    paint();
+    statsCard($('[data-keep="stats"]', body)!, bot, signal);
+    void showStudio();
+  };
+  const showStudio = async () => {
+    const line = $('[data-keep="studio"]', body);
+    if (!line) return;
+    const info = await api.get<{ status?: string; error?: string }>(`${path}/script`, { signal }).catch(() => null);
+    if (info) fill(line, scriptStatus(info));
+  };
+  const load = (): Promise<Bot> => api.get(path, { as: checkBot, signal });
+  const view = remote<Bot>(body, {
+    load,
+    draw,
+    waits: html`<span class="spin"></span>`,
+    signal,
+  });
+  bus.on('resync', () => void view.reload(), { signal });
+
+  const save = (change: Change, done = 'Сохранено') =>
+    inTurn(`bot ${id}`, async () => {
+      await api.patch(path, typeof change === 'function' ? change(bot) : change);
+      toast(done);
+      onChange();
+      // The next change starts from what this one has made of the bot, not from an answer that was on its way already.
+      view.forget();
+      await load().then(draw, () => view.reload());
+    });
+  const sendPicture = async (picture: Blob | null, key: 'avatar' | 'cover', name: string, done: string) => {
+    if (!picture) return;
+    const hide = toast('Загрузка…', 60_000);
+    try {
+      const { url } = await upload(picture, name, undefined, signal);
+      await save({ [key]: url }, done);
+    } finally {
+      hide();
+    }
+  };
+  const leave = (said: string) => {
+    toast(said);
+    onChange();
+    close();
+  };
+
+  const acts: Record<string, (element: HTMLElement) => unknown> = {
+    cover: async () => sendPicture(await pickCover(), 'cover', 'cover.jpg', 'Шапка обновлена'),
+    avatar: async () => sendPicture(await pickFace(), 'avatar', 'bot.jpg', 'Фото обновлено'),
+    uncover: async () => (await confirmDlg('Убрать шапку?', '', 'Убрать', true)) && save({ cover: null }, 'Шапка убрана'),
+    chat: () => openPrivate(id),
+    copy: () => copyText(bot.token, 'Токен скопирован'),
+    field({ dataset }) {
+      const key = dataset.id as keyof typeof FIELDS;
+      const [title, max] = FIELDS[key];
+      const label = key === 'webhook' ? 'https://example.org/bot' : title;
+      return prompt2(title, bot[key], max, isLong(key), label, { send: (text) => save({ [key]: text }), plain: key === 'webhook' });
+    },
+    add: () =>
+      askCommand(
+        () => bot.commands,
+        (command) => save(({ commands }) => ({ commands: [...commands, command] }), 'Команда добавлена'),
+      ),
+    raise: ({ dataset }) => save(({ commands }) => ({ commands: raised(commands, dataset.id!) }), 'Порядок изменён'),
+    drop: ({ dataset }) => save(({ commands }) => ({ commands: dropped(commands, dataset.id!) }), 'Команда удалена'),
+    menu: () => askMenu(bot, (menu) => save({ menu }, menu ? 'Кнопка меню сохранена' : 'Меню снова показывает команды')),
+    app: () => openWebApp({ botId: id, source: 'profile' }),
+    unmenu: () => save({ menu: null }, 'Меню снова показывает команды'),
+    inline: () =>
+      save({ inline: !bot.inline }, bot.inline ? 'Inline-режим выключен' : 'Inline-режим включён — бот получит обновления inline_query'),
+    studio: () => openDevStudio(bot, () => void view.reload()),
+    test: () => testWebhook(path),
+    async token() {
+      const text = 'Старый токен сразу перестанет работать — обновите его на своём сервере.';
+      if (!(await confirmDlg('Выпустить новый токен?', text, 'Выпустить', true))) return;
+      const { token } = await api.post<{ token: string }>(`${path}/token`);
+      // Where nothing can be copied by itself, the page shows it.
+      if (!(await copyText(token, 'Новый токен скопирован'))) toast('Новый токен выпущен');
+      await view.reload();
+    },
+    async give() {
+      const [heir] = (await pickUsers({ title: 'Кому передать бота?', multiple: false })) ?? [];
+      if (!heir) return;
+      if (heir.is_bot) return toast('Выберите человека, а не бота');
+      const text = `Владельцем станет ${heir.name}. Токен будет выпущен заново, webhook сброшен. Отменить нельзя.`;
+      if (!(await confirmDlg(`Передать @${bot.username}?`, text, 'Передать', true))) return;
+      await api.post(`${path}/transfer`, { to_user_id: heir.id });
+      leave('Бот передан');
+    },
+    async delete() {
+      if (!(await confirmDlg(`Удалить @${bot.username}?`, 'Бот и его логин будут удалены навсегда.', 'Удалить', true))) return;
+      await api.del(path);
+      leave('Бот удалён');
+    },
+    docs: openDocs,
+  };
+  onActs(body, {
+    ...Object.fromEntries(
+      Object.entries(acts).map(([name, act]): [string, Act] => [name, (element) => void busy(element, async () => act(element))]),
+    ),
+    show() {
+      shown = !shown;
+      paint();
+    },
+  });
+}
+
+/** Asks the service to knock at the bot's own server, and says how that went. */
+async function testWebhook(path: string): Promise<void> {
+  const hide = toast('Проверяем…', 60_000);
+  let answer: WebhookTest;
+  try {
+    answer = await api.post<WebhookTest>(`${path}/webhook/test`);
+  } finally {
+    hide();
+  }
+  const { ok, status, ms, error } = answer;
+  await modal({
+    title: ok ? 'Webhook работает ✓' : 'Webhook не отвечает',
+    text: ok ? `Сервер ответил ${status} за ${ms} мс.` : error || `Код ответа: ${status}`,
+    buttons: [{ label: 'OK', cls: 'primary' }],
+  });
+}

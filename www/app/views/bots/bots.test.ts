@@ -1,0 +1,119 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { service, until } from '#core/standin';
+import { state } from '#core/state';
+import { $, $$ } from '#kit/html';
+import { closePanels } from '#kit/overlays';
+import { closeAllPages } from '#kit/pages';
+import { press, shown, toasted } from '#kit/testing';
+import { botPage } from './bot';
+import { openBroadcast } from './broadcast';
+import { createBot, loginFrom } from './create';
+import { masked } from './parts';
+import type { Bot } from './types';
+
+const BOT = { id: 9, name: 'Погода', username: 'weather_bot', token: '9:abcdefghijklmnop', users: 2, commands: [{ command: 'start' }, { command: 'now' }] };
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="app"></div>';
+  state.me = { id: 1, name: 'Я' };
+  service.open = [];
+  service.always = ({ path }) => (/\/stats$|\/script$/.test(path) ? {} : undefined);
+});
+afterEach(() => {
+  closePanels();
+  closeAllPages();
+});
+
+const type = (name: string, value: string) => {
+  const input = $<HTMLInputElement>(`.sheet [name="${name}"], .page [name="${name}"]`)!;
+  input.value = value;
+  input.dispatchEvent(new Event('input', { bubbles: true }));
+};
+
+test.each([
+  ['My Bot', 'My_Bot'],
+  ['Weather', 'Weather_bot'],
+  ['  Weather   today ', 'Weather_today_bot'],
+  ['Погода', ''],
+])('the name %j suggests the login %j', (name, login) => expect(loginFrom(name)).toBe(login));
+
+test.each([
+  ['738204:AAH9secretsecretk3Qz', '738204:AAH9••••••••••••k3Qz'],
+  ['738204:short', '••••••••••••'],
+  ['nothing', '••••••••••••'],
+])('of the token %j is seen %j', (token, seen) => expect(masked(token)).toBe(seen));
+
+test('what is said of a login is about the one that stands there', async () => {
+  createBot(() => {});
+  const hint = () => $('.bot-login .hint')!.textContent;
+  type('username', 'weather_bot');
+  const late = await service.next('GET /api/mybots/check?username=weather_bot');
+  type('username', '@taken_bot');
+  expect(hint()).toContain('Например');
+  const second = await service.next('GET /api/mybots/check?username=taken_bot');
+  second.answer({ ok: false, error: 'Это имя уже занято' });
+  await until(() => expect(hint()).toBe('Это имя уже занято'));
+  late.answer({ ok: true });
+  type('name', 'Rain');
+  expect($<HTMLInputElement>('[name="username"]')!.value).toBe('@taken_bot');
+  expect(hint()).toBe('Это имя уже занято');
+});
+
+test('of two quick changes of the commands each counts', async () => {
+  botPage(9, () => {});
+  (await service.next('GET /api/mybots/9')).answer({ ...BOT });
+  await press('Поднять /now');
+  await press('Удалить /start');
+  let bot: Partial<Bot> = BOT;
+  const change = async (commands: string[]) => {
+    const call = await service.next('PATCH /api/mybots/9');
+    expect((call.body as unknown as Bot).commands.map(({ command }) => command)).toEqual(commands);
+    bot = { ...bot, ...(call.body as unknown as Bot) };
+    call.answer({});
+    (await service.next('GET /api/mybots/9')).answer({ ...bot });
+  };
+  await change(['now', 'start']);
+  await change(['now']);
+  await until(() => expect($$('.bot-commands .bot-mono').map(({ textContent }) => textContent)).toEqual(['/now']));
+});
+
+test('a refused text stays in its sheet, and a command is asked for once', async () => {
+  botPage(9, () => {});
+  (await service.next('GET /api/mybots/9')).answer({ ...BOT });
+  (await shown(() => $('[data-id="webhook"]'))).click();
+  await shown(() => $('.sheet [name="text"]'));
+  type('text', 'ftp://example.org');
+  await press('Сохранить');
+  (await service.next('PATCH /api/mybots/9')).answer({ error: 'Webhook: адрес начинается с https://' }, 400);
+  await shown(() => $$('.sheet .hint.error').find(({ textContent }) => textContent?.includes('https://')));
+  expect($<HTMLInputElement>('.sheet [name="text"]')!.value).toBe('ftp://example.org');
+  closePanels();
+
+  await press('Добавить команду');
+  await shown(() => $('.sheet [name="command"]'));
+  type('command', '/Start');
+  await press('Добавить');
+  await shown(() => $$('.sheet .hint.error').find(({ textContent }) => textContent === 'Такая команда уже есть'));
+});
+
+test('a broadcast whose answer was lost goes out once', async () => {
+  // The figures can't be had, so the question names none.
+  await openBroadcast(BOT);
+  (await service.next('GET /api/mybots/9/broadcasts')).answer([]);
+  type('text', 'Дождь!');
+  const send = async () => {
+    await press('Отправить рассылку');
+    const question = await shown(() => $('.modal p'));
+    expect(question.textContent).toBe('Отменить уже отправленное нельзя.');
+    await press('Отправить');
+    return service.next('POST /api/mybots/9/broadcast');
+  };
+  const first = await send();
+  first.answer({ error: 'Сервис не отвечает' }, 502);
+  await toasted('Сервис не отвечает');
+  await until(() => expect($('.modal')).toBeNull());
+  const second = await send();
+  expect((second.body as { key: string }).key).toBe((first.body as { key: string }).key);
+  second.answer({});
+  await toasted('Рассылка запущена 🚀');
+});

@@ -1,0 +1,153 @@
+import { paySection } from '#components/paylook';
+import { api } from '#core/api';
+import { debounce } from '#core/async';
+import { dayMonth, fmt, hm } from '#core/format';
+import { own } from '#core/own';
+import { resender } from '#core/resend';
+import { upload } from '#core/upload';
+import { busy, onActs } from '#kit/actions';
+import { confirmDlg } from '#kit/dialog';
+import { compressImage, pickFiles } from '#kit/files';
+import { field } from '#kit/form';
+import { $, each, fill, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { page, stillWanted } from '#kit/pages';
+import { remote } from '#kit/remote';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { checkBroadcasts } from './answers';
+import { fetchStats } from './audience';
+import type { Bot, BotBroadcast, BotStats } from './types';
+import { reachedText } from './users';
+import './bots.css';
+
+interface Photo {
+  url: string;
+  w: number;
+  h: number;
+  preview: string;
+}
+
+const STATUS: Record<string, string> = {
+  running: '⏳ идёт',
+  done: '✅ готово',
+  cancelled: '⏹ остановлена',
+  interrupted: '⚠️ прервана перезапуском',
+};
+
+function castRow({ id, text, status, sent, total, skipped, created_at }: BotBroadcast): Html {
+  const running = status === 'running';
+  const facts = [
+    own(STATUS, status) ?? status,
+    `доставлено ${fmt(sent)} из ${fmt(total)}`,
+    skipped > 0 && `пропущено ${fmt(skipped)}`,
+    `${dayMonth(created_at)}, ${hm(created_at)}`,
+  ];
+  return html`
+    <div class="item">
+      <span class="grow">${text.slice(0, 60) || '📷 Фото'}<small>${facts.filter(Boolean).join(' · ')}</small>
+        ${running && html`<i class="bot-cast-run" style="--v:${total ? (sent / total) * 100 : 0}%"></i>`}</span>
+      ${running && html`<button type="button" class="icon-btn danger" data-act="cancel" data-id="${id}" aria-label="Остановить рассылку">${icon('close', 20)}</button>`}
+    </div>`;
+}
+
+const photoSlot = (photo: Photo | null): Html =>
+  photo
+    ? html`<div class="bot-cast-photo"><img src="${photo.preview}" alt="Фото рассылки"><button type="button" class="icon-btn" data-act="unphoto" aria-label="Убрать фото">${icon('close', 20)}</button></div>`
+    : html`<button type="button" class="btn" data-act="photo">${icon('image', 20)}Добавить фото</button>`;
+
+function reach(stats: BotStats | null): Html {
+  const { reachable = 0, blocked = 0 } = stats ?? {};
+  return html`
+    <div class="bot-cast-reach"><span class="tile orange">${icon('megaphone', 28)}</span>
+      <span class="grow"><b>${stats ? reachedText(reachable) : 'Сообщение получат все пользователи бота'}</b>
+        <small>${blocked ? `${fmt(blocked)} заблокировали бота — им не придёт` : 'Все, кто запускал бота'}</small></span></div>`;
+}
+
+/** Sends one message to everybody who uses a bot, and shows what became of the earlier ones. */
+export async function openBroadcast(bot: Pick<Bot, 'id' | 'username'>): Promise<void> {
+  const wanted = stillWanted();
+  // Without figures it goes out all the same; then nothing is claimed about its readers.
+  const stats = await fetchStats(bot).catch(() => null);
+  if (!wanted()) return;
+
+  const path = `/api/mybots/${bot.id}`;
+  const body = h(html`
+    <div class="page-body"><div class="bot-cast">
+      ${reach(stats)}
+      ${field('text', 'Текст рассылки (**жирный**, __курсив__, ссылки)', { lines: true, max: 4000 })}
+      <div data-part="photo">${photoSlot(null)}</div>
+      ${paySection('Кнопка (необязательно)')}
+      ${field('label', 'Текст кнопки, например «Открыть»', { max: 64 })}
+      ${field('link', 'Ссылка кнопки (https://…)', { max: 500, plain: true, inputmode: 'url' })}
+      <button type="button" class="btn primary wide" data-act="send">Отправить рассылку</button>
+      ${paySection('История')}
+      <div class="list" data-part="history"></div>
+    </div></div>`);
+  const { signal } = page({ title: `Рассылка @${bot.username}`, body });
+  const [text, label, link] = ['text', 'label', 'link'].map((name) => $<HTMLInputElement>(`[name="${name}"]`, body)!);
+  const resend = resender();
+  let photo: Photo | null = null;
+
+  const setPhoto = (next: Photo | null) => {
+    if (photo) URL.revokeObjectURL(photo.preview);
+    photo = next;
+    fill($('[data-part="photo"]', body)!, photoSlot(photo));
+  };
+  signal.addEventListener('abort', () => photo && URL.revokeObjectURL(photo.preview));
+
+  const history = remote<BotBroadcast[]>($('[data-part="history"]', body)!, {
+    load: () => api.get(`${path}/broadcasts`, { as: checkBroadcasts, signal }),
+    draw(casts) {
+      if (casts.some(({ status }) => status === 'running')) again();
+      return casts.length ? each(casts, castRow) : html`<div class="item"><span class="grow">Рассылок ещё не было</span></div>`;
+    },
+    waits: html`<div class="item"><span class="grow">Загрузка…</span></div>`,
+    signal,
+  });
+  // While one runs, its figures grow. One chain of questions is enough, whatever began it.
+  const again = debounce(2000, () => void history.reload());
+  signal.addEventListener('abort', again.cancel);
+
+  const send = async () => {
+    const [words, button, url] = [text, label, link].map((input) => input.value.trim());
+    if (!words && !photo) return toast('Напишите текст рассылки');
+    if (button && !/^https?:\/\//i.test(url)) return toast('Ссылка кнопки должна начинаться с https://');
+    const readers = stats ? `${reachedText(stats.reachable)} бота. ` : '';
+    if (!(await confirmDlg('Отправить рассылку?', `${readers}Отменить уже отправленное нельзя.`, 'Отправить'))) return;
+    const message = {
+      text: words,
+      ...(photo && { photo: photo.url, photo_w: photo.w, photo_h: photo.h }),
+      buttons: button ? [[{ text: button, url, style: 'primary' }]] : null,
+    };
+    await resend(message, (key) => api.post(`${path}/broadcast`, { ...message, key }));
+    haptic(20);
+    toast('Рассылка запущена 🚀');
+    text.value = '';
+    setPhoto(null);
+    await history.reload();
+  };
+
+  onActs(body, {
+    photo: (button) =>
+      void busy(button, async () => {
+        const [file] = await pickFiles('image/*');
+        if (!file) return;
+        const hide = toast('Загрузка фото…', 60_000);
+        try {
+          const { blob, w, h } = await compressImage(file);
+          const { url } = await upload(blob, 'broadcast.jpg', undefined, signal);
+          if (!signal.aborted) setPhoto({ url, w, h, preview: URL.createObjectURL(blob) });
+        } finally {
+          hide();
+        }
+      }),
+    unphoto: () => setPhoto(null),
+    send: (button) => void busy(button, send),
+    cancel: (button) =>
+      void busy(button, async () => {
+        await api.post(`${path}/broadcasts/${button.dataset.id}/cancel`);
+        await history.reload();
+      }),
+  });
+}

@@ -1,0 +1,116 @@
+import { facePick, pickedFace } from '#components/facepick';
+import { api } from '#core/api';
+import { debounce, latest } from '#core/async';
+import { resender } from '#core/resend';
+import { upload } from '#core/upload';
+import { busy, onActs } from '#kit/actions';
+import { bindForm, field } from '#kit/form';
+import { $, fill, html } from '#kit/html';
+import { sheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { checkBot } from './answers';
+import { botPage } from './bot';
+import { pickFace } from './pictures';
+import type { Bot, LoginCheck } from './types';
+
+const HINT = 'Например: weather_bot, ShopHelperBot';
+
+/** The login that a name suggests: its Latin letters, and the ending that bots have. */
+export function loginFrom(name: string): string {
+  const bare = name
+    .trim()
+    .replace(/[^A-Za-z0-9_ ]/g, '')
+    .replace(/ +/g, '_');
+  return !bare || /bot$/i.test(bare) ? bare : `${bare}_bot`;
+}
+
+/** Says beneath the login whether it can be had. Only the latest answer counts, and while there is none, nothing is claimed. */
+function watchLogin(input: HTMLInputElement, signal: AbortSignal): () => void {
+  const hint = input.closest('.field-box')!.querySelector<HTMLElement>('.hint')!;
+  const begin = latest();
+  const say = (text = HINT, state = '') => {
+    hint.textContent = text;
+    hint.dataset.state = state;
+  };
+  const wanted = () => input.value.trim().replace(/^@/, '');
+  const ask = debounce(350, async () => {
+    const current = begin();
+    try {
+      const { ok, error } = await api.get<LoginCheck>(`/api/mybots/check?username=${encodeURIComponent(wanted())}`, { signal });
+      if (current()) say(ok ? '✓ Логин свободен' : error, ok ? 'ok' : 'error');
+    } catch {
+      // Whoever creates the bot learns it then.
+    }
+  });
+  signal.addEventListener('abort', ask.cancel);
+  return () => {
+    begin();
+    say();
+    if (wanted()) ask();
+    else ask.cancel();
+  };
+}
+
+/** Makes a new bot, and opens its page. */
+export function createBot(onDone: () => void): void {
+  const face = { name: 'Бот', color: 4 };
+  let picture: Blob | null = null;
+  let preview = '';
+  const resend = resender();
+
+  const { el, close, signal } = sheet({
+    title: 'Новый бот',
+    full: true,
+    body: html`
+      <form class="form">
+        ${facePick(face)}
+        ${field('name', 'Имя бота', { max: 64 })}
+        <div class="bot-login">${field('username', 'Логин (заканчивается на bot)', { max: 32, plain: true, hint: HINT })}</div>
+        ${field('description', 'Что умеет бот (видно при первом открытии)', { max: 500, lines: true })}
+      </form>`,
+    foot: html`<button type="button" class="btn primary wide">Создать бота</button>`,
+    onClose: () => URL.revokeObjectURL(preview),
+  });
+  const form = $<HTMLFormElement>('form', el)!;
+  const [name, login] = ['name', 'username'].map((key) => $<HTMLInputElement>(`[name="${key}"]`, form)!);
+  const check = watchLogin(login, signal);
+  let ownLogin = false;
+  name.addEventListener('input', () => {
+    const derived = loginFrom(name.value);
+    if (ownLogin || !derived) return;
+    login.value = derived;
+    check();
+  });
+  login.addEventListener('input', () => {
+    // Whoever types a login has chosen it, even when the field is empty again.
+    ownLogin = true;
+    check();
+  });
+
+  onActs(el, {
+    avatar: (button) =>
+      void busy(button, async () => {
+        const chosen = await pickFace();
+        if (!chosen) return;
+        URL.revokeObjectURL(preview);
+        picture = chosen;
+        preview = URL.createObjectURL(chosen);
+        fill($('.face-pick', el)!, pickedFace({ ...face, avatar: preview }));
+      }),
+  });
+  let uploaded: { of: Blob; url: string } | undefined;
+  bindForm(form, {
+    button: $('.sheet-foot > .btn', el),
+    async submit({ name, username, description }) {
+      if (picture && uploaded?.of !== picture) uploaded = { of: picture, url: (await upload(picture, 'bot.jpg', undefined, signal)).url };
+      const body = { name, username, description, avatar: picture ? uploaded!.url : null };
+      const bot = await resend(body, (key) => api.post<Bot>('/api/mybots', { ...body, key }, { as: checkBot }));
+      close();
+      haptic(20);
+      toast(`Бот @${bot.username} создан 🎉`);
+      onDone();
+      botPage(bot.id, onDone, true);
+    },
+  });
+}

@@ -1,0 +1,8 @@
+import { fmt, pluralForm } from '#core/format';
+
+export const usersWord = (users: number): string => pluralForm(users, 'пользователь', 'пользователя', 'пользователей');
+
+export const usersText = (users: number): string => `${fmt(users)} ${usersWord(users)}`;
+
+/** Whom a broadcast reaches. */
+export const reachedText = (users: number): string => `Сообщение ${pluralForm(users, 'получит', 'получат', 'получат')} ${usersText(users)}`;
