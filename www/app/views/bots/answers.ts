@@ -1,3 +1,4 @@
+import { api } from '#core/api';
 import { all, type Check, flag, list, number, object, record, text, time, word } from '#core/records';
 import type { BotCommand } from '#core/types';
 import type { Bot, BotBroadcast, BotDay, BotStats, MyBots } from './types';
@@ -32,7 +33,10 @@ const NONE = Object.fromEntries(Object.keys(FIGURES).map((name) => [name, 0])) a
 const day = record<BotDay>({ day: text, active: number, new: number, messages: number }, ['day'], { active: 0, new: 0, messages: 0 });
 
 /** Without its days there is nothing to show. */
-export const checkStats = record<BotStats>({ ...FIGURES, series: list(day) }, ['series'], NONE);
+const checkStats = record<BotStats>({ ...FIGURES, series: list(day) }, ['series'], NONE);
+
+export const fetchStats = ({ id }: Pick<Bot, 'id'>, signal?: AbortSignal): Promise<BotStats> =>
+  api.get(`/api/mybots/${id}/stats`, { as: checkStats, signal });
 
 export const checkBroadcasts = all(
   record<BotBroadcast>({ id: number, text, status: word, sent: number, total: number, skipped: number, created_at: time }, ['id'], {

@@ -1,20 +1,15 @@
-import { paySection } from '#components/paylook';
-import { api } from '#core/api';
 import { dayMonth, fmt } from '#core/format';
 import { onActs } from '#kit/actions';
 import { fill, type Html, h, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { remote } from '#kit/remote';
-import { checkStats } from './answers';
+import { fetchStats } from './answers';
 import { openBroadcast } from './broadcast';
 import type { Bot, BotDay, BotStats } from './types';
 import { usersWord } from './users';
 import './bots.css';
 
 type Named = Pick<Bot, 'id' | 'username'>;
-
-export const fetchStats = ({ id }: Named, signal?: AbortSignal): Promise<BotStats> =>
-  api.get(`/api/mybots/${id}/stats`, { as: checkStats, signal });
 
 /** "2027-01-05" as "5 янв". */
 const dlabel = (day: string): string => dayMonth(new Date(`${day}T00:00`).getTime());
@@ -59,7 +54,7 @@ const tile = (value: string, label: string, small = ''): Html =>
   html`<div class="card"><b>${value}</b>${label}${small && html`<small>${small}</small>`}</div>`;
 
 const chart = (title: string, series: readonly BotDay[], key: 'active' | 'new' | 'messages', height: number): Html =>
-  html`${paySection(title)}<div class="card">${sparkBars(series, key, height, true)}</div>`;
+  html`<div class="section">${title}</div><div class="card">${sparkBars(series, key, height, true)}</div>`;
 
 const content = (stats: BotStats): Html => html`
   <div class="bot-tiles">

@@ -11,7 +11,14 @@ import { createBot, loginFrom } from './create';
 import { masked } from './parts';
 import type { Bot } from './types';
 
-const BOT = { id: 9, name: 'Погода', username: 'weather_bot', token: '9:abcdefghijklmnop', users: 2, commands: [{ command: 'start' }, { command: 'now' }] };
+const BOT = {
+  id: 9,
+  name: 'Погода',
+  username: 'weather_bot',
+  token: '9:abcdefghijklmnop',
+  users: 2,
+  commands: [{ command: 'start' }, { command: 'now' }],
+};
 
 beforeEach(() => {
   document.body.innerHTML = '<div id="app"></div>';

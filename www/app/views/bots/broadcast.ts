@@ -1,4 +1,3 @@
-import { paySection } from '#components/paylook';
 import { api } from '#core/api';
 import { debounce } from '#core/async';
 import { dayMonth, fmt, hm } from '#core/format';
@@ -15,8 +14,7 @@ import { page, stillWanted } from '#kit/pages';
 import { remote } from '#kit/remote';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { checkBroadcasts } from './answers';
-import { fetchStats } from './audience';
+import { checkBroadcasts, fetchStats } from './answers';
 import type { Bot, BotBroadcast, BotStats } from './types';
 import { reachedText } from './users';
 import './bots.css';
@@ -77,11 +75,11 @@ export async function openBroadcast(bot: Pick<Bot, 'id' | 'username'>): Promise<
       ${reach(stats)}
       ${field('text', 'Текст рассылки (**жирный**, __курсив__, ссылки)', { lines: true, max: 4000 })}
       <div data-part="photo">${photoSlot(null)}</div>
-      ${paySection('Кнопка (необязательно)')}
+      <div class="section">Кнопка (необязательно)</div>
       ${field('label', 'Текст кнопки, например «Открыть»', { max: 64 })}
       ${field('link', 'Ссылка кнопки (https://…)', { max: 500, plain: true, inputmode: 'url' })}
       <button type="button" class="btn primary wide" data-act="send">Отправить рассылку</button>
-      ${paySection('История')}
+      <div class="section">История</div>
       <div class="list" data-part="history"></div>
     </div></div>`);
   const { signal } = page({ title: `Рассылка @${bot.username}`, body });

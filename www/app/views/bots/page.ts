@@ -1,5 +1,4 @@
 import { hero } from '#components/hero';
-import { paySection } from '#components/paylook';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { onActs } from '#kit/actions';
@@ -32,7 +31,7 @@ const content = ({ bots, limit }: MyBots): Html => html`
   <button type="button" class="btn primary bot-new" data-act="create">${icon('plus', 20)}Создать бота</button>
   ${
     bots.length
-      ? html`${paySection('Боты', `${bots.length} из ${limit}`)}<div class="list">${each(bots, botRow)}</div>`
+      ? html`<div class="section">Боты<span>${bots.length} из ${limit}</span></div><div class="list">${each(bots, botRow)}</div>`
       : html`<p class="note bot-none">У вас пока нет ботов. Бот может отвечать на команды, принимать оплату и присылать уведомления.</p>`
   }
   <div class="list">

@@ -1,5 +1,4 @@
 import { pickedFace } from '#components/facepick';
-import { paySection } from '#components/paylook';
 import { mediaUrl } from '#core/address';
 import { fmt } from '#core/format';
 import { SERVER } from '#core/servers';
@@ -9,6 +8,7 @@ import { type IconName, icon } from '#kit/icons';
 import { row, switchRow } from '#kit/rows';
 import { isReady, openDevStudio, openWebApp } from '#screens';
 import type { Bot } from './types';
+import '#components/cover.css';
 import { usersText } from './users';
 
 /** A token without its secret: its number, and enough at both ends to tell it from another. */
@@ -53,7 +53,7 @@ const commandRow = ({ command, description }: BotCommand, at: number): Html => h
   </div>`;
 
 const menuPart = ({ menu, site }: Bot): Html => html`
-  ${paySection('Мини-приложение и кнопка «Меню»')}
+  <div class="section">Мини-приложение и кнопка «Меню»</div>
   <div class="list">
     ${row('menu', menu ? `${menu.text || 'Открыть'} → ${menu.web_app.url}` : unset('«Меню» — список команд'), { sub: 'Кнопка слева от поля ввода в чате с ботом' })}
     ${menu && isReady(openWebApp) && row('app', 'Открыть приложение', { icon: 'apps', tint: 'orange' })}
@@ -66,7 +66,7 @@ const menuPart = ({ menu, site }: Bot): Html => html`
   </p>`;
 
 const inlinePart = ({ username, inline, inline_placeholder }: Bot): Html => html`
-  ${paySection('Inline-режим')}
+  <div class="section">Inline-режим</div>
   <div class="list">
     ${switchRow('inline', 'Inline-режим', inline, { sub: `Пользователи пишут «@${username} запрос» в любом чате и выбирают результат` })}
     ${inline && textRow('inline_placeholder', 'Подсказка в поле ввода', inline_placeholder, 'Например: Поиск картинок…')}
@@ -76,7 +76,7 @@ const inlinePart = ({ username, inline, inline_placeholder }: Bot): Html => html
 export const botParts = (bot: Bot, { fresh, shown }: { fresh: boolean; shown: boolean }): Html => html`
   ${top(bot)}
   ${fresh && html`<p class="bot-tip">🎉 Бот готов! Скопируйте токен ниже и подключите его к своему серверу — пример в документации.</p>`}
-  ${paySection('Токен')}
+  <div class="section">Токен</div>
   <div class="list">
     <div class="item bot-token">
       <span class="grow bot-mono">${shown ? bot.token : masked(bot.token)}</span>
@@ -84,22 +84,22 @@ export const botParts = (bot: Bot, { fresh, shown }: { fresh: boolean; shown: bo
     </div>
   </div>
   <p class="note">Никому не передавайте токен — с ним можно управлять ботом.</p>
-  ${paySection('Профиль бота')}
+  <div class="section">Профиль бота</div>
   <div class="list">
     ${textRow('name', 'Имя', bot.name)}${textRow('description', 'Что умеет бот', bot.description)}${textRow('about', 'О боте (в профиле)', bot.about)}
   </div>
-  ${paySection('Команды', String(bot.commands.length))}
+  <div class="section">Команды<span>${bot.commands.length}</span></div>
   <div class="list bot-commands">
     ${each(bot.commands, commandRow)}
     <button type="button" class="item" data-act="add">${icon('plus', 20)}<span class="grow">Добавить команду</span></button>
   </div>
   ${menuPart(bot)}${inlinePart(bot)}
-  ${paySection('Аудитория')}
+  <div class="section">Аудитория</div>
   <div class="card bot-stats" data-keep="stats"></div>
   ${
     isReady(openDevStudio) &&
     html`
-      ${paySection('Разработка и хостинг')}
+      <div class="section">Разработка и хостинг</div>
       <div class="list">
         <button type="button" class="item" data-act="studio">
           <span class="tile green">${icon('code', 20)}</span>
@@ -109,7 +109,7 @@ export const botParts = (bot: Bot, { fresh, shown }: { fresh: boolean; shown: bo
       </div>
       <p class="note">Пишите бота из многих файлов прямо здесь: модули, JSON, картинки, сайт в папке public/. Бот работает на сервере Vantiro — свой хостинг не нужен.</p>`
   }
-  ${paySection('Webhook')}
+  <div class="section">Webhook</div>
   <div class="list">
     ${textRow('webhook', 'Адрес, куда приходят обновления', bot.webhook, 'Не задан — используется getUpdates')}
     ${bot.webhook && row('test', 'Проверить webhook', { icon: 'globe', tint: 'blue' })}
