@@ -8,7 +8,7 @@ import { type IconName, icon } from '#kit/icons';
 import { row, switchRow } from '#kit/rows';
 import { isReady, openDevStudio, openWebApp } from '#screens';
 import type { Bot } from './types';
-import '#components/cover.css';
+import '#components/cover';
 import { usersText } from './users';
 
 /** A token without its secret: its number, and enough at both ends to tell it from another. */
