@@ -10,12 +10,16 @@ const MOVES_WITHIN = 120_000;
 export type UploadProgress = (fraction: number, loaded: number, total: number) => void;
 
 /** Sends a file as it is. No fail-over and no retry: the caller decides what a failure means. */
-export function upload(file: Blob, name = 'file', onProgress?: UploadProgress, signal?: AbortSignal): Promise<UploadResult> {
+export const upload = (file: Blob, name = 'file', onProgress?: UploadProgress, signal?: AbortSignal): Promise<UploadResult> =>
+  sendBytes(`/api/upload?name=${encodeURIComponent(name)}`, file, onProgress, signal);
+
+/** The same to another address. */
+export function sendBytes<T extends object>(path: string, file: Blob, onProgress?: UploadProgress, signal?: AbortSignal): Promise<T> {
   return new Promise((resolve, reject) => {
     const canceled = () => reject(new ApiError('Отправка отменена', 0, null, true));
     if (signal?.aborted) return canceled();
     const request = new XMLHttpRequest();
-    request.open('PUT', `${SERVER}/api/upload?name=${encodeURIComponent(name)}`);
+    request.open('PUT', SERVER + path);
     if (token) request.setRequestHeader('Authorization', `Bearer ${token}`);
     request.setRequestHeader('Content-Type', file.type || 'application/octet-stream');
     // A connection that died without a word would keep the file waiting for a quarter of an hour.
@@ -30,7 +34,7 @@ export function upload(file: Blob, name = 'file', onProgress?: UploadProgress, s
       if (event.lengthComputable) onProgress?.(event.loaded / event.total, event.loaded, event.total);
     };
     request.onload = () => {
-      const data = parseJson(request.responseText) as (UploadResult & { error?: string }) | null;
+      const data = parseJson(request.responseText) as (T & { error?: string }) | null;
       if (request.status >= 200 && request.status < 300 && data) resolve(data);
       else reject(new ApiError(data?.error ?? 'Ошибка загрузки', request.status));
     };

@@ -1,6 +1,9 @@
 import { notYet } from '#core/notyet';
-import type { User } from '#core/types';
+import type { StudioBot } from './studio';
 
-export const openDevStudio = notYet<[bot: User, onChange?: () => void]>('openDevStudio');
+export const openDevStudio = notYet<[bot: StudioBot, onChange?: () => void]>('openDevStudio');
+
+/** The page of a bot whose program is a single file. */
+export const openScript = notYet<[bot: StudioBot, onChange?: () => void]>('openScript');
 
 export const openDevDocs = notYet<[]>('openDevDocs');

@@ -1,0 +1,108 @@
+import { ApiError, api } from '#core/api';
+import { sendBytes } from '#core/upload';
+import { promptDlg } from '#kit/dialog';
+import { isReadable, pickFiles } from '#kit/files';
+import { toast } from '#kit/toast';
+import type { Studio } from '../studio';
+import { change } from './change';
+import { base, dirOf, join, tidy } from './paths';
+
+/** Where new things go: the folder of the current file. */
+const targetDir = ({ state }: Studio): string => dirOf(state.cur?.path ?? '');
+
+const within = (folder: string): string => (folder ? `${folder}/` : '');
+
+/** What a new file begins with. */
+function beginning(path: string): string {
+  if (path.endsWith('.json')) return '{\n}\n';
+  return path.endsWith('.js') ? `// ${base(path)}\n\nmodule.exports = {};\n` : '';
+}
+
+export async function newFile(studio: Studio, folder = targetDir(studio)): Promise<void> {
+  const { state } = studio;
+  let path = '';
+  const create = async (typed: string) => {
+    path = tidy(typed);
+    if (!path) return;
+    if (/[/\\]$/.test(typed)) throw new ApiError('Допишите имя файла');
+    // The bot and other devices write files too, and none of them may be emptied.
+    if (!(await studio.loadFiles())) throw new ApiError('Список файлов не загрузился. Попробуйте ещё раз');
+    if (state.files?.some((file) => file.path === path && !file.dir)) return;
+    await studio.inTurn(() => api.put(studio.of('file'), { path, text: beginning(path) }));
+    await studio.loadFiles();
+  };
+  const answer = await promptDlg('Новый файл', within(folder), 'Например: lib/utils.js', false, undefined, create);
+  if (answer && path) await studio.openFile(path);
+}
+
+export async function newDir(studio: Studio): Promise<void> {
+  const before = within(targetDir(studio));
+  await promptDlg('Новая папка', before, 'Например: img', false, undefined, async (typed) => {
+    const path = tidy(typed);
+    if (!path || typed === before) return;
+    await change(studio, { op: 'mkdir', path });
+    await studio.loadFiles();
+  });
+}
+
+/** Sends files one after another into a folder. One that fails is named, and the next one follows. */
+export async function sendAll(studio: Studio, files: readonly File[], folder: string, said: string): Promise<void> {
+  let sent = 0;
+  for (const [i, file] of files.entries()) {
+    const path = join(folder, file.name);
+    const progress = toast(`Загружаем «${file.name}»${files.length > 1 ? ` (${i + 1} из ${files.length})` : ''}…`, 600_000);
+    try {
+      // A dropped folder looks like a file.
+      if (!(await isReadable(file))) throw new ApiError('не удалось прочитать');
+      await studio.inTurn(async () => {
+        await sendBytes(`${studio.of('upload')}?path=${encodeURIComponent(path)}`, file);
+        studio.fileReplaced(path);
+      });
+      sent++;
+    } catch (error) {
+      toast(`${file.name}: ${(error as Error).message}`, 5000);
+    } finally {
+      progress();
+    }
+  }
+  if (sent) toast(`${said}: ${sent}`);
+  await studio.loadFiles();
+}
+
+export async function uploadFiles(studio: Studio, folder = targetDir(studio)): Promise<void> {
+  const files = await pickFiles('*/*', true);
+  if (files.length) await sendAll(studio, files, folder, 'Загружено файлов');
+}
+
+/** Files dropped on the column go into the folder under the pointer. Beside it they are refused, or the browser would open them. */
+export function acceptDrops(studio: Studio, column: HTMLElement): void {
+  const { signal } = studio;
+  const { el } = studio.entry;
+  const carries = ({ dataTransfer }: DragEvent): boolean => !!dataTransfer?.types.includes('Files');
+  const isOver = ({ target }: Event): boolean => column.contains(target as Node);
+  el.addEventListener(
+    'dragover',
+    (event) => {
+      if (!carries(event)) return;
+      event.preventDefault();
+      event.dataTransfer!.dropEffect = isOver(event) ? 'copy' : 'none';
+      column.classList.toggle('drop', isOver(event));
+    },
+    { signal },
+  );
+  el.addEventListener('dragleave', (event) => !column.contains(event.relatedTarget as Node | null) && column.classList.remove('drop'), {
+    signal,
+  });
+  el.addEventListener(
+    'drop',
+    (event) => {
+      if (!carries(event)) return;
+      event.preventDefault();
+      column.classList.remove('drop');
+      const { id: path = '', dir } = (event.target as Element).closest<HTMLElement>('.ds-file')?.dataset ?? {};
+      const files = [...event.dataTransfer!.files];
+      if (isOver(event) && files.length) void sendAll(studio, files, dir === undefined ? dirOf(path) : path, 'Загружено');
+    },
+    { signal },
+  );
+}

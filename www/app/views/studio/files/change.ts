@@ -1,0 +1,14 @@
+import { api } from '#core/api';
+import { resender } from '#core/resend';
+import type { Studio } from '../studio';
+
+type Change = { op: 'rename' | 'copy'; path: string; to: string } | { op: 'delete' | 'mkdir'; path: string };
+
+const resend = resender();
+
+/** Changes the project in its turn. `then` still belongs to the turn: a save that waits behind it already finds the tabs as they are now. */
+export const change = (studio: Studio, what: Change, then?: () => void): Promise<void> =>
+  studio.inTurn(async () => {
+    await resend([studio.bot.id, what], (key) => api.post(studio.of('files/op'), { ...what, key }));
+    then?.();
+  });

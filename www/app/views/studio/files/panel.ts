@@ -1,0 +1,117 @@
+import { api } from '#core/api';
+import { latest } from '#core/async';
+import { fsize } from '#core/format';
+import { busy, onActs, showError } from '#kit/actions';
+import { $, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { redraw } from '#kit/redraw';
+import { emptyState, fault, skeletonList } from '#kit/states';
+import { toast } from '#kit/toast';
+import { longPress } from '#kit/touch';
+import { listing } from '../answers';
+import { fileIc } from '../editor/kinds';
+import type { Files, Studio } from '../studio';
+import type { ProjectFile, ProjectListing } from '../types';
+import { acceptDrops, newDir, newFile, uploadFiles } from './add';
+import './files.css';
+import { itemMenu } from './menu';
+import { base, dirOf } from './paths';
+
+const COLUMN = html`
+  <div>
+    <header>
+      <span class="grow">Проект</span>
+      <button class="icon-btn" data-act="newFile" title="Новый файл" aria-label="Новый файл">${icon('plus', 20)}</button>
+      <button class="icon-btn" data-act="newDir" title="Новая папка" aria-label="Новая папка">${icon('folder', 20)}</button>
+      <button class="icon-btn" data-act="upload" title="Загрузить файлы" aria-label="Загрузить файлы">${icon('upload', 20)}</button>
+      <button class="icon-btn" data-act="reload" title="Обновить" aria-label="Обновить">${icon('refresh', 20)}</button>
+    </header>
+    <div class="ds-tree">${skeletonList(4)}</div>
+    <footer></footer>
+  </div>`;
+
+const EMPTY = emptyState('folder', 'Проект пуст', '', html`<button class="btn primary" data-act="templates">Начать с шаблона</button>`);
+
+const space = ({ files, usage, quota }: ProjectListing): Html => html`
+  <i class="ds-meter" style="--v:${quota ? Math.min(100, (usage / quota) * 100) : 0}%"></i>
+  ${fsize(usage)} из ${fsize(quota)} · файлов ${files.filter(({ dir }) => !dir).length}`;
+
+/** The files of the project. */
+export function filesPanel(studio: Studio, column: HTMLElement): Files {
+  const { state, signal } = studio;
+  column.append(...h(COLUMN).children);
+  const tree = $('.ds-tree', column)!;
+  const folded = new Set<string>();
+
+  const isHidden = (path: string): boolean => {
+    for (let folder = dirOf(path); folder; folder = dirOf(folder)) if (folded.has(folder)) return true;
+    return false;
+  };
+  const folderRow = (path: string): Html => html`
+    <button data-act="fold" data-id="${path}" aria-expanded="${!folded.has(path)}">
+      ${icon('select', 16, folded.has(path) ? 'fold off' : 'fold')}${icon('folder', 18)}<span class="grow name">${base(path)}</span>
+    </button>`;
+  const fileRow = (path: string): Html => {
+    const { label, colour } = fileIc(path);
+    return html`
+      <button data-act="open" data-id="${path}">
+        <span class="ds-kind" style="--c:${colour}" aria-hidden="true">${label}</span><span class="grow name">${base(path)}</span>
+        ${path === state.entry && html`<span class="tag" title="Главный файл">main</span>`}
+        ${state.open.some((tab) => tab.path === path && tab.dirty) && html`<i class="ds-dirty" role="img" aria-label="Не сохранён"></i>`}
+      </button>`;
+  };
+  const row = ({ path, dir }: ProjectFile): Html => html`
+    <div class="ds-file${path === state.cur?.path && ' active'}" data-id="${path}" ${dir && html`data-dir`} style="--d:${path.split('/').length - 1}">
+      ${dir ? folderRow(path) : fileRow(path)}
+      <button class="icon-btn" data-act="menu" data-id="${path}" aria-label="Действия: ${base(path)}">${icon('more', 20)}</button>
+    </div>`;
+  const paintTree = () => {
+    if (!state.files) return;
+    redraw(tree, state.files.length ? html`${state.files.filter(({ path }) => !isHidden(path)).map(row)}` : EMPTY);
+  };
+
+  const begin = latest();
+  const loadFiles = async () => {
+    const current = begin();
+    try {
+      const answer = await api.get(studio.of('files'), { as: listing, signal });
+      if (!current()) return true;
+      state.files = answer.files;
+      state.entry = answer.entry;
+      redraw($('footer', column)!, space(answer));
+      paintTree();
+      return true;
+    } catch (error) {
+      if (state.files || signal.aborted) showError(error);
+      else if (current()) redraw(tree, fault(error));
+      return false;
+    }
+  };
+
+  const menuOf = (element: HTMLElement) => {
+    const file = state.files?.find(({ path }) => path === element.dataset.id);
+    if (file) void itemMenu(studio, file).catch(showError);
+  };
+  onActs(
+    column,
+    {
+      newFile: () => void newFile(studio).catch(showError),
+      newDir: () => void newDir(studio).catch(showError),
+      upload: () => void uploadFiles(studio).catch(showError),
+      reload: (button) => void busy(button, async () => (await loadFiles()) && toast('Обновлено')),
+      again: (button) => void busy(button, loadFiles),
+      templates: () => void studio.templates().catch(showError),
+      fold({ dataset: { id = '' } }) {
+        if (!folded.delete(id)) folded.add(id);
+        paintTree();
+      },
+      open: ({ dataset }) => void studio.openFile(dataset.id!),
+      menu: menuOf,
+    },
+    { signal },
+  );
+  longPress(tree, (_, element) => menuOf(element), { match: '.ds-file', signal });
+  acceptDrops(studio, column);
+
+  return { loadFiles, paintTree, newFile: (folder) => newFile(studio, folder) };
+}

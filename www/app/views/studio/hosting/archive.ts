@@ -1,0 +1,45 @@
+import { fetchBytes } from '#core/rawfile';
+import { sendBytes } from '#core/upload';
+import { confirmDlg } from '#kit/dialog';
+import { pickFiles } from '#kit/files';
+import { download } from '#kit/outside';
+import { actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import type { Studio } from '../studio';
+
+/** Saves the whole project on the device. */
+export async function exportZip({ bot, of }: Studio): Promise<void> {
+  download(await fetchBytes(of('export'), 'Не удалось собрать архив'), `${bot.username}-project.zip`);
+}
+
+/** Takes the files of an archive into the project, or in the place of it. */
+export async function importZip(studio: Studio): Promise<void> {
+  const { state } = studio;
+  const [file] = await pickFiles('.zip,application/zip');
+  if (!file) return;
+  const way = await actionSheet(
+    [
+      { label: 'Добавить к проекту', sub: 'Файлы с такими же именами заменятся', icon: 'plus', value: 'merge' },
+      { label: 'Заменить весь проект', sub: 'Текущие файлы будут удалены', icon: 'trash', value: 'replace', danger: true },
+    ],
+    `Загрузить ${file.name}`,
+  );
+  if (!way) return;
+  const lost = [
+    way === 'replace' && state.files?.length !== 0 && 'Текущие файлы будут удалены.',
+    state.open.some(({ dirty }) => dirty) && 'Несохранённые изменения в открытых файлах будут потеряны.',
+  ].filter((text) => text !== false);
+  if (lost.length && !(await confirmDlg('Загрузить проект?', lost.join('\n'), 'Загрузить', true))) return;
+
+  const done = toast(`Загружаем «${file.name}»…`, 600_000);
+  try {
+    await studio.inTurn(async () => {
+      const { files } = await sendBytes<{ files: number }>(`${studio.of('import')}${way === 'replace' ? '?replace=1' : ''}`, file);
+      studio.closeTabs(() => true);
+      toast(`Загружено файлов: ${files}`);
+    });
+  } finally {
+    done();
+  }
+  await studio.loadFiles();
+}

@@ -1,0 +1,31 @@
+import { confirmDlg } from '#kit/dialog';
+import { actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import type { Studio } from '../studio';
+
+/** Lets the user begin with a project that the service has ready. */
+export async function templates(studio: Studio): Promise<void> {
+  const { state } = studio;
+  const offered = state.info?.templates ?? {};
+  const key = await actionSheet(
+    Object.entries(offered).map(([value, { title, desc, files }]) => ({
+      label: title,
+      sub: `${desc} · ${files.length} файл.`,
+      icon: 'apps',
+      value,
+    })),
+    'Шаблоны проектов',
+  );
+  if (!key) return;
+  const { title, files } = offered[key];
+  const text = `Файлы шаблона «${title}» (${files.join(', ')}) заменят одноимённые файлы проекта.`;
+  // Until a listing has come, nobody knows what there is to lose.
+  if (state.files?.length !== 0 && !(await confirmDlg('Создать из шаблона?', text, 'Создать'))) return;
+  await studio.inTurn(async () => {
+    await studio.change('template', { name: key });
+    studio.closeTabs((path) => files.includes(path));
+  });
+  await studio.loadFiles();
+  await studio.openFile('main.js');
+  toast('Шаблон создан');
+}

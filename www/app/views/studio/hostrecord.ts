@@ -1,0 +1,74 @@
+import { api } from '#core/api';
+import { latest } from '#core/async';
+import { bus } from '#core/bus';
+import { inTurn } from '#core/wishes';
+import { hostInfo } from './answers';
+import type { BotHostInfo, HostStatus } from './types';
+
+export interface HostRecord {
+  /** The last record; null until the first one has come. */
+  readonly info: BotHostInfo | null;
+  load(): Promise<BotHostInfo>;
+  /** Sends a change, after those before it, and takes over the record that it answers. */
+  change(path: string, body?: object, method?: 'POST' | 'PUT'): Promise<BotHostInfo>;
+}
+
+/** Whether there is a process that can be stopped. */
+export const isAlive = (status?: string): boolean => status === 'running' || status === 'starting';
+
+interface Options {
+  /** Called whenever the record is another one. */
+  show(): void;
+  signal: AbortSignal;
+}
+
+/** Keeps the record of a bot whose code the service runs. An answer that was held up undoes nothing that came to be known since. */
+export function hostRecord(bot: number, { show, signal }: Options): HostRecord {
+  const thing = `hosted bot ${bot}`;
+  const begin = latest();
+  let info: BotHostInfo | null = null;
+  let asked = 0;
+  let changes = 0;
+  let news: { status: HostStatus; error: string; asked: number } | null = null;
+
+  const take = (answer: BotHostInfo, question: number): BotHostInfo => {
+    info = news && news.asked >= question ? { ...answer, status: news.status, error: news.error } : answer;
+    show();
+    return info;
+  };
+
+  const load = async (): Promise<BotHostInfo> => {
+    const current = begin();
+    await inTurn(thing, async () => {});
+    const before = changes;
+    const question = ++asked;
+    const answer = await api.get(`/api/mybots/${bot}/script`, { as: hostInfo, signal });
+    if (before !== changes) return load();
+    return current() || !info ? take(answer, question) : info;
+  };
+
+  bus.on(
+    'ws:bothost:status',
+    ({ bot_id, status, error }) => {
+      if (bot_id !== bot) return;
+      news = { status, error, asked };
+      if (!info) return;
+      Object.assign(info, { status, error });
+      show();
+    },
+    { signal },
+  );
+
+  return {
+    get info() {
+      return info;
+    },
+    load,
+    change: (path, body, method = 'POST') =>
+      inTurn(thing, async () => {
+        changes++;
+        const question = ++asked;
+        return take(await api(method, `/api/mybots/${bot}/${path}`, body ?? {}, { as: hostInfo }), question);
+      }),
+  };
+}

@@ -1,0 +1,69 @@
+import { after } from '#core/async';
+import { type Choices, choices } from '#kit/choices';
+import { $, type Html, html } from '#kit/html';
+import { isDesk } from '#kit/pages';
+import type { BottomPanel, Layout, Studio, StudioPanel } from './studio';
+
+const NAMES: Record<StudioPanel, string> = { files: 'Файлы', code: 'Код', term: 'Терминал', logs: 'Журнал', host: 'Хостинг' };
+const BOTTOM: BottomPanel[] = ['term', 'logs', 'host'];
+const ALL: StudioPanel[] = ['files', 'code', ...BOTTOM];
+
+const isBottom = (panel: StudioPanel): panel is BottomPanel => panel !== 'files' && panel !== 'code';
+
+const bar = (panels: StudioPanel[], label: string): Html => html`
+  <div class="tabbar" role="tablist" aria-label="${label}">
+    <i class="slide-mark"></i>${panels.map(
+      (panel) => html`
+        <button type="button" role="tab" data-value="${panel}">
+          ${NAMES[panel]}${panel === 'logs' && html`<i class="ds-alert" role="img" aria-label="есть ошибки" hidden></i>`}
+        </button>`,
+    )}
+  </div>`;
+
+/** The panels of a narrow window, one at a time. */
+export const mobileBar = bar(ALL, 'Части студии');
+/** What shares the place beneath the editor of a wide one. */
+export const bottomBar = bar(BOTTOM, 'Под редактором');
+
+export function layout(studio: Studio): Layout {
+  const { state, signal } = studio;
+  const { el } = studio.entry;
+  const tabs = <P extends StudioPanel>(place: string, show: (panel: P) => void): Choices =>
+    choices($(`${place} > .tabbar`, el)!, (panel) => show(panel as P));
+  const mark = (on: boolean) => {
+    for (const alert of el.querySelectorAll<HTMLElement>('.ds-alert')) alert.hidden = !on;
+  };
+
+  const setBottom = (panel: BottomPanel) => {
+    state.bottom = panel;
+    bottom.choose(panel);
+    for (const key of BOTTOM) $(`[data-part="${key}"]`, el)!.hidden = key !== panel;
+    $('[data-act="clear"]', el)!.hidden = panel === 'host';
+    if (panel === 'term' && isDesk()) after(30, studio.focusTerminal, signal);
+    if (panel === 'logs') {
+      mark(false);
+      studio.logShown();
+    }
+    if (panel === 'host') {
+      studio.paintHost();
+      void studio.loadInfo();
+    }
+  };
+  const setMobile = (panel: StudioPanel) => {
+    state.mobile = panel;
+    el.dataset.panel = panel;
+    mobile.choose(panel);
+    if (isBottom(panel)) setBottom(panel);
+  };
+  const bottom = tabs('.ds-bottom > header', setBottom);
+  const mobile = tabs('.ds-pg', setMobile);
+
+  return {
+    setBottom,
+    setMobile,
+    bring: (panel) => (isDesk() ? setBottom(panel) : setMobile(panel)),
+    markLog() {
+      if ((isDesk() ? state.bottom : state.mobile) !== 'logs') mark(true);
+    },
+  };
+}
