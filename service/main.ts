@@ -33,9 +33,10 @@ export interface Settings {
   areas?: Parameters<typeof findAreas>[0];
 }
 
+const LOOPBACK = '127.0.0.1';
+
 /** A service at work, with what its areas work with. */
 export interface Running extends Service {
-  url: string;
   port: number;
   close: () => Promise<void>;
 }
@@ -43,7 +44,7 @@ export interface Running extends Service {
 export async function startService(settings: Settings = {}): Promise<Running> {
   const folder = resolve(settings.data ?? 'data');
   await aloneIn(folder);
-  const door = await takeDoor(settings.port ?? 8080, settings.host ?? '127.0.0.1');
+  const door = await takeDoor(settings.port ?? 8080, settings.host ?? LOOPBACK);
   try {
     return begin(door, folder, settings);
   } catch (error) {
@@ -62,7 +63,7 @@ function openData(folder: string, areas: ReturnType<typeof findAreas>): { db: Da
   return { db, filled: !!db.number`SELECT 1 FROM chats LIMIT 1` };
 }
 
-function begin(door: Door, folder: string, { web = 'dist/web', log = console.log, areas: more }: Settings): Running {
+function begin(door: Door, folder: string, { host = LOOPBACK, web = 'dist/web', log = console.log, areas: more }: Settings): Running {
   const areas = findAreas(more);
   const { db, filled } = openData(folder, areas);
   const later = new Later(log);
@@ -74,7 +75,8 @@ function begin(door: Door, folder: string, { web = 'dist/web', log = console.log
     note: (session, address) => noteUse(db, session, address),
   };
   const realtime = new Realtime(db, guests, events, later, log);
-  const service: Service = { db, realtime, routes, timers, events, areas, log, folder };
+  const life = new AbortController();
+  const service: Service = { db, realtime, routes, timers, events, areas, log, folder, url: door.url, host, signal: life.signal };
   const { note, forget } = instance(service);
   const endPolls = polling(routes, realtime);
   db.transaction(() => {
@@ -94,9 +96,9 @@ function begin(door: Door, folder: string, { web = 'dist/web', log = console.log
   note(door.url);
   return {
     ...service,
-    url: door.url,
     port: door.port,
     async close() {
+      life.abort();
       endPolls();
       realtime.close();
       timers.end();

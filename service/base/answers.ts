@@ -34,7 +34,8 @@ export function readBody(request: IncomingMessage): Promise<Body> {
 export const CORS = {
   'Access-Control-Allow-Origin': '*',
   'Access-Control-Allow-Methods': 'GET, HEAD, POST, PUT, PATCH, DELETE, OPTIONS',
-  'Access-Control-Allow-Headers': 'Authorization, Content-Type, Range',
+  // The last one is what a mini-app tells its bot's server of who has opened it.
+  'Access-Control-Allow-Headers': 'Authorization, Content-Type, Range, X-Init-Data',
   'Access-Control-Expose-Headers': 'Content-Length, Content-Range',
   'Access-Control-Max-Age': '86400',
 };

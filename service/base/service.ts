@@ -52,4 +52,10 @@ export interface Service {
   log: (text: string) => void;
   /** Where the data and the uploaded files lie. */
   folder: string;
+  /** Where it answers, for links that leave the application. People may come by another address. */
+  url: string;
+  /** On which of the machine's addresses it listens. */
+  host: string;
+  /** Fires when the service ends: what an area has started besides ends with it. */
+  signal: AbortSignal;
 }

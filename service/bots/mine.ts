@@ -49,6 +49,9 @@ export function settingsOf(service: Service, bot: UserRow): OwnBotRow {
   return service.db.get('own_bots', bot.id) ?? service.db.add('own_bots', { id: bot.id, token: newToken(service, bot).sealed });
 }
 
+/** What a bot proves itself with, and signs with. */
+export const tokenOf = (service: Service, bot: UserRow): string => opened(service, settingsOf(service, bot));
+
 /** The bot that a token belongs to. */
 export function botByToken(service: Service, token: string): UserRow | undefined {
   const row = service.db.get('own_bots', Number(token.split(':')[0]) || 0);
@@ -152,7 +155,7 @@ export function mine(service: Service): void {
   const { db, events, routes } = service;
 
   events.on('user record', ({ record, user }) => {
-    if (user.is_bot && user.owner_id) record.bot_menu = db.get('own_bots', user.id)?.menu ?? null;
+    if (user.is_bot) record.bot_menu = db.get('own_bots', user.id)?.menu ?? null;
   });
 
   routes.on('GET /api/mybots', ({ me }): MyBots => {
