@@ -100,6 +100,20 @@ test('a browser is told of messages in words that only it can read, with the key
   expect(service.db.number`SELECT count(*) FROM push_subscriptions WHERE user_id = ${boris.me.id}`).toBe(0);
 });
 
+test('of a chat with topics, a browser learns which message it was', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const phone = await browserOf(boris);
+  const { chat } = await anna.post<{ chat: Chat }>('/api/servers', {
+    title: 'Маяк',
+    template: 'empty',
+    is_public: true,
+    username: 'push_light',
+  });
+  await boris.post(`/api/chats/${chat.id}/join`);
+  const { id } = await anna.say(chat.id, 'Кто на вахте?');
+  expect((await phone.next()).payload).toMatchObject({ chat_id: chat.id, message_id: id });
+});
+
 test('a browser belongs to whoever is signed in there; addresses inside the house are refused', async () => {
   const [anna, boris] = [await newcomer(), await newcomer()];
   const { subscription } = await browserOf(anna);

@@ -1,4 +1,4 @@
-import { expect, test } from './local';
+import { expect, talk, test } from './local';
 
 test('push messages show as notifications while the application is out of view, and a click opens the chat', async ({
   service,
@@ -30,17 +30,32 @@ test('push messages show as notifications while the application is out of view, 
   await expect.poll(shown).toEqual(['Проверка: два']);
 
   const id = Number(await page.getByRole('button', { name: /Поход/ }).getAttribute('data-id'));
+  const tavern = page.locator('#tab-chats').getByRole('button', { name: /Таверна/ });
+  const chat_id = Number(await tavern.getAttribute('data-id'));
+  await tavern.click();
+  await page.getByRole('button', { name: 'поиск-игроков' }).click();
+  const last = talk(page, 'поиск-игроков').locator('.msg').last();
+  const message_id = Number(await last.getAttribute('data-id'));
+  await page.getByRole('button', { name: 'у-камина' }).click();
+  await expect(talk(page, 'у-камина')).toBeVisible();
   await page.goto('about:blank');
   await push('Просто слова');
   await push({ title: 'Поход на Ладогу', body: 'Ты где?', chat_id: id });
   await expect.poll(shown).toEqual(['Vantiro: Просто слова', 'Поход на Ладогу: Ты где?', 'Проверка: два']);
+  await push({ title: 'Таверна', body: 'Кто с нами?', chat_id, message_id });
+  await expect.poll(shown).toContain('Таверна: Кто с нами?');
   await page.goto(service.url);
 
-  await worker().evaluate(`registration.getNotifications().then((list) => {
-    const notification = list.find(({ title }) => title === 'Поход на Ладогу');
-    dispatchEvent(new NotificationEvent('notificationclick', { notification }));
-  })`);
+  const tap = (title: string) =>
+    worker().evaluate(`registration.getNotifications().then((list) => {
+      const notification = list.find(({ title }) => title === '${title}');
+      dispatchEvent(new NotificationEvent('notificationclick', { notification }));
+    })`);
+  await tap('Поход на Ладогу');
   await expect(page.getByRole('region', { name: 'Поход на Ладогу' })).toBeVisible();
+  // On a server, the one of the message opens, not the channel that was read last.
+  await tap('Таверна');
+  await expect(talk(page, 'поиск-игроков').locator(`[data-id="${message_id}"]`)).toBeInViewport();
   await expect.poll(shown).toEqual(['Vantiro: Просто слова', 'Проверка: два']);
 
   // Where the application asks for a code, notices don't tell who writes.

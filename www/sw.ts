@@ -10,6 +10,8 @@ interface PushPayload {
   tag?: string;
   kind?: 'message' | 'call' | 'test';
   chat_id?: number;
+  /** The message to open the chat at: only it tells in which topic it was said. */
+  message_id?: number;
 }
 
 const worker = self as unknown as ServiceWorkerGlobalScope;
@@ -118,7 +120,7 @@ const windows = () => worker.clients.matchAll({ type: 'window', includeUncontrol
 /** An application that asks for a code before it shows anything has a cache of this name. */
 const LOCKED = 'applock';
 
-async function notify({ title, body, icon, tag, kind = 'message', chat_id = 0 }: PushPayload): Promise<void> {
+async function notify({ title, body, icon, tag, kind = 'message', chat_id = 0, message_id = 0 }: PushPayload): Promise<void> {
   const open = (await windows()).some((client) => client.focused || client.visibilityState === 'visible');
   // An application in view tells its user by itself.
   if (open && kind !== 'test') return;
@@ -130,7 +132,7 @@ async function notify({ title, body, icon, tag, kind = 'message', chat_id = 0 }:
     badge: BADGE,
     requireInteraction: call,
     vibrate: call ? [400, 200, 400, 200, 400] : [120, 60, 120],
-    data: { chat_id, kind },
+    data: { chat_id, message_id, kind },
     actions: call ? [{ action: 'open', title: 'Ответить' }] : [],
     ...(tag && { tag, renotify: true }),
   };
@@ -146,13 +148,13 @@ worker.addEventListener('push', (event) => {
   event.waitUntil(notified);
 });
 
-async function openFrom({ chat_id: id }: { chat_id: number }): Promise<void> {
+async function openFrom({ chat_id: id, message_id: message }: { chat_id: number; message_id: number }): Promise<void> {
   const open = (await windows()).find((client) => client.url.startsWith(SCOPE));
   if (!open) {
-    await worker.clients.openWindow(id ? `${SCOPE}#chat=${id}` : SCOPE);
+    await worker.clients.openWindow(id ? `${SCOPE}#chat=${id}${message ? `/${message}` : ''}` : SCOPE);
     return;
   }
-  if (id) open.postMessage({ type: 'open-chat', id });
+  if (id) open.postMessage({ type: 'open-chat', id, message });
   await open.focus();
 }
 

@@ -21,6 +21,8 @@ interface Payload {
   tag: string;
   kind: 'message' | 'call' | 'test';
   chat_id?: number;
+  /** In a chat with topics only the message tells which one to open. */
+  message_id?: number;
 }
 
 const MOST_DEVICES = 20;
@@ -55,8 +57,9 @@ function about(service: Service, chat: ChatRow, reader: number): { record: Chat;
 }
 
 function noticeFor(service: Service, chat: ChatRow, message: MessageRow, reader: number): Payload {
-  const { record, common, masked } = about(service, chat, reader);
-  if (masked) return masked;
+  const { record, common: place, masked } = about(service, chat, reader);
+  const common = { ...place, message_id: chat.forum && !record.hidden ? message.id : undefined };
+  if (masked) return { ...masked, ...common };
   const seen = messageFor(service, message, reader);
   const words = previewText(seen).slice(0, 300);
   const body = chat.type === 'group' && seen.sender ? `${seen.sender.name}: ${words}` : words;

@@ -90,6 +90,8 @@ export interface Events extends FrameEvents {
 
   // What a lower floor asks the family to open that owns the screen. Families call each other through `#screens`.
   'open:chat': number;
+  /** The chat of a message, at that message and in its topic. */
+  'open:message': { chat_id: number; id: number };
   /** A public name, an invitation or another code, as a start address has it. */
   'open:name': string;
   'open:user': number;

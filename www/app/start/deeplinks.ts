@@ -5,11 +5,11 @@ import { state } from '#core/state';
 import { closeAllPages, isDesk } from '#kit/pages';
 import { switchTab } from '#kit/shell';
 import { confirmCode, offerProxy, openInvite, openPrivate, previewTheme } from '#screens';
-import { NAME, type StartLink } from './startlink';
+import { NAME, openLinked, type StartLink } from './startlink';
 
 /** Opens what a start address has asked for. */
-export function openStartLink({ chat, theme, name, saved, share }: StartLink): void {
-  if (chat) bus.emit('open:chat', chat);
+export function openStartLink({ chat, message, theme, name, saved, share }: StartLink): void {
+  if (chat) openLinked(chat, message);
   if (theme) void previewTheme(theme);
   if (name) after(400, () => void openNameLink(name));
   if (saved) {

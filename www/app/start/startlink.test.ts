@@ -17,6 +17,7 @@ test.each([
   ['#qr=ab-cd-12', { name: 'qr:ABCD12' }],
   ['#theme=night_sky', { theme: 'night_sky' }],
   ['#chat=42', { chat: 42 }],
+  ['#chat=42/15', { chat: 42, message: 15 }],
   ['#chat=42x', null],
   ['#tab=chats', { tab: 'chats' }],
   ['#saved', { saved: true }],

@@ -11,6 +11,8 @@ export interface StartLink {
   name?: string;
   theme?: string;
   chat?: number;
+  /** The message to open the chat at. */
+  message?: number;
   saved?: boolean;
   share?: string;
   /** The first tab, where it isn't the feed. */
@@ -40,12 +42,19 @@ export function parseStart(address: string): StartLink | null {
   if (qr) link.name = `qr:${qr[1].toUpperCase().replaceAll('-', '')}`;
   const theme = match('theme=([\\w-]{4,24})');
   if (theme) link.theme = theme[1];
-  const chat = match('chat=(\\d+)');
+  const chat = match('chat=(\\d+)(?:/(\\d+))?');
   if (chat) link.chat = Number(chat[1]);
+  if (chat?.[2]) link.message = Number(chat[2]);
   return Object.keys(link).length ? link : null;
 }
 
 let waiting: StartLink = {};
+
+/** Opens a chat, where it was told of a message at that one. */
+export function openLinked(chat: number, message?: number): void {
+  if (message) bus.emit('open:message', { chat_id: chat, id: message });
+  else bus.emit('open:chat', chat);
+}
 
 /** Keeps what the start address or the native side asks for until somebody is signed in. */
 export function keepStartLink(): void {
@@ -60,15 +69,15 @@ export function keepStartLink(): void {
     if (state.me) bus.emit('open:name', name);
     else waiting.name = name;
   };
-  window.quorvexOpenChat = (given) => {
-    const id = Number(given);
-    if (!(id > 0)) return;
-    if (state.me) bus.emit('open:chat', id);
-    else waiting.chat = id;
+  const open = (chat: number, message?: number) => {
+    if (!(chat > 0)) return;
+    if (state.me) openLinked(chat, message);
+    else Object.assign(waiting, { chat, message });
   };
+  window.quorvexOpenChat = (id) => open(Number(id));
   // The browser holds back what the worker says until the page is read, and no longer.
   navigator.serviceWorker?.addEventListener('message', ({ data }) => {
-    if (data?.type === 'open-chat') window.quorvexOpenChat?.(data.id);
+    if (data?.type === 'open-chat') open(data.id, data.message);
   });
 }
 

@@ -3,6 +3,7 @@ import { bus } from '#core/bus';
 import { openChat } from './screens';
 
 bus.on('open:chat', (id) => void openChat(id));
+bus.on('open:message', ({ chat_id, id }) => void openChat(chat_id, null, { jumpTo: id }));
 
 const load = lazy(() => import('./composer/draftsync'));
 
