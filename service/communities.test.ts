@@ -3,7 +3,8 @@ import type { Chat, ChatMember, Message, Topic } from '../www/app/core/types';
 import type { ChatInvites, InvitePreview } from '../www/app/views/invites/types';
 import type { AuditEntry, Overwrites, PermsCheck, ServerChannel, ServerData, ServerMembers } from '../www/app/views/server/types';
 import type { ChatStats } from '../www/app/views/stats/types';
-import { newcomer, type Person, useService } from './testing';
+import { roomsOf } from './calls/rooms';
+import { newcomer, type Person, service, useService } from './testing';
 
 useService();
 
@@ -142,6 +143,48 @@ test('who no longer sees a voice channel is not left in it', async () => {
   expect(await keeper.hear('gcall:ended')).toMatchObject({ chat_id: -room });
   const { channels } = await owner.get<ServerData>(`/api/servers/${id}`);
   expect(channels.find((one) => one.id === room)?.voice?.participants).toMatchObject([{ id: admin.me.id }]);
+});
+
+test('whoever is silent for long goes to the channel for that; nobody is sent where there is no place', async () => {
+  const { id, people } = await makeServer();
+  const { owner, admin, keeper, member } = people;
+  const make = async (title: string) =>
+    (await owner.post<ServerChannel>(`/api/servers/${id}/channels`, { title, kind: 'voice', category: null })).id;
+  const [room, quiet] = [await make('рубка'), await make('AFK')];
+  await owner.post(`/api/servers/${id}/settings`, { afk_channel: quiet, afk_timeout: 1 });
+  const join = async (person: Person, channel: number) => {
+    person.send('gcall:join', { chat_id: -channel, video: false, mode: 'room' });
+    await person.hear('gcall:joined');
+  };
+  for (const person of [admin, keeper, member]) await join(await person.listen(), room);
+  const inRoom = () => roomsOf(service as never).get(-room)!;
+  const passMinute = async () => {
+    for (const one of inRoom().people.values()) one.heard -= 60_000;
+    service.db.run`UPDATE timers SET at = 0 WHERE name = 'silence in voice'`;
+    service.timers.begin();
+    await expect.poll(() => service.db.number`SELECT min(at) FROM timers WHERE name = 'silence in voice'`).toBeGreaterThan(0);
+  };
+  const moved = (...all: Person[]) => all.map(({ frames }) => frames.filter(({ t }) => t === 'gcall:move').length);
+
+  // Where somebody shows something, the others listen.
+  keeper.send('gcall:media', { chat_id: -room, screen: true, video: true });
+  await admin.hear('gcall:media');
+  await passMinute();
+  keeper.send('gcall:media', { chat_id: -room });
+  await admin.hear('gcall:media');
+  keeper.send('gcall:speak', { chat_id: -room, on: true });
+  await admin.hear('gcall:speak');
+  await passMinute();
+  expect(await member.hear('gcall:move')).toEqual({ chat_id: -room, server_id: id, to: quiet });
+  expect(await admin.hear('gcall:move')).toMatchObject({ to: quiet });
+  expect(moved(admin, keeper, member)).toEqual([0, 0, 0]);
+
+  await join(member, quiet);
+  await owner.ask('PATCH', `/api/servers/${id}/channels/${quiet}`, { user_limit: 1 });
+  const move = await owner.ask('POST', `/api/servers/${id}/voice/${room}/mod`, { user_id: keeper.me.id, action: 'move', to: quiet });
+  expect(move).toMatchObject({ status: 409, body: { error: 'В том канале уже нет места' } });
+  await passMinute();
+  expect(moved(admin, keeper)).toEqual([0, 0]);
 });
 
 test('rights come in layers: a role outweighs everybody, a person outweighs the role, and nobody gives what they lack', async () => {

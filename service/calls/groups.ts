@@ -35,6 +35,8 @@ declare module '../base/timers' {
 
 declare module '../base/service' {
   interface Happenings {
+    /** A call of many begins; in a voice channel its id is below 0. */
+    'talk begins': { chat_id: number };
     /** A moderator acts on somebody in a voice channel. */
     'voice order': { chat_id: number; user_id: number; order: 'mute' | 'deafen' | 'novideo' | 'noscreen' | 'kick' };
   }
@@ -44,6 +46,10 @@ const MODES = ['call', 'room', 'stream'] as const;
 /** How many get along without a media server, where each sends to each. */
 const MOST: Record<CallMode, number> = { call: 8, room: 20, stream: 16 };
 const RINGS = 30_000;
+
+/** Whether a call holds as many as it can, or as its channel lets in; 0 is any number. */
+export const isFull = (service: Service, id: number, mode: CallMode, limit = 0): boolean =>
+  (roomsOf(service).get(id)?.people.size ?? 0) >= Math.min(limit || Infinity, mediaServer() ? Infinity : MOST[mode]);
 
 const ORDERS = { mute: 'gcall:forcemute', deafen: 'gcall:forcedeaf', novideo: 'gcall:novideo', noscreen: 'gcall:noscreen' } as const;
 
@@ -65,6 +71,7 @@ export function groups(service: Service): void {
     const room: Room = { id, people: new Map(), watch: null };
     rooms.set(id, room);
     db.put('group_calls', { chat_id: id, mode, host: me.id, video, since: Date.now(), most: 0 });
+    events.tell('talk begins', { chat_id: id });
     if (isOpen(id, mode)) return room;
     const called = onlookers(service, id).filter((user) => user !== me.id);
     realtime.send(called, 'gcall:ring', (reader) => ({ chat_id: id, mode, title: place.title, from: faceOf(service, me, reader), video }));
@@ -85,8 +92,7 @@ export function groups(service: Service): void {
     const row = rowOf(service, room);
     const { mode, host } = row;
     const known = room.people.get(me.id);
-    const most = Math.min(place.most || Number.POSITIVE_INFINITY, mediaServer() ? Number.POSITIVE_INFINITY : MOST[mode]);
-    if (!known && room.people.size >= most) refuse(409, 'В звонке уже нет места');
+    if (!known && isFull(service, id, mode, place.most)) refuse(409, 'В звонке уже нет места');
     // Another window of theirs takes the call over. After a lost line it is the same one.
     if (known?.link && known.link !== link) {
       realtime.pass([known.link], 'gcall:ended', { chat_id: id });
@@ -95,7 +101,15 @@ export function groups(service: Service): void {
     }
     const viewer = mode === 'stream' && host !== me.id;
     const prio = place.may('priority_speaker') && id < 0;
-    const participant: Participant = { user: me, prio, link, viewer, speaking: false, media: known?.media ?? mediaOf({ video }) };
+    const participant: Participant = {
+      user: me,
+      prio,
+      link,
+      viewer,
+      speaking: false,
+      heard: Date.now(),
+      media: known?.media ?? mediaOf({ video }),
+    };
     const isNew = !known || (!!known.link && known.link.session.id !== link.session.id);
     room.people.set(me.id, participant);
     timers.cancel('place in call lost', placeKey(room, me.id));
@@ -146,7 +160,7 @@ export function groups(service: Service): void {
     if (!same) tellState(service, room);
   });
   hear('gcall:speak', (room, me, body) => {
-    me.speaking = !!body.on;
+    Object.assign(me, { speaking: !!body.on, heard: Date.now() });
     const frame = { chat_id: room.id, user_id: me.user.id, on: me.speaking };
     // The page of a server shows who talks in its channels.
     if (room.id < 0) realtime.send(onlookers(service, room.id), 'gcall:speak', frame);

@@ -17,6 +17,8 @@ export interface Participant {
   link?: Link;
   viewer: boolean;
   speaking: boolean;
+  /** When they last began or ended to speak, or came. */
+  heard: number;
   /** The others are lowered while they talk. */
   prio: boolean;
   media: MediaState;

@@ -1,4 +1,5 @@
 import type { Area } from '../base/service';
+import { afk } from './afk';
 import { automod } from './automod';
 import { catalogue } from './catalogue';
 import { channels } from './channels';
@@ -17,7 +18,7 @@ export default {
   needs: ['roles', 'stickers', 'moderation', 'activity', 'invites', 'calls'],
   steps,
   start(service) {
-    for (const part of [making, channels, settings, members, rules, events, automod, emoji, catalogue, voice]) part(service);
+    for (const part of [making, channels, settings, members, rules, events, automod, emoji, catalogue, voice, afk]) part(service);
   },
   talks: [
     {

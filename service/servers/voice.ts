@@ -6,6 +6,7 @@ import type { ChatRow, MemberRow, TopicRow } from '../chats/tables';
 import { log } from '../community/audit';
 import type { UserRow } from '../people/tables';
 import { tellTopics } from '../topics/records';
+import { whyNoPlace } from './moving';
 import { serverOf } from './records';
 
 const ACTIONS = { mute: 'mute_members', deafen: 'deafen_members', move: 'move_members', kick: 'mute_members' } as const;
@@ -46,8 +47,8 @@ export function voice(service: Service): void {
     const other = db.get('members', id, user_id) ?? refuse(404, 'Этого человека здесь уже нет');
     if (user_id !== me.id) needAbove(service, chat, member, other);
     const to = action === 'move' ? voiceChannel(chat, member, check.id(body.to, 'Канал')) : undefined;
-    // Otherwise they would lose their call, and get none.
-    if (to) need(service, chat, other, 'connect', 'Этот участник не может подключиться к тому каналу', to.id);
+    const obstacle = to && whyNoPlace(service, chat, other, to);
+    if (obstacle) refuse(409, obstacle);
     if (to) realtime.send([user_id], 'gcall:move', { chat_id: -channel_id, server_id: id, to: to.id });
     else events.tell('voice order', { chat_id: -channel_id, user_id, order: action as Exclude<typeof action, 'move'> });
     if (action !== 'move')

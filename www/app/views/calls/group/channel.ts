@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { running } from '#core/calls';
+import { quoted } from '#core/format';
 import { all, checkCall, checkChat, number, record, text } from '#core/records';
 import type { ActiveCall, Chat, ServerFrames } from '#core/types';
 import { toast } from '#kit/toast';
@@ -12,6 +13,8 @@ export interface VoiceChannel {
   id: number;
   title: string;
   kind?: string;
+  /** The most people who may be there, 0 for any number. */
+  user_limit?: number;
   can_connect?: boolean;
   can_stream?: boolean;
   can_video?: boolean;
@@ -19,7 +22,7 @@ export interface VoiceChannel {
   voice?: ActiveCall | null;
 }
 
-const channel = record<VoiceChannel>({ id: number, title: text, kind: text, voice: checkCall }, ['id'], { title: '' });
+const channel = record<VoiceChannel>({ id: number, title: text, kind: text, user_limit: number, voice: checkCall }, ['id'], { title: '' });
 const answer = record<{ chat: Chat; channels: VoiceChannel[] }>({ chat: checkChat, channels: all(channel) }, ['chat', 'channels']);
 
 /**
@@ -27,10 +30,12 @@ const answer = record<{ chat: Chat; channels: VoiceChannel[] }>({ chat: checkCha
  * talk, the call begins as its bar, unless there is something to watch.
  */
 export function joinVoice(server: Chat, channel: VoiceChannel, watch = false): void {
-  const { id, title, kind, can_connect, can_stream, can_video, can_vad, voice: active_call = null } = channel;
+  const { id, title, kind, user_limit, can_connect, can_stream, can_video, can_vad, voice: active_call = null } = channel;
   const before = running.group as GroupCall | null;
   if (before?.chatId === -id) return before.restore();
   if (can_connect === false) return void toast('У вас нет доступа к этому голосовому каналу');
+  // Whoever talks elsewhere would lose that, and get nothing for it.
+  if (user_limit && active_call && active_call.count >= user_limit) return void toast('В этом канале уже нет места');
   const films = kind === 'video';
   const { role, voice_sounds } = server;
   const place = { id: -id, title: `${films ? '📹' : '🔊'} ${title} · ${server.title}`, role, voice_sounds };
@@ -48,7 +53,7 @@ export async function obeyMove({ chat_id, server_id, to }: ServerFrames['gcall:m
   const channel = server?.channels.find(({ id }) => id === to);
   // They may have left meanwhile.
   if (!server || !channel || running.group !== call) return;
-  toast(`Вас переместили в «${channel.title}»`);
+  toast(`Вас переместили в ${quoted(channel.title)}`);
   const watches = !call.window?.minimized;
   await openServer(server.chat, { autoOpen: false, stays: true });
   if (running.group === call) joinVoice(server.chat, channel, watches);
