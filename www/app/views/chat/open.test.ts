@@ -169,6 +169,26 @@ test('a chat that one has left on another device meanwhile closes; one that is o
   expect(titles()).toEqual(['Чат 1']);
 });
 
+test('of two changes of rights, the last one decides whether a channel is there', async () => {
+  const answers: ((topics: object[]) => void)[] = [];
+  const there = fetch;
+  vi.stubGlobal('fetch', async (path: string, init: RequestInit) =>
+    path.endsWith('/topics') ? Response.json({ topics: await new Promise((go) => answers.push(go)) }) : there(path, init),
+  );
+  state.chats.set(408, record(408, { forum: true }));
+  await openChat(408, null, { topic: { id: 4, title: 'Тайная' } });
+  for (const _ of [1, 2]) bus.emit('ws:topics:changed', { chat_id: 408 });
+  await until(() => answers.length === 2);
+  answers[1]([{ id: 4, title: 'Явная' }]);
+  await until(() => titles()[0]?.includes('Явная'));
+  answers[0]([]);
+  // The same line of work brings the next answer only after this one was taken.
+  bus.emit('ws:topics:changed', { chat_id: 408 });
+  await until(() => answers.length === 3);
+  answers[2]([{ id: 4, title: 'Новая' }]);
+  await until(() => titles()[0]?.includes('Новая'));
+});
+
 test.each([0, 4])('nobody stays in a topic that they no longer see: %i', async (id) => {
   state.chats.set(407, record(407, { forum: true }));
   await openChat(407, null, { topic: { id, title: 'Тайная' } });

@@ -1,3 +1,4 @@
+import { latest } from '#core/async';
 import { findMessage } from '#core/loaded';
 import { userStatus } from '#core/presence';
 import { state } from '#core/state';
@@ -24,6 +25,8 @@ export class ChatView {
   topic: Topic | null = null;
   /** Undefined outside topics, 0 in the general one. */
   topicId: number | undefined;
+  /** Of two changes, an answer from between them tells nothing any longer. */
+  readonly beginTopic = latest();
   /** The message to open at, until the jump is done. */
   jumpToId: number | null = null;
 

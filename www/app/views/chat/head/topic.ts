@@ -14,8 +14,9 @@ export const topicOf = (topic: Topic | number): Topic => {
 
 /** Gets the open topic's record anew. Who may no longer see it doesn't stay there. */
 export async function fetchTopic(view: ChatView): Promise<void> {
+  const current = view.beginTopic();
   const answer = await api.get<{ topics: Topic[] }>(`/api/chats/${view.id}/topics`, { signal: view.signal }).catch(() => null);
-  if (!answer || view.signal.aborted) return;
+  if (!answer || view.signal.aborted || !current()) return;
   const topic = answer.topics.find(({ id }) => id === view.topicId);
   if (!topic) {
     toast(view.chat.server ? 'Канал недоступен' : 'Тема недоступна');
