@@ -41,6 +41,13 @@ test('a refusal stands beneath its field until that changes, and a form is sent 
   answer!.fail(new ApiError('Имя занято', 400, { field: 'name' }));
   await vi.waitFor(() => expect(refusals()).toEqual(['Имя занято']));
   expect([button.disabled, site.value, form.elements.namedItem('name')]).toEqual([false, 'anna', $('[aria-invalid]', form)]);
+
+  // What isn't said of one field may be wrong about any.
+  button.click();
+  answer!.fail(new ApiError('Это имя уже занято', 409));
+  await vi.waitFor(() => expect(refusals()).toEqual(['Это имя уже занято']));
+  await userEvent.type(site, 's');
+  expect(refusals()).toEqual([]);
 });
 
 test('arrow keys go round a choice, which is one stop of the Tab key', async () => {

@@ -49,6 +49,8 @@ export function refuse(form: HTMLFormElement, name: string | null, message: stri
     else form.append(text);
     // The button may stand outside, in a foot that is always in sight.
     text.scrollIntoView({ block: 'nearest' });
+    // Nobody knows which field it is about: whichever changes, it may not hold any longer.
+    form.addEventListener('input', () => text.remove(), { once: true });
     return;
   }
   place.classList.add('error');
