@@ -148,6 +148,8 @@ export interface Topic {
   id: number;
   title?: string;
   icon?: string | null;
+  /** What a server's channel is for. */
+  about?: string;
   /** 0 to 7 */
   color?: number;
   general?: boolean;

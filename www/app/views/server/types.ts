@@ -21,7 +21,6 @@ export interface Overwrites {
 
 export interface ServerChannel extends Topic {
   title: string;
-  about?: string;
   kind?: ChannelKind;
   /** The name of its category. */
   category: string | null;

@@ -15,6 +15,7 @@ export function emptyState(view: ChatView): Html {
   if (chat.saved) return block('bookmark', 'Избранное', 'Сохраняйте здесь заметки, ссылки и файлы. Пересылайте сюда важные сообщения.');
   if (view.isSecret)
     return block('lock', 'Секретный чат', 'Прочесть его можно только на ваших двух устройствах: даже сервер видит одни шифры.');
+  if (view.topic) return block(chat.server ? 'hash' : 'chat', view.topic.title || 'Общее', view.topic.about || 'Здесь пока ничего нет');
   if (chat.type !== 'private') return block(isChannel ? 'megaphone' : 'group', chat.title, chat.description || 'Здесь пока ничего нет');
   const { peer } = view;
   if (peer?.is_bot) return block('bot', peer.name, peer.bot_description || peer.bio || 'Нажмите «Запустить», чтобы начать общение с ботом');
