@@ -1,3 +1,4 @@
+import { quoted } from '../../www/app/core/format';
 import { folded } from '../../www/app/core/plaintext';
 import type { ReplyMarkup } from '../../www/app/core/types';
 import type { Bot, Saying } from './bot';
@@ -31,7 +32,7 @@ export const bookNamed = (title: string): number => BOOKS.findIndex(([name]) => 
 
 export function tell(book: number): Exclude<Saying, string> {
   const [title, writer, line] = BOOKS[book];
-  return { type: 'text', text: `📖 **«${title}»**, ${writer}\n${line}`, reply_markup: keysOf(book) };
+  return { type: 'text', text: `📖 **${quoted(title)}**, ${writer}\n${line}`, reply_markup: keysOf(book) };
 }
 
 const ASK = 'Достать книгу';
@@ -62,7 +63,7 @@ export const CRICKET: Bot = {
     const [act, book] = data.split(' ');
     if (act === 'next') return { edit: tell((Number(book) + 1) % BOOKS.length) };
     const [title, writer, line] = BOOKS[Number(book)];
-    return { answer: { text: `«${title}», ${writer}. ${line}. Остальное — на первой странице`, show_alert: true } };
+    return { answer: { text: `${quoted(title)}, ${writer}. ${line}. Остальное — на первой странице`, show_alert: true } };
   },
 
   find: (_, words) =>

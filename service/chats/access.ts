@@ -1,3 +1,4 @@
+import { kindName } from '../../www/app/core/kindname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
@@ -29,7 +30,10 @@ export function seenChat({ db }: Service, id: number, me: UserRow): { chat: Chat
 
 export function ownChat(service: Service, id: number, me: UserRow): { chat: ChatRow; member: MemberRow } {
   const { chat, member } = seenChat(service, id, me);
-  return { chat, member: member ?? refuse(403, chat.type === 'channel' ? 'Сначала подпишитесь на канал' : 'Сначала вступите в группу') };
+  return {
+    chat,
+    member: member ?? refuse(403, chat.type === 'channel' ? 'Сначала подпишитесь на канал' : `Сначала вступите ${kindName(chat).into}`),
+  };
 }
 
 export function seenMessage(service: Service, id: number, me: UserRow): { message: MessageRow; chat: ChatRow; member?: MemberRow } {

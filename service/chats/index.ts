@@ -1,3 +1,5 @@
+import { quoted } from '../../www/app/core/format';
+import { kindName } from '../../www/app/core/kindname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body, OwnCall } from '../base/routes';
@@ -87,7 +89,7 @@ function start(service: Service): void {
     // Whoever doesn't let the creator add them stays out without a word: nobody learns of a block.
     for (const user of members) if (allows(service, user, me.id, 'groups')) join(service, chat.id, user.id);
     tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));
-    note(service, chat.id, type === 'group' ? `${me.name} ${verb(me, 'создал')} группу «${chat.title}»` : 'Канал создан');
+    note(service, chat.id, type === 'group' ? `${me.name} ${verb(me, 'создал')} группу ${quoted(chat.title)}` : 'Канал создан');
     return chat.id;
   };
   routes.keyed('POST /api/chats', create, (id, { me }) => chatFor(service, ownChat(service, id, me).chat, me.id));
@@ -113,7 +115,7 @@ function start(service: Service): void {
       realtime.send([me.id], 'chat_removed', { chat_id: id });
       db.delete('members', id, me.id);
       events.tell('left', { chat, member });
-      if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'покинул')} группу`);
+      if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'покинул')} ${kindName(chat).whom}`);
       tellCount(service, chat);
     }
   };

@@ -1,3 +1,4 @@
+import { kindName } from '../../www/app/core/kindname';
 import type { Chat } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import { note, verb } from '../messages/posting';
@@ -9,10 +10,10 @@ import type { ChatRow } from './tables';
 
 /** Lets somebody into a chat who has come by themselves. Whether they found the way is the caller's question. */
 export function enter(service: Service, chat: ChatRow, user: UserRow): Chat {
-  const { id, type, server } = chat;
+  const { id, type } = chat;
   if (!service.db.get('members', id, user.id)) {
     service.events.tell('joined', { chat, member: join(service, id, user.id) });
-    if (type === 'group') note(service, id, `${user.name} ${verb(user, 'вступил')} ${server ? 'на сервер' : 'в группу'}`);
+    if (type === 'group') note(service, id, `${user.name} ${verb(user, 'вступил')} ${kindName(chat).into}`);
     tellCount(service, chat);
   }
   const record = chatFor(service, chat, user.id);

@@ -1,3 +1,4 @@
+import { kindName } from '../../www/app/core/kindname';
 import type { RightMap } from '../../www/app/core/types';
 import type { Overwrite, Overwrites } from '../../www/app/views/server/types';
 import { refuse } from '../base/refusal';
@@ -184,7 +185,7 @@ export function heldBack({ db }: Service, chat: ChatRow, member: MemberRow): str
   const { user_id } = member;
   if (chat.pair || isAdmin(member)) return undefined;
   const until = chat.type === 'group' ? (db.get('silences', chat.id, user_id)?.until ?? 0) : 0;
-  if (until > Date.now()) return 'Администраторы запретили вам писать в этой группе';
+  if (until > Date.now()) return `Администраторы запретили вам писать ${kindName(chat).here}`;
   const { mail, phone, minutes = 0 } = VERIFY_LEVELS[(chat.server && chat.verification) || 0];
   if (member.role_ids?.length) return undefined;
   if (mail && !db.get('users', user_id)?.email) return 'Чтобы писать на этом сервере, подтвердите почту';

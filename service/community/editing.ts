@@ -1,3 +1,5 @@
+import { quoted } from '../../www/app/core/format';
+import { kindName } from '../../www/app/core/kindname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
@@ -59,7 +61,7 @@ export function editing(service: Service): void {
     log(service, id, 'server_update', me);
     tellChat(service, id, 'chat', { id, ...changes });
     if (chat.type === 'group' && changed.title !== chat.title)
-      note(service, id, `${me.name} ${verb(me, 'назвал')} группу «${changed.title}»`);
+      note(service, id, `${me.name} ${verb(me, 'назвал')} ${kindName(chat).whom} ${quoted(changed.title)}`);
     return chatFor(service, changed, me.id);
   });
 }

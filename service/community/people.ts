@@ -1,3 +1,4 @@
+import { kindName } from '../../www/app/core/kindname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
@@ -29,14 +30,14 @@ export function people(service: Service): void {
       !db.get('members', id, user.id) && allows(service, user, me.id, 'groups') && (forgives || !db.get('bans', id, user.id));
     const users = check.ids(body.user_ids, 'Участники', 200).map((one) => db.get('users', one) ?? refuse(404, 'Пользователь не найден'));
     const added = users.filter(mayCome);
-    if (!added.length) refuse(403, 'Этих людей нельзя добавить в группу. Отправьте им ссылку-приглашение');
+    if (!added.length) refuse(403, `Этих людей нельзя добавить ${kindName(chat).into}. Отправьте им ссылку-приглашение`);
     for (const user of added) {
       // Whoever may ban has forgiven those whom they add.
       db.delete('bans', id, user.id);
       events.tell('joined', { chat, member: join(service, id, user.id) });
       realtime.send([user.id], 'chat', chatFor(service, chat, user.id));
     }
-    note(service, id, `${me.name} ${verb(me, 'добавил')} в группу: ${added.map(({ name }) => name).join(', ')}`);
+    note(service, id, `${me.name} ${verb(me, 'добавил')} ${kindName(chat).into}: ${added.map(({ name }) => name).join(', ')}`);
     tellCount(service, chat);
   });
 
@@ -52,7 +53,7 @@ export function people(service: Service): void {
     db.delete('members', id, userId);
     events.tell('left', { chat, member: other });
     const { name } = db.get('users', userId) as UserRow;
-    if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'удалил')} из группы: ${name}`);
+    if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'удалил')} ${kindName(chat).from}: ${name}`);
     tellCount(service, chat);
   };
 

@@ -1,3 +1,4 @@
+import { kindName } from '../../www/app/core/kindname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
@@ -19,7 +20,7 @@ export function rules(service: Service): void {
   const decide = (id: number, me: UserRow, changes: Pick<ChatRow, 'slow_mode' | 'voice_room'>) => {
     const { chat, member } = ownChat(service, id, me);
     if (chat.type !== 'group') refuse(400, 'Это бывает только в группах');
-    need(service, chat, member, 'change_info', 'Это решают администраторы группы');
+    need(service, chat, member, 'change_info', `Это решают администраторы ${kindName(chat).of}`);
     const changed = db.change('chats', chat, changes);
     tellChat(service, id, 'chat', { id, ...changes, slow_mode: changed.slow_mode ?? 0 });
     return chatFor(service, changed, me.id);

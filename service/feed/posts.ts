@@ -1,3 +1,4 @@
+import { quoted } from '../../www/app/core/format';
 import type { Post, PostMedia } from '../../www/app/core/types';
 import type { Comment } from '../../www/app/views/comments/types';
 import * as check from '../base/check';
@@ -29,7 +30,7 @@ function checkMedia(service: Service, sent: unknown): PostMedia {
   const media = check.fields(sent, 'Вложение');
   const type = check.oneOf(media.type, ['image', 'video', 'audio', 'file'], 'Вложение');
   const { url, file } = uploaded(service, media.url);
-  if (file.virus) refuse(400, `В файле «${file.name}» найден вирус`);
+  if (file.virus) refuse(400, `В файле ${quoted(file.name)} найден вирус`);
   const { name, size, mime } = file;
   if (type === 'file') return { type, url, name, size, mime };
   const duration = number(media.duration) || undefined;

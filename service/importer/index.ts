@@ -1,3 +1,4 @@
+import { quoted } from '../../www/app/core/format';
 import type { ImportMedia } from '../../www/app/core/types';
 import type { ExportAnalysis, ExportChoice, ImportAnswer } from '../../www/app/views/importer/types';
 import * as check from '../base/check';
@@ -91,7 +92,7 @@ function start(service: Service): void {
     const peer = db.get('users', peer_id);
     const text = peer
       ? `${peer.name} ${verb(peer, 'подтвердил')}: переписка из ${nameOf(found)} теперь в вашем чате`
-      : `«${found.title}» из ${nameOf(found)} теперь в Vantiro`;
+      : `${quoted(found.title)} из ${nameOf(found)} теперь в Vantiro`;
     realtime.send([user_id], 'notify', { kind: 'import_done', title: 'История перенесена', text });
   };
 

@@ -1,3 +1,4 @@
+import { quoted } from '../../www/app/core/format';
 import type { MessageType } from '../../www/app/core/types';
 import type { Told } from './draft';
 import { type Found, jsonValues } from './json';
@@ -83,8 +84,8 @@ function mediaOf(message: Json): Pick<Told, 'type' | 'media' | 'file' | 'text'> 
 const CALLS: Record<string, string> = { missed: 'missed', busy: 'busy' };
 
 const NOTES: Record<string, (message: Json, who: string) => string> = {
-  create_group: ({ title }, who) => `${who} создал(а) группу «${text(title)}»`,
-  edit_group_title: ({ title }, who) => `${who} изменил(а) название на «${text(title)}»`,
+  create_group: ({ title }, who) => `${who} создал(а) группу ${quoted(text(title))}`,
+  edit_group_title: ({ title }, who) => `${who} изменил(а) название на ${quoted(text(title))}`,
   invite_members: ({ members }, who) => `${who} добавил(а): ${namesIn(members)}`,
   join_group_by_link: (_, who) => `${who} вступил(а) в группу по ссылке`,
   remove_members: ({ members }, who) => `${who} удалил(а): ${namesIn(members)}`,

@@ -1,4 +1,5 @@
 import { plural } from '../../www/app/core/format';
+import { kindName } from '../../www/app/core/kindname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
@@ -50,7 +51,7 @@ export function silences(service: Service): void {
     const { chat, member } = ownChat(service, id, me);
     const other = db.get('members', id, user_id) ?? refuse(404, 'Этого человека здесь уже нет');
     if (chat.type !== 'group') refuse(400, 'Запретить писать можно в группе');
-    need(service, chat, member, 'timeout_members', 'Запретить писать могут администраторы группы');
+    need(service, chat, member, 'timeout_members', `Запретить писать могут администраторы ${kindName(chat).of}`);
     if (user_id === me.id) refuse(400, 'Себе запретить писать нельзя');
     needAbove(service, chat, member, other);
     const { minutes } = body;

@@ -1,3 +1,4 @@
+import { quoted } from '../../www/app/core/format';
 import { refuse } from '../base/refusal';
 import type { Area } from '../base/service';
 import { creator } from './creator';
@@ -18,7 +19,7 @@ export default {
       run({ db }, id) {
         const pack = db.get('packs', Number(id)) ?? refuse(404, 'There is no such pack');
         const { banned } = db.change('packs', pack, { banned: !pack.banned, listed: false });
-        return `«${pack.title}» ${banned ? 'is out of the market' : 'may be offered again'}`;
+        return `${quoted(pack.title)} ${banned ? 'is out of the market' : 'may be offered again'}`;
       },
     },
   },

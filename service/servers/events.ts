@@ -1,3 +1,4 @@
+import { quoted } from '../../www/app/core/format';
 import type { ServerEvent } from '../../www/app/views/server/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -130,7 +131,7 @@ export function events(service: Service): void {
     const goers = db.values<number>`
       SELECT server_goers.user_id FROM server_goers
       JOIN members ON chat_id = ${event.chat_id} AND members.user_id = server_goers.user_id WHERE event_id = ${id}`;
-    const text = moment === 'soon' ? `Через 15 минут: «${event.title}»` : `Начинается «${event.title}»`;
+    const text = moment === 'soon' ? `Через 15 минут: ${quoted(event.title)}` : `Начинается ${quoted(event.title)}`;
     realtime.send(goers, 'notify', { kind: 'broadcast', text, chat_id: event.chat_id });
   });
 }

@@ -1,3 +1,4 @@
+import { quoted } from '../../www/app/core/format';
 import type { ChannelKind } from '../../www/app/views/server/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
@@ -80,7 +81,7 @@ export function making(service: Service): void {
     });
     const chat = furnish(service, db.change('chats', made, { color: made.id % 8 }), template);
     join(service, chat.id, me.id, { role: 'owner' });
-    note(service, chat.id, `${me.name} ${verb(me, 'создал')} сервер «${chat.title}»`);
+    note(service, chat.id, `${me.name} ${verb(me, 'создал')} сервер ${quoted(chat.title)}`);
     const record = chatFor(service, chat, me.id);
     realtime.send([me.id], 'chat', record);
     return { chat: record };

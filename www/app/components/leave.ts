@@ -1,4 +1,5 @@
 import { leaveChat } from '#core/chats';
+import { quoted } from '#core/format';
 import type { Chat } from '#core/types';
 import { confirmDlg } from '#kit/dialog';
 import { askChatCode } from '#screens';
@@ -7,7 +8,7 @@ function ask({ role, type, server, title }: Chat): Promise<boolean | null> {
   if (type === 'private') return confirmDlg('Вы уверены?', 'История будет удалена у вас.', 'Удалить', true);
   if (type === 'secret') return confirmDlg('Вы уверены?', 'Это действие нельзя отменить.', 'Удалить', true);
   if (role === 'owner') return confirmDlg('Удалить навсегда?', 'Все сообщения будут удалены для всех участников.', 'Удалить', true);
-  if (server) return confirmDlg(`Покинуть «${title}»?`, 'Вернуться можно будет по приглашению.', 'Покинуть', true);
+  if (server) return confirmDlg(`Покинуть ${quoted(title)}?`, 'Вернуться можно будет по приглашению.', 'Покинуть', true);
   return confirmDlg('Выйти?', '', 'Выйти', true);
 }
 

@@ -1,6 +1,6 @@
 import { ApiError, api, isUnanswered } from '#core/api';
 import { bus } from '#core/bus';
-import { coins } from '#core/format';
+import { coins, quoted } from '#core/format';
 import { resender } from '#core/resend';
 import { balance, refreshBalance } from '#core/wallet';
 import { showError } from '#kit/actions';
@@ -25,7 +25,7 @@ export async function canPay(price: number): Promise<boolean> {
 
 /** Asks whether to buy something, if the balance is enough for it. `what` is told along with the price: "12 стикеров". */
 export async function agreeToBuy(title: string, price: number, what = ''): Promise<boolean> {
-  return (await canPay(price)) && !!(await confirmDlg(`Купить «${title}»?`, `${what && `${what} за `}${coins(price)}`, 'Купить'));
+  return (await canPay(price)) && !!(await confirmDlg(`Купить ${quoted(title)}?`, `${what && `${what} за `}${coins(price)}`, 'Купить'));
 }
 
 /** Says why something wasn't bought. Services have many words for too little money. */

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { ago, coins, dayLabel, dur, fmt, fnum, fsize, lastSeen, plural, rublesOf, shortTime } from './format';
+import { ago, coins, dayLabel, dur, fmt, fnum, fsize, lastSeen, plural, quoted, rublesOf, shortTime } from './format';
 
 const at = (year: number, month: number, day: number, hour = 0, minute = 0): number =>
   new Date(year, month - 1, day, hour, minute).getTime();
@@ -58,6 +58,12 @@ test('durations, sizes and counts', () => {
   expect(words([2, 22, 104])).toEqual(new Set(['года']));
   expect(words([0, 5, 11, 12, 13, 14, 111, 112])).toEqual(new Set(['лет']));
 });
+
+test.each([
+  ['Маяк', '«Маяк»'],
+  ['Таверна «Северный ветер»', '«Таверна „Северный ветер“»'],
+  [undefined, '«»'],
+])('in quotation marks: %s', (name, text) => expect(quoted(name)).toBe(text));
 
 test('amounts and money', () => {
   const plain = (text: string) => text.replaceAll('\u00A0', ' ');

@@ -103,6 +103,12 @@ export function fnum(n: number): string {
 
 export const firstWord = (name: string | null | undefined): string => (name ?? '').trim().split(/\s+/)[0];
 
+/** A name or a saying in quotation marks. Those that it has itself are the inner ones: «Таверна „Северный ветер“». */
+export const quoted = (text: unknown): string =>
+  `«${String(text ?? '')
+    .replaceAll('«', '„')
+    .replaceAll('»', '“')}»`;
+
 /** An amount in digits as Russians write it: "1 234,5". */
 export const fmt = (n: number | string | null | undefined, digits = 2): string =>
   (Number(n) || 0).toLocaleString('ru-RU', { maximumFractionDigits: digits });

@@ -1,4 +1,4 @@
-import { coins } from './format';
+import { coins, quoted } from './format';
 import { own } from './own';
 import type { AlbumMedia, FileMedia, MediaOf, Message, MessageType, PictureMedia } from './types';
 
@@ -22,7 +22,7 @@ const KINDS: { [T in MessageType]: Kind<T> } = {
   album: { label: () => '🖼 Альбом', edit: true },
   audio: { label: ({ title, name }) => `🎵 ${title ?? name ?? 'Аудио'}` },
   call: {},
-  chat_sale: { label: ({ title, price }) => `👑 Продажа «${title ?? ''}» · ${coins(price)}`, stays: true },
+  chat_sale: { label: ({ title, price }) => `👑 Продажа ${quoted(title ?? '')} · ${coins(price)}`, stays: true },
   checklist: { label: ({ title }) => `☑️ ${title ?? 'Чек-лист'}`, uncaptioned: true },
   contact: { label: ({ name }) => `👤 Контакт: ${name ?? ''}` },
   dice: { label: ({ emoji, value }) => `${emoji ?? '🎲'} ${value ?? ''}` },
@@ -30,7 +30,7 @@ const KINDS: { [T in MessageType]: Kind<T> } = {
   file: { label: ({ name }) => `📎 ${name ?? 'Файл'}`, edit: true, save: true },
   game: { label: ({ game, title }) => `🎮 ${own(GAMES, game) ?? title ?? 'Игра'}` },
   gif: { label: () => 'GIF', save: true },
-  gift: { label: ({ emoji, name }) => `${emoji ?? '🎁'} Подарок «${name ?? ''}»`, stays: true },
+  gift: { label: ({ emoji, name }) => `${emoji ?? '🎁'} Подарок ${quoted(name ?? '')}`, stays: true },
   giveaway: { label: ({ title }) => `🎁 Розыгрыш: ${title ?? ''}`, uncaptioned: true, stays: true },
   giveaway_result: { label: ({ title }) => `🏆 Итоги розыгрыша: ${title ?? ''}`, uncaptioned: true },
   image: { label: () => '🖼 Фото', edit: true, save: true },

@@ -1,6 +1,6 @@
 import { perFrame } from '#core/async';
 import { bus } from '#core/bus';
-import { plural } from '#core/format';
+import { plural, quoted } from '#core/format';
 import { state } from '#core/state';
 import { cancelUpload, percent, type UploadJob, uploadJobs, uploadLabel } from '#core/uploadjobs';
 import { $, fill, h, html } from './html';
@@ -71,7 +71,7 @@ const paint = perFrame(() => {
   const chat = state.chats.get(list[0].chatId);
   fill(
     $('b', pill)!,
-    html`${list.length === 1 ? `Отправка «${list[0].name}»` : `Отправка ${plural(list.length, 'файла', 'файлов', 'файлов')}`}`,
+    html`${list.length === 1 ? `Отправка ${quoted(list[0].name)}` : `Отправка ${plural(list.length, 'файла', 'файлов', 'файлов')}`}`,
   );
   const named = chat && !chat.hidden && html`<bdi>${chat.title}</bdi>`;
   fill($('small', pill)!, html`${named}${named && done > 0 && ' · '}${done > 0 && percent(done)}`);

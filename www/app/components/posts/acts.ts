@@ -4,6 +4,7 @@ import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
+import { quoted } from '#core/format';
 import { postText } from '#core/outbox';
 import { SITE } from '#core/servers';
 import { isMe } from '#core/state';
@@ -170,7 +171,7 @@ export const acts: Record<PostAct, Act> = {
       await api.post(`/api/feed/channel/${post.chat.id}/join`);
       post.chat.member = true;
       haptic(15);
-      toast(`Вы подписались на «${post.chat.title}»`);
+      toast(`Вы подписались на ${quoted(post.chat.title)}`);
       redraw();
     }),
 };

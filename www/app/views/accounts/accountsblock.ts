@@ -2,6 +2,7 @@ import { offerPremium } from '#components/offerpremium';
 import { list, MAX_FREE, MAX_PREMIUM, maxAccounts, type SavedAccount, saveCurrent, swapHabits } from '#core/accounts';
 import { api, offlineError } from '#core/api';
 import { bus } from '#core/bus';
+import { quoted } from '#core/format';
 import { leaveFor } from '#core/leaving';
 import { token } from '#core/session';
 import { isMe, state } from '#core/state';
@@ -33,7 +34,7 @@ async function isReached({ name, token }: SavedAccount): Promise<boolean> {
   bus.on('tab:show', () => elsewhere.abort(), { signal });
   const ask = () =>
     api.get('/api/me', { token, signal }).catch((error) => {
-      if (offlineError(error)) toast(`Нет соединения. Аккаунт «${name}» откроется, как только оно появится`, 4000);
+      if (offlineError(error)) toast(`Нет соединения. Аккаунт ${quoted(name)} откроется, как только оно появится`, 4000);
       // The next start knows what to do with an account that has been signed out.
       if (error.status !== 401) throw error;
     });

@@ -1,6 +1,6 @@
 import { celebrate } from '#components/celebrate';
 import { isShort, payer } from '#components/pay';
-import { coins, plural, pluralForm } from '#core/format';
+import { coins, plural, pluralForm, quoted } from '#core/format';
 import { balance, refreshBalance } from '#core/wallet';
 import { busy, onActs } from '#kit/actions';
 import { $, $$, fill, type Html, html } from '#kit/html';
@@ -43,7 +43,7 @@ export async function buyVotes(aim: { type: Target; id: number; title: string },
   const needed = neededOf(status);
   await refreshBalance();
   const { body, el, close, signal } = sheet({
-    title: `Голоса для «${aim.title}»`,
+    title: `Голоса для ${quoted(aim.title)}`,
     body: html`
       ${lead(status)}
       <div class="level-counts">${countsFor(needed).map(

@@ -2,6 +2,7 @@ import { type MemberChoice, memberList, risingChoices } from '#components/member
 import { rankTag, roleTag } from '#components/ranks';
 import { api } from '#core/api';
 import { fetchChat } from '#core/chats';
+import { kindName } from '#core/kindname';
 import { isMe } from '#core/state';
 import type { ChatMember } from '#core/types';
 import { showError } from '#kit/actions';
@@ -61,7 +62,7 @@ function choicesFor(about: About, member: ChatMember, onChange: () => void): (Me
         ),
     },
     mayRemove && {
-      label: `Удалить из ${type === 'channel' ? 'канала' : 'группы'}`,
+      label: `Удалить ${kindName(chat).from}`,
       icon: 'userX',
       danger: true,
       value: () => remove('Удалить участника?', name, 'Удалить', () => api.del(`/api/chats/${id}/members/${member.id}`)),

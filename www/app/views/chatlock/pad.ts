@@ -1,6 +1,7 @@
 import { openCodePad } from '#components/codepad';
 import { type ApiError, api } from '#core/api';
 import { askBiometric, bioAvailable } from '#core/biometrics';
+import { quoted } from '#core/format';
 import { ls } from '#core/ls';
 import type { Chat } from '#core/types';
 import { html } from '#kit/html';
@@ -74,5 +75,5 @@ export const typeCode = (question: Question): Promise<string | null> => pinPad(q
 /** Asks only for what isn't open yet. Where the user wants that, a finger or a face will do. */
 export async function ensureUnlocked({ locked, hidden, title }: Chat): Promise<boolean> {
   if (!(locked || hidden) || isUnlocked()) return true;
-  return !!(await pinPad({ text: hidden ? 'Скрытый чат' : `«${title || 'Чат'}» защищён паролем` }, true, bioEnabled()));
+  return !!(await pinPad({ text: hidden ? 'Скрытый чат' : `${quoted(title || 'Чат')} защищён паролем` }, true, bioEnabled()));
 }

@@ -1,6 +1,7 @@
 import { leaveAsked } from '#components/leave';
 import { hasRoom } from '#components/offerpremium';
 import { api } from '#core/api';
+import { kindName } from '#core/kindname';
 import { myFolders } from '#core/me';
 import { readAll } from '#core/readmarks';
 import { setInChat } from '#core/setinchat';
@@ -15,12 +16,12 @@ import { folderName } from './filters';
 import { editFolder } from './foldereditor';
 import { saveFolders } from './folders';
 
-function leaveLabel({ type, role, server }: Chat): string {
+function leaveLabel(chat: Chat): string {
+  const { type, role } = chat;
   if (type === 'private' || type === 'secret') return 'Удалить чат';
-  const channel = type === 'channel';
-  const place = server ? 'сервер' : 'группу';
-  if (role === 'owner') return `Удалить ${channel ? 'канал' : place}`;
-  return channel ? 'Отписаться' : `Покинуть ${place}`;
+  const { whom } = kindName(chat);
+  if (role === 'owner') return `Удалить ${whom}`;
+  return type === 'channel' ? 'Отписаться' : `Покинуть ${whom}`;
 }
 
 async function toFolder(chat: Chat): Promise<void> {

@@ -1,6 +1,7 @@
 import { closeTopic, isTopic, muteTopic, turnTopic } from '#components/topics';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats';
+import { quoted } from '#core/format';
 import { readAll, readTopicTo } from '#core/readmarks';
 import { isTopicMuted, toggleSound } from '#core/sound';
 import { isMe } from '#core/state';
@@ -85,7 +86,7 @@ export async function forumMenu(forum: ForumView): Promise<void> {
 
 async function deleteTopic({ id, title }: Topic): Promise<void> {
   const text = 'Все сообщения темы будут удалены для всех участников.';
-  if (await confirmDlg(`Удалить тему «${title}»?`, text, 'Удалить', true)) await api.del(`/api/topics/${id}`);
+  if (await confirmDlg(`Удалить тему ${quoted(title)}?`, text, 'Удалить', true)) await api.del(`/api/topics/${id}`);
 }
 
 export async function topicMenu(forum: ForumView, topic: Topic): Promise<void> {

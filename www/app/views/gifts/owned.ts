@@ -3,7 +3,7 @@ import { giftCard, sellPct, tierLine } from '#components/gift';
 import { payer } from '#components/pay';
 import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
-import { coins, fmt, fullDate } from '#core/format';
+import { coins, fmt, fullDate, quoted } from '#core/format';
 import { own } from '#core/own';
 import type { OwnedGift } from '#core/types';
 import { wish, wished } from '#core/wishes';
@@ -66,13 +66,13 @@ export async function openGift(gift: OwnedGift, mine: boolean, { gone, veiled }:
         ${giver(gift)}
         <div class="item"><span class="grow">Получен</span><span class="value">${fullDate(created_at)}</span></div>
       </div>
-      ${message && html`<p class="gift-words">«${message}»</p>`}`,
+      ${message && html`<p class="gift-words">${quoted(message)}</p>`}`,
     foot: mine ? html`<div class="gift-acts">${acts}</div>` : undefined,
   });
 
   const sell = async () => {
     const question = `Вы получите ${coins(sum)} (${share}% стоимости). Подарок исчезнет из профиля.`;
-    if (!(await confirmDlg(`Продать «${name}»?`, question, 'Продать'))) return;
+    if (!(await confirmDlg(`Продать ${quoted(name)}?`, question, 'Продать'))) return;
     const { amount } = await pay<{ amount: number }>(`/api/gifts/${id}/convert`);
     close();
     gone();
@@ -83,8 +83,8 @@ export async function openGift(gift: OwnedGift, mine: boolean, { gone, veiled }:
   const pass = async () => {
     const [user] = (await pickUsers({ title: 'Кому передать подарок?', multiple: false, onlyPeople: true })) ?? [];
     if (!user) return;
-    const text = `Подарок перейдёт к «${user.name}» и исчезнет из вашего профиля.`;
-    if (!(await confirmDlg(`Передать «${name}»?`, text, 'Передать'))) return;
+    const text = `Подарок перейдёт к ${quoted(user.name)} и исчезнет из вашего профиля.`;
+    if (!(await confirmDlg(`Передать ${quoted(name)}?`, text, 'Передать'))) return;
     await pay(`/api/gifts/${id}/transfer`, { to_user_id: user.id });
     close();
     gone();

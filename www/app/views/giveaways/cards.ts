@@ -1,4 +1,4 @@
-import { fmt, plural, pluralForm } from '#core/format';
+import { fmt, plural, pluralForm, quoted } from '#core/format';
 import { own } from '#core/own';
 import type { GiveawayMedia, User } from '#core/types';
 import { avatar } from '#kit/avatar';
@@ -19,7 +19,7 @@ function giveawayPrize(giveaway: GiveawayMedia): { emoji: string; line: string; 
   if (kind === 'premium') return { emoji: '⭐', line: `Premium на ${plural(info.months ?? 1, 'месяц', 'месяца', 'месяцев')}` };
   if (kind === 'coins') return { emoji: '💰', line: `${fmt(prize)} ${pluralForm(prize ?? 0, 'рубль', 'рубля', 'рублей')}` };
   const colors = (Array.isArray(info.bg) ? info.bg : []).map(colour).filter((one) => one !== null);
-  return { emoji: info.emoji || '🎁', line: `Подарок «${info.name ?? ''}»`, colors: colors.length === 2 ? colors : undefined };
+  return { emoji: info.emoji || '🎁', line: `Подарок ${quoted(info.name ?? '')}`, colors: colors.length === 2 ? colors : undefined };
 }
 
 const DAY = 86_400_000;

@@ -1,4 +1,5 @@
 import type { Events } from '#core/events';
+import { quoted } from '#core/format';
 import { maskOf } from '#core/preview';
 import { state } from '#core/state';
 import { toast } from '#kit/toast';
@@ -6,5 +7,5 @@ import { toast } from '#kit/toast';
 /** Tells whoever decides that somebody waits to be let in. Of a protected chat, nothing is named. */
 export function tellRequest({ chat_id, title, user }: Events['ws:join_request']): void {
   const masked = maskOf(state.chats.get(chat_id) ?? {});
-  toast(masked ? '🔒 Новая заявка на вступление' : `${user?.name || 'Кто-то'} хочет вступить в «${title}»`, 3500);
+  toast(masked ? '🔒 Новая заявка на вступление' : `${user?.name || 'Кто-то'} хочет вступить в ${quoted(title)}`, 3500);
 }

@@ -1,5 +1,6 @@
 import { adminsOf, isAdmin, pickMember } from '#components/members';
 import { api } from '#core/api';
+import { kindName } from '#core/kindname';
 import { isMe } from '#core/state';
 import type { Chat, ChatMember } from '#core/types';
 import { onActs, showError } from '#kit/actions';
@@ -35,7 +36,7 @@ export function adminsPage(managed: Managed, onChange: () => unknown): void {
   const list = remoteList<ChatMember>(body, {
     load: () => adminsOf(id, signal),
     head: ({ length }) => html`
-      <p class="note manage-about">Администраторы помогают управлять ${managed.chat.type === 'channel' ? 'каналом' : 'группой'}: публикуют, удаляют сообщения и ограничивают участников.</p>
+      <p class="note manage-about">Администраторы помогают управлять ${kindName(managed.chat).by}: публикуют, удаляют сообщения и ограничивают участников.</p>
       ${mayAppoint(managed.chat) && html`<div class="list">${row('add', 'Добавить администратора', { icon: 'addUser', tint: 'orange' })}</div>`}
       <div class="section"><span>Администраторы</span><span>${length}</span></div>`,
     row: (member) =>

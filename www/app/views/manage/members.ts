@@ -6,6 +6,7 @@ import { roleChip } from '#components/rolechip';
 import { api } from '#core/api';
 import { fetchChat } from '#core/chats';
 import { fmt } from '#core/format';
+import { kindName } from '#core/kindname';
 import { isMe } from '#core/state';
 import type { ChatMember } from '#core/types';
 import { onActs, showError } from '#kit/actions';
@@ -115,7 +116,7 @@ function choicesFor(managed: Managed, member: ChatMember, changed: (told?: boole
       icon: 'userX',
       danger: true,
       async value() {
-        if (!(await confirmDlg(`Удалить из ${channel ? 'канала' : 'группы'}?`, name, 'Удалить', true))) return;
+        if (!(await confirmDlg(`Удалить ${kindName(chat).from}?`, name, 'Удалить', true))) return;
         await api.del(path);
         toast('Удалён(а)');
         changed();

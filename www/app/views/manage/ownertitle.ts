@@ -1,5 +1,6 @@
 import { rankForm } from '#components/rankform';
 import { api } from '#core/api';
+import { kindName } from '#core/kindname';
 import type { Chat, ChatMember } from '#core/types';
 import { onActs } from '#kit/actions';
 import { bindForm } from '#kit/form';
@@ -19,7 +20,7 @@ export function ownerTitle(chat: Chat, owner: ChatMember, onDone: () => void): v
     title: 'Должность',
     body: html`
       <form class="form">
-        ${rankForm(owner, `Ваша должность в ${chat.type === 'channel' ? 'канале' : 'группе'}`, 'Должность — видна участникам рядом с вашим именем')}
+        ${rankForm(owner, `Ваша должность ${kindName(chat).at}`, 'Должность — видна участникам рядом с вашим именем')}
         <div class="chips">${TITLES.map((title) => html`<button type="button" class="chip" data-act="take">${title}</button>`)}</div>
       </form>`,
     foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,

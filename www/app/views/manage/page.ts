@@ -5,6 +5,7 @@ import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { fetchChat, upsertChat } from '#core/chats';
+import { kindName } from '#core/kindname';
 import { setInChat } from '#core/setinchat';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
@@ -170,10 +171,5 @@ const askWebsite = ({ id, website }: Chat): Promise<unknown> =>
 const deleteAsked = (chat: Chat): Promise<void> =>
   leaveAsked(
     chat,
-    confirmDlg(
-      `Удалить ${chat.type === 'channel' ? 'канал' : 'группу'} навсегда?`,
-      'Все сообщения будут удалены для всех участников.',
-      'Удалить',
-      true,
-    ),
+    confirmDlg(`Удалить ${kindName(chat).whom} навсегда?`, 'Все сообщения будут удалены для всех участников.', 'Удалить', true),
   );

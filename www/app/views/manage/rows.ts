@@ -1,5 +1,5 @@
-import { whatOf } from '#components/kindname';
 import { fmt } from '#core/format';
+import { kindName } from '#core/kindname';
 import { SITE } from '#core/servers';
 import type { Chat } from '#core/types';
 import { avatar } from '#kit/avatar';
@@ -37,16 +37,17 @@ const card = (...rows: (Html | false)[]): Html | false => rows.some((one) => one
 
 const lead = (act: string, label: string, icon: IconName, tint: Tint, value = ''): Html => row(act, label, { icon, tint, value });
 
-function links({ type, username, join_requests: requests }: Chat): string {
-  const kind = type === 'channel' ? ['Частный', 'Публичный'] : ['Частная', 'Публичная'];
-  return `${kind[username ? 1 : 0]}${requests ? ` · заявок: ${requests}` : ''}`;
-}
+/** "Частная", or the same for a channel or server. */
+const access = ({ type, server, username }: Chat): string =>
+  `${username ? 'Публичн' : 'Частн'}${server || type === 'channel' ? 'ый' : 'ая'}`;
+
+const links = (chat: Chat): string => `${access(chat)}${chat.join_requests ? ` · заявок: ${chat.join_requests}` : ''}`;
 
 const top = (chat: Chat): Html => html`
   <button type="button" class="manage-top" data-act="edit">
     ${avatar(chat, 74)}
     <b><span>${chat.title}</span>${vb(chat)}</b>
-    <small>${chat.username ? `@${chat.username}` : chat.type === 'channel' ? 'Частный канал' : 'Частная группа'}</small>
+    <small>${chat.username ? `@${chat.username}` : `${access(chat)} ${kindName(chat).what}`}</small>
     <small>Изменить</small>
   </button>`;
 
@@ -109,5 +110,5 @@ export function settingsOf(chat: Chat, counts: Counts): Html {
       isReady(openStats) && lead('stats', 'Статистика', 'poll', 'blue'),
     )}
     ${role === 'owner' && card(lead('owner', 'Передать или продать', 'crown', 'orange'))}
-    ${role === 'owner' && card(row('delete', `Удалить ${whatOf(chat)}`, { icon: 'trash', tint: 'red', danger: true }))}`;
+    ${role === 'owner' && card(row('delete', `Удалить ${kindName(chat).whom}`, { icon: 'trash', tint: 'red', danger: true }))}`;
 }

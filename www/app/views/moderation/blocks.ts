@@ -1,6 +1,7 @@
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { quoted } from '#core/format';
 import type { Face, User } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, showError } from '#kit/actions';
@@ -17,7 +18,7 @@ const WARNING = 'Пользователь не сможет писать вам,
 const ABOUT = 'Заблокированные пользователи не могут писать вам, звонить, добавлять в друзья и видеть ваш профиль.';
 
 export async function toggleBlock({ id, name = '' }: Face, blocked: boolean): Promise<boolean | null> {
-  if (!blocked && !(await confirmDlg(`Заблокировать «${name}»?`, WARNING, 'Заблокировать', true))) return null;
+  if (!blocked && !(await confirmDlg(`Заблокировать ${quoted(name)}?`, WARNING, 'Заблокировать', true))) return null;
   try {
     await inTurn(`block ${id}`, () => (blocked ? api.del(`/api/blocks/${id}`) : api.post(`/api/blocks/${id}`)));
   } catch (error) {

@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { quoted } from '#core/format';
 import type { Chat, User } from '#core/types';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
@@ -29,7 +30,7 @@ const askReason = (): Promise<string | null> =>
   });
 
 export async function muteMember(chat: Chat, member: User): Promise<void> {
-  const minutes = await actionSheet(PERIODS, `Запретить «${member.name}» писать в «${chat.title}»`);
+  const minutes = await actionSheet(PERIODS, `Запретить ${quoted(member.name)} писать в ${quoted(chat.title)}`);
   if (!minutes) return;
   const reason = minutes === LIFT ? '' : await askReason();
   if (reason === null) return;

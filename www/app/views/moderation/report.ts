@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { quoted } from '#core/format';
 import { REASONS, type Reason } from '#core/reasons';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
@@ -38,7 +39,7 @@ const askComment = (): Promise<string | null> =>
 export async function reportSheet(kind: Reported, id: number, title = ''): Promise<void> {
   const fitting = (Object.keys(REASONS) as Reason[]).filter((value) => value !== 'fake' || kind === 'user');
   const reasons = fitting.map((value) => ({ value, label: REASONS[value], icon: SIGNS[value] }));
-  const reason = await actionSheet(reasons, `Пожаловаться на ${ON[kind]}${title && ` «${title}»`}`);
+  const reason = await actionSheet(reasons, `Пожаловаться на ${ON[kind]}${title && ` ${quoted(title)}`}`);
   const comment = reason && (await askComment());
   if (!reason || comment === null) return;
   try {

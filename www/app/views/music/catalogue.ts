@@ -1,6 +1,7 @@
 import { trackRows } from '#components/tracks';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
+import { quoted } from '#core/format';
 import type { MusicTrack } from '#core/types';
 import { html } from '#kit/html';
 import { type RemoteList, remoteList } from '#kit/remotelist';
@@ -22,7 +23,7 @@ export function drawCatalogue(view: MusicView, pane: HTMLElement, signal: AbortS
   const list: RemoteList<MusicTrack> = remoteList(pane, {
     load: () => api.get(`/api/music/all?q=${encodeURIComponent(view.query)}`, { as: answers.tracks, signal }),
     head: (items) =>
-      items.length ? html`<div class="section">${view.query ? `Найдено по «${view.query}»` : 'Популярное в Vantiro'}</div>` : null,
+      items.length ? html`<div class="section">${view.query ? `Найдено по ${quoted(view.query)}` : 'Популярное в Vantiro'}</div>` : null,
     ...trackRows(pane, () => list.items, { end: addButton, acts: { add }, signal }),
     empty: emptyState('search', 'Ничего не найдено', 'Попробуйте другой запрос'),
   });

@@ -1,7 +1,7 @@
 import { face } from '#components/newscard';
 import { upsertChat } from '#core/chats';
 import type { Events } from '#core/events';
-import { coins, dayMonth, hm } from '#core/format';
+import { coins, dayMonth, hm, quoted } from '#core/format';
 import { own } from '#core/own';
 import { plainText } from '#core/plaintext';
 import { inBackground } from '#core/platform';
@@ -48,19 +48,19 @@ const KINDS: Record<string, (notice: Notice) => Told> = {
   auction_won: ({ emoji, name, amount }) => ({
     emoji: emoji || '🏆',
     title: 'Вы выиграли аукцион!',
-    text: `«${name}» теперь ваш · ${coins(amount)}`,
+    text: `${quoted(name)} теперь ваш · ${coins(amount)}`,
   }),
   auction_sold: ({ name, amount }) => ({
     emoji: '💰',
     title: 'Аукцион завершён',
-    text: `«${name}» продан, вы получили ${coins(amount)}`,
+    text: `${quoted(name)} продан, вы получили ${coins(amount)}`,
     open: openWallet,
   }),
-  auction_expired: ({ name }) => ({ emoji: '⌛', title: 'Аукцион без ставок', text: `«${name}» вернулся в ваш профиль` }),
+  auction_expired: ({ name }) => ({ emoji: '⌛', title: 'Аукцион без ставок', text: `${quoted(name)} вернулся в ваш профиль` }),
   market_sold: ({ name, amount }) => ({
     emoji: '💰',
     title: 'Подарок продан',
-    text: `«${name}» купили, +${coins(amount)}`,
+    text: `${quoted(name)} купили, +${coins(amount)}`,
     open: openWallet,
   }),
   giveaway_won: ({ amount, title, chat_id }) => ({
@@ -72,7 +72,7 @@ const KINDS: Record<string, (notice: Notice) => Told> = {
   sub_expired: ({ title, chat_id }) => ({
     emoji: '💎',
     title: 'Подписка закончилась',
-    text: `Канал «${title}» — продлите, чтобы читать дальше`,
+    text: `Канал ${quoted(title)} — продлите, чтобы читать дальше`,
     open: chat_id ? () => openChat(chat_id) : undefined,
   }),
 };

@@ -1,6 +1,7 @@
 import { pickMember } from '#components/members';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats';
+import { quoted } from '#core/format';
 import type { Chat } from '#core/types';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
@@ -20,7 +21,7 @@ export async function giveAway(chat: Chat): Promise<boolean> {
   if (!member) return false;
   const { name, id: user_id } = member;
   const confirmed = await modal<string>({
-    title: `Передать «${chat.title}»?`,
+    title: `Передать ${quoted(chat.title)}?`,
     text: `${name} станет владельцем. Чтобы подтвердить, введите название.`,
     html: field('confirm', chat.title),
     buttons: [

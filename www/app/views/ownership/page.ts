@@ -1,7 +1,7 @@
-import { whatOf } from '#components/kindname';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { coins, dayMonth, hm } from '#core/format';
+import { kindName } from '#core/kindname';
 import type { Chat } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -28,7 +28,7 @@ const offer = ({ buyer, price, expires_at }: NonNullable<OwnershipState['pending
   </section>`;
 
 function content(chat: Chat, { fee, pending }: OwnershipState): Html {
-  const what = whatOf(chat);
+  const what = kindName(chat).whom;
   return html`
     <div class="own-top">
       <span aria-hidden="true">👑</span>

@@ -1,7 +1,7 @@
-import { whatOf } from '#components/kindname';
 import { pickUsers } from '#components/pickers';
 import { ApiError, api } from '#core/api';
-import { coins, fmt, rublesOf } from '#core/format';
+import { coins, fmt, quoted, rublesOf } from '#core/format';
+import { kindName } from '#core/kindname';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { confirmDlg, modal } from '#kit/dialog';
@@ -42,7 +42,7 @@ export async function sell(chat: Chat, fee: number, onOffered: () => void): Prom
   const { name, id: user_id } = buyer;
   let talk = 0;
   const asked = modal<Offer>({
-    title: `Продать «${chat.title}»`,
+    title: `Продать ${quoted(chat.title)}`,
     text: `Покупатель: ${name}`,
     html: html`
       ${field('price', 'Цена, ₽', { inputmode: 'decimal' })}
@@ -74,6 +74,6 @@ export async function sell(chat: Chat, fee: number, onOffered: () => void): Prom
   haptic(20);
   toast(`Предложение отправлено ${name}`);
   onOffered();
-  const text = `${name} получит карточку в личных сообщениях и сможет купить ${whatOf(chat)} за ${coins(offer.price)}.`;
+  const text = `${name} получит карточку в личных сообщениях и сможет купить ${kindName(chat).whom} за ${coins(offer.price)}.`;
   if (await confirmDlg('Предложение отправлено', text, 'Открыть чат')) await openChat(talk);
 }

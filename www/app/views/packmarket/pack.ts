@@ -3,7 +3,7 @@ import { countText, packGrid } from '#components/packs';
 import { agreeToBuy, payer } from '#components/pay';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { coins, plural } from '#core/format';
+import { coins, plural, quoted } from '#core/format';
 import { busy, onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { type Html, h, html } from '#kit/html';
@@ -56,7 +56,7 @@ export async function openMarketPack(id: number): Promise<void> {
     await pay(`/api/packmarket/${id}/buy`, { price, count });
     haptic(30);
     if (price > 0) celebrate('✨', true);
-    toast(price > 0 ? `Куплено: «${title}» 🎉` : `Набор «${title}» добавлен`);
+    toast(price > 0 ? `Куплено: ${quoted(title)} 🎉` : `Набор ${quoted(title)} добавлен`);
     bus.emit('stickers:changed');
     close();
   };

@@ -1,6 +1,8 @@
 import { type RightGroup, rightLists, searchRights } from '#components/rightlists';
 import { roleChip } from '#components/rolechip';
 import { api } from '#core/api';
+import { quoted } from '#core/format';
+import { kindName } from '#core/kindname';
 import { resender } from '#core/resend';
 import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
@@ -57,7 +59,7 @@ export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecor
           search: catalogue.server,
           row: (key) => checkRow('flip', role_perms[key], !!role?.perms[key], { id: key, sub: hints[key] }),
         })}
-        <p class="note">Роль действует только в «${chat.title}». Разрешения добавляются к общим разрешениям группы — например, участник с ролью сможет писать, даже если остальным писать запрещено.</p>
+        <p class="note">Роль действует только в ${quoted(chat.title)}. Разрешения добавляются к общим разрешениям ${kindName(chat).of} — например, участник с ролью сможет писать, даже если остальным писать запрещено.</p>
         ${role && html`<div class="list">${row('remove', 'Удалить роль', { icon: 'trash', danger: true })}</div>`}
       </form>`,
     foot: html`<button type="button" class="btn primary wide">${role ? 'Сохранить' : 'Создать роль'}</button>`,
@@ -89,7 +91,7 @@ export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecor
     flip: (element) => void flip(element),
     remove: (button) =>
       void busy(button, async () => {
-        const text = `У всех, кому она выдана, роль «${role!.name}» пропадёт.`;
+        const text = `У всех, кому она выдана, роль ${quoted(role!.name)} пропадёт.`;
         if (!(await confirmDlg('Удалить роль?', text, 'Удалить', true))) return;
         await inTurn(`role ${role!.id}`, () => api.del(`${path}/${role!.id}`));
         done('Роль удалена');

@@ -1,5 +1,6 @@
 import { roleChip, roleDot } from '#components/rolechip';
 import { api } from '#core/api';
+import { kindName } from '#core/kindname';
 import type { Chat } from '#core/types';
 import { wish, wished } from '#core/wishes';
 import { onActs, showError } from '#kit/actions';
@@ -85,7 +86,7 @@ export function rolesPage(chat: Chat, onChange = () => {}): void {
 }
 
 const view = (chat: Chat, catalogue: RoleCatalogue, roles: RoleRecord[]): Html => html`
-  <p class="note role-about">Роли — это значки и дополнительные права для участников. Каждая роль действует только в ${chat.type === 'channel' ? 'этом канале' : 'этой группе'} и больше нигде.</p>
+  <p class="note role-about">Роли — это значки и дополнительные права для участников. Каждая роль действует только ${kindName(chat).here} и больше нигде.</p>
   ${catalogue.can_manage && html`<div class="list">${row('create', 'Создать роль', { icon: 'plus', tint: 'orange' })}</div>`}
   <div class="section"><span>Роли</span><span>${roles.length}</span></div>
   <div class="list">

@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats';
+import { quoted } from '#core/format';
 import { e2eSupported, initE2E } from '#core/secret/devicekey';
 import { state } from '#core/state';
 import type { Chat, User } from '#core/types';
@@ -11,7 +12,7 @@ import { openChat } from '#screens';
 
 export async function startSecretChat({ id, name }: User): Promise<void> {
   if (!e2eSupported()) return void toast('Секретные чаты доступны в приложении Vantiro для Android');
-  const text = `Сообщения с «${name}» будут зашифрованы на ваших устройствах. Их нельзя переслать, а скриншоты в приложении запрещены. Чат доступен только на этом телефоне.`;
+  const text = `Сообщения с ${quoted(name)} будут зашифрованы на ваших устройствах. Их нельзя переслать, а скриншоты в приложении запрещены. Чат доступен только на этом телефоне.`;
   if (!(await confirmDlg('Секретный чат', text, 'Начать'))) return;
   const wanted = stillWanted();
   await initE2E(state.me);

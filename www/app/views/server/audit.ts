@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { hm, plural } from '#core/format';
+import { hm, plural, quoted } from '#core/format';
 import type { Chat } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -62,11 +62,11 @@ export function timeText(time: number): string {
 /** What else is known of an action, in one line. */
 export function detailsOf({ action, details }: Pick<AuditEntry, 'action' | 'details'>): string {
   const { reason, text, minutes, roles, count = 0, nick, seconds } = details ?? {};
-  if (action === 'automod') return [reason, text && `«${text}»`].filter(Boolean).join(' · ');
+  if (action === 'automod') return [reason, text && quoted(text)].filter(Boolean).join(' · ');
   if (reason) return reason;
   if (minutes) return `на ${minutes} мин.`;
   if (roles) return roles.length ? `Роли: ${roles.join(', ')}` : 'Роли сняты';
-  if (text) return `«${text}»`;
+  if (text) return quoted(text);
   if (count > 1) return plural(count, 'сообщение', 'сообщения', 'сообщений');
   if (nick !== undefined) return nick ? `Новый ник: ${nick}` : 'Ник сброшен';
   if (seconds !== undefined) return seconds ? `${seconds} с между сообщениями` : 'выключен';

@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { quoted } from '#core/format';
 import { showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { bindForm, field } from '#kit/form';
@@ -64,12 +65,12 @@ export const moveCategory = (server: ServerBase, name: string, step: -1 | 1): Pr
   saveLayout(server, (data) => categoryMoved(data, name, step));
 
 export async function deleteCategory(server: ServerBase, name: string): Promise<void> {
-  const sure = await confirmDlg(`Удалить категорию «${name}»?`, 'Каналы останутся, просто без категории.', 'Удалить', true);
+  const sure = await confirmDlg(`Удалить категорию ${quoted(name)}?`, 'Каналы останутся, просто без категории.', 'Удалить', true);
   if (sure) await saveLayout(server, ({ categories }) => ({ categories: categories.filter((one) => one !== name) }));
 }
 
 async function syncChannels(server: ServerBase, name: string): Promise<void> {
-  const text = `Свои права каналов категории «${name}» будут удалены.`;
+  const text = `Свои права каналов категории ${quoted(name)} будут удалены.`;
   if (!(await confirmDlg('Синхронизировать каналы?', text, 'Синхронизировать'))) return;
   const overwrites = server.data?.category_overwrites[name] ?? null;
   await api.post(`/api/servers/${server.chat.id}/categories/overwrites`, { category: name, overwrites, sync: true });

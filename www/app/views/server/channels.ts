@@ -1,5 +1,5 @@
 import { api, requestKey } from '#core/api';
-import { plural } from '#core/format';
+import { plural, quoted } from '#core/format';
 import { inTurn } from '#core/wishes';
 import { onActs, showError } from '#kit/actions';
 import { choices } from '#kit/choices';
@@ -135,7 +135,7 @@ export function editChannel(server: ServerBase, channel: ServerChannel): void {
 
 export async function deleteChannel(server: ServerBase, channel: ServerChannel): Promise<void> {
   const text = isVoice(channel) ? '' : 'Все сообщения канала будут удалены.';
-  if (!(await confirmDlg(`Удалить канал «${channel.title}»?`, text, 'Удалить', true))) return;
+  if (!(await confirmDlg(`Удалить канал ${quoted(channel.title)}?`, text, 'Удалить', true))) return;
   await api.del(`/api/topics/${channel.id}`);
   toast('Канал удалён');
   await server.reload();

@@ -1,4 +1,5 @@
 import { shareToChats } from '#components/pickers';
+import { quoted } from '#core/format';
 import { postText } from '#core/outbox';
 import { inviteAddress, SITE } from '#core/servers';
 import { copyText } from '#kit/clipboard';
@@ -12,7 +13,7 @@ export async function invite(server: ServerBase): Promise<void> {
   const { username, invite_link, title, role } = server.chat;
   const link = username ? `${SITE}/@${username}` : inviteAddress(invite_link);
   if (!link) return void toast('Приглашать могут администраторы');
-  const text = `🎮 Заходи на сервер «${title}»!\n${link}`;
+  const text = `🎮 Заходи на сервер ${quoted(title)}!\n${link}`;
   const run = await actionSheet<() => unknown>(
     [
       {

@@ -1,5 +1,6 @@
 import { debounce } from '#core/async';
 import { bus } from '#core/bus';
+import { quoted } from '#core/format';
 import type { Chat } from '#core/types';
 import { onActs, showError } from '#kit/actions';
 import { each, fill, type Html, h, html } from '#kit/html';
@@ -47,7 +48,7 @@ function groupOf({ category, channels }: Group, { categories }: ServerData): Htm
         ${button('deleteCategory', category, 'trash', 'Удалить категорию')}
       </span>
     </div>
-    <div class="list">${rows}${row('addTo', `Канал в «${category}»`, { icon: 'plus', id: category })}</div>`;
+    <div class="list">${rows}${row('addTo', `Канал в ${quoted(category)}`, { icon: 'plus', id: category })}</div>`;
 }
 
 const content = (data: ServerData): Html => html`

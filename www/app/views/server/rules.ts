@@ -1,5 +1,6 @@
 import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
+import { quoted } from '#core/format';
 import { busy } from '#kit/actions';
 import { $, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -16,7 +17,7 @@ export function gate({ chat, data }: ServerBase): Html {
   return html`
     <div class="srv-gate" data-keep="${JSON.stringify([chat.title, welcome, text, image])}">
       ${image ? html`<img src="${mediaUrl(image)}" alt="">` : html`<span class="tile orange">${icon('shield', 36)}</span>`}
-      <h2>Добро пожаловать на «${chat.title}»!</h2>
+      <h2>Добро пожаловать на ${quoted(chat.title)}!</h2>
       ${welcome && html`<p>${welcome}</p>`}
       <div class="card"><b>${icon('flag', 20)}Правила сервера</b><div class="srv-rules">${text}</div></div>
       <label><input type="checkbox" class="check">Я прочитал(а) правила и согласен(на) их соблюдать</label>

@@ -5,7 +5,7 @@ import { agreeToBuy, type Pay, payer } from '#components/pay';
 import { paySection } from '#components/paylook';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { coins } from '#core/format';
+import { coins, quoted } from '#core/format';
 import { state } from '#core/state';
 import { inTurn } from '#core/wishes';
 import { type Act, busy, showError } from '#kit/actions';
@@ -64,7 +64,7 @@ async function addPack(pay: Pay, pack: StorePack): Promise<boolean> {
   await inTurn(`pack ${id}`, () => pay(`/api/stickers/store/${id}/add`));
   haptic(30);
   if (!isFree(pack)) celebrate('✨', true);
-  toast(`Набор «${title}» добавлен`);
+  toast(`Набор ${quoted(title)} добавлен`);
   bus.emit('stickers:changed');
   return true;
 }

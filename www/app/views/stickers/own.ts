@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { quoted } from '#core/format';
 import { isMe } from '#core/state';
 import type { PictureMedia, StickerPack } from '#core/types';
 import { showError } from '#kit/actions';
@@ -24,7 +25,7 @@ export async function addToStickers(url: string): Promise<void> {
     const pack = await choosePack();
     if (!pack) return;
     await api.post(`/api/stickers/packs/${pack.id}/stickers`, { url });
-    toast(`Добавлено в «${pack.title}»`);
+    toast(`Добавлено в ${quoted(pack.title)}`);
   } catch (error) {
     showError(error);
   } finally {

@@ -1,4 +1,5 @@
 import { followSliders, sliderRow } from '#components/looks';
+import { quoted } from '#core/format';
 import { type Settings, saveSettings, settings } from '#core/settings';
 import { onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -82,7 +83,7 @@ export function themeBuilder(): void {
           ${Object.entries(ACCENTS).map(swatch)}
           <label class="th-any" title="Другой цвет">${icon('plus', 20)}<input type="color" name="accent" value="${accent}" aria-label="Другой цвет"></label>
         </div>
-        ${theme && html`<p class="note">Сейчас включена тема «${theme.name}»: её акцент и форма сообщений важнее выбранных здесь.</p>`}
+        ${theme && html`<p class="note">Сейчас включена тема ${quoted(theme.name)}: её акцент и форма сообщений важнее выбранных здесь.</p>`}
         <div class="section">Градиентные обои</div>
         <div class="list">
           ${colourField('from', 'Цвет 1', gradient.from)}${colourField('to', 'Цвет 2', gradient.to)}

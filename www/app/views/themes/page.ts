@@ -1,3 +1,4 @@
+import { quoted } from '#core/format';
 import { all, checkUser, number, object, record, text } from '#core/records';
 import '#components/looks';
 import { api } from '#core/api';
@@ -134,7 +135,7 @@ export function openThemes(): void {
       name,
     );
     if (way === 'edit') edit(`${name} (моя)`, preset);
-    if (way === 'wear' && applyTheme(preset)) toast(`Тема «${name}» включена`);
+    if (way === 'wear' && applyTheme(preset)) toast(`Тема ${quoted(name)} включена`);
   };
   onActs(el, {
     usual() {

@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { plural } from '#core/format';
+import { plural, quoted } from '#core/format';
 import { showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, type Html, html } from '#kit/html';
@@ -46,7 +46,7 @@ function show(theme: ThemeRecord, onEdit?: () => void): void {
   $('.sheet-foot > .btn', el)!.onclick = () => {
     if (!applyTheme(data, name)) return;
     haptic(20);
-    toast(`Тема «${name}» включена`);
+    toast(`Тема ${quoted(name)} включена`);
     // It only counts how many have it.
     api.post(`/api/themes/${encodeURIComponent(slug)}/install`).catch(() => {});
     close();

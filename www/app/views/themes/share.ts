@@ -1,4 +1,5 @@
 import { shareToChats } from '#components/pickers';
+import { quoted } from '#core/format';
 import { postText } from '#core/outbox';
 import { copyText } from '#kit/clipboard';
 import { actionSheet } from '#kit/sheet';
@@ -14,5 +15,5 @@ export async function shareTheme({ name, link }: ThemeRecord): Promise<void> {
     name,
   );
   if (way === 'link') await copyText(link, 'Ссылка скопирована');
-  if (way === 'chat') shareToChats((chat) => postText(chat.id, { type: 'text', text: `🎨 Тема оформления «${name}»\n${link}` }));
+  if (way === 'chat') shareToChats((chat) => postText(chat.id, { type: 'text', text: `🎨 Тема оформления ${quoted(name)}\n${link}` }));
 }

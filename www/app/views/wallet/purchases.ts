@@ -1,7 +1,7 @@
 import { celebrate } from '#components/celebrate';
 import { canPay, payer, showRefusal } from '#components/pay';
 import { upsertChat } from '#core/chats';
-import { coins } from '#core/format';
+import { coins, quoted } from '#core/format';
 import type { Chat, ChatSaleMedia, InvoiceMedia } from '#core/types';
 import { balance, refreshBalance } from '#core/wallet';
 import { confirmDlg } from '#kit/dialog';
@@ -38,7 +38,11 @@ export async function payInvoice(id: number, { title = '', amount = 0 }: Invoice
 /** Makes the user the owner of a chat that somebody offers them. */
 export async function buyChatSale(id: number, { title = '', price = 0 }: ChatSaleMedia): Promise<void> {
   const ask = () =>
-    confirmDlg(`Купить «${title}» за ${coins(price)}?`, 'Вы станете владельцем, прежний владелец останется администратором.', 'Купить');
+    confirmDlg(
+      `Купить ${quoted(title)} за ${coins(price)}?`,
+      'Вы станете владельцем, прежний владелец останется администратором.',
+      'Купить',
+    );
   const sold = await purchase<{ chat?: Chat }>(`/api/chat-sales/${id}/accept`, price, ask);
   if (!sold) return;
   celebrate(`👑 ${title}`);

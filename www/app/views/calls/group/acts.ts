@@ -1,4 +1,5 @@
 import { shareToChats } from '#components/pickers';
+import { quoted } from '#core/format';
 import { postText } from '#core/outbox';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -40,7 +41,7 @@ function toggleCamera(call: GroupCall): unknown {
 
 const invite = ({ mode, title }: GroupCall) =>
   shareToChats((chat) =>
-    postText(chat.id, { type: 'text', text: `📞 Присоединяйтесь к ${mode === 'stream' ? 'эфиру' : 'звонку'} в «${title}»` }),
+    postText(chat.id, { type: 'text', text: `📞 Присоединяйтесь к ${mode === 'stream' ? 'эфиру' : 'звонку'} в ${quoted(title)}` }),
   );
 
 /** What is done less often. */

@@ -1,6 +1,6 @@
 import './group.css';
 import { card, face } from '#components/newscard';
-import { dur, fmt, pluralForm } from '#core/format';
+import { dur, fmt, pluralForm, quoted } from '#core/format';
 import type { CallMode, User } from '#core/types';
 import { banner } from '#kit/banner';
 import { toggleFullScreen } from '#kit/fullscreen';
@@ -115,6 +115,6 @@ function showNews(call: GroupCall): void {
   });
   call.hear('watch:state', ({ action, by, watch }) => {
     if (action === 'start' && by)
-      tell(call, by, '🎬 Смотрим вместе', `${by.name} включил(а) «${watch?.title || 'видео'}» · нажмите, чтобы смотреть`);
+      tell(call, by, '🎬 Смотрим вместе', `${by.name} включил(а) ${quoted(watch?.title || 'видео')} · нажмите, чтобы смотреть`);
   });
 }

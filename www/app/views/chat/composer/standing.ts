@@ -1,6 +1,7 @@
 import { api } from '#core/api';
 import { fetchChat, upsertChat } from '#core/chats';
 import { coins, dayLabel, hm, sameDay } from '#core/format';
+import { kindName } from '#core/kindname';
 import { toggleSound } from '#core/sound';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
@@ -48,7 +49,7 @@ export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Htm
     const price = `${coins(chat.sub_price)} / мес`;
     return button('subscribe', 'star', `Подписаться · ${price}`);
   },
-  join: ({ chat, isChannel }) => first('join', isChannel ? 'Подписаться' : chat.server ? 'Вступить на сервер' : 'Вступить в группу'),
+  join: ({ chat, isChannel }) => first('join', isChannel ? 'Подписаться' : `Вступить ${kindName(chat).into}`),
   blocked: () => button('unblock', 'unlock', 'Разблокировать'),
   restricted: ({ peer }) =>
     note('block', `${peer?.name ?? 'Пользователь'} занёс вас в чёрный список или ограничил круг лиц, которые могут ему писать`),
@@ -73,7 +74,7 @@ export const standingActs = (view: ChatView) => ({
 async function join({ id, chat, isChannel }: ChatView): Promise<void> {
   upsertChat(await api.post<Chat>(`/api/chats/${id}/join`));
   haptic(20);
-  toast(isChannel ? 'Вы подписались на канал 🎉' : `Вы вступили ${chat.server ? 'на сервер' : 'в группу'} 🎉`);
+  toast(isChannel ? 'Вы подписались на канал 🎉' : `Вы вступили ${kindName(chat).into} 🎉`);
 }
 
 async function unblock({ id, peer }: ChatView): Promise<void> {

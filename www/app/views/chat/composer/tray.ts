@@ -1,4 +1,4 @@
-import { coins, fsize, plural } from '#core/format';
+import { coins, fsize, plural, quoted } from '#core/format';
 import { type Act, busy } from '#kit/actions';
 import { isPicture, isReadable, pickFiles } from '#kit/files';
 import { $, fill, type Html, h, html } from '#kit/html';
@@ -77,8 +77,8 @@ function put(view: ChatView, files: File[], options: TrayOptions): void {
 
 /** What keeps a file from being sent. */
 async function faultOf(file: File): Promise<string | null> {
-  if (!file.size) return `Файл «${file.name}» пустой`;
-  return (await isReadable(file)) ? null : `«${file.name}» не читается. Папку можно отправить архивом`;
+  if (!file.size) return `Файл ${quoted(file.name)} пустой`;
+  return (await isReadable(file)) ? null : `${quoted(file.name)} не читается. Папку можно отправить архивом`;
 }
 
 /** A picture that the browser can't show would be an empty box for whoever gets it: it goes as a file. */

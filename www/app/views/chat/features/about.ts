@@ -1,3 +1,4 @@
+import { kindName } from '#core/kindname';
 import { toggleSound } from '#core/sound';
 import type { Chat } from '#core/types';
 import { donate, openChatInfo, openManage, openUser } from '#screens';
@@ -18,7 +19,7 @@ export const feature: Feature = {
     {
       key: 'manage',
       icon: 'settings',
-      label: ({ isChannel }) => (isChannel ? 'Управление каналом' : 'Управление группой'),
+      label: ({ chat }) => `Управление ${kindName(chat).by}`,
       sub: () => 'Админы, участники, блокировки, разрешения',
       when: ({ chat, isAdmin }) => chat.member && isAdmin && isCommunity(chat),
       run: ({ id }) => openManage(id),
@@ -27,7 +28,7 @@ export const feature: Feature = {
     {
       key: 'donate',
       icon: 'coins',
-      label: ({ isChannel }) => (isChannel ? 'Поддержать канал' : 'Поддержать группу'),
+      label: ({ chat }) => `Поддержать ${kindName(chat).whom}`,
       sub: () => 'Отправить рубли',
       when: ({ chat }) => isCommunity(chat) && chat.role !== 'owner',
       run: ({ chat }) => donate({ chat }),

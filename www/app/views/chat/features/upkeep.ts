@@ -2,6 +2,7 @@ import { leaveAsked } from '#components/leave';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { fetchChat } from '#core/chats';
+import { kindName } from '#core/kindname';
 import { findMessage } from '#core/loaded';
 import { pinMessage } from '#core/setinchat';
 import { isMe } from '#core/state';
@@ -26,7 +27,7 @@ function leaveLabel({ chat, isChannel }: ChatView): string {
   if (chat.type === 'private' || chat.type === 'secret') return 'Удалить чат';
   if (chat.role === 'owner') return 'Удалить';
   if (isChannel) return 'Отписаться';
-  return chat.server ? 'Покинуть сервер' : 'Покинуть группу';
+  return `Покинуть ${kindName(chat).whom}`;
 }
 
 /** What keeps a conversation in order. */

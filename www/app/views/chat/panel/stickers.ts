@@ -1,6 +1,7 @@
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
+import { quoted } from '#core/format';
 import { ls } from '#core/ls';
 import { isMe } from '#core/state';
 import type { Sticker, StickerMedia, StickerPack } from '#core/types';
@@ -121,7 +122,7 @@ export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSig
       remove: (button) =>
         void busy(button, async () => {
           const { id, title } = packs.find((pack) => pack.id === Number(button.dataset.id))!;
-          const text = `«${title}» можно будет снова добавить бесплатно в магазине`;
+          const text = `${quoted(title)} можно будет снова добавить бесплатно в магазине`;
           if (!(await confirmDlg('Убрать набор?', text, 'Убрать'))) return;
           await inTurn(`pack ${id}`, () => api.del(`/api/stickers/packs/${id}`));
           await change('recent');

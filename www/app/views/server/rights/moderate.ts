@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { quoted } from '#core/format';
 import type { User } from '#core/types';
 import { showError } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';
@@ -38,7 +39,7 @@ export async function moderate(server: ServerBase, { id: userId, name }: User): 
         sub: 'Запретить писать, ставить реакции и говорить на время',
         icon: 'clock',
         async value() {
-          const minutes = await actionSheet(PERIODS, `Тайм-аут для «${name}»`);
+          const minutes = await actionSheet(PERIODS, `Тайм-аут для ${quoted(name)}`);
           if (!minutes) return;
           await timeout(minutes, (await promptDlg('Причина (необязательно)', '', 'Будет видна в журнале')) ?? '');
         },
@@ -59,7 +60,7 @@ export async function moderate(server: ServerBase, { id: userId, name }: User): 
         icon: 'userX',
         danger: true,
         async value() {
-          if (!(await confirmDlg(`Выгнать «${name}»?`, 'Он сможет вернуться по приглашению.', 'Выгнать', true))) return;
+          if (!(await confirmDlg(`Выгнать ${quoted(name)}?`, 'Он сможет вернуться по приглашению.', 'Выгнать', true))) return;
           await api.del(`${ofChat}/members/${userId}`);
           toast('Участник выгнан');
         },
@@ -70,7 +71,7 @@ export async function moderate(server: ServerBase, { id: userId, name }: User): 
         icon: 'ban',
         danger: true,
         async value() {
-          const reason = await promptDlg(`Забанить «${name}»?`, '', 'Причина (необязательно)');
+          const reason = await promptDlg(`Забанить ${quoted(name)}?`, '', 'Причина (необязательно)');
           if (reason === null) return;
           await api.post(`${ofChat}/ban/${userId}`, { reason });
           toast('Участник забанен');

@@ -1,6 +1,7 @@
 import { rightLists, searchRights } from '#components/rightlists';
 import { roleChip, roleName } from '#components/rolechip';
 import { api } from '#core/api';
+import { quoted } from '#core/format';
 import type { User } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
@@ -72,7 +73,7 @@ export async function openOverwrites(server: ServerBase, target: OverwriteTarget
 
   const { el, signal, close } = page({
     chat: id,
-    title: isCategory ? `Права категории «${target.title}»` : `Права: ${target.title}`,
+    title: isCategory ? `Права категории ${quoted(target.title)}` : `Права: ${target.title}`,
     actions: html`<button type="button" class="icon-btn" data-act="save" aria-label="Сохранить" title="Сохранить">${icon('check')}</button>`,
     body: h(html`
       <div class="rights">

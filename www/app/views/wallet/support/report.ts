@@ -1,5 +1,5 @@
 import { payHero, paySection } from '#components/paylook';
-import { ago, coins, fullDate, pluralForm } from '#core/format';
+import { ago, coins, fullDate, pluralForm, quoted } from '#core/format';
 import { avatar } from '#kit/avatar';
 import { field } from '#kit/form';
 import { each, type Html, html } from '#kit/html';
@@ -84,7 +84,7 @@ const latest = ({ recent }: SupportSummary): Html => html`
     ({ user, amount, comment, created_at }) => html`
       <div class="item">
         ${user ? avatar(user, 38) : NOBODY}
-        <span class="grow"><span class="name">${user?.name ?? 'Аноним'}</span><small>${comment && `«${comment}» · `}${ago(created_at)}</small></span>
+        <span class="grow"><span class="name">${user?.name ?? 'Аноним'}</span><small>${comment && `${quoted(comment)} · `}${ago(created_at)}</small></span>
         <span class="wallet-sum in">+${coins(amount)}</span>
       </div>`,
   )}</div>`;
