@@ -98,6 +98,20 @@ export class Routes {
     this.add(path, run, { open: true, waits: true });
   }
 
+  /** For others than people, who bring a proof of their own and a body of any kind. */
+  openStream<Path extends string>(path: Path, run: (call: Call & Parts<Path>) => Promise<unknown>): void {
+    this.add(path, run, { open: true, waits: true, stream: true });
+  }
+
+  /** Does what a request would do, for a person without a device: a bot. Whether they may is checked as for everybody. */
+  ask(me: Person, line: string, body: Body = {}): unknown {
+    const [method, address] = line.split(' ');
+    const { pathname, searchParams: query } = new URL(address, 'http://service');
+    const { route, parts } = this.find(method, pathname) ?? refuse(404, 'Такой возможности здесь пока нет');
+    const session: Session = { id: '', user_id: me.id, device: '', created_at: 0 };
+    return this.db.transaction(() => route.run({ request: { url: address, headers: {} }, query, body, me, session, ...parts } as never));
+  }
+
   private add(line: string, run: Route['run'], options?: Partial<Route>): void {
     const [method, path] = line.split(' ');
     const pattern = path.replace(/:(\w+)/g, (_, name) => `(?<${name}>${isNumber(name) ? '\\d{1,15}' : '[^/]+'})`);

@@ -18,6 +18,9 @@ export interface Aim {
 /** The votes that each level takes. */
 export const LEVELS = [1, 5, 15, 30, 50, 100, 200, 500];
 
+/** From this level on, a bot may ask for money. */
+export const PAYING_LEVEL = 2;
+
 const BADGE: BoostPerk = { key: 'badge', level: 1, title: 'Значок уровня', text: 'Виден рядом с названием' };
 
 export const PERKS: Record<Target, BoostPerk[]> = {
@@ -27,7 +30,11 @@ export const PERKS: Record<Target, BoostPerk[]> = {
     { key: 'frame', level: LOOK_LEVELS.frame.chat, title: 'Рамка аватарки', text: 'Сияет в списке чатов у всех' },
     { key: 'wallpaper', level: LOOK_LEVELS.wallpaper.chat, title: 'Фон для всех', text: 'Один фон у каждого участника' },
   ],
-  bot: [BADGE, { key: 'frame', level: LOOK_LEVELS.frame.bot, title: 'Рамка аватарки', text: 'Сияет у всех, кто пишет боту' }],
+  bot: [
+    BADGE,
+    { key: 'payments', level: PAYING_LEVEL, title: 'Приём оплаты', text: 'Бот выставляет счета в рублях' },
+    { key: 'frame', level: LOOK_LEVELS.frame.bot, title: 'Рамка аватарки', text: 'Сияет у всех, кто пишет боту' },
+  ],
 };
 
 export const aimOf = ({ chat_id, bot_id }: Pick<BoostRow, 'chat_id' | 'bot_id'>): Aim =>

@@ -1,10 +1,19 @@
 import * as check from '../base/check';
+import type { Session } from '../base/guests';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { ownChat, seenMessage } from '../chats/access';
 import { tellReaders } from '../chats/members';
 import { messageForEach } from '../messages/records';
-import { draftOf, mindOf } from './bot';
+import type { UserRow } from '../people/tables';
+import { draftOf, mindOf, type Press } from './bot';
+
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody presses a button of a bot that people have made. It answers later, on the same device. */
+    pressed: Press & { bot: UserRow; session: Session };
+  }
+}
 
 /** People press the buttons under a bot's messages. */
 export function buttons(service: Service): void {
@@ -16,7 +25,9 @@ export function buttons(service: Service): void {
     const keys = message.reply_markup?.inline_keyboard?.flat() ?? [];
     if (!keys.some((key) => key.callback_data === data)) refuse(400, 'Такой кнопки уже нет');
     const bot = db.get('users', message.via_bot?.id ?? message.sender_id);
-    const { answer, edit } = mindOf(service, bot)?.press?.(service, { data, message, user: me }) ?? {};
+    const press = { data, message, user: me };
+    if (bot?.owner_id && !mindOf(service, bot)) return events.tell('pressed', { ...press, bot, session });
+    const { answer, edit } = mindOf(service, bot)?.press?.(service, press) ?? {};
     if (edit) {
       const changed = db.change('messages', message, draftOf(edit));
       events.tell('worded', changed);

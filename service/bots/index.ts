@@ -9,6 +9,7 @@ import { bookNamed, CRICKET, keysOf } from './cricket';
 import { inline } from './inline';
 import { mine } from './mine';
 import { MUG } from './mug';
+import { places } from './places';
 import { steps } from './tables';
 
 export type { Bot } from './bot';
@@ -36,6 +37,7 @@ function start(service: Service): void {
   buttons(service);
   inline(service);
   mine(service);
+  places(service);
 
   events.on('posted', ({ chat, message }) => {
     const { sender_id: user_id, text = '', type, via_bot } = message;

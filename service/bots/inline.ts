@@ -3,6 +3,7 @@ import type { InlineAnswer } from '../../www/app/views/chat/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { askMade, foundBy } from '../botapi/inline';
 import { mayWrite, ownChat } from '../chats/access';
 import { post } from '../messages/posting';
 import { userByName } from '../people/names';
@@ -23,9 +24,25 @@ export function inline(service: Service): void {
     return { bot, found: mind.find(service, folded(words.trim())), placeholder: mind.placeholder };
   };
 
-  routes.on('GET /api/inline', ({ me, query }): InlineAnswer => {
+  const choice = (me: UserRow, query: string, result: unknown): { bot: UserRow; chosen: Found } => {
+    const made = foundBy(query, me, result);
+    const maker = made && db.get('users', made.bot);
+    if (maker) return { bot: maker, chosen: made.chosen };
+    const [name, ...words] = query.split(' ');
+    const { bot, found } = ask(name, words.join(' '));
+    return { bot, chosen: found.find(({ id }) => id === result) ?? refuse(404, 'Этого бот уже не находит. Спросите его ещё раз') };
+  };
+
+  routes.async('GET /api/inline', async ({ me, query }): Promise<InlineAnswer> => {
     ownChat(service, check.number(query.get('chat_id'), 0), me);
     const words = check.text(query.get('q'), 'Запрос', 500);
+    const made = userByName(db, query.get('bot') ?? '');
+    const settings = made?.owner_id ? db.get('own_bots', made.id) : undefined;
+    if (made && settings?.inline && !mindOf(service, made)) {
+      const { id, found, next } = await askMade(service, made, me, words, query.get('offset') ?? '');
+      const results = found.map(({ message: _, ...result }) => result);
+      return { bot: faceOf(service, made), results, placeholder: settings.inline_placeholder, next_offset: next, query_id: id };
+    }
     const { bot, found, placeholder } = ask(query.get('bot') ?? '', words);
     const from = check.number(query.get('offset'), 0);
     return {
@@ -41,9 +58,7 @@ export function inline(service: Service): void {
   routes.on('POST /api/inline/send', ({ me, body }) => {
     const { chat, member } = ownChat(service, check.id(body.chat_id, 'Чат'), me);
     const topic_id = mayWrite(service, chat, member, body.topic_id);
-    const [name, ...words] = check.text(body.query_id, 'Запрос', 600).split(' ');
-    const { bot, found } = ask(name, words.join(' '));
-    const chosen = found.find(({ id }) => id === body.result_id) ?? refuse(404, 'Этого бот уже не находит. Спросите его ещё раз');
+    const { bot, chosen } = choice(me, check.text(body.query_id, 'Запрос', 600), body.result_id);
     const draft = {
       ...draftOf(chosen.message),
       chat_id: chat.id,

@@ -13,6 +13,7 @@ import { tellOthers } from '../people/presence';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { uploadedFace } from '../uploads/files';
+import { usersOf } from './audience';
 import type { OwnBotRow } from './tables';
 
 declare module '../base/service' {
@@ -64,13 +65,6 @@ export function ownBot({ db }: Service, id: number, me: UserRow): UserRow {
   return bot?.is_bot && bot.owner_id === me.id ? bot : refuse(404, 'У вас нет такого бота');
 }
 
-/** Everybody who has ever written to a bot. */
-export const usersOf = ({ db }: Service, bot: UserRow): number[] =>
-  db.values`
-    SELECT DISTINCT sender_id FROM messages
-    WHERE chat_id IN (SELECT chat_id FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${bot.id} AND pair IS NOT NULL)
-      AND sender_id <> ${bot.id} AND type <> 'system'`;
-
 export function botFor(service: Service, bot: UserRow): BotRecord {
   const row = settingsOf(service, bot);
   const { id, name, username, cover = null, bio = '', bot_description = '', bot_commands: commands = [] } = bot;
@@ -92,7 +86,8 @@ function botName(service: Service, value: unknown): string {
   return /bot$/i.test(name) ? name : refuse(400, 'Логин бота заканчивается на «bot»');
 }
 
-function webAddress(value: unknown, what: string): string {
+/** An address that a browser opens, or nothing. */
+export function webAddress(value: unknown, what: string): string {
   const text = check.text(value, what, 500);
   if (text && !/^https?:$/.test(URL.parse(text)?.protocol ?? '')) refuse(400, `${what}: адрес начинается с https://`);
   return text;

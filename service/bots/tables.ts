@@ -1,5 +1,6 @@
 import type { BotMenu } from '../../www/app/core/types';
 import type { Step } from '../base/steps';
+import { DAYS } from './audience';
 
 /** What the owner of a bot decides about it, besides what stands in its row among the people. */
 export interface OwnBotRow {
@@ -11,6 +12,8 @@ export interface OwnBotRow {
   menu?: BotMenu | null;
   inline?: boolean;
   inline_placeholder?: string;
+  /** How many things it has been told: each has its number. */
+  heard?: number;
 }
 
 declare module '../people/tables' {
@@ -45,4 +48,6 @@ export const steps: Step[] = [
      inline_placeholder TEXT
    );
    CREATE INDEX users_by_owner ON users (owner_id) WHERE owner_id IS NOT NULL;`,
+  DAYS,
+  'ALTER TABLE own_bots ADD COLUMN heard INTEGER',
 ];

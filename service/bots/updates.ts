@@ -10,7 +10,9 @@ export interface BotUpdate {
   callback_query?: { id: string; from: BotPerson; message: BotMessage; data: string };
   chat_join_request?: { chat: BotChat; from: BotPerson; date: number };
   /** What the bot itself is in a chat has changed. */
-  my_chat_member?: { chat: BotChat; from: BotPerson; new_chat_member: { status: 'administrator' | 'member' | 'left' } };
+  my_chat_member?: { chat: BotChat; new_chat_member: { status: 'administrator' | 'member' | 'left' } };
+  /** Somebody has come or gone where the bot is an administrator. In groups a `message` tells it, too. */
+  chat_member?: { chat: BotChat; from: BotPerson; date: number; new_chat_member: { user: BotPerson; status: 'member' | 'left' } };
   inline_query?: { id: string; from: BotPerson; query: string; offset: string };
 }
 
@@ -18,19 +20,25 @@ export interface BotPerson {
   id: number;
   is_bot: boolean;
   first_name: string;
+  last_name?: string;
   username?: string;
 }
 
 export interface BotChat {
+  /** Of a private chat the number of the person in it, of a group or channel its own below zero. */
   id: number;
   type: 'private' | 'group' | 'channel';
   title?: string;
+  first_name?: string;
   username?: string;
 }
 
 /** Times are in seconds, as bots' libraries expect them. */
 export interface BotMessage {
+  /** 0 where nothing was written: somebody has come or gone. */
   message_id: number;
+  /** The topic or channel of the group in which it stands. */
+  message_thread_id?: number;
   chat: BotChat;
   from?: BotPerson;
   date: number;
@@ -47,7 +55,10 @@ export interface BotMessage {
 
 declare module '../base/service' {
   interface Happenings {
-    /** Something has happened that a bot of somebody's is to know. Whoever answers for it does so after the transaction. */
-    'bot hears': { bot: UserRow; update: BotUpdate };
+    /**
+     * Something has happened that a bot of somebody's is to know. Whoever runs the bot here sets `taken`, and hands it over
+     * after the transaction; otherwise it waits for the bot's own server.
+     */
+    'bot hears': { bot: UserRow; update: BotUpdate; taken?: boolean };
   }
 }

@@ -1,34 +1,14 @@
-import { extname, join } from 'node:path';
+import { join } from 'node:path';
 import type { MediaOf, MessageType } from '../../www/app/core/types';
 import { Refusal } from '../base/refusal';
 import type { Service } from '../base/service';
 import { kindOf } from '../messages/kinds';
-import { type UploadRow, uploadFolder, uploadName } from '../uploads/files';
+import { mimeOf, type UploadRow, uploadFolder, uploadName } from '../uploads/files';
+import { measure } from '../uploads/measure';
 import { receive } from '../uploads/receiving';
 import type { Archive } from './archive';
 import type { Line } from './draft';
-import { measure } from './measure';
 import type { ImportRow } from './tables';
-
-const TYPES: Record<string, string> = {
-  '.3gp': 'video/3gpp',
-  '.aac': 'audio/aac',
-  '.gif': 'image/gif',
-  '.jpeg': 'image/jpeg',
-  '.jpg': 'image/jpeg',
-  '.m4a': 'audio/mp4',
-  '.mov': 'video/quicktime',
-  '.mp3': 'audio/mpeg',
-  '.mp4': 'video/mp4',
-  '.oga': 'audio/ogg',
-  '.ogg': 'audio/ogg',
-  '.opus': 'audio/ogg',
-  '.pdf': 'application/pdf',
-  '.png': 'image/png',
-  '.txt': 'text/plain',
-  '.webm': 'video/webm',
-  '.webp': 'image/webp',
-};
 
 type Item = NonNullable<Line['items']>[number];
 
@@ -47,13 +27,12 @@ async function takeFile(service: Service, archive: Archive, { root, user_id }: I
   const name = String(sent.name || path.split('/').at(-1)).slice(0, 200);
   const id = uploadName(path);
   const { size, virus } = await receive(archive.read(entry), join(uploadFolder(service), id));
-  const known = Object.hasOwn(TYPES, extname(id)) ? TYPES[extname(id)] : undefined;
   const told = typeof sent.mime === 'string' && /^[\w.+-]+\/[\w.+-]+$/.test(sent.mime) ? sent.mime : undefined;
   const measured = virus ? {} : await measure(join(uploadFolder(service), id));
   const given = Object.fromEntries(Object.entries(sent).filter(([, value]) => value !== undefined && value !== null));
   return {
     type: one.type,
-    row: { id, name, size, mime: known ?? told ?? 'application/octet-stream', user_id, virus },
+    row: { id, name, size, mime: mimeOf(id) ?? told ?? 'application/octet-stream', user_id, virus },
     media: { ...measured, ...given, url: `/uploads/${id}` },
   };
 }

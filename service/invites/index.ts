@@ -41,6 +41,13 @@ declare module '../base/database' {
   }
 }
 
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody has asked to be let into a group or channel. */
+    'join asked': { chat: ChatRow; user: UserRow };
+  }
+}
+
 const HOUR = 3_600_000;
 const MOST_LINKS = 100;
 
@@ -123,6 +130,7 @@ function start(service: Service): void {
         user: faceOf(service, me, reader),
       }));
       tellWaiting(chat);
+      events.tell('join asked', { chat, user: me });
       return { requested: true };
     }
     db.change('invites', invite, { uses: invite.uses + 1 });

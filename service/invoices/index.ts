@@ -3,16 +3,34 @@ import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { seenMessage } from '../chats/access';
 import { changeMedia } from '../messages/posting';
+import type { MessageRow } from '../messages/tables';
+import type { UserRow } from '../people/tables';
 import { book } from '../wallet/books';
 import { COFFEE, CUP } from './coffee';
 import cup from './cup.svg?raw';
 
 /** Bots ask for money, and people pay. An invoice is the message that carries it. */
 
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody has paid a bot's invoice. */
+    'invoice paid': { message: MessageRow; buyer: UserRow };
+  }
+}
+
+/** Takes what a bot asks for. It comes to the bot's owner; the bots that come along belong to the service. */
+export function payBot(service: Service, buyer: UserRow, bot: UserRow | undefined, rubles: number, comment?: string): void {
+  const amount = Math.round(rubles * 100);
+  book(service, [
+    { account: buyer.id, amount: -amount, kind: 'bot_payment', other_id: bot?.id, comment },
+    { account: bot?.owner_id ?? 'sales', amount, kind: 'bot_payment', other_id: buyer.id, comment },
+  ]);
+}
+
 const PICTURE = { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'max-age=86400' };
 
 function start(service: Service): void {
-  const { routes } = service;
+  const { db, events, routes } = service;
 
   routes.open(`GET ${CUP}`, ({ response }) => void response.writeHead(200, PICTURE).end(cup));
 
@@ -21,16 +39,12 @@ function start(service: Service): void {
     const { type, sender_id } = message;
     if (type !== 'invoice' || !member) refuse(404, 'Счёт не найден');
     if (sender_id === me.id) refuse(403, 'Это ваш собственный счёт');
-    const { amount = 0, title: comment, status } = message.media as InvoiceMedia;
+    const { amount = 0, title, status } = message.media as InvoiceMedia;
     if (status === 'paid') refuse(400, 'Счёт уже оплачен');
     if (status === 'refunded') refuse(400, 'Этот счёт больше не действует');
-    const kopecks = Math.round(amount * 100);
-    book(service, [
-      { account: me.id, amount: -kopecks, kind: 'bot_payment', other_id: sender_id, comment },
-      // The bots that come along belong to the service.
-      { account: 'sales', amount: kopecks, kind: 'bot_payment', other_id: me.id, comment },
-    ]);
+    payBot(service, me, db.get('users', sender_id), amount, title);
     changeMedia(service, id, { status: 'paid' });
+    events.tell('invoice paid', { message, buyer: me });
   });
 }
 

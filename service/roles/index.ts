@@ -1,4 +1,3 @@
-import type { RightMap } from '../../www/app/core/types';
 import type { RoleCatalogue } from '../../www/app/views/roles/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -7,21 +6,20 @@ import type { Area, Service } from '../base/service';
 import { ownChat } from '../chats/access';
 import { tellChat } from '../chats/members';
 import { chatFor } from '../chats/records';
-import {
-  ADMIN_DEFAULTS,
-  ADMIN_RIGHTS,
-  type AdminRight,
-  GROUP_RIGHTS,
-  hintsOf,
-  labelOf,
-  type Right,
-  SERVER_RIGHTS,
-} from '../chats/rightnames';
+import { ADMIN_DEFAULTS, ADMIN_RIGHTS, GROUP_RIGHTS, hintsOf, labelOf, type Right, SERVER_RIGHTS } from '../chats/rightnames';
 import { adminRightsOf, ChatRights, everyoneIn, may, need, needAbove, rightsOf } from '../chats/rights';
 import type { ChatRow, MemberRow, RoleRow } from '../chats/tables';
 import { log } from '../community/audit';
 import type { UserRow } from '../people/tables';
 import { tellTopics } from '../topics/records';
+import { rankFrom, rightMap } from './ranks';
+
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody has become an administrator, has other rights as one, or is none any more. */
+    ranked: { chat: ChatRow; member: MemberRow };
+  }
+}
 
 /** Administrators with their rights, roles with theirs, and what everybody may do. */
 
@@ -30,12 +28,6 @@ const MOST_ROLES = 100;
 /** What roles can give in a chat. In a channel they are badges. */
 const givenIn = ({ type, server }: ChatRow): Right[] =>
   server ? SERVER_RIGHTS.flatMap(([, keys]) => keys) : type === 'group' ? GROUP_RIGHTS : [];
-
-/** Reads a map of rights: of keys that count here, each 1 or 0. */
-export function rightMap(value: unknown, keys: readonly string[]): RightMap {
-  const sent = check.fields(value, 'Права');
-  return Object.fromEntries(keys.filter((key) => key in sent).map((key) => [key, sent[key] ? 1 : 0]));
-}
 
 /** After the rights of many have changed, everybody's record and channels are others. */
 export function tellRights(service: Service, chat: ChatRow): void {
@@ -182,19 +174,14 @@ function start(service: Service): void {
     const other = otherIn(id, user_id);
     needAbove(service, chat, member, other);
     if (!check.flag(body.admin, 'Администратор')) {
-      db.change('members', other, { role: 'member', rights: undefined, admin_title: null });
+      const lowered = db.change('members', other, { role: 'member', rights: undefined, admin_title: null });
       log(service, id, 'admin_remove', me, { target_id: user_id });
+      events.tell('ranked', { chat, member: lowered });
       return tellOne(chat, user_id);
     }
-    const sent = rightMap(body.rights ?? {}, Object.keys(ADMIN_RIGHTS));
-    const own = adminRightsOf(service, chat, member);
-    const before: RightMap = other.role === 'admin' ? (other.rights ?? ADMIN_DEFAULTS) : {};
-    // What one doesn't have oneself stays as it was.
-    const rights = Object.fromEntries(
-      (Object.keys(ADMIN_RIGHTS) as AdminRight[]).map((key) => [key, (own?.[key] ? sent[key] : before[key]) ?? 0]),
-    );
-    db.change('members', other, { role: 'admin', rights, admin_title: check.text(body.title, 'Должность', 24) || null });
+    const raised = db.change('members', other, { role: 'admin', ...rankFrom(service, chat, member, body, other) });
     log(service, id, 'admin_update', me, { target_id: user_id });
+    events.tell('ranked', { chat, member: raised });
     tellOne(chat, user_id);
   });
 
@@ -243,6 +230,7 @@ function start(service: Service): void {
     if (chat.type === 'group') record.perms = everyoneIn(chat);
     if (!member) return;
     record.my_rights = adminRightsOf(service, chat, member);
+    record.admin_title = member.admin_title ?? null;
     if (!chat.server) return;
     record.nicks = nicksOf(chat.id);
     record.my_nick = member.nick ?? null;

@@ -8,7 +8,8 @@ import { CHANNEL_RIGHTS, hintsOf, labelOf, type Right, SERVER_RIGHTS } from '../
 import { ChatRights, everyoneIn, rightsOf, VERIFY_LEVELS } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import { log } from '../community/audit';
-import { rightMap, tellRights } from '../roles';
+import { tellRights } from '../roles';
+import { rightMap } from '../roles/ranks';
 import { serverFor, serverOf } from './records';
 
 const ALL = SERVER_RIGHTS.flatMap(([, keys]) => keys);

@@ -83,7 +83,8 @@ function start(service: Service): void {
   });
 
   events.on('joined', ({ chat, member }) => {
-    if (chat.sub_price && !db.get('subscriptions', chat.id, member.user_id)) refuse(402, 'Это платный канал: оформите подписку');
+    if (chat.sub_price && !isAdmin(member) && !db.get('subscriptions', chat.id, member.user_id))
+      refuse(402, 'Это платный канал: оформите подписку');
   });
 
   const subscribe = ({ me, id, body }: OwnCall & { id: number }): number => {

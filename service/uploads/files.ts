@@ -24,6 +24,32 @@ declare module '../base/database' {
   }
 }
 
+const TYPES: Record<string, string> = {
+  '.3gp': 'video/3gpp',
+  '.aac': 'audio/aac',
+  '.gif': 'image/gif',
+  '.jpeg': 'image/jpeg',
+  '.jpg': 'image/jpeg',
+  '.m4a': 'audio/mp4',
+  '.mov': 'video/quicktime',
+  '.mp3': 'audio/mpeg',
+  '.mp4': 'video/mp4',
+  '.oga': 'audio/ogg',
+  '.ogg': 'audio/ogg',
+  '.opus': 'audio/ogg',
+  '.pdf': 'application/pdf',
+  '.png': 'image/png',
+  '.txt': 'text/plain',
+  '.webm': 'video/webm',
+  '.webp': 'image/webp',
+};
+
+/** What a file is by its name, as far as conversations show it in a way of its own. */
+export function mimeOf(name: string): string | undefined {
+  const ending = extname(name).toLowerCase();
+  return Object.hasOwn(TYPES, ending) ? TYPES[ending] : undefined;
+}
+
 export const uploadFolder = ({ folder }: Pick<Service, 'folder'>): string => join(folder, 'uploads');
 
 /** A name that nobody can guess, with an ending that tools understand. */

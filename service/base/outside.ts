@@ -1,0 +1,169 @@
+import { lookup } from 'node:dns';
+import { type IncomingMessage, request as plain } from 'node:http';
+import { request as secured } from 'node:https';
+import { BlockList, isIP, type LookupFunction } from 'node:net';
+import { Refusal, refuse } from './refusal';
+
+/**
+ * The way out for whatever strangers have the service fetch or call: it leads into the open internet and never to this
+ * machine or the network around it. What counts is the address that is connected to, after the look-up of the name, and
+ * again at every redirect.
+ */
+
+const INTERNAL = new BlockList();
+for (const [net, bits] of [
+  ...([
+    ['0.0.0.0', 8],
+    ['10.0.0.0', 8],
+    ['100.64.0.0', 10],
+    ['127.0.0.0', 8],
+    ['169.254.0.0', 16],
+    ['172.16.0.0', 12],
+  ] as const),
+  ...([
+    ['192.0.0.0', 24],
+    ['192.0.2.0', 24],
+    ['192.88.99.0', 24],
+    ['192.168.0.0', 16],
+    ['198.18.0.0', 15],
+  ] as const),
+  ...([
+    ['198.51.100.0', 24],
+    ['203.0.113.0', 24],
+    ['224.0.0.0', 4],
+    ['240.0.0.0', 4],
+  ] as const),
+])
+  INTERNAL.addSubnet(net, bits, 'ipv4');
+/** Of the newer addresses only those count that lie in the open; some of them lead to older ones. */
+const OPEN = new BlockList();
+OPEN.addSubnet('2000::', 3, 'ipv6');
+for (const [net, bits] of [
+  ['2001::', 23],
+  ['2001:db8::', 32],
+  ['2002::', 16],
+  ['3fff::', 20],
+] as const)
+  INTERNAL.addSubnet(net, bits, 'ipv6');
+
+const isOpen = (address: string): boolean =>
+  isIP(address) === 4 ? !INTERNAL.check(address, 'ipv4') : OPEN.check(address, 'ipv6') && !INTERNAL.check(address, 'ipv6');
+
+const FORBIDDEN = 'Этот адрес недоступен: он не в интернете';
+const REDIRECTS = 5;
+
+/** Whoever runs the service can open hosts of their own: "localhost:3000 192.168.1.5:80". */
+const isNamed = ({ host }: URL): boolean => !!process.env.BOTS_REACH?.split(/[\s,]+/).includes(host);
+
+const openOnly: LookupFunction = (name, options, done) =>
+  lookup(name, { ...options, all: true }, (error, found) => {
+    const open = found?.filter(({ address }) => isOpen(address)) ?? [];
+    const fault = error ?? (open.length ? null : new Refusal(403, FORBIDDEN));
+    if (fault) done(fault, '', 0);
+    else if (options.all) done(null, open);
+    else done(null, open[0].address, open[0].family);
+  });
+
+export interface Sent {
+  method?: string;
+  headers?: Record<string, string>;
+  body?: string | Uint8Array;
+  /** The most bytes of an answer; more are an error. */
+  most?: number;
+  /** How many redirects are followed. */
+  redirects?: number;
+  /** In ms, for all of it. */
+  timeout?: number;
+}
+
+export interface Reached {
+  /** Where the redirects have led. */
+  url: string;
+  status: number;
+  headers: Record<string, string>;
+  bytes: Buffer;
+}
+
+/** Sends a request into the internet. Refuses, in words for whoever wanted it, when there is no answer. */
+export async function reach(address: string, sent: Sent = {}): Promise<Reached> {
+  const signal = AbortSignal.timeout(sent.timeout ?? 15_000);
+  let { method = 'GET', headers = {}, body, most = 10 << 20 } = sent;
+  let url = URL.parse(address);
+  for (let left = sent.redirects ?? REDIRECTS; ; left--) {
+    if (!url || !/^https?:$/.test(url.protocol)) refuse(400, 'Адрес начинается с https://');
+    const answer = await send(url, method, headers, body, signal);
+    const status = answer.statusCode ?? 0;
+    const { location } = answer.headers;
+    if (![301, 302, 303, 307, 308].includes(status) || !location) {
+      const bytes = await readAll(answer, most);
+      return {
+        url: url.href,
+        status,
+        headers: Object.fromEntries(Object.entries(answer.headers).map(([name, value]) => [name, String(value)])),
+        bytes,
+      };
+    }
+    answer.destroy();
+    if (!left) refuse(502, sent.redirects === 0 ? 'Адрес перенаправляет на другой' : 'Слишком много перенаправлений');
+    const next = URL.parse(location, url);
+    // Keys are for the one to whom they were sent.
+    if (next?.origin !== url.origin)
+      headers = Object.fromEntries(Object.entries(headers).filter(([name]) => !/^(?:authorization|cookie)$/i.test(name)));
+    if (status === 303 || (status < 303 && method === 'POST')) {
+      method = 'GET';
+      body = undefined;
+      headers = Object.fromEntries(Object.entries(headers).filter(([name]) => !/^content-/i.test(name)));
+    }
+    url = next;
+  }
+}
+
+const asRefusal = (error: unknown): Refusal => {
+  if (error instanceof Refusal) return error;
+  const { code, name } = error as NodeJS.ErrnoException;
+  return new Refusal(
+    502,
+    name === 'TimeoutError' || name === 'AbortError' ? 'Адрес не ответил вовремя' : `Адрес не отвечает${code ? `: ${code}` : ''}`,
+  );
+};
+
+function send(
+  url: URL,
+  method: string,
+  headers: Record<string, string>,
+  body: Sent['body'],
+  signal: AbortSignal,
+): Promise<IncomingMessage> {
+  const named = isNamed(url);
+  // A number needs no look-up.
+  const host = url.hostname.replace(/^\[|\]$/g, '');
+  if (!named && isIP(host) && !isOpen(host)) refuse(403, FORBIDDEN);
+  const request = url.protocol === 'https:' ? secured : plain;
+  return new Promise((done, fail) => {
+    try {
+      const length = body === undefined ? undefined : { 'Content-Length': String(Buffer.byteLength(body)) };
+      const options = { method, headers: { ...headers, ...length }, signal, agent: false, ...(!named && { lookup: openOnly }) };
+      request(url, options, done)
+        .on('error', (error) => fail(asRefusal(error)))
+        .end(body);
+    } catch (error) {
+      // A header or a method that can't be one.
+      fail(new Refusal(400, error instanceof Error ? error.message : 'Неверный запрос'));
+    }
+  });
+}
+
+async function readAll(answer: IncomingMessage, most: number): Promise<Buffer> {
+  const parts: Buffer[] = [];
+  let size = 0;
+  try {
+    for await (const part of answer as AsyncIterable<Buffer>) {
+      size += part.length;
+      if (size > most) refuse(502, 'Ответ слишком велик');
+      parts.push(part);
+    }
+  } catch (error) {
+    throw asRefusal(error);
+  }
+  return Buffer.concat(parts);
+}

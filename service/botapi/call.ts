@@ -1,0 +1,61 @@
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import type { Service } from '../base/service';
+import type { UserRow } from '../people/tables';
+import { chatMethods } from './chats';
+import { withFiles } from './files';
+import { answerInline } from './inline';
+import { messageMethods } from './messages';
+import { ownMethods } from './own';
+import { paymentMethods } from './payments';
+import { answerPress } from './presses';
+
+/** One call of a bot's. Everything that it does goes the way of a person's requests, with the rights of the bot as a member. */
+export interface BotCall {
+  service: Service;
+  bot: UserRow;
+  params: Body;
+}
+
+const METHODS: Record<string, (call: BotCall) => unknown> = {
+  ...ownMethods,
+  ...messageMethods,
+  ...chatMethods,
+  ...paymentMethods,
+  answerCallbackQuery: answerPress,
+  answerInlineQuery: answerInline,
+};
+
+/** Who calls this often is in a loop. */
+const MOST = 30;
+const WITHIN = 1000;
+const calls = new Map<number, { since: number; count: number }>();
+
+function brake(bot: number): void {
+  const now = Date.now();
+  const before = calls.get(bot);
+  const one = before && before.since > now - WITHIN ? before : { since: now, count: 0 };
+  calls.set(bot, one);
+  if (++one.count > MOST) refuse(429, `Не больше ${MOST} вызовов в секунду`, { retry_after: 1 });
+}
+
+/**
+ * Does what a bot asks for, by the name that bots' libraries know. Refuses in the service's words what the bot may not do
+ * as a member of its chats.
+ */
+export async function callBot(service: Service, bot: UserRow, method: string, params: Body = {}): Promise<unknown> {
+  const run = Object.hasOwn(METHODS, method)
+    ? METHODS[method]
+    : refuse(404, `Метода ${check.text(method, 'Метод', 1000).slice(0, 60)} нет`);
+  brake(bot.id);
+  const ready = await withFiles(service, bot, params);
+  const { db } = service;
+  if (db.closed) refuse(503, 'Сервис останавливается');
+  return db.transaction(() => {
+    // It may have been deleted while its files were on their way.
+    const now = db.get('users', bot.id);
+    if (!now?.is_bot || now.gone) refuse(401, 'Такого бота больше нет');
+    return run({ service, bot: now, params: ready }) ?? true;
+  });
+}

@@ -1,0 +1,65 @@
+import type { Service } from '../base/service';
+import { turnedTo } from '../bots/audience';
+import { peerOf } from '../chats/members';
+import { isAdmin } from '../chats/rights';
+import type { ChatRow, MemberRow } from '../chats/tables';
+import { isVisible } from '../messages/visible';
+import type { UserRow } from '../people/tables';
+import { hears, isMade } from './hears';
+import { chatOf, messageOf, personOf } from './records';
+
+/** What happens in chats reaches the bots there, as far as they may see it. Nobody hears what a bot has written. */
+
+/** The bots of a group or channel that people have made. There are few of them beside the members. */
+const botsIn = (service: Service, chat: ChatRow): UserRow[] =>
+  service.db.all<UserRow>`
+    SELECT users.* FROM users CROSS JOIN members ON chat_id = ${chat.id} AND user_id = users.id
+    WHERE owner_id IS NOT NULL`.filter((user) => isMade(service, user));
+
+const seconds = (): number => Math.floor(Date.now() / 1000);
+
+export function hearing(service: Service): void {
+  const { db, events } = service;
+
+  events.on('posted', ({ chat, message }) => {
+    const writer = db.get('users', message.sender_id);
+    if (!writer || writer.is_bot || chat.saved || message.type === 'system' || message.type === 'enc') return;
+    const peer = db.get('users', peerOf(chat, writer.id));
+    const bots = chat.pair ? (isMade(service, peer) ? [peer] : []) : botsIn(service, chat);
+    if (chat.pair) for (const bot of bots) turnedTo(service, bot, writer.id);
+    for (const bot of bots) {
+      if (!isVisible(service, message, db.get('members', chat.id, bot.id))) continue;
+      hears(service, bot, { [chat.type === 'channel' ? 'channel_post' : 'message']: messageOf(service, message, bot) });
+    }
+  });
+
+  /** Somebody has come or gone. A bot hears of itself in words of their own. */
+  const moved = (chat: ChatRow, { user_id }: MemberRow, came: boolean) => {
+    const user = db.get('users', user_id);
+    if (chat.pair || !user) return;
+    const status = came ? 'member' : 'left';
+    if (isMade(service, user)) hears(service, user, { my_chat_member: { chat: chatOf(service, chat, user), new_chat_member: { status } } });
+    for (const bot of botsIn(service, chat)) {
+      if (bot.id === user_id) continue;
+      const [seen, person, date] = [chatOf(service, chat, bot), personOf(service, user), seconds()];
+      const news = came ? { new_chat_members: [person] } : { left_chat_member: person };
+      if (chat.type === 'group') hears(service, bot, { message: { message_id: 0, chat: seen, from: person, date, ...news } });
+      if (isAdmin(db.get('members', chat.id, bot.id)))
+        hears(service, bot, { chat_member: { chat: seen, from: person, date, new_chat_member: { user: person, status } } });
+    }
+  };
+  events.on('joined', ({ chat, member }) => moved(chat, member, true));
+  events.on('left', ({ chat, member }) => moved(chat, member, false));
+
+  events.on('ranked', ({ chat, member }) => {
+    const bot = db.get('users', member.user_id);
+    const status = isAdmin(member) ? 'administrator' : 'member';
+    if (isMade(service, bot)) hears(service, bot, { my_chat_member: { chat: chatOf(service, chat, bot), new_chat_member: { status } } });
+  });
+
+  events.on('join asked', ({ chat, user }) => {
+    for (const bot of botsIn(service, chat))
+      if (isAdmin(db.get('members', chat.id, bot.id)))
+        hears(service, bot, { chat_join_request: { chat: chatOf(service, chat, bot), from: personOf(service, user), date: seconds() } });
+  });
+}

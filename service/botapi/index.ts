@@ -1,0 +1,37 @@
+import type { ReplyMarkup } from '../../www/app/core/types';
+import type { Area } from '../base/service';
+import { BROADCASTS, broadcasts } from './broadcasts';
+import { hearing } from './hearing';
+import { hearPayments, INVOICES } from './payments';
+import { hearPresses } from './presses';
+import { servers } from './servers';
+
+/** The interface for the bots that people make. */
+
+export { callBot } from './call';
+
+export default {
+  needs: ['boosts', 'invites', 'invoices'],
+  steps: [
+    `CREATE TABLE bot_updates (
+       bot_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+       id INTEGER NOT NULL,
+       body JSON NOT NULL,
+       at INTEGER NOT NULL,
+       PRIMARY KEY (bot_id, id)
+     ) WITHOUT ROWID;`,
+    INVOICES,
+    BROADCASTS,
+  ],
+  start(service) {
+    const { db, events } = service;
+    events.on('sending', ({ member, draft, body }) => {
+      if (body.reply_markup && db.get('users', member.user_id)?.is_bot) draft.reply_markup = body.reply_markup as ReplyMarkup;
+    });
+    hearing(service);
+    hearPresses(service);
+    hearPayments(service);
+    servers(service);
+    broadcasts(service);
+  },
+} satisfies Area;

@@ -1,0 +1,103 @@
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import { secret } from '../base/secret';
+import type { Service } from '../base/service';
+import type { Found } from '../bots/bot';
+import type { UserRow } from '../people/tables';
+import { uploaded } from '../uploads/files';
+import type { BotCall } from './call';
+import { hears } from './hears';
+import { keyboardFrom } from './keyboards';
+import { personOf } from './records';
+import { wordsFrom } from './texts';
+
+/** People ask bots from the middle of other conversations, and wait for what they find. */
+
+interface Findings {
+  found: Found[];
+  next?: string;
+}
+
+interface Question {
+  bot: number;
+  user: number;
+  at: number;
+  answer?: (findings: Findings) => void;
+  findings?: Findings;
+}
+
+const questions = new Map<string, Question>();
+
+/** A bot that takes longer has found nothing. */
+const PATIENCE = 5000;
+/** So long can one choose from what was found. */
+const KEPT = 10 * 60_000;
+const MOST = 50;
+
+/** Has a bot look for something. Gives the number of the question, by which one of the findings can be chosen. */
+export async function askMade(
+  service: Service,
+  bot: UserRow,
+  user: UserRow,
+  query: string,
+  offset: string,
+): Promise<Findings & { id: string }> {
+  const now = Date.now();
+  for (const [id, { at }] of questions) {
+    if (at > now - KEPT) break;
+    questions.delete(id);
+  }
+  const id = secret(12);
+  const findings = await new Promise<Findings>((done) => {
+    const timer = setTimeout(() => done({ found: [] }), PATIENCE);
+    const answer = (given: Findings) => {
+      clearTimeout(timer);
+      done(given);
+    };
+    questions.set(id, { bot: bot.id, user: user.id, at: now, answer });
+    service.db.transaction(() => hears(service, bot, { inline_query: { id, from: personOf(service, user), query, offset } }));
+  });
+  return { ...findings, id };
+}
+
+/** What somebody has chosen of the findings that they were shown. */
+export function foundBy(id: string, user: UserRow, resultId: unknown): { bot: number; chosen: Found } | undefined {
+  const question = questions.get(id);
+  const chosen = question?.user === user.id ? question.findings?.found.find((one) => one.id === resultId) : undefined;
+  return question && chosen && { bot: question.bot, chosen };
+}
+
+/** One finding as a bot sends it: a text, or a picture that lies here. */
+function foundFrom(service: Service, value: unknown): Found {
+  const sent = check.fields(value, 'Результат');
+  const id = check.text(String(sent.id ?? ''), 'id', 64, 1);
+  const title = check.text(sent.title, 'Название', 200) || undefined;
+  const description = check.text(sent.description, 'Описание', 300) || undefined;
+  const reply_markup = keyboardFrom({ reply_markup: sent.reply_markup, buttons: sent.buttons });
+  const file = sent.photo_file_id ?? sent.gif_file_id;
+  if (file) {
+    const { url } = uploaded(service, file);
+    const type = sent.gif_file_id ? 'gif' : 'image';
+    return {
+      id,
+      type,
+      title,
+      description,
+      preview: url,
+      message: { type, text: wordsFrom(sent, 'caption'), media: { url }, reply_markup },
+    };
+  }
+  const content = (sent.input_message_content ?? sent) as Body;
+  const text = wordsFrom(content, 'message_text' in content ? 'message_text' : 'text') || refuse(400, 'Результату нужен текст');
+  return { id, type: 'article', title: title ?? text.slice(0, 60), description, message: { type: 'text', text, reply_markup } };
+}
+
+export function answerInline({ service, bot, params }: BotCall): void {
+  const question = questions.get(String(params.inline_query_id));
+  if (question?.bot !== bot.id || !question.answer) refuse(400, 'На этот запрос уже ответили, или он был слишком давно');
+  const found = check.list(params.results, 'Результаты', MOST).map((one) => foundFrom(service, one));
+  question.findings = { found, next: check.text(params.next_offset, 'next_offset', 64) || undefined };
+  question.answer(question.findings);
+  question.answer = undefined;
+}

@@ -1,0 +1,119 @@
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import { secret } from '../base/secret';
+import type { Service } from '../base/service';
+import { levelOf, PAYING_LEVEL } from '../boosts/levels';
+import { turnedTo } from '../bots/audience';
+import { mayWrite } from '../chats/access';
+import { privateChat } from '../chats/members';
+import type { ChatRow } from '../chats/tables';
+import { payBot } from '../invoices';
+import { post } from '../messages/posting';
+import type { UserRow } from '../people/tables';
+import { kopecks } from '../wallet/books';
+import type { BotCall } from './call';
+import { hears } from './hears';
+import { keyboardFrom } from './keyboards';
+import { chatFrom, chatOf, messageOf, personOf } from './records';
+
+/** Bots ask for money: by a message in a chat, or by a link that anybody pays who has it. */
+
+export interface BotInvoiceRow {
+  /** The end of the link. */
+  slug: string;
+  bot_id: number;
+  /** The message in which it stands. A link is in none. */
+  message_id?: number;
+  /** Rubles. */
+  amount: number;
+  title: string;
+  description: string;
+  /** What the bot wants to hear when it is paid. Nobody else sees it. */
+  payload: string;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    bot_invoices: BotInvoiceRow;
+  }
+}
+
+export const INVOICES = `CREATE TABLE bot_invoices (
+  slug TEXT PRIMARY KEY,
+  bot_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+  message_id INTEGER REFERENCES messages ON DELETE CASCADE,
+  amount REAL NOT NULL,
+  title TEXT NOT NULL,
+  description TEXT NOT NULL,
+  payload TEXT NOT NULL
+) WITHOUT ROWID;
+CREATE INDEX bot_invoices_by_message ON bot_invoices (message_id) WHERE message_id IS NOT NULL;`;
+
+/** What a bot asks money for. */
+function invoiceFrom({ service, bot, params }: BotCall): BotInvoiceRow {
+  if (levelOf(service, { type: 'bot', id: bot.id }) < PAYING_LEVEL)
+    refuse(403, `Принимать оплату бот может с ${PAYING_LEVEL} уровня: за него голосуют в его профиле`);
+  const amount = kopecks(Number(params.amount), 'Сумма') / 100;
+  return {
+    ...{ slug: secret(15), bot_id: bot.id, amount },
+    title: check.text(params.title, 'Название', 100, 1),
+    description: check.text(params.description, 'Описание', 500),
+    payload: check.text(params.payload === undefined ? '' : String(params.payload), 'payload', 1000),
+  };
+}
+
+function sendInvoice(call: BotCall): unknown {
+  const { service, bot, params } = call;
+  const { chat, member } = chatFrom(service, bot, params.chat_id);
+  const topic_id = mayWrite(service, chat, member, params.message_thread_id);
+  const invoice = invoiceFrom(call);
+  const { title, description, amount } = invoice;
+  const photo = (params.photo as Body | undefined)?.url as string | undefined;
+  const message = post(service, {
+    ...{ chat_id: chat.id, sender_id: bot.id, topic_id, type: 'invoice' },
+    media: { title, description, amount, photo, status: 'pending' },
+    reply_markup: keyboardFrom(params),
+  });
+  service.db.add('bot_invoices', { ...invoice, message_id: message.id });
+  return messageOf(service, message, bot);
+}
+
+export const paymentMethods: Record<string, (call: BotCall) => unknown> = {
+  sendInvoice,
+  createInvoiceLink: (call) => `${call.service.url}/invoice/${call.service.db.add('bot_invoices', invoiceFrom(call)).slug}`,
+};
+
+/** The invoice behind a link, with the bot that asks. */
+export function linkedInvoice({ db }: Service, slug: string): { invoice: BotInvoiceRow; bot: UserRow } {
+  const invoice = db.get('bot_invoices', slug);
+  const bot = db.get('users', invoice?.bot_id);
+  return invoice && !invoice.message_id && bot ? { invoice, bot } : refuse(404, 'Такого счёта нет');
+}
+
+/** Somebody pays what a link asks for, and the bot hears of it as of a message. */
+export function payLink(service: Service, slug: string, buyer: UserRow): void {
+  const { invoice, bot } = linkedInvoice(service, slug);
+  payBot(service, buyer, bot, invoice.amount, invoice.title);
+  tellPaid(service, invoice, buyer, privateChat(service, buyer.id, bot.id));
+}
+
+function tellPaid(service: Service, { bot_id, amount, payload }: BotInvoiceRow, buyer: UserRow, chat: ChatRow): void {
+  const bot = service.db.get('users', bot_id) as UserRow;
+  // Whoever pays a bot expects an answer.
+  turnedTo(service, bot, buyer.id);
+  hears(service, bot, {
+    message: {
+      ...{ message_id: 0, chat: chatOf(service, chat, bot), from: personOf(service, buyer), date: Math.floor(Date.now() / 1000) },
+      successful_payment: { currency: 'RUB', total_amount: amount, invoice_payload: payload },
+    },
+  });
+}
+
+export function hearPayments(service: Service): void {
+  const { db, events } = service;
+  events.on('invoice paid', ({ message, buyer }) => {
+    const invoice = db.one<BotInvoiceRow>`SELECT * FROM bot_invoices WHERE message_id = ${message.id}`;
+    if (invoice) tellPaid(service, invoice, buyer, db.get('chats', message.chat_id) as ChatRow);
+  });
+}

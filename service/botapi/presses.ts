@@ -1,0 +1,45 @@
+import * as check from '../base/check';
+import type { Session } from '../base/guests';
+import { refuse } from '../base/refusal';
+import { secret } from '../base/secret';
+import type { Service } from '../base/service';
+import { turnedTo } from '../bots/audience';
+import { webAddress } from '../bots/mine';
+import type { BotCall } from './call';
+import { hears } from './hears';
+import { messageOf, personOf } from './records';
+
+/** Buttons that were pressed, by the number that their bot answers to, with the device that waits. */
+const presses = new Map<string, { bot: number; session: Session; at: number }>();
+
+/** Later, nobody remembers what they pressed. */
+const PATIENCE = 5 * 60_000;
+
+/** Bots hear of the buttons that people press under their messages. */
+export function hearPresses(service: Service): void {
+  service.events.on('pressed', ({ bot, message, user, data, session }) => {
+    const now = Date.now();
+    for (const [id, { at }] of presses) {
+      if (at > now - PATIENCE) break;
+      presses.delete(id);
+    }
+    const id = secret(12);
+    presses.set(id, { bot: bot.id, session, at: now });
+    turnedTo(service, bot, user.id, 0);
+    hears(service, bot, { callback_query: { id, from: personOf(service, user), message: messageOf(service, message, bot), data } });
+  });
+}
+
+/** Tells the one who pressed: a few words, or an address that opens. */
+export function answerPress({ service, bot, params }: BotCall): void {
+  const id = check.text(params.callback_query_id, 'callback_query_id', 60, 1);
+  const press = presses.get(id);
+  if (press?.bot !== bot.id) refuse(400, 'На это нажатие уже ответили, или оно было слишком давно');
+  presses.delete(id);
+  const answer = {
+    text: check.text(params.text, 'Ответ', 200) || undefined,
+    show_alert: params.show_alert === true || undefined,
+    url: webAddress(params.url, 'Адрес') || undefined,
+  };
+  if (answer.text || answer.url) service.realtime.answer(press.session, 'bot_answer', answer);
+}

@@ -1,0 +1,167 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { Readable } from 'node:stream';
+import type { WebhookTest } from '../../www/app/views/bots/types';
+import { readBody, sendJson } from '../base/answers';
+import { reach } from '../base/outside';
+import { Refusal, refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import type { Service } from '../base/service';
+import { botByToken, ownBot, settingsOf } from '../bots/mine';
+import type { BotUpdate } from '../bots/updates';
+import type { UserRow } from '../people/tables';
+import { callBot } from './call';
+import { LARGEST } from './files';
+import type { BotUpdateRow } from './hears';
+
+/** Bots that run on servers of their own: they call over the network, and fetch what they hear or have it sent. */
+
+declare module '../base/timers' {
+  interface Due {
+    /** A bot's server didn't take what was sent. */
+    'webhook again': { bot_id: number };
+  }
+}
+
+/** In seconds. */
+const LONGEST_WAIT = 50;
+const FIRST_PAUSE = 1000;
+const LONGEST_PAUSE = 10 * 60_000;
+
+/** In forms and addresses everything is text, and only some of it is meant so. */
+const WORDS = new Set(['text', 'caption', 'title', 'description', 'question', 'explanation', 'payload', 'name', 'about']);
+
+function meant(field: string, text: string): unknown {
+  if (WORDS.has(field) || !/^(?:true$|false$|[[{])/.test(text)) return text;
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}
+
+/** The parameters of a call, however a library sends them. */
+async function paramsOf(request: IncomingMessage, query: URLSearchParams): Promise<Body> {
+  const params: Body = Object.fromEntries([...query].map(([field, text]) => [field, meant(field, text)]));
+  const type = request.headers['content-type'] ?? '';
+  if (request.method === 'GET') return params;
+  if (!/^(?:multipart\/form-data|application\/x-www-form-urlencoded)/.test(type)) return { ...params, ...(await readBody(request)) };
+  if (!(Number(request.headers['content-length']) <= LARGEST + (1 << 20)))
+    refuse(413, 'Слишком большой запрос, или он не говорит, как велик');
+  const body = Readable.toWeb(request) as ReadableStream<Uint8Array>;
+  const form = await new Response(body, { headers: { 'Content-Type': type } }).formData().catch(() => refuse(400, 'Неверный запрос'));
+  for (const [field, value] of form)
+    params[field] =
+      typeof value === 'string'
+        ? meant(field, value)
+        : { name: value.name, mime: value.type, bytes: new Uint8Array(await value.arrayBuffer()) };
+  return params;
+}
+
+const post = (webhook: string, update: BotUpdate) => {
+  const headers = { 'Content-Type': 'application/json' };
+  return reach(webhook, { method: 'POST', headers, body: JSON.stringify(update), most: 1 << 20, redirects: 0, timeout: 10_000 });
+};
+const isGood = (status: number): boolean => status >= 200 && status < 300;
+
+export function servers(service: Service): void {
+  const { db, events, routes, timers } = service;
+  /** Those who ask for news and have to wait for some. */
+  const waiting = new Map<number, () => void>();
+  const sending = new Set<number>();
+  const pauses = new Map<number, number>();
+
+  events.on('bot record', ({ record, bot }) => {
+    record.pending_updates = db.number`SELECT count(*) FROM bot_updates WHERE bot_id = ${bot.id}`;
+  });
+
+  const next = (bot: number, most: number): BotUpdateRow[] =>
+    db.all<BotUpdateRow>`SELECT * FROM bot_updates WHERE bot_id = ${bot} ORDER BY id LIMIT ${most}`;
+
+  /** What a bot hasn't heard yet. Whoever asks from a number on has all before it. */
+  async function getUpdates(bot: UserRow, { offset, limit, timeout }: Body, response: ServerResponse): Promise<BotUpdate[]> {
+    if (settingsOf(service, bot).webhook) refuse(409, 'Обновления приходят на webhook. Уберите его, чтобы спрашивать самому');
+    const from = Number(offset) || 0;
+    if (from > 0) db.run`DELETE FROM bot_updates WHERE bot_id = ${bot.id} AND id < ${from}`;
+    const most = Math.min(Math.max(Number(limit) || 100, 1), 100);
+    const wait = Math.min(Math.max(Number(timeout) || 0, 0), LONGEST_WAIT) * 1000;
+    // Of two questions at once, the later one is answered.
+    waiting.get(bot.id)?.();
+    if (wait && !next(bot.id, 1).length)
+      await new Promise<void>((done) => {
+        const finish = () => {
+          clearTimeout(timer);
+          if (waiting.get(bot.id) === finish) waiting.delete(bot.id);
+          done();
+        };
+        const timer = setTimeout(finish, wait);
+        waiting.set(bot.id, finish);
+        response.once('close', finish);
+      });
+    return db.closed ? [] : next(bot.id, most).map(({ body }) => body);
+  }
+
+  /** Sends a bot's server what waits for it, one thing after another: the next one when it has taken the last. */
+  async function deliver(bot_id: number): Promise<void> {
+    if (sending.has(bot_id)) return;
+    sending.add(bot_id);
+    try {
+      while (!db.closed) {
+        const webhook = db.get('own_bots', bot_id)?.webhook;
+        const [first] = webhook ? next(bot_id, 1) : [];
+        if (!webhook || !first) return;
+        const taken = await post(webhook, first.body).then(
+          ({ status }) => isGood(status),
+          () => false,
+        );
+        if (db.closed) return;
+        if (taken) {
+          pauses.delete(bot_id);
+          db.delete('bot_updates', bot_id, first.id);
+          continue;
+        }
+        const pause = Math.min(pauses.get(bot_id) ?? FIRST_PAUSE, LONGEST_PAUSE);
+        pauses.set(bot_id, pause * 2);
+        return timers.set('webhook again', Date.now() + pause, { bot_id }, bot_id);
+      }
+    } finally {
+      sending.delete(bot_id);
+    }
+  }
+  timers.on('webhook again', ({ bot_id }) => db.afterwards(() => void deliver(bot_id)));
+  events.on('update waits', ({ bot_id }) => {
+    waiting.get(bot_id)?.();
+    // While it doesn't answer, the timer tries again.
+    if (!pauses.has(bot_id)) void deliver(bot_id);
+  });
+  // What was on its way when the service ended.
+  for (const bot_id of db.values<number>`
+    SELECT id FROM own_bots WHERE webhook <> '' AND EXISTS (SELECT 1 FROM bot_updates WHERE bot_id = own_bots.id)`)
+    timers.set('webhook again', Date.now(), { bot_id }, bot_id);
+
+  routes.async('POST /api/mybots/:id/webhook/test', async ({ me, id }): Promise<WebhookTest> => {
+    const { webhook } = settingsOf(service, ownBot(service, id, me));
+    if (!webhook) refuse(400, 'Сначала укажите адрес');
+    const since = Date.now();
+    try {
+      const { status } = await post(webhook, { update_id: 0 });
+      return { ok: isGood(status), status, ms: Date.now() - since };
+    } catch (error) {
+      if (error instanceof Refusal) return { ok: false, error: error.message };
+      throw error;
+    }
+  });
+
+  for (const method of ['GET', 'POST'] as const)
+    routes.openStream(`${method} /bot:token/:name`, async ({ token, name, request, response, query }) => {
+      try {
+        const bot = botByToken(service, token) ?? refuse(401, 'Неверный токен');
+        const params = await paramsOf(request, query);
+        const result = name === 'getUpdates' ? await getUpdates(bot, params, response) : await callBot(service, bot, name, params);
+        sendJson(response, 200, { ok: true, result });
+      } catch (error) {
+        if (!(error instanceof Refusal)) throw error;
+        // As bots' libraries expect it.
+        sendJson(response, error.status, { ok: false, error_code: error.status, description: error.message });
+      }
+    });
+}

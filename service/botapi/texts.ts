@@ -1,0 +1,124 @@
+import * as check from '../base/check';
+import type { Body } from '../base/routes';
+
+/**
+ * Bots write HTML or Markdown; messages have markers of their own (`**`, `__`, `~~`, `||`, a grave accent). What isn't a tag
+ * that is known here stays text, and signs that would be markers by chance are kept apart by one that nobody sees.
+ */
+
+const JOINER = '\u2060';
+
+/** Text in which nothing is a marker. Addresses stay whole. */
+const plain = (text: string): string =>
+  text.replace(/https?:\/\/\S+|([*_~|])(?=\1)|\](?=\()/g, (found) => (found.length > 1 ? found : found + JOINER));
+
+/** What stands around the words of a tag: nothing, where the tag isn't seen. */
+const MARKS: Record<string, string> = {
+  ...{ b: '**', strong: '**', i: '__', em: '__', s: '~~', strike: '~~', del: '~~', 'tg-spoiler': '||' },
+  ...{ u: '', ins: '', span: '', blockquote: '' },
+};
+
+/** Tags whose words are taken as they are. */
+const WHOLE: Record<string, (words: string, address: string) => string> = {
+  code: (words) => `\`${words.replace(/[`\n]+/g, ' ')}\``,
+  pre: (words) => `\`\`\`\n${words.replaceAll('```', "'''")}\n\`\`\``,
+  a: (words, address) => {
+    const label = words.replace(/[\]\n]+/g, ' ').trim();
+    const url = /^https?:/i.test(address) && URL.parse(address)?.href.replaceAll('(', '%28').replaceAll(')', '%29');
+    // A link that doesn't lead into the web leads nowhere here.
+    return url && label ? `[${label.slice(0, 200)}](${url})` : plain(words);
+  },
+};
+
+const SIGNS: Record<string, string> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'", nbsp: '\u00a0' };
+
+const unescaped = (text: string): string =>
+  text.replace(/&(?:#(\d{1,7})|#x([\da-f]{1,6})|([a-z]{2,6}));/gi, (found, decimal, hex, name = '') => {
+    const code = decimal ? Number(decimal) : Number.parseInt(hex, 16);
+    if (code) return code <= 0x10ffff ? String.fromCodePoint(code) : found;
+    return Object.hasOwn(SIGNS, name) ? SIGNS[name] : found;
+  });
+
+const TOKEN = /<(\/?)([a-z][a-z-]*)(\s[^<>]*)?>|[^<]+|</gi;
+const ADDRESS = /href\s*=\s*(?:"([^"]*)"|'([^']*)'|(\S+))/i;
+
+interface Tag {
+  name: string;
+  mark: string;
+  /** Whether its first marker is written. That waits for words: an empty pair would show. */
+  begun?: boolean;
+}
+
+/** HTML as a message has it. Tags may be crossed, unknown or left open. */
+export function fromHtml(source: string): string {
+  const tags: Tag[] = [];
+  let whole: { name: string; address: string; words: string } | null = null;
+  let text = '';
+
+  const write = (words: string) => {
+    if (tags.some(({ name }) => name === 'blockquote') && /(?:^|\n)$/.test(text)) text += '> ';
+    for (const tag of tags) {
+      if (!tag.begun) text += tag.mark;
+      tag.begun = true;
+    }
+    text += words;
+  };
+  const end = (last: Tag[]) => {
+    for (const tag of last.toReversed()) {
+      if (tag.begun) text += tag.mark;
+      tag.begun = false;
+    }
+  };
+  const endWhole = () => {
+    if (whole?.words) write(WHOLE[whole.name](whole.words, whole.address));
+    whole = null;
+  };
+
+  for (const [found, slash, sent = '', attributes = ''] of source.matchAll(TOKEN)) {
+    const name = sent.toLowerCase();
+    const known = Object.hasOwn(MARKS, name) || Object.hasOwn(WHOLE, name);
+    if (whole) {
+      if (slash && name === whole.name) endWhole();
+      else if (!known) whole.words += unescaped(found);
+    } else if (!known) {
+      // No marker reaches over the end of its line.
+      unescaped(found)
+        .split('\n')
+        .forEach((line, at) => {
+          if (at) end(tags);
+          if (at) text += '\n';
+          if (line) write(plain(line));
+        });
+    } else if (Object.hasOwn(WHOLE, name)) {
+      const [, ...address] = ADDRESS.exec(attributes) ?? [];
+      if (!slash) whole = { name, address: unescaped(address.find(Boolean) ?? ''), words: '' };
+    } else if (!slash) tags.push({ name, mark: name === 'span' && attributes.includes('tg-spoiler') ? '||' : MARKS[name] });
+    else {
+      const at = tags.findLastIndex((tag) => tag.name === name);
+      // What was opened inside ends with it, and goes on behind it.
+      if (at >= 0) end(tags.slice(at));
+      if (at >= 0) tags.splice(at, 1);
+    }
+  }
+  endWhole();
+  end(tags);
+  return text;
+}
+
+const MARKDOWN =
+  /```[\s\S]*?```|`[^`\n]+`|\]\([^)\s]*\)|https?:\/\/\S+|\\([^\w\s])|(?<![*\w])\*([^*\n]+)\*(?![*\w])|(?<![_\w])_([^_\n]+)_(?![_\w])/g;
+
+/** Markdown as a message has it: single signs count, too, and a backslash takes the meaning from the next one. */
+export const fromMarkdown = (source: string): string =>
+  source.replace(MARKDOWN, (found, escaped?: string, bold?: string, italic?: string) => {
+    if (escaped) return /[*_~|`\]]/.test(escaped) ? escaped + JOINER : escaped;
+    return bold ? `**${bold}**` : italic ? `__${italic}__` : found;
+  });
+
+/** The words of a message that a bot sends. */
+export function wordsFrom(params: Body, field = 'text'): string {
+  const text = check.text(params[field], 'Сообщение', 20_000);
+  const mode = String(params.parse_mode ?? '').toLowerCase();
+  if (params.html === true || mode === 'html') return fromHtml(text);
+  return params.markdown === true || mode.startsWith('markdown') ? fromMarkdown(text) : text;
+}
