@@ -103,6 +103,11 @@ export interface BotBroadcast {
 }
 
 declare module '#core/types' {
+  interface Chat {
+    created_at?: number;
+    /** What the user is called there as its owner or an administrator. */
+    admin_title?: string | null;
+  }
   interface ServerFrames {
     /** The user's own bots have changed. */
     mybots: Record<string, never>;

@@ -1,0 +1,54 @@
+import type { ChatMember, RightMap } from '#core/types';
+import { type Act, onActs } from '#kit/actions';
+import { bindForm } from '#kit/form';
+import { $, $$, type Html, html } from '#kit/html';
+import { checkRow, flip, row } from '#kit/rows';
+import { sheet } from '#kit/sheet';
+import { rankForm } from './rankform';
+
+interface AdminForm {
+  title: string;
+  /** Beneath the name, and above the field for what they are called there. */
+  about: string;
+  label: string;
+  intro?: Html;
+  /** Above the rights, which come in their order with their words. */
+  heading: string;
+  rights: Record<string, string>;
+  given: RightMap;
+  /** What the user has: nothing else can be given. */
+  own: RightMap;
+  button: string;
+  /** Takes them out of their office. */
+  remove?: { label: string; act: Act };
+  save(rank: { rights: RightMap; title: string }): Promise<unknown>;
+}
+
+/** A sheet in which the user decides what an administrator may do. It stays until `close`. */
+export function adminForm(member: ChatMember, form: AdminForm): { close(): void } {
+  const { intro, rights, given, own, remove } = form;
+  const { el, close } = sheet({
+    title: form.title,
+    full: true,
+    body: html`
+      <form class="form">
+        ${rankForm(member, form.about, form.label)}
+        ${intro}
+        <div class="section">${form.heading}</div>
+        <div class="actions">${Object.entries(rights).map(([key, label]) => checkRow('flip', label, !!given[key], { id: key, disabled: !own[key] }))}</div>
+        ${Object.keys(rights).some((key) => !own[key]) && html`<p class="note">Серые пункты недоступны: нельзя выдать право, которого нет у вас.</p>`}
+        ${remove && html`<div class="actions">${row('remove', remove.label, { icon: 'userX', danger: true })}</div>`}
+      </form>`,
+    foot: html`<button type="button" class="btn primary wide">${form.button}</button>`,
+  });
+  onActs(el, { flip: (element) => void flip(element), ...(remove && { remove: remove.act }) });
+  bindForm($<HTMLFormElement>('form', el)!, {
+    button: $('.sheet-foot .btn', el),
+    submit: ({ title }) =>
+      form.save({
+        title,
+        rights: Object.fromEntries($$('[data-act="flip"]', el).map((check) => [check.dataset.id, check.ariaChecked === 'true' ? 1 : 0])),
+      }),
+  });
+  return { close };
+}
