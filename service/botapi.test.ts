@@ -79,7 +79,12 @@ test('in a group a bot does what its administrators let it do, and hears no othe
     await expect(bot.call(method, about), method).rejects.toMatchObject({ status: 403 });
   await expect(bot.call('setChatTitle', { chat_id: place, title: 'Мой дом' })).rejects.toMatchObject({ status: 403 });
 
-  await anna.post(`/api/chats/${group.id}/bots`, { bot_id: bot.id, admin: true, title: 'Сторож', rights: { delete_messages: 1, ban_users: 1 } });
+  await anna.post(`/api/chats/${group.id}/bots`, {
+    bot_id: bot.id,
+    admin: true,
+    title: 'Сторож',
+    rights: { delete_messages: 1, ban_users: 1 },
+  });
   expect(bot.heard.at(-1)).toMatchObject({ my_chat_member: { new_chat_member: { status: 'administrator' } } });
   const before = other.heard.length;
   await bot.call('deleteMessage', about);
