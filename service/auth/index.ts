@@ -18,7 +18,7 @@ import { goneFaces } from './closing';
 import { devices } from './devices';
 import { MAIL, ownAddress } from './email';
 import { hashPassword, isPassword } from './passwords';
-import { endSession, endSessions, hashToken, openSession } from './sessions';
+import { endSession, endSessions, hashToken, openSession, plainAddress } from './sessions';
 import { steps, type TicketRow } from './tables';
 import { secondFactor } from './twofactor';
 
@@ -26,6 +26,8 @@ declare module '../base/service' {
   interface Happenings {
     /** `ref` is the name of whoever invited them. */
     'signed up': { user: UserRow; body: Body; ref?: string };
+    /** Somebody at this address wants an account: a listener can refuse it. */
+    'signing up': { address: string; body: Body };
   }
 }
 
@@ -142,7 +144,10 @@ function start(service: Service): void {
     return freeName(db, username, 'Логин');
   };
 
+  const mayJoin = ({ request, body }: Call) => events.tell('signing up', { address: plainAddress(request.socket.remoteAddress), body });
+
   routes.openAsync('POST /api/auth/register', async (call): Promise<EmailCode> => {
+    mayJoin(call);
     const email = check.text(call.body.email, 'Почта', 254);
     const username = checkAccount(call.body.username, email);
     const password = check.password(call.body.password);
@@ -156,6 +161,7 @@ function start(service: Service): void {
   routes.open('POST /api/auth/register/confirm', (call) => {
     const { email, account } = ticketOf(call.body, 'register');
     if (!account) refuse(400, 'Код устарел. Начните ещё раз');
+    mayJoin(call);
     // Somebody may have taken the name since.
     checkAccount(account.username, email);
     redeem(call, 'register');

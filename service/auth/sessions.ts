@@ -27,11 +27,16 @@ export function openSession(db: Database, userId: number, device: string): strin
 /** So often at most it is written down that somebody is there. */
 const NOTED_EVERY = 60_000;
 
+/** An address as people know it. */
+export const plainAddress = (address = ''): string => address.replace(/^::ffff:/, '');
+
 /** Notes when and from where a device was last used. */
-export function noteUse(db: Database, session: SessionRow, address = ''): void {
-  const ip = address.replace(/^::ffff:/, '');
+export function noteUse(db: Database, session: SessionRow, address?: string): void {
+  const ip = plainAddress(address);
   const now = Date.now();
-  if (session.ip !== ip || now - (session.last_active ?? 0) > NOTED_EVERY) db.change('sessions', session, { ip, last_active: now });
+  if (session.ip === ip && now - (session.last_active ?? 0) <= NOTED_EVERY) return;
+  db.change('sessions', session, { ip, last_active: now });
+  if (ip) db.put('addresses', { user_id: session.user_id, ip, seen_at: now });
 }
 
 export function endSession({ db, realtime }: Service, session: SessionRow): void {

@@ -50,9 +50,26 @@ interface AccountBanRow {
   created_at: number;
 }
 
+/** Where somebody has been. It stays when their devices are signed out. */
+interface AddressRow {
+  user_id: number;
+  ip: string;
+  seen_at: number;
+}
+
+/** Whoever comes from there opens no new account. */
+interface AddressBanRow {
+  ip: string;
+  reason: string;
+  by_id: number;
+  created_at: number;
+}
+
 declare module '../base/database' {
   interface Tables {
     account_bans: AccountBanRow;
+    address_bans: AddressBanRow;
+    addresses: AddressRow;
     sessions: SessionRow;
     tickets: TicketRow;
     authenticators: AuthenticatorRow;
@@ -102,4 +119,13 @@ export const steps: Step[] = [
      by_id INTEGER NOT NULL,
      created_at INTEGER NOT NULL
    );`,
+  `CREATE TABLE addresses (
+     user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+     ip TEXT NOT NULL,
+     seen_at INTEGER NOT NULL,
+     PRIMARY KEY (user_id, ip)
+   ) WITHOUT ROWID;
+   CREATE INDEX addresses_by_ip ON addresses (ip);
+   INSERT OR IGNORE INTO addresses SELECT user_id, ip, coalesce(last_active, created_at) FROM sessions WHERE ip <> '';
+   CREATE TABLE address_bans (ip TEXT PRIMARY KEY, reason TEXT NOT NULL, by_id INTEGER NOT NULL, created_at INTEGER NOT NULL);`,
 ];

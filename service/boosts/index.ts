@@ -7,6 +7,7 @@ import type { ChatRow } from '../chats/tables';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { premiumUntil } from '../premium/term';
+import { setting } from '../staff/settings';
 import { book } from '../wallet/books';
 import { type Aim, aimOf, changeVotes, here, LEVELS, levelOf, looksOf, PERKS, votesOf } from './levels';
 import { looks } from './looks';
@@ -20,11 +21,6 @@ declare module '../base/timers' {
     'votes end': { id: number };
   }
 }
-
-/** Rubles for a vote, and how long it counts. */
-const PRICE = 4;
-const DAYS = 30;
-const MOST = 1000;
 
 const DAY = 86_400_000;
 
@@ -53,7 +49,7 @@ function start(service: Service): void {
       ...{ slots: slotsOf(me), used: usedBy(me) },
       my_votes: db.number`SELECT sum(count) FROM boosts WHERE user_id = ${me.id} AND ${here(aim)}`,
       my_paid: db.number`SELECT sum(count) FROM boosts WHERE user_id = ${me.id} AND bought AND ${here(aim)}`,
-      buy: { price: PRICE, days: DAYS },
+      buy: { price: setting(service, 'vote_price'), days: setting(service, 'vote_days') },
       premium: !!premiumUntil(service, me.id),
       perks: PERKS[aim.type],
       levels: LEVELS,
@@ -82,17 +78,19 @@ function start(service: Service): void {
   routes.keyed('POST /api/boosts/:type/:id/buy', ({ me, type, id, body }) => {
     const aim = aimed(type, id, me);
     const count = check.id(body.count, 'Голоса');
-    if (count < 1 || count > MOST) refuse(400, `Голоса: от 1 до ${MOST}`);
-    const amount = count * PRICE * 100;
+    const most = setting(service, 'vote_most');
+    if (count < 1 || count > most) refuse(400, `Голоса: от 1 до ${most}`);
+    const amount = Math.round(count * setting(service, 'vote_price') * 100);
     book(service, [
       { account: me.id, amount: -amount, kind: 'shop', comment: `Голоса: ${aim.title}` },
       { account: 'sales', amount, kind: 'shop', other_id: me.id },
     ]);
-    const until = Date.now() + DAYS * DAY;
+    const days = setting(service, 'vote_days');
+    const until = days ? Date.now() + days * DAY : undefined;
     return {
       level: changeVotes(service, aim, () => {
         const bought = give(me, aim, { count, bought: true, until });
-        timers.set('votes end', until, { id: bought.id });
+        if (until) timers.set('votes end', until, { id: bought.id });
       }),
     };
   });

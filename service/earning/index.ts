@@ -5,7 +5,8 @@ import { join, tellChat } from '../chats/members';
 import { chatFor, tellCount } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
-import { book } from '../wallet/books';
+import { setting } from '../staff/settings';
+import { accountOf, book } from '../wallet/books';
 
 /** The common chat, where the service pays for talk that is worth reading. */
 
@@ -44,11 +45,6 @@ const steps: Step[] = [
 ];
 
 const NAME = 'vantiro_chat';
-/** Kopecks for a message. */
-const RATE = 50;
-const MOST_A_DAY = 20;
-const PAUSE = 30_000;
-const SHORTEST = 10;
 
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
@@ -80,22 +76,33 @@ function start(service: Service): void {
     return day === today() ? paid : 0;
   };
   /** What the day has brought and can bring, in rubles. */
-  const earned = (count: number) => ({ today: (count * RATE) / 100, count, cap: (MOST_A_DAY * RATE) / 100 });
+  const earned = (userId: number) => {
+    const { id } = accountOf(service, userId);
+    const since = today() * 86_400_000;
+    return {
+      today: db.number`SELECT total(amount) FROM entries WHERE account_id = ${id} AND kind = 'earn' AND created_at >= ${since}` / 100,
+      count: paidToday(userId),
+      cap: setting(service, 'earn_daily_cap') * setting(service, 'earn_rate'),
+    };
+  };
 
-  routes.on('GET /api/earn', ({ me }) => earned(paidToday(me.id)));
+  routes.on('GET /api/earn', ({ me }) => earned(me.id));
 
   events.on('posted', ({ chat, message: { sender_id, type, text = '' } }) => {
-    if (chat.username !== NAME || !sender_id || type !== 'text' || text.length < SHORTEST) return;
+    if (chat.username !== NAME || !sender_id || type !== 'text') return;
+    const amount = Math.round(setting(service, 'earn_rate') * 100);
+    if (!setting(service, 'earn_enabled') || !amount || text.length < setting(service, 'earn_min_len')) return;
     const now = Date.now();
     const before = db.get('earnings', sender_id);
     const paid = paidToday(sender_id);
-    if (paid >= MOST_A_DAY || now < (before?.last ?? 0) + PAUSE) return;
+    const pause = setting(service, 'earn_cooldown') * 1000;
+    if (paid >= setting(service, 'earn_daily_cap') || now < (before?.last ?? 0) + pause) return;
     db.put('earnings', { user_id: sender_id, day: today(), paid: paid + 1, last: now });
     book(service, [
-      { account: 'sales', amount: -RATE, kind: 'earn', other_id: sender_id },
-      { account: sender_id, amount: RATE, kind: 'earn' },
+      { account: 'sales', amount: -amount, kind: 'earn', other_id: sender_id },
+      { account: sender_id, amount, kind: 'earn' },
     ]);
-    realtime.send([sender_id], 'earn', { ...earned(paid + 1), amount: RATE / 100 });
+    realtime.send([sender_id], 'earn', { ...earned(sender_id), amount: amount / 100 });
   });
 }
 

@@ -6,6 +6,7 @@ import { post } from '../messages/posting';
 import { allows } from '../people/privacy';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
+import { setting } from '../staff/settings';
 import { book } from '../wallet/books';
 import { chatForGiving } from '../wallet/transfers';
 import { catalogNow, giftNamed, lookOf } from './catalog';
@@ -21,9 +22,6 @@ export { grantGift } from './shelf';
 const PICTURES = import.meta.glob<string>('./art/*.svg', { query: '?raw', import: 'default', eager: true });
 const PICTURE = { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'max-age=86400', 'X-Content-Type-Options': 'nosniff' };
 
-/** The percents of its price that a gift brings when it is given back. */
-const SELL_PCT = 80;
-
 function start(service: Service): void {
   const { db, realtime, routes } = service;
 
@@ -32,7 +30,7 @@ function start(service: Service): void {
     response.writeHead(200, PICTURE).end(picture);
   });
   routes.on('GET /api/gifts/catalog', () => catalogNow(service));
-  routes.open('GET /api/gifts/sell-info', () => ({ pct: SELL_PCT }));
+  routes.open('GET /api/gifts/sell-info', () => ({ pct: setting(service, 'gift_sell_pct') }));
 
   const recordFor = (row: GiftRow, reader: UserRow): OwnedGift | undefined => {
     const gift = giftNamed(row.gift);
@@ -79,7 +77,7 @@ function start(service: Service): void {
 
   routes.keyed('POST /api/gifts/:id/convert', ({ me, id }) => {
     const gift = giftNamed(ownGift(id, me).gift) ?? refuse(400, 'Этот подарок нельзя продать');
-    const amount = Math.round(gift.price * SELL_PCT);
+    const amount = Math.round(gift.price * setting(service, 'gift_sell_pct'));
     db.delete('gifts', id);
     book(service, [
       { account: 'sales', amount: -amount, kind: 'gift_sell', other_id: me.id },

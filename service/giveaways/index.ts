@@ -9,7 +9,7 @@ import { CATALOG } from '../gifts';
 import { changeMedia, post } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
-import { PLANS } from '../premium';
+import { plansOf } from '../premium';
 import { book, kopecks } from '../wallet/books';
 import { draw } from './draw';
 import { type EntrantRow, type GiveawayRow, steps } from './tables';
@@ -18,14 +18,14 @@ const HOUR = 3_600_000;
 const LONGEST = 30 * 24;
 
 /** What each winner gets, and what it costs in kopecks. */
-function prizeOf(body: Body): Pick<GiveawayMedia, 'kind' | 'prize' | 'prize_info'> & Pick<GiveawayRow, 'cost' | 'gift'> {
+function prizeOf(service: Service, body: Body): Pick<GiveawayMedia, 'kind' | 'prize' | 'prize_info'> & Pick<GiveawayRow, 'cost' | 'gift'> {
   const kind = check.oneOf(body.kind, ['coins', 'premium', 'gift'], 'Приз');
   if (kind === 'coins') {
     const cost = kopecks(body.prize, 'Приз', 100_000);
     return { kind, prize: cost / 100, cost };
   }
   if (kind === 'premium') {
-    const { months, price } = PLANS.find(({ key }) => key === body.item) ?? refuse(400, 'Выберите срок Premium');
+    const { months, price } = plansOf(service).find(({ key }) => key === body.item) ?? refuse(400, 'Выберите срок Premium');
     return { kind, prize_info: { months }, cost: price * 100 };
   }
   const { key, name, emoji, bg, price } =
@@ -59,7 +59,7 @@ function start(service: Service): void {
     if (chat.pair) refuse(403, 'Розыгрыши проводят в группах и каналах');
     need(service, chat, member, 'change_info', 'Розыгрыши проводят администраторы');
     const topic_id = mayWrite(service, chat, member, body.topic_id);
-    const { cost, gift, ...prize } = prizeOf(body);
+    const { cost, gift, ...prize } = prizeOf(service, body);
     const winners = whole(body.winners, 'Победителей', 100);
     const ends_at = Date.now() + whole(body.hours, 'Длительность в часах', LONGEST) * HOUR;
     const title = check.text(body.title, 'Название', 100) || 'Розыгрыш';

@@ -10,13 +10,12 @@ import { changeMedia, note, post } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
+import { setting } from '../staff/settings';
 import { book, kopecks } from '../wallet/books';
 import { chatForGiving } from '../wallet/transfers';
 
 /** Owners sell their groups and channels. An offer is the card that the buyer gets: without it, there is none. */
 
-/** The percents that the service keeps of a sale. */
-const FEE = 5;
 const HOUR = 3_600_000;
 const LONGEST = 14 * 24;
 
@@ -66,9 +65,10 @@ function start(service: Service): void {
 
   routes.on('GET /api/chats/:id/ownership', ({ me, id }) => {
     const open = openOffer(ownedChat(id, me).id);
-    if (!open?.buyer) return { fee: FEE, pending: null };
+    const fee = setting(service, 'chat_fee');
+    if (!open?.buyer) return { fee, pending: null };
     const { price, expires_at } = open.media;
-    return { fee: FEE, pending: { id: open.message.id, buyer: faceOf(service, open.buyer), price, expires_at } };
+    return { fee, pending: { id: open.message.id, buyer: faceOf(service, open.buyer), price, expires_at } };
   });
 
   routes.on('POST /api/chats/:id/ownership', ({ me, id, body }) => {
@@ -109,7 +109,7 @@ function start(service: Service): void {
     const seller = chat && db.get('members', chat.id, seller_id);
     if (seller?.role !== 'owner') refuse(400, 'Продавец больше не владеет этим чатом');
     const price = Math.round((media.price ?? 0) * 100);
-    const fee = Math.round((price * FEE) / 100);
+    const fee = Math.round((price * setting(service, 'chat_fee')) / 100);
     const { title: comment } = chat as ChatRow;
     book(service, [
       { account: me.id, amount: -price, kind: 'market_buy', other_id: seller_id, comment },

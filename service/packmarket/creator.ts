@@ -6,11 +6,12 @@ import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 import { premiumUntil } from '../premium/term';
+import { setting } from '../staff/settings';
 import { addSticker, makePack, ownPack } from '../stickers/making';
 import { stickerFor } from '../stickers/packs';
 import { type PackRow, type StickerRow, stickersOf } from '../stickers/tables';
 import { uploaded } from '../uploads/files';
-import { kopecks, TRADES } from '../wallet/books';
+import { kopecks } from '../wallet/books';
 import { TYPES } from './market';
 
 const KB = 1024;
@@ -32,7 +33,7 @@ const itemFor = (sticker: StickerRow): CustomEmoji => ({ id: sticker.id, ...stic
 /** Where people make packs, price them and put them into the market. */
 export function creator(service: Service): void {
   const { db, routes } = service;
-  const { fee } = TRADES.market_buy;
+  const fee = () => setting(service, 'pack_fee');
 
   const packFor = (pack: PackRow, stickers: StickerRow[]): CreatorPack => {
     const { id, type, title, price, listed, banned, sales, earned } = pack;
@@ -45,14 +46,14 @@ export function creator(service: Service): void {
   };
   const openFor = (pack: PackRow): OpenCreatorPack => {
     const stickers = stickersOf(service, pack.id);
-    return { ...packFor(pack, stickers), description: pack.description, fee, items: stickers.map(itemFor) };
+    return { ...packFor(pack, stickers), description: pack.description, fee: fee(), items: stickers.map(itemFor) };
   };
 
   routes.on('GET /api/creator/packs', ({ me }): CreatorPacks => {
     const own = db.all<PackRow>`SELECT * FROM packs WHERE owner_id = ${me.id} ORDER BY id DESC`;
     return {
       total_earned: own.reduce((sum, { earned }) => sum + earned, 0) / 100,
-      fee,
+      fee: fee(),
       premium: !!premiumUntil(service, me.id),
       packs: own.map((pack) => packFor(pack, stickersOf(service, pack.id))),
     };

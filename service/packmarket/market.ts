@@ -6,10 +6,10 @@ import { sql } from '../base/sql';
 import { anyWith } from '../base/words';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
+import { setting } from '../staff/settings';
 import { stickerFor } from '../stickers/packs';
 import { type PackRow, stickersOf } from '../stickers/tables';
 import { has, priceFor, take } from '../stickers/taking';
-import { TRADES } from '../wallet/books';
 
 export const TYPES = ['stickers', 'emoji'] as const;
 
@@ -40,7 +40,7 @@ export function market(service: Service): void {
       price: owner_id === me.id ? pack.price : priceFor(service, pack, me),
       owned: has(service, pack, me),
       mine: owner_id === me.id,
-      fee: TRADES.market_buy.fee,
+      fee: setting(service, 'pack_fee'),
     };
   };
   const found = (id: number, me: UserRow): PackRow => {

@@ -6,7 +6,7 @@ import { mayMeet, ownChat } from '../chats/access';
 import { privateChat } from '../chats/members';
 import { post } from '../messages/posting';
 import { accountOf, book } from '../wallet/books';
-import { grantPremium, PLANS, premiumUntil } from './term';
+import { grantPremium, plansOf, premiumUntil } from './term';
 
 /** One pays for a term, of one's own or a friend's. Nothing renews by itself. */
 export function buying(service: Service): void {
@@ -14,11 +14,11 @@ export function buying(service: Service): void {
 
   routes.on('GET /api/premium', ({ me }): PremiumInfo => {
     const until = premiumUntil(service, me.id);
-    return { plans: PLANS, active: !!until, until: until || undefined, balance: accountOf(service, me.id).balance / 100 };
+    return { plans: plansOf(service), active: !!until, until: until || undefined, balance: accountOf(service, me.id).balance / 100 };
   });
 
   routes.keyed('POST /api/premium/buy', ({ me, body }) => {
-    const { title, months, price } = PLANS.find(({ key }) => key === body.plan) ?? refuse(400, 'Такого срока нет');
+    const { title, months, price } = plansOf(service).find(({ key }) => key === body.plan) ?? refuse(400, 'Такого срока нет');
     const friend =
       body.gift_to == null ? undefined : (db.get('users', check.id(body.gift_to, 'Друг')) ?? refuse(404, 'Пользователь не найден'));
     if (friend?.is_bot || friend?.id === me.id) refuse(400, 'Подарить Premium можно другому человеку');

@@ -4,7 +4,7 @@ import { looks } from './looks';
 import { seedPremium } from './seed';
 import { steps, terms } from './term';
 
-export { grantPremium, PLANS } from './term';
+export { grantPremium, plansOf } from './term';
 
 /** The subscription: who has one and until when, how it is bought, and what subscribers dress their profile in. */
 export default {

@@ -3,6 +3,7 @@ import type { Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { tellOthers } from '../people/presence';
 import type { UserRow } from '../people/tables';
+import { setting } from '../staff/settings';
 
 interface PremiumRow {
   user_id: number;
@@ -48,11 +49,21 @@ export const steps: Step[] = [
   "INSERT INTO timers (name, key, at, data) SELECT 'premium ends', user_id, until, json_object('user_id', user_id) FROM premium;",
 ];
 
-export const PLANS: PremiumPlan[] = [
-  { key: 'm1', title: '1 месяц', months: 1, price: 199 },
-  { key: 'm3', title: '3 месяца', months: 3, price: 499, save: 16 },
-  { key: 'm12', title: '1 год', months: 12, price: 1590, save: 33 },
-];
+export const PLANS = [
+  { key: 'm1', title: '1 месяц', months: 1 },
+  { key: 'm3', title: '3 месяца', months: 3 },
+  { key: 'm12', title: '1 год', months: 12 },
+] as const;
+
+/** The terms that are sold now, and what they cost. */
+export function plansOf(service: Service): PremiumPlan[] {
+  const terms = setting(service, 'plans');
+  return PLANS.filter(({ key }) => terms[key].enabled).map((plan) => {
+    const { price } = terms[plan.key];
+    const save = Math.round((1 - price / (terms.m1.price * plan.months)) * 100);
+    return { ...plan, price, save: save > 0 ? save : undefined };
+  });
+}
 
 /** When somebody's subscription ends; 0 without one. */
 export function premiumUntil({ db }: Service, userId: number): number {

@@ -2,7 +2,8 @@ import type { ReferralStats } from '../../www/app/views/settings/types';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { userByName } from '../people/names';
-import { book } from '../wallet/books';
+import { setting } from '../staff/settings';
+import { accountOf, book } from '../wallet/books';
 
 /** People bring friends, and get something for each who stays. */
 
@@ -10,8 +11,10 @@ interface ReferralRow {
   /** The newcomer. */
   user_id: number;
   invited_by: number;
-  /** How many messages they have written to others, as far as it matters. */
+  /** How many messages they have written to others, until there was something for it. */
   written: number;
+  /** Whoever invited them has got it. */
+  paid?: boolean;
 }
 
 declare module '../base/database' {
@@ -27,12 +30,9 @@ const steps: Step[] = [
      written INTEGER NOT NULL
    );
    CREATE INDEX referrals_by_inviter ON referrals (invited_by);`,
+  // It was for twenty messages before that could be changed.
+  'ALTER TABLE referrals ADD COLUMN paid BOOL; UPDATE referrals SET paid = TRUE WHERE written >= 20;',
 ];
-
-/** Rubles. */
-const REWARD = 50;
-/** Messages after which a newcomer counts as one who stays. */
-const NEED = 20;
 
 function start(service: Service): void {
   const { db, events, routes } = service;
@@ -44,20 +44,25 @@ function start(service: Service): void {
 
   events.on('posted', ({ chat, message }) => {
     const referral = !chat.saved && message.type !== 'system' && db.get('referrals', message.sender_id);
-    if (!referral || referral.written >= NEED) return;
-    const { written } = db.change('referrals', referral, { written: referral.written + 1 });
-    if (written < NEED) return;
+    if (!referral || referral.paid) return;
+    const written = referral.written + 1;
+    const paid = written >= setting(service, 'ref_min_msgs');
+    db.change('referrals', referral, { written, paid });
+    const amount = Math.round(setting(service, 'ref_reward') * 100);
+    if (!paid || !amount) return;
     const { invited_by, user_id } = referral;
     book(service, [
-      { account: 'sales', amount: -REWARD * 100, kind: 'referral', other_id: invited_by },
-      { account: invited_by, amount: REWARD * 100, kind: 'referral', other_id: user_id },
+      { account: 'sales', amount: -amount, kind: 'referral', other_id: invited_by },
+      { account: invited_by, amount, kind: 'referral', other_id: user_id },
     ]);
   });
 
   routes.on('GET /api/referrals', ({ me }): ReferralStats => {
     const invited = db.number`SELECT count(*) FROM referrals WHERE invited_by = ${me.id}`;
-    const active = db.number`SELECT count(*) FROM referrals WHERE invited_by = ${me.id} AND written >= ${NEED}`;
-    return { invited, active, earned: active * REWARD, reward: REWARD, need: NEED };
+    const active = db.number`SELECT count(*) FROM referrals WHERE invited_by = ${me.id} AND paid`;
+    const { id } = accountOf(service, me.id);
+    const earned = db.number`SELECT total(amount) FROM entries WHERE account_id = ${id} AND kind = 'referral'` / 100;
+    return { invited, active, earned, reward: setting(service, 'ref_reward'), need: setting(service, 'ref_min_msgs') };
   });
 }
 

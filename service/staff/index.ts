@@ -3,7 +3,9 @@ import { refuse } from '../base/refusal';
 import type { Area } from '../base/service';
 import { tellChat } from '../chats/members';
 import { grantAccess } from '../people/seed';
+import { addresses } from './addresses';
 import { countsFor } from './counts';
+import { forms } from './forms';
 import { reports } from './reports';
 import { requests } from './requests';
 import { onDuty, roleFields } from './roles';
@@ -19,8 +21,10 @@ export default {
     const { db, events, routes } = service;
     team(service);
     users(service);
+    addresses(service);
     requests(service);
     reports(service);
+    forms(service);
 
     events.on('me record', ({ record, user }) => {
       if (user.is_admin) record.is_admin = true;

@@ -8,6 +8,7 @@ import type {
   PayoutRequest,
   StaffRole,
   StaffTeam,
+  UserAddresses,
   VerificationRequest,
 } from '../../www/app/views/admin/types';
 import { obey } from '../base/commands';
@@ -227,4 +228,70 @@ test('a moderator judges reports: what is ticked happens, to members of the staf
   expect((await decide(last.id, { warn: false, mute_minutes: 0, ban: true })).body.done).toEqual(['блокировка']);
   expect((await boris.ask('GET', '/api/me')).status).toBe(401);
   expect(await moderator.get('/api/admin/reports?status=resolved')).toMatchObject([{ action: 'блокировка' }, { id: bad.id }]);
+});
+
+test('what administrators set counts at once; an emptied field that would give everything away is refused whole', async () => {
+  const [admin, anna] = [await employed('admin'), await newcomer()];
+  const { id } = await anna.post<Chat>('/api/chats', { type: 'group', title: 'Хор', is_public: false, members: [] });
+  const set = (form: string, fields: object) => admin.ask('POST', `/api/admin/${form}`, fields);
+  const offer = async () => (await anna.get<{ buy: object }>(`/api/boosts/chat/${id}`)).buy;
+
+  expect((await set('boost-price', { price: 2.5, days: 0, max: 3 })).status).toBe(200);
+  expect(await offer()).toEqual({ price: 2.5, days: 0 });
+  for (const wrong of [{ price: 0, days: 30, max: 3 }, { price: 9, days: 30, max: 0 }, { price: 9, days: 1.5, max: 3 }, { price: '9' }])
+    expect((await set('boost-price', wrong)).status).toBe(400);
+  expect(await offer()).toEqual({ price: 2.5, days: 0 });
+  expect((await anna.ask('POST', `/api/boosts/chat/${id}/buy`, { count: 4 })).status).toBe(400);
+  await anna.post(`/api/boosts/chat/${id}/buy`, { count: 3 });
+  expect(await anna.get('/api/wallet')).toMatchObject({ balance: 992.5 });
+
+  const settings = await admin.get<object>('/api/admin/settings');
+  await set('settings', { ...settings, withdraw_min: 500, withdraw_verified: 1 });
+  expect(await anna.get('/api/wallet')).toMatchObject({ withdraw_min: 500 });
+  const wanted = { amount: 600, method: 'phone', card: '79215551804' };
+  expect((await anna.ask('POST', '/api/wallet/withdraw', wanted)).status).toBe(403);
+  const [last] = await admin.get<ActionLogEntry[]>('/api/admin/logs');
+  expect(last).toMatchObject({ action: 'settings', details: 'Минимальная сумма вывода: 500 · Вывод только с галочкой: да' });
+  await set('settings', settings);
+  expect((await anna.ask('POST', '/api/wallet/withdraw', wanted)).status).toBe(200);
+  await set('boost-price', { price: 4, days: 30, max: 1000 });
+});
+
+test('an address is banned with all who came from there, but not the staff, and nobody new joins from it', async () => {
+  const [admin, moderator, anna, boris, clara] = [
+    ...[await employed('admin'), await employed('moderator')],
+    ...[await newcomer(), await newcomer(), await newcomer()],
+  ];
+  const ban = (who: Person) =>
+    admin.ask<{ ip: string; banned: number }>('POST', '/api/admin/ipbans', { user_id: who.me.id, reason: 'Накрутка' });
+  // All of them sit at this machine.
+  expect((await ban(anna)).status).toBe(400);
+  const ip = '203.0.113.7';
+  for (const { me } of [moderator, anna, boris]) service.db.put('addresses', { user_id: me.id, ip, seen_at: Date.now() });
+  const { ips, same_ip_users } = await admin.get<UserAddresses>(`/api/admin/users/${anna.me.id}/ip`);
+  expect(ips).toContain(ip);
+  expect(same_ip_users).toContainEqual({ username: boris.me.username, name: boris.me.name, banned: false });
+
+  expect((await ban(anna)).body).toEqual({ ip, banned: 2 });
+  expect([(await boris.ask('GET', '/api/me')).status, (await moderator.ask('GET', '/api/me')).status]).toEqual([401, 200]);
+  expect((await clara.ask('GET', '/api/me')).status).toBe(200);
+  // Where they came from stays known without their devices.
+  expect((await admin.get<UserAddresses>(`/api/admin/users/${anna.me.id}/ip`)).ips).toContain(ip);
+  expect(() => service.events.tell('signing up', { address: ip, body: {} })).toThrow('С этого адреса');
+  expect(await admin.get('/api/admin/ipbans')).toMatchObject([{ ip, reason: 'Накрутка' }]);
+  expect((await admin.ask('DELETE', `/api/admin/ipbans/${encodeURIComponent(ip)}`)).status).toBe(200);
+  service.events.tell('signing up', { address: ip, body: {} });
+});
+
+test('what somebody has written goes from every chat and the feed; the rest stays', async () => {
+  const [admin, anna, boris] = [await employed('admin'), await newcomer(), await newcomer()];
+  const { id } = await anna.chatWith(boris);
+  await anna.say(id, 'Купите слона');
+  await boris.say(id, 'Не хочу');
+  await anna.post('/api/posts', { text: 'Слоны недорого' });
+  const purge = (who: Person) => admin.ask('POST', `/api/admin/users/${who.me.id}/purge`, { posts: true });
+  expect((await purge(admin)).status).toBe(403);
+  expect((await purge(anna)).body).toEqual({ messages: 1, posts: 1 });
+  const left = JSON.stringify(await boris.get(`/api/chats/${id}/messages`));
+  expect([left.includes('слона'), left.includes('Не хочу')]).toEqual([false, true]);
 });

@@ -13,4 +13,5 @@ export const steps: Step[] = [
      details TEXT,
      created_at INTEGER NOT NULL
    );`,
+  'CREATE TABLE settings (name TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID',
 ];

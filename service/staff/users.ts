@@ -4,6 +4,11 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
 import { anyWith } from '../base/words';
+import type { ChatRow } from '../chats/tables';
+import { unpublish } from '../feed/posts';
+import type { PostRow } from '../feed/tables';
+import { erase } from '../messages/deleting';
+import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { endPremium, grantPremium, premiumUntil } from '../premium/term';
@@ -12,7 +17,7 @@ import { accountOf, adjust } from '../wallet/books';
 import type { EntryRow } from '../wallet/tables';
 import { ban, unban } from './bans';
 import { logAction } from './log';
-import { onDuty } from './roles';
+import { needAbove, onDuty } from './roles';
 
 const PAGE = 50;
 const HISTORY = 20;
@@ -125,5 +130,22 @@ export function users(service: Service): void {
     ban(service, me, user, check.text(body.reason, 'Причина', 200));
     const { balance } = accountOf(service, id);
     if (body.reset_balance === true && balance) adjust(service, id, -balance, 'Обнуление при блокировке', me);
+  });
+
+  // What somebody has written goes, for everybody.
+  routes.on('POST /api/admin/users/:id/purge', ({ me, id, body }) => {
+    onDuty(me, 'service');
+    needAbove(me, person(id));
+    let messages = 0;
+    for (const chat of db.all<ChatRow>`SELECT * FROM chats WHERE id IN (SELECT chat_id FROM messages WHERE sender_id = ${id})`) {
+      const written = db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND sender_id = ${id} AND type <> 'system'`;
+      if (written.length) erase(service, chat, written);
+      messages += written.length;
+    }
+    const published = body.posts === true ? db.all<PostRow>`SELECT * FROM posts WHERE user_id = ${id}` : [];
+    for (const post of published) unpublish(service, post);
+    const posts = published.length;
+    logAction(db, 'purge', { by: me, target_id: id, details: [`сообщений: ${messages}, постов: ${posts}`] });
+    return { messages, posts };
   });
 }

@@ -3,6 +3,7 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 import { logAction } from '../staff/log';
+import { setting } from '../staff/settings';
 import type { AccountRow, House } from './tables';
 
 /** One side of an operation. */
@@ -43,12 +44,12 @@ export function accountOf(service: Service, owner: number | House, opened = Date
   return db.get('accounts', id) as AccountRow;
 }
 
-/** What people sell each other: the percent that the service keeps, and what the seller's side is called. */
-export const TRADES = {
-  paid_content: { fee: 10, income: 'paid_content_income' },
-  channel_sub: { fee: 10, income: 'channel_sub_income' },
-  market_buy: { fee: 5, income: 'market_sale' },
-} as const satisfies Partial<Record<OperationKind, { fee: number; income: OperationKind }>>;
+/** What people sell each other: the setting with the percent that the service keeps, and what the seller's side is called. */
+const TRADES = {
+  paid_content: { fee: 'content_fee', income: 'paid_content_income' },
+  channel_sub: { fee: 'content_fee', income: 'channel_sub_income' },
+  market_buy: { fee: 'pack_fee', income: 'market_sale' },
+} as const satisfies Partial<Record<OperationKind, { fee: Parameters<typeof setting>[1]; income: OperationKind }>>;
 
 /** Somebody buys something of the service itself, for rubles. */
 export function charge(service: Service, buyer: number, price: number, kind: OperationKind, comment?: string): void {
@@ -82,9 +83,9 @@ interface Sale {
 
 /** Somebody buys something of somebody else. Gives the kopecks that the seller gets. */
 export function sell(service: Service, { buyer, seller, price, kind, comment }: Sale): number {
-  const { fee: percent, income } = TRADES[kind];
+  const { fee: percents, income } = TRADES[kind];
   const full = Math.round(price * 100);
-  const fee = Math.round((full * percent) / 100);
+  const fee = Math.round((full * setting(service, percents)) / 100);
   book(service, [
     { account: buyer, amount: -full, kind, other_id: seller, comment },
     { account: seller, amount: full - fee, kind: income, other_id: buyer, comment },

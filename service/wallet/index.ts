@@ -4,12 +4,13 @@ import type { Area, Service } from '../base/service';
 import { sql } from '../base/sql';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
+import { setting } from '../staff/settings';
 import { accountOf } from './books';
 import { commands } from './commands';
 import { notes, seedWallets } from './seed';
 import { type EntryRow, steps } from './tables';
 import { transfers } from './transfers';
-import { heldFor, WITHDRAW_MIN, withdrawals } from './withdrawals';
+import { heldFor, withdrawals } from './withdrawals';
 
 /** People's rubles. Other areas move them with `book`. */
 
@@ -45,7 +46,7 @@ function start(service: Service): void {
       balance: balance / 100,
       history: entries.map((entry) => operationOf(entry, me)),
       next: entries.length === PAGE ? entries.at(-1)?.id : undefined,
-      withdraw_min: WITHDRAW_MIN,
+      withdraw_min: setting(service, 'withdraw_min'),
       pending_withdraw: heldFor(service, me.id) / 100,
     };
   });

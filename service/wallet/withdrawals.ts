@@ -6,11 +6,9 @@ import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 import { tellStaff } from '../staff/counts';
 import { logAction } from '../staff/log';
+import { setting } from '../staff/settings';
 import { book, kopecks } from './books';
 import type { WithdrawalRow } from './tables';
-
-/** Rubles. */
-export const WITHDRAW_MIN = 250;
 
 const digits = (text: string): string => text.replace(/\D/g, '');
 
@@ -103,7 +101,9 @@ export function withdrawals(service: Service): void {
 
   routes.keyed('POST /api/wallet/withdraw', ({ me, body }) => {
     const amount = kopecks(body.amount, 'Сумма');
-    if (amount < WITHDRAW_MIN * 100) refuse(400, `Минимальная сумма — ${WITHDRAW_MIN} ₽`);
+    const least = setting(service, 'withdraw_min');
+    if (amount < least * 100) refuse(400, `Минимальная сумма — ${least.toLocaleString('ru-RU')} ₽`);
+    if (setting(service, 'withdraw_verified') && !me.verified) refuse(403, 'Выводить рубли могут только подтверждённые аккаунты');
     const method = check.oneOf(body.method, ['card', 'phone', 'game'], 'Способ вывода');
     const card = check.text(body.card, 'Куда вывести', 32, 1);
     if (!WAYS[method].fits(card)) refuse(400, WAYS[method].wrong);

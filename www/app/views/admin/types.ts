@@ -17,6 +17,9 @@ export type StaffNews = 'withdraw' | 'verify' | 'report' | 'bug' | 'other';
 export type StaffAction =
   | 'ban'
   | 'unban'
+  | 'autoban'
+  | 'automute'
+  | 'mute'
   | 'balance_add'
   | 'balance_sub'
   | 'premium_give'
@@ -29,7 +32,15 @@ export type StaffAction =
   | 'withdraw_reject'
   | 'report_resolve'
   | 'report_reject'
-  | 'role';
+  | 'role'
+  | 'broadcast'
+  | 'settings'
+  | 'security_settings'
+  | 'prices'
+  | 'ip_ban'
+  | 'ip_unban'
+  | 'purge'
+  | 'backup';
 
 declare module '#core/events' {
   interface Events {
@@ -149,4 +160,10 @@ export interface ReportSnapshot {
   text?: string;
   type?: string;
   media?: { url?: string } | { url?: string }[];
+}
+
+/** Where somebody has been, and who else was there. */
+export interface UserAddresses {
+  ips: string[];
+  same_ip_users: { username: string; name: string; banned: boolean }[];
 }

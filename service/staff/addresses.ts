@@ -1,0 +1,73 @@
+import type { UserAddresses } from '../../www/app/views/admin/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import type { UserRow } from '../people/tables';
+import { ban } from './bans';
+import { logAction } from './log';
+import { needAbove, onDuty } from './roles';
+
+/** The machine itself: everybody comes from there who sits at it, or behind a server in front of it. */
+const isLocal = (ip: string): boolean => ip === '::1' || ip.startsWith('127.');
+
+const MOST = 50;
+
+/** From where people come, and which addresses are kept out. */
+export function addresses(service: Service): void {
+  const { db, events, routes } = service;
+
+  const addressesOf = (userId: number) =>
+    db.values<string>`SELECT ip FROM addresses WHERE user_id = ${userId} ORDER BY seen_at DESC LIMIT ${MOST}`;
+  const person = (id: number): UserRow => {
+    const user = db.get('users', id);
+    return user && !user.gone && !user.is_bot ? user : refuse(404, 'Пользователь не найден');
+  };
+
+  events.on('signing up', ({ address }) => {
+    if (db.get('address_bans', address)) refuse(403, 'С этого адреса нельзя создать аккаунт');
+  });
+  events.on('leaving', ({ id }) => void db.run`DELETE FROM addresses WHERE user_id = ${id}`);
+
+  routes.on('GET /api/admin/users/:id/ip', ({ me, id }): UserAddresses => {
+    onDuty(me, 'service');
+    const ips = addressesOf(person(id).id);
+    const others = db.all<UserRow>`
+      SELECT * FROM users
+      WHERE id <> ${id} AND gone IS NOT TRUE AND id IN (SELECT user_id FROM addresses WHERE ip IN (SELECT value FROM json_each(${ips})))
+      ORDER BY id DESC LIMIT ${MOST}`;
+    return {
+      ips,
+      same_ip_users: others.map(({ id, username = '', name }) => ({ username, name, banned: !!db.get('account_bans', id) })),
+    };
+  });
+
+  // Members of the staff stay, wherever they sit: who keeps the others out must get in.
+  routes.on('POST /api/admin/ipbans', ({ me, body }) => {
+    onDuty(me, 'service');
+    const user = person(check.id(body.user_id, 'Пользователь'));
+    const reason = check.text(body.reason, 'Причина', 200);
+    needAbove(me, user);
+    const ips = addressesOf(user.id).filter((ip) => !isLocal(ip));
+    if (!ips.length) refuse(400, 'У этого пользователя нет адресов, которые можно заблокировать');
+    for (const ip of ips) db.put('address_bans', { ip, reason, by_id: me.id, created_at: Date.now() });
+    logAction(db, 'ip_ban', { by: me, target_id: user.id, details: [ips.join(', '), reason] });
+    const found = db.all<UserRow>`
+      SELECT * FROM users
+      WHERE gone IS NOT TRUE AND is_bot IS NOT TRUE AND id NOT IN (SELECT user_id FROM account_bans)
+        AND (id = ${user.id} OR staff_role IS NULL AND id IN (
+          SELECT user_id FROM addresses WHERE ip IN (SELECT value FROM json_each(${ips}))))`;
+    for (const one of found) ban(service, me, one, reason);
+    return { ip: ips.join(', '), banned: found.length };
+  });
+
+  routes.on('GET /api/admin/ipbans', ({ me }) => {
+    onDuty(me, 'service');
+    return db.all`SELECT ip, reason, created_at FROM address_bans ORDER BY created_at DESC, ip`;
+  });
+
+  routes.on('DELETE /api/admin/ipbans/:ip', ({ me, ip }) => {
+    onDuty(me, 'service');
+    if (!db.delete('address_bans', ip)) refuse(404, 'Этот адрес не заблокирован');
+    logAction(db, 'ip_unban', { by: me, details: [ip] });
+  });
+}
