@@ -2,6 +2,7 @@ import { ApiError } from '#core/api';
 import { busy } from './actions';
 import { $, $$, type Html, h, html } from './html';
 import { openPanel } from './overlays';
+import { flip } from './rows';
 
 export interface DialogButton<T = string> {
   label: string;
@@ -18,7 +19,7 @@ export interface DialogOptions<T> {
   title?: string;
   /** Its line breaks are shown. */
   text?: string;
-  /** Fields and lists below the text. */
+  /** Fields and lists below the text. Switches among them answer to taps; `collect` reads their "aria-checked". */
   html?: Html;
   buttons: readonly DialogButton<T>[];
 }
@@ -61,12 +62,16 @@ export function modal<T = string>({ title, text, html: content, buttons }: Dialo
         }
       });
     });
+    el.addEventListener('click', ({ target }) => {
+      const row = (target as Element).closest<HTMLElement>('[role="switch"]');
+      if (row) flip(row);
+    });
     el.addEventListener('keydown', (event) => {
       if (event.key !== 'Enter' || event.isComposing || !(event.target instanceof HTMLInputElement)) return;
       event.preventDefault();
       const next = $$<HTMLInputElement>('input', el).find((input) => !input.value);
       if (next && next !== event.target) next.focus();
-      else $('.btn:is(.primary, .danger)', el)?.click();
+      else ($('.modal-foot > .primary', el) ?? $('.modal-foot > .danger', el))?.click();
     });
     const field = $<HTMLInputElement>('textarea, input:not([type=checkbox], [type=radio], [type=range])', el);
     (field ?? $('.btn.primary', el))?.focus({ preventScroll: true });

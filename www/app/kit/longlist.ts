@@ -20,6 +20,8 @@ export interface LongListOptions<T> {
   acts?: Record<string, (item: T, element: HTMLElement) => unknown>;
   /** The usual height of a row, for as long as none is there to be measured. */
   height?: number;
+  /** The root is a grid, where rows stand side by side as far as there is room. */
+  grid?: boolean;
   /** The last row has come near the eye: a list that is fetched in pages asks for the next one. */
   onEnd?(): void;
   signal?: AbortSignal;
@@ -74,12 +76,12 @@ export class LongList<T> {
     if (!keys.length) this.root.replaceChildren();
     this.items = items;
     const start = this.rowsIn(START);
-    let from = Math.min(this.from, Math.max(0, items.length - start));
+    let from = this.lineOf(Math.min(this.from, Math.max(0, items.length - start)));
     let to = from + Math.max(keys.length, start);
     const staying = changed ? keys.filter((key) => !changed.has(key)) : [];
     if (staying.length) {
       // What came in between them is drawn too, and none of them has to go for it.
-      from = this.from && this.placeOf(staying[0], this.from);
+      from = this.from && this.lineOf(this.placeOf(staying[0], this.from));
       to = this.placeOf(staying.at(-1)!, this.from + keys.length - 1) + 1;
     }
     this.draw(from, to, changed);
@@ -109,6 +111,11 @@ export class LongList<T> {
     const element = target.closest<HTMLElement>('[data-act]');
     if (element && row.contains(element)) await this.options.acts![element.dataset.act!]?.(item, element);
     else await this.options.acts!.open?.(item, row);
+  }
+
+  /** The place at the beginning of its line: in a grid, nothing may move sideways when others above it come and go. */
+  private lineOf(place: number): number {
+    return place && this.options.grid ? place - (place % getComputedStyle(this.root).gridTemplateColumns.split(' ').length) : place;
   }
 
   private readonly rowsIn = (pixels: number): number => Math.ceil(pixels / this.height);
@@ -223,6 +230,7 @@ export class LongList<T> {
       from = Math.max(0, from - step(-top));
       to = Math.min(items.length, to + step(bottom - innerHeight));
     }
+    from = this.lineOf(from);
     if (to >= items.length && bottom - innerHeight < NEAR) options.onEnd?.();
     if (from === this.from && to === this.from + rows.length) return;
     this.draw(from, to, new Set());

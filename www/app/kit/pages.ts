@@ -148,7 +148,6 @@ function wayBack(from: Element | null): () => void {
 /** Puts a prepared page on the stack. Its first element with `data-back` closes it. */
 export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overList, chat }: PushOptions = {}): PageEntry {
   closePanels();
-  el.classList.toggle('over-list', !!overList);
   const replaces = stack.length > 0 && (replace ?? fromList());
   // Beside the list a page is there at once: between two that fade, the empty ground would flash.
   if (isDesk() && (replaces || !stack.length)) el.classList.add('show');
@@ -162,6 +161,8 @@ export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overL
     );
   }
   listPress = 0;
+  // What opens from such a page must not lie beneath it.
+  el.classList.toggle('over-list', !!overList || !!stack.at(-1)?.el.matches('.over-list'));
   const life = new AbortController();
   const { signal } = life;
   const goBack = wayBack(document.activeElement);

@@ -30,8 +30,8 @@ interface Options<T, C> extends Omit<LongListOptions<T>, 'key' | 'onEnd'> {
   search?: string;
   /** What stands between the field and the rows, drawn with every answer. */
   head?(items: readonly T[], query: string): Html | null;
-  /** How the rows stand: on a card, from edge to edge in a sheet, or each on a card of its own. */
-  look?: 'list' | 'actions' | 'posts';
+  /** How the rows stand: on a card, from edge to edge in a sheet, or each on a card of its own, also side by side. */
+  look?: 'list' | 'actions' | 'posts' | 'cards';
   waits?: Html;
 }
 
@@ -78,7 +78,7 @@ export function remoteList<T, C = never>(box: HTMLElement, options: Options<T, C
   const build = () => {
     fill(body, html`<div></div><div class="${look}"></div><div class="remote-end"></div>`);
     const [above, list, end] = [...body.children] as HTMLElement[];
-    return { above, end, rows: new LongList(list, { ...options, key, onEnd: () => void more() }) };
+    return { above, end, rows: new LongList(list, { ...options, key, grid: look === 'cards', onEnd: () => void more() }) };
   };
   const draw = () => {
     const above = head?.(items, query()) ?? none;
