@@ -1,3 +1,4 @@
-import { notYet } from '#core/notyet';
+import { opens } from '#kit/opens';
 
-export const openAdmin = notYet<[tab?: string]>('openAdmin');
+/** Opens the panel on a tab, or on the first that the user's role has. */
+export const openAdmin = opens(async () => (await import('./panel')).openAdmin);

@@ -1,0 +1,158 @@
+import '/www/styles/index.css';
+import { beforeEach, expect, test } from 'vitest';
+import { bus } from '#core/bus';
+import { service, until } from '#core/standin';
+import { state } from '#core/state';
+import { $, $$ } from '#kit/html';
+import { closeAllPages } from '#kit/pages';
+import { press, shown, toasted } from '#kit/testing';
+import { openAdmin, tabsOf } from './panel';
+import { bump } from './tables';
+import { plainTarget } from './tabs/withdrawals';
+import type { AbuseReport } from './types';
+import { signedRubles } from './usercard';
+
+beforeEach(() => {
+  closeAllPages();
+  document.body.innerHTML = '<div id="app"></div>';
+  document.documentElement.classList.add('no-anim');
+  service.open = [];
+});
+
+const words = (selector: string) => $(selector)?.textContent?.replace(/\s+/g, ' ').trim();
+
+const openCard = async (name: string) =>
+  (await shown(() => $$('.list > button').find(({ textContent }) => textContent?.includes(name)))).click();
+
+test('versions, sums and accounts as they are typed, counted on and copied', () => {
+  expect(['', null, '2.4', '1.9.9', '1.8.0-beta', '1.2.3.4'].map(bump)).toEqual(['1.0.1', '1.0.1', '2.4.1', '1.9.10', '1.8.1', '1.2.4.4']);
+  expect(['300,50', '-150', '−1 000,5 ₽', '', '1,234', '12-3'].map(signedRubles)).toEqual([
+    300.5,
+    -150,
+    -1000.5,
+    0,
+    Number.NaN,
+    Number.NaN,
+  ]);
+  expect(
+    [
+      { method: 'phone', card: '+7 921 555-18-04' } as const,
+      { card: '2200 7001 5532 4410' },
+      { method: 'game', card: 'north wind-7' } as const,
+    ].map(plainTarget),
+  ).toEqual(['+79215551804', '2200700155324410', 'north wind-7']);
+});
+
+test('each role has its tabs; a wanted one that it lacks gives way to its first', async () => {
+  expect(tabsOf({ id: 1, name: 'Аня' })).toEqual([]);
+  expect(tabsOf({ id: 1, name: 'Аня', staff_role: 'support' }).every((key) => key === 'sup')).toBe(true);
+  expect(tabsOf({ id: 1, name: 'Аня', is_admin: true, staff_role: 'moderator' })).toContain('users');
+  state.me = { id: 1, name: 'Аня' };
+  openAdmin('rep');
+  expect($('.adm')).toBeNull();
+  state.me = { id: 1, name: 'Аня', staff_role: 'moderator' };
+  openAdmin('users');
+  expect(words('.adm-head h2')).toBe('Жалобы');
+  expect(words('.adm-nav')).toContain('Модерация');
+  expect(words('.adm-nav')).not.toContain('Выводы');
+});
+
+const report = (id: number, text = 'Купите слона'): AbuseReport => ({
+  ...{ id, kind: 'message', reason_text: 'Спам', reports_on_target: 1, chat_id: 5, status: 'open', created_at: Date.now() },
+  snapshot: { text, chat: 'Двор', type: 'text' },
+});
+
+test('news come into the list that is open: ticks stay, a late answer changes nothing, a decision is sent once', async () => {
+  state.me = { id: 1, name: 'Соня', staff_role: 'moderator' };
+  openAdmin();
+  (await service.next('GET /api/admin/reports?status=open')).answer([report(1), report(2)]);
+  const tick = (label: string) =>
+    shown(() =>
+      $$('.adm-req:first-child label')
+        .find(({ textContent }) => textContent === label)
+        ?.querySelector('input'),
+    );
+  (await tick('Удалить')).click();
+  (await tick('Заблокировать')).click();
+
+  bus.emit('ws:admin', { kind: 'report', counts: { reports: 3 } });
+  const late = await service.next('GET /api/admin/reports');
+  bus.emit('ws:admin', { kind: 'report', counts: { reports: 4 } });
+  (await service.next('GET /api/admin/reports')).answer([report(1, 'Купите двух слонов'), report(2), report(3), report(4)]);
+  await until(() => expect($$('.adm-req')).toHaveLength(4));
+  late.answer([report(9)]);
+  await until(() => expect(words('.adm-quote')).toContain('двух слонов'));
+  expect(words('[data-id="rep"] .badge')).toBe('4');
+  expect([(await tick('Удалить')).checked, (await tick('Предупредить')).checked, (await tick('Заблокировать')).checked]).toEqual([
+    false,
+    true,
+    true,
+  ]);
+
+  const [reject, apply] = $$<HTMLButtonElement>('.adm-req:first-child .adm-acts > button');
+  apply.click();
+  reject.click();
+  apply.click();
+  const sent = await service.next('POST /api/admin/reports/1');
+  expect(sent.body).toEqual({ action: 'resolve', delete: false, warn: true, mute_minutes: 0, ban: true });
+  sent.answer({ done: ['предупреждение', 'блокировка'] });
+  await toasted('Готово: предупреждение, блокировка');
+  expect(service.count('POST /api/admin/reports')).toBe(1);
+  expect($$('.adm-req')).toHaveLength(3);
+});
+
+test('rubles are given once however often one tries, and nothing comes up over a panel that is closed', async () => {
+  state.me = { id: 1, name: 'Илья', is_admin: true, staff_role: 'owner' };
+  const boris = { id: 7, name: 'Борис', username: 'boris', balance: 100 };
+  const card = {
+    ...boris,
+    banned: false,
+    premium_until: 0,
+    ban_reason: '',
+    earned: 0,
+    withdrawn: 0,
+    messages: 1,
+    sessions: 1,
+    is_admin: false,
+    history: [],
+  };
+  openAdmin('users');
+  (await service.next('GET /api/admin/users?')).answer([boris]);
+  await openCard('Борис');
+  (await service.next('GET /api/admin/users/7')).answer(card);
+  await press('Начислить или списать');
+  const amount = await shown(() => $<HTMLInputElement>('[name="amount"]'));
+  amount.value = '300,5O';
+  await press('Применить');
+  await until(() => expect(words('.modal .error')).toContain('Введите сумму'));
+  amount.value = '300,50';
+  await press('Применить');
+  const first = await service.next('POST /api/admin/users/7/balance');
+  first.fail();
+  await until(() => expect(words('.modal .error')).toContain('Нет соединения'));
+  await press('Применить');
+  const second = await service.next('POST /api/admin/users/7/balance');
+  expect(second.body).toEqual({ amount: 300.5, comment: '', key: first.body?.key });
+  second.answer({});
+  await toasted('Готово');
+  closeAllPages();
+  await new Promise((done) => setTimeout(done, 400));
+  expect(service.count('GET /api/admin/users/7')).toBe(1);
+});
+
+test('a ban takes its reason, even an empty one, and the switch; whoever turns back bans nobody', async () => {
+  state.me = { id: 1, name: 'Илья', is_admin: true, staff_role: 'owner' };
+  openAdmin('users');
+  (await service.next('GET /api/admin/users?')).answer([{ id: 8, name: 'Борис', username: 'boris', balance: 0 }]);
+  await openCard('Борис');
+  const card = { id: 8, name: 'Борис', username: 'boris', balance: 0, history: [], sessions: 0, premium_until: 0 };
+  (await service.next('GET /api/admin/users/8')).answer(card);
+  await press('Заблокировать');
+  await press('Отмена');
+  await until(() => expect($('.modal')).toBeNull());
+  await press('Заблокировать');
+  await press('Обнулить баланс');
+  $$('.modal .btn').at(-1)!.click();
+  expect((await service.next('POST /api/admin/users/8/ban')).body).toEqual({ banned: true, reason: '', reset_balance: true });
+  expect(service.count('POST /api/admin/users/8/ban')).toBe(1);
+});

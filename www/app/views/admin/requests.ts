@@ -1,0 +1,109 @@
+import { api, isUnanswered } from '#core/api';
+import { busy } from '#kit/actions';
+import { type Choice, choices } from '#kit/choices';
+import { $, fill, type Html, html } from '#kit/html';
+import type { IconName } from '#kit/icons';
+import { type Page, remoteList } from '#kit/remotelist';
+import { emptyState, skeletonList } from '#kit/states';
+import { toast } from '#kit/toast';
+import type { Tab } from './panel';
+import type { Tone } from './tables';
+import type { StaffCounts } from './types';
+
+/** The service gives as many at once. */
+const PAGE = 50;
+
+/** A page of what the service lists by number. A service without pages answers the same again, and that was all. */
+export const pageOf = <T extends { id: number }>(items: readonly T[], after?: number): Page<T, number> => {
+  const last = items.at(-1)?.id;
+  return { items, next: items.length >= PAGE && last !== after ? last : undefined };
+};
+
+/** A word on a coloured ground: how something stands. */
+export const toned = (tone: Tone | undefined, text: string | Html): Html => html`<span class="tag${tone && ` adm-${tone}`}">${text}</span>`;
+
+interface Options<T> {
+  /** The list; with a number behind it, the place where that one is decided. */
+  path: string;
+  /** Reads the answer. */
+  read(answer: unknown): T[] | undefined;
+  /** The chips above the list. What waits for a decision comes first. */
+  statuses: readonly Choice[];
+  /** `status` is the chip that it lies under. Its buttons have `data-act`. */
+  card(item: T): Html;
+  acts: Record<string, (item: T, element: HTMLElement) => unknown>;
+  /** What stands there when nothing waits. */
+  empty: [icon: IconName, title: string, text: string];
+}
+
+export interface Requests<T> {
+  readonly status: string;
+  /** Asks again; what is shown stays until the answer. */
+  reload(): Promise<void>;
+  /** Draws the cards with these numbers again. */
+  refresh(...ids: number[]): void;
+  /** Sends a decision, once, whatever else is tapped on that card meanwhile; then it leaves the list. `done` is told to the user. */
+  decide<A>(item: T, button: HTMLElement | null, decision: object, done: string | ((answer: A) => string)): Promise<void>;
+}
+
+/** What people have asked for or reported, by its status: one card each, decided one by one. */
+export function requests<T extends { id: number }>(box: HTMLElement, tab: Tab, options: Options<T>): Requests<T> {
+  const { path, read, statuses, card, acts, empty } = options;
+  const { signal } = tab;
+  fill(
+    box,
+    html`
+      <div class="chips" role="radiogroup" aria-label="Статус">${statuses.map(
+        ({ value, label }, i) =>
+          html`<button type="button" class="chip" role="radio" data-value="${value}" aria-checked="${i === 0}">${label}</button>`,
+      )}</div>
+      <div></div>`,
+  );
+  const first = statuses[0].value;
+  const chips = choices($('.chips', box)!, () => void list.reload(true));
+  const status = () => chips.value ?? first;
+
+  const count = () => api.get<StaffCounts>('/api/admin/stats', { signal }).then(tab.setCounts, () => {});
+  const list = remoteList<T, number>(box.lastElementChild as HTMLElement, {
+    async load({ after }) {
+      const asked = status();
+      const found = await api.get(`${path}?status=${asked}${after ? `&after=${after}` : ''}`, { as: read, signal });
+      if (asked === first && !after) void count();
+      return pageOf(found, after);
+    },
+    row: card,
+    acts,
+    look: 'cards',
+    waits: html`<div class="cards">${skeletonList(3)}</div>`,
+    height: 300,
+    empty: () => (status() === first ? emptyState(...empty) : emptyState(empty[0], 'Пусто')),
+    signal,
+  });
+  tab.onNews(() => list.reload());
+
+  const deciding = new Set<number>();
+  return {
+    get status() {
+      return status();
+    },
+    reload: () => list.reload(),
+    refresh: list.refresh,
+    async decide<A>({ id }: T, button: HTMLElement | null, decision: object, done: string | ((answer: A) => string)) {
+      if (deciding.has(id)) return;
+      deciding.add(id);
+      await busy(button, async () => {
+        try {
+          const answer = await api.post<A>(`${path}/${id}`, decision);
+          toast(typeof done === 'string' ? done : done(answer));
+          list.show(list.items.filter((item) => item.id !== id));
+          void list.reload();
+        } catch (error) {
+          // Somebody else may have decided it.
+          if (!isUnanswered(error)) void list.reload();
+          throw error;
+        }
+      });
+      deciding.delete(id);
+    },
+  };
+}

@@ -1,0 +1,140 @@
+import type { GiftTier, OperationKind } from '#core/types';
+import type { IconName } from '#kit/icons';
+import type { StaffAction } from './types';
+
+/** The words of the panel: its tabs, and what several of them name. */
+
+export interface TabLook {
+  title: string;
+  icon: IconName;
+  /** Beneath the title. */
+  sub?: string;
+  /** Its module in `tabs/`. */
+  file: string;
+}
+
+export type TabKey =
+  | ('home' | 'sup' | 'team' | 'rep' | 'p2p' | 'prem' | 'bugs' | 'users' | 'wd')
+  | ('vf' | 'more' | 'gifts' | 'stk' | 'app' | 'host' | 'sys' | 'log');
+
+/** In the order in which they are offered. */
+export const TABS: Record<TabKey, TabLook> = {
+  home: { title: 'Обзор', icon: 'home', file: 'overview', sub: 'Ключевые показатели и динамика за 30 дней' },
+  sup: { title: 'Поддержка', icon: 'headphones', file: 'support', sub: 'Обращения пользователей в @support' },
+  team: { title: 'Команда', icon: 'shieldAccount', file: 'team', sub: 'Роли администраторов, модераторов и поддержки' },
+  rep: { title: 'Жалобы', icon: 'flag', file: 'reports', sub: 'Жалобы на сообщения, посты и пользователей' },
+  p2p: { title: 'Финансы', icon: 'wallet', file: 'overview' },
+  prem: {
+    title: 'Цены',
+    icon: 'crown',
+    file: 'prices',
+    sub: 'Premium, голоса и комиссия магазина стикеров — меняются сразу в приложении',
+  },
+  bugs: { title: 'Баги', icon: 'code', file: 'bugs', sub: 'Сообщения об ошибках от пользователей' },
+  users: { title: 'Пользователи', icon: 'users', file: 'users', sub: 'Поиск, баланс, Premium, галочки и блокировки' },
+  wd: { title: 'Выводы', icon: 'cash', file: 'withdrawals', sub: 'Заявки на вывод средств' },
+  vf: { title: 'Верификация', icon: 'verified', file: 'verifications', sub: 'Заявки на галочку верификации' },
+  more: { title: 'Рассылка и настройки', icon: 'megaphone', file: 'broadcast', sub: 'Рассылка, промокоды и настройки заработка' },
+  gifts: { title: 'Подарки', icon: 'gift', file: 'gifts', sub: 'Коллекционные подарки' },
+  stk: { title: 'Стикеры', icon: 'sticker', file: 'stickers', sub: 'Наборы стикеров' },
+  app: { title: 'Обновления', icon: 'appUpdate', file: 'releases', sub: 'Выпуск версий для Android и Windows' },
+  host: {
+    title: 'Хостинг ботов',
+    icon: 'code',
+    file: 'hosting',
+    sub: 'Проекты ботов на сервере: процессы, память, диск и лимиты',
+  },
+  sys: { title: 'Система', icon: 'server', file: 'system', sub: 'Защита, резервные копии и сервер' },
+  log: { title: 'Журнал', icon: 'archive', file: 'log', sub: 'Журнал действий администраторов' },
+};
+
+export const TAB_GROUPS: readonly [title: string, tabs: readonly TabKey[]][] = [
+  ['Главное', ['home', 'users', 'team']],
+  ['Модерация', ['rep', 'sup', 'vf', 'bugs']],
+  ['Деньги', ['prem', 'wd']],
+  ['Контент', ['more', 'gifts', 'stk']],
+  ['Система', ['host', 'app', 'sys', 'log']],
+];
+
+/** What an operation of somebody's wallet was. */
+export const KIND: Record<OperationKind | 'bonus', string> = {
+  transfer: 'Перевод',
+  gift: 'Подарок',
+  donate: 'Поддержка',
+  bot_payment: 'Оплата в боте',
+  bonus: 'Промокод',
+  admin: 'Администрация',
+  refund: 'Возврат',
+  premium: 'Premium',
+  topup: 'Пополнение',
+  withdraw: 'Вывод',
+  earn: 'Заработок',
+  channel_sub: 'Подписка на канал',
+  channel_sub_income: 'Доход от подписки',
+  gift_sell: 'Продажа подарка',
+  giveaway: 'Розыгрыш',
+  giveaway_win: 'Выигрыш в розыгрыше',
+  market_buy: 'Покупка в маркете',
+  market_sale: 'Продажа в маркете',
+  paid_content: 'Платная публикация',
+  paid_content_income: 'Доход от публикации',
+  project_donation: 'Поддержка Vantiro',
+  referral: 'Приглашение друга',
+  shop: 'Магазин',
+};
+
+export const ACTIONS: Record<StaffAction, string> = {
+  ban: 'Блокировка',
+  unban: 'Разблокировка',
+  autoban: 'Автобан за спам',
+  automute: 'Автомут за флуд',
+  mute: 'Мут в группе',
+  balance_add: 'Начисление',
+  balance_sub: 'Списание',
+  premium_give: 'Выдан Premium',
+  premium_remove: 'Снят Premium',
+  verify_give: 'Выдана галочка',
+  verify_remove: 'Снята галочка',
+  verify_approve: 'Верификация одобрена',
+  verify_reject: 'Верификация отклонена',
+  withdraw_paid: 'Вывод выплачен',
+  withdraw_reject: 'Вывод отклонён',
+  broadcast: 'Рассылка',
+  settings: 'Настройки заработка',
+  security_settings: 'Настройки защиты',
+  prices: 'Цены и комиссии',
+  report_resolve: 'Жалоба: меры приняты',
+  report_reject: 'Жалоба отклонена',
+  ip_ban: 'Бан по IP',
+  ip_unban: 'Снят бан IP',
+  purge: 'Удалены сообщения',
+  backup: 'Резервная копия',
+  role: 'Роль сотрудника',
+};
+
+export type Tone = 'bad' | 'wait' | 'ok';
+
+/** What becomes of a report about a fault, in the order of the filter. */
+export const BUG_ST = {
+  new: { label: 'Новые', tone: 'bad' },
+  work: { label: 'В работе', tone: 'wait' },
+  fixed: { label: 'Исправлено', tone: 'ok' },
+  rejected: { label: 'Не баг', tone: undefined },
+} as const satisfies Record<string, { label: string; tone?: Tone }>;
+
+export const TIERS = {
+  common: 'Обычный',
+  rare: 'Редкий',
+  epic: 'Эпический',
+  legendary: 'Легендарный',
+} as const satisfies Partial<Record<GiftTier, string>>;
+
+export const tabName = (key: string): string => (Object.hasOwn(TABS, key) ? TABS[key as TabKey].title : key);
+
+/** The version after this one: "1.9.9" is followed by "1.9.10". */
+export function bump(version: string | null | undefined): string {
+  const parts = (version || '1.0.0').split('.').map((part) => Number.parseInt(part, 10) || 0);
+  while (parts.length < 3) parts.push(0);
+  parts[2]++;
+  return parts.join('.');
+}

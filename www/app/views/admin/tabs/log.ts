@@ -1,0 +1,33 @@
+import { api } from '#core/api';
+import { ago } from '#core/format';
+import { own } from '#core/own';
+import { all, checkUser, number, record, text, word } from '#core/records';
+import { html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { remoteList } from '#kit/remotelist';
+import type { Tab } from '../panel';
+import { ACTIONS } from '../tables';
+import type { ActionLogEntry } from '../types';
+
+const read = all(
+  record<ActionLogEntry>({ action: word, admin: checkUser, target: checkUser, details: text, created_at: number }, ['action'], {
+    created_at: 0,
+  }),
+);
+
+/** What the staff has done, and what happened by itself. */
+export default function log(box: HTMLElement, { signal }: Tab): void {
+  remoteList<ActionLogEntry>(box, {
+    // It is read as a whole: an entry is known by its place.
+    load: async () => (await api.get('/api/admin/logs', { as: read, signal })).map((entry, id) => ({ ...entry, id })),
+    row: ({ action, admin, target, details, created_at }) => html`
+      <div class="item">
+        <span class="tile ${admin ? 'violet' : 'orange'}">${icon(admin ? 'shield' : 'bot', 20)}</span>
+        <span class="grow"><span>${own(ACTIONS, action) ?? action}${target && html` → <b>@${target.username}</b>`}</span><small>${
+          admin ? admin.name : 'Автоматически'
+        } · ${ago(created_at)}${details && ` · ${details}`}</small></span>
+      </div>`,
+    empty: html`<div class="list"><div class="item"><span class="grow">Журнал пуст</span></div></div>`,
+    signal,
+  });
+}

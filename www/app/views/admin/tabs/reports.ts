@@ -1,0 +1,133 @@
+import { mediaUrl } from '#core/address';
+import { ago } from '#core/format';
+import { own } from '#core/own';
+import { all, checkUser, type Fields, flag, number, object, PERSON, record, text, word } from '#core/records';
+import { avatar } from '#kit/avatar';
+import { type Html, html } from '#kit/html';
+import { openViewer } from '#screens';
+import type { Tab } from '../panel';
+import { type Requests, requests, toned } from '../requests';
+import type { AbuseReport } from '../types';
+
+type Target = NonNullable<AbuseReport['target']>;
+const read = all(
+  record<AbuseReport>(
+    {
+      ...{ id: number, kind: word, reason_text: text, comment: text, reports_on_target: number, reporter: checkUser, chat_id: number },
+      ...{ snapshot: object, status: word, action: text, created_at: number },
+      target: record<Target>({ ...(PERSON as Fields<Target>), banned: flag }, ['id'], { name: '' }),
+    },
+    ['id'],
+    { reason_text: '', reports_on_target: 0, status: 'open', created_at: 0 },
+  ),
+);
+
+const KINDS = { message: 'Сообщение', post: 'Пост', user: 'Пользователь', chat: 'Сообщество' };
+
+/** What can be done about a report. */
+type Measure = 'delete' | 'warn' | 'mute' | 'ban';
+const MEASURES: Record<Measure, { label: string; on?: boolean; fits?: (report: AbuseReport) => boolean }> = {
+  delete: { label: 'Удалить', on: true, fits: ({ kind }) => kind === 'message' || kind === 'post' },
+  warn: { label: 'Предупредить', on: true },
+  mute: { label: 'Мут 24 ч', fits: ({ kind, chat_id }) => kind === 'message' && !!chat_id },
+  ban: { label: 'Заблокировать' },
+};
+const offered = (report: AbuseReport): Measure[] =>
+  (Object.keys(MEASURES) as Measure[]).filter((measure) => MEASURES[measure].fits?.(report) ?? true);
+
+/** The picture that was reported, the first of several. */
+export function pictureOf({ snapshot }: Pick<AbuseReport, 'snapshot'>): string | undefined {
+  const { media, type } = snapshot ?? {};
+  if (Array.isArray(media)) return media[0]?.url;
+  return type === 'image' || type === 'gif' ? media?.url : undefined;
+}
+
+function quote(report: AbuseReport): Html | false {
+  const { kind, snapshot } = report;
+  if (!snapshot) return false;
+  const { name, username, bio, title, description, chat, text, type } = snapshot;
+  const picture = pictureOf(report);
+  const about = kind === 'user' ? bio : description;
+  return html`
+    <div class="adm-quote">${
+      kind === 'user' || kind === 'chat'
+        ? html`<b>${kind === 'user' ? name : title}</b>${kind === 'user' && ` @${username}`}${about && html`<br>${about}`}`
+        : html`${chat && html`<small>${chat}</small>`}${text || html`<i>[${type || 'медиа'}]</i>`}`
+    }${picture && html`<button type="button" data-act="look" aria-label="Открыть снимок"><img src="${mediaUrl(picture)}" alt="" loading="lazy"></button>`}</div>`;
+}
+
+function card(report: AbuseReport, ticked: ReadonlySet<Measure>): Html {
+  const { kind, reason_text, created_at, target, reports_on_target, comment, reporter, status, action } = report;
+  return html`
+    <article class="card adm-req">
+      <div class="adm-about"><span class="tag">${(own(KINDS, kind) ?? kind).toUpperCase()}</span>${toned('bad', reason_text)}<small>${ago(created_at)}</small></div>
+      <div class="item">
+        ${target && avatar(target, 36)}
+        <span class="grow">
+          <span class="line"><b class="name">${target?.name ?? '—'}</b>${target?.banned && ' · бан'}</span>
+          <small class="name">${target && `@${target.username} · `}жалоб на него: ${reports_on_target}</small>
+        </span>
+      </div>
+      ${quote(report)}
+      <p>${comment && html`Комментарий: ${comment}<br>`}${reporter && `Пожаловался: ${reporter.name} (@${reporter.username})`}</p>
+      ${
+        status === 'open'
+          ? html`
+            <div class="adm-steps">${offered(report).map(
+              (measure) =>
+                html`<label><input type="checkbox" class="check" data-act="tick" data-value="${measure}" ${ticked.has(measure) && html`checked`}>${MEASURES[measure].label}</label>`,
+            )}</div>
+            <div class="adm-acts">
+              <button type="button" class="btn" data-act="reject">Отклонить</button>
+              <button type="button" class="btn soft" data-act="apply">Применить</button>
+            </div>`
+          : action && toned(status === 'resolved' ? 'ok' : 'bad', action)
+      }
+    </article>`;
+}
+
+/** What people have reported, to be judged one by one. */
+export default function reports(box: HTMLElement, tab: Tab): void {
+  /** By the reports' numbers: cards are drawn anew while somebody thinks about them. */
+  const ticks = new Map<number, Set<Measure>>();
+  const ticksOf = (report: AbuseReport): Set<Measure> => {
+    const known = ticks.get(report.id) ?? new Set(offered(report).filter((measure) => MEASURES[measure].on));
+    ticks.set(report.id, known);
+    return known;
+  };
+
+  const list: Requests<AbuseReport> = requests<AbuseReport>(box, tab, {
+    path: '/api/admin/reports',
+    read,
+    statuses: [
+      { value: 'open', label: 'Новые' },
+      { value: 'resolved', label: 'Решённые' },
+      { value: 'rejected', label: 'Отклонённые' },
+    ],
+    card: (report) => card(report, ticksOf(report)),
+    acts: {
+      tick(report, box) {
+        const measure = box.dataset.value as Measure;
+        if ((box as HTMLInputElement).checked) ticksOf(report).add(measure);
+        else ticksOf(report).delete(measure);
+      },
+      look(report) {
+        const url = pictureOf(report);
+        if (url) openViewer([{ url, type: 'image' }]);
+      },
+      apply(report, button) {
+        const ticked = ticksOf(report);
+        const decision = {
+          action: 'resolve',
+          delete: offered(report).includes('delete') ? ticked.has('delete') : undefined,
+          warn: ticked.has('warn'),
+          mute_minutes: ticked.has('mute') ? 1440 : 0,
+          ban: ticked.has('ban'),
+        };
+        return list.decide<{ done?: string[] }>(report, button, decision, ({ done }) => `Готово: ${done?.join(', ') || 'без действий'}`);
+      },
+      reject: (report, button) => list.decide(report, button, { action: 'reject' }, 'Жалоба отклонена'),
+    },
+    empty: ['flag', 'Жалоб нет', 'Здесь появятся жалобы пользователей на сообщения, посты и аккаунты'],
+  });
+}

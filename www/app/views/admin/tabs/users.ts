@@ -1,0 +1,59 @@
+import { api } from '#core/api';
+import { coins } from '#core/format';
+import { all, type Fields, flag, number, PERSON, record } from '#core/records';
+import { choices } from '#kit/choices';
+import { $, h, html } from '#kit/html';
+import { userItem } from '#kit/people';
+import { remoteList } from '#kit/remotelist';
+import type { Tab } from '../panel';
+import { pageOf, toned } from '../requests';
+import type { AdminUserRow } from '../types';
+import { userCard } from '../usercard';
+
+const read = all(
+  record<AdminUserRow>({ ...(PERSON as Fields<AdminUserRow>), banned: flag, balance: number }, ['id'], {
+    name: '',
+    banned: false,
+    balance: 0,
+  }),
+);
+
+const FILTERS = [
+  ['', 'Все'],
+  ['premium', 'Premium'],
+  ['verified', 'Подтверждённые'],
+  ['banned', 'Заблокированные'],
+];
+
+/** Every account of the service, to be found by its names or its number. */
+export default function users(box: HTMLElement, tab: Tab): void {
+  const { signal } = tab;
+  const chips = h(html`
+    <div class="chips" role="radiogroup" aria-label="Кого показать">${FILTERS.map(
+      ([value, label]) =>
+        html`<button type="button" class="chip" role="radio" data-value="${value}" aria-checked="${!value}">${label}</button>`,
+    )}</div>`);
+  const filter = choices(chips, () => void list.reload(true));
+  const list = remoteList<AdminUserRow, number>(box, {
+    search: 'Имя, @логин или ID',
+    async load({ query, after }) {
+      const path = `/api/admin/users?q=${encodeURIComponent(query)}&filter=${filter.value ?? ''}${after ? `&after=${after}` : ''}`;
+      return pageOf(await api.get(path, { as: read, signal }), after);
+    },
+    row: (user) =>
+      // Its premium is to be seen, whatever they wear in its place.
+      userItem(
+        { ...user, emoji_status: undefined },
+        {
+          size: 44,
+          sub: `@${user.username} · ID ${user.id}`,
+          tag: user.banned && toned('bad', 'бан'),
+          end: html`<span class="value">${coins(user.balance)}</span>`,
+        },
+      ),
+    acts: { open: ({ id }) => userCard(id, tab, () => void list.reload()) },
+    empty: html`<div class="list"><div class="item"><span class="grow">Никого не найдено</span></div></div>`,
+    signal,
+  });
+  $('.remote-list', box)!.before(chips);
+}

@@ -1,0 +1,99 @@
+import { mediaUrl } from '#core/address';
+import { all, checkUser, number, record, text, word } from '#core/records';
+import { modal } from '#kit/dialog';
+import { field } from '#kit/form';
+import { $, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { openViewer } from '#screens';
+import type { Tab } from '../panel';
+import { type Requests, requests, toned } from '../requests';
+import type { VerificationRequest } from '../types';
+import { asker, writtenDay } from '../who';
+
+const read = all(
+  record<VerificationRequest>(
+    {
+      ...{ id: number, user: checkUser, photo: text, code: text, last_name: text, first_name: text, birth_date: text },
+      ...{ status: word, reason: text, created_at: number },
+    },
+    ['id'],
+    { photo: '', code: '', last_name: '', first_name: '', birth_date: '', status: 'pending', created_at: 0 },
+  ),
+);
+
+const card = ({ user, photo, code, last_name, first_name, birth_date, status, reason, created_at }: VerificationRequest): Html => {
+  const facts = { Код: code, Фамилия: last_name, Имя: first_name, 'Дата рождения': writtenDay(birth_date), 'Имя в профиле': user?.name };
+  return html`
+    <article class="card adm-req">
+      ${asker(user, created_at, undefined, false)}
+      <div class="adm-proof">
+        <button type="button" data-act="look" aria-label="Открыть снимок"><img src="${mediaUrl(photo)}" alt="" loading="lazy"></button>
+        <dl>${Object.entries(facts).map(([name, value]) => html`<div><dt>${name}</dt><dd>${value || '—'}</dd></div>`)}</dl>
+      </div>
+      ${
+        status === 'pending'
+          ? html`
+            <p>Проверьте, что на фото виден человек и код <b>${code}</b> написан от руки.</p>
+            <div class="adm-acts">
+              <button type="button" class="btn" data-act="reject">Отклонить</button>
+              <button type="button" class="btn soft" data-act="approve">${icon('verified', 20)}Подтвердить</button>
+            </div>`
+          : toned(status === 'approved' ? 'ok' : 'bad', status === 'approved' ? 'Одобрено' : `Отклонено${reason ? `: ${reason}` : ''}`)
+      }
+    </article>`;
+};
+
+const REASONS = [
+  'Код на фото не виден или не совпадает',
+  'Лицо не видно на фото',
+  'Данные не совпадают с профилем',
+  'Подозрение на подделку',
+];
+
+/** One of the usual reasons, an own one, or the two together. */
+function askWhy(): Promise<string | null> {
+  const input = (dialog: Element) => $<HTMLInputElement>('[name="reason"]', dialog)!;
+  const asked = modal({
+    title: 'Причина отказа',
+    html: html`
+      <div class="actions adm-reasons">${REASONS.map((reason) => html`<button type="button" class="action">${reason}</button>`)}</div>
+      ${field('reason', 'Своя причина', { max: 200 })}`,
+    buttons: [
+      { label: 'Отмена', value: null },
+      { label: 'Отклонить', cls: 'danger', collect: (dialog) => input(dialog).value.trim() || 'Данные не прошли проверку' },
+    ],
+  });
+  const list = $('.modal .adm-reasons')!;
+  list.addEventListener('click', ({ target }) => {
+    const reason = (target as Element).closest('.action')?.textContent;
+    if (!reason) return;
+    const own = input(list.closest('.modal')!);
+    own.value = reason;
+    own.dispatchEvent(new Event('input', { bubbles: true }));
+    own.focus();
+  });
+  return asked;
+}
+
+/** People who want the badge show who they are. */
+export default function verifications(box: HTMLElement, tab: Tab): void {
+  const list: Requests<VerificationRequest> = requests<VerificationRequest>(box, tab, {
+    path: '/api/admin/verifications',
+    read,
+    statuses: [
+      { value: 'pending', label: 'Новые' },
+      { value: 'approved', label: 'Одобренные' },
+      { value: 'rejected', label: 'Отклонённые' },
+    ],
+    card,
+    acts: {
+      look: ({ photo }) => openViewer([{ url: photo, type: 'image' }]),
+      approve: (request, button) => list.decide(request, button, { action: 'approve' }, 'Аккаунт подтверждён'),
+      async reject(request, button) {
+        const reason = await askWhy();
+        if (reason !== null) await list.decide(request, button, { action: 'reject', reason }, 'Заявка отклонена');
+      },
+    },
+    empty: ['verified', 'Новых заявок нет', 'Пользователи отправляют заявки в Настройки → Верификация'],
+  });
+}

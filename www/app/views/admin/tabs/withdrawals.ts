@@ -1,0 +1,95 @@
+import { ago, coins } from '#core/format';
+import { all, type Fields, number, PERSON, record, text, word } from '#core/records';
+import { copyText } from '#kit/clipboard';
+import { confirmDlg } from '#kit/dialog';
+import { type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { askReason } from '../ask';
+import type { Tab } from '../panel';
+import { type Requests, requests, toned } from '../requests';
+import type { PayoutRequest } from '../types';
+import { asker } from '../who';
+
+type Payee = NonNullable<PayoutRequest['user']>;
+const checkPayee = record<Payee>({ ...(PERSON as Fields<Payee>), balance: number, earned: number }, ['id'], {
+  name: '',
+  balance: 0,
+  earned: 0,
+});
+const read = all(
+  record<PayoutRequest>(
+    {
+      ...{ id: number, user: checkPayee, amount: number, method: word, method_name: text, card: text, holder: text, comment: text },
+      ...{ status: word, created_at: number, processed_at: number },
+    },
+    ['id', 'amount'],
+    { card: '', status: 'pending', created_at: 0 },
+  ),
+);
+
+const SIGNS = { card: 'wallet', phone: 'phone', game: 'bolt' } as const;
+
+/** As a bank takes it: bare digits. The name in a game is copied as it is. */
+export const plainTarget = ({ method, card }: Pick<PayoutRequest, 'method' | 'card'>): string =>
+  method === 'game' ? card : card.replace(/[\s-]/g, '');
+
+const card = (request: PayoutRequest): Html => {
+  const { user, amount, method = 'card', method_name = 'Карта РФ', holder, comment, status, created_at, processed_at } = request;
+  return html`
+    <article class="card adm-req">
+      ${asker(user, created_at, html`<strong>${coins(amount)}</strong>`)}
+      <div class="adm-pay">
+        ${icon(SIGNS[method] ?? 'wallet')}
+        <span class="grow"><small>${method_name}:</small>${request.card}</span>
+        <button type="button" class="icon-btn" data-act="copy" aria-label="Копировать">${icon('copy')}</button>
+      </div>
+      <p>${method === 'card' && html`Владелец карты: <b>${holder || '—'}</b><br>`}Баланс: ${coins(user?.balance)} · заработал в чате: ${coins(user?.earned)}${
+        comment && html`<br>Комментарий: ${comment}`
+      }</p>
+      ${
+        status === 'pending'
+          ? html`<div class="adm-acts">
+              <button type="button" class="btn" data-act="reject">Отклонить</button>
+              <button type="button" class="btn soft" data-act="pay">${icon('check', 20)}Выплачено</button>
+            </div>`
+          : toned(
+              status === 'paid' ? 'ok' : 'bad',
+              `${status === 'paid' ? 'Выплачено' : 'Отклонено'}${processed_at ? ` · ${ago(processed_at)}` : ''}`,
+            )
+      }
+    </article>`;
+};
+
+/** People want their rubles paid out; somebody does it by hand and says so here. */
+export default function withdrawals(box: HTMLElement, tab: Tab): void {
+  const list: Requests<PayoutRequest> = requests<PayoutRequest>(box, tab, {
+    path: '/api/admin/withdrawals',
+    read,
+    statuses: [
+      { value: 'pending', label: 'Новые' },
+      { value: 'paid', label: 'Выплаченные' },
+      { value: 'rejected', label: 'Отклонённые' },
+    ],
+    card,
+    acts: {
+      copy: (request) => copyText(plainTarget(request)),
+      async pay(request, button) {
+        const agreed = await confirmDlg(
+          'Отметить как выплаченную?',
+          'Подтвердите, что вы перевели деньги на карту пользователя.',
+          'Выплачено',
+        );
+        if (agreed) await list.decide(request, button, { action: 'paid' }, 'Заявка закрыта');
+      },
+      async reject(request, button) {
+        const comment = await askReason({
+          title: 'Отклонить заявку?',
+          text: 'Рубли вернутся пользователю на баланс.',
+          button: 'Отклонить',
+        });
+        if (comment !== null) await list.decide(request, button, { action: 'reject', comment }, 'Заявка отклонена');
+      },
+    },
+    empty: ['cash', 'Новых заявок нет', 'Здесь появятся заявки пользователей на вывод рублей на карту'],
+  });
+}

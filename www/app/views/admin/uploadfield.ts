@@ -1,0 +1,94 @@
+import type { UploadResult } from '#core/types';
+import { upload } from '#core/upload';
+import { showError } from '#kit/actions';
+import { pickFiles } from '#kit/files';
+import { $, fill, type Html, h, html } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { toast } from '#kit/toast';
+
+interface Options {
+  title: string;
+  /** What to know before picking a file. */
+  hint: string;
+  accept: string;
+  /** Why a file can't be taken. */
+  refuse?(file: File): string | false;
+  /** Makes it ready to be sent: a picture smaller, for example. */
+  prepare?(file: File): Promise<Blob>;
+  /** Another one was picked: whatever was known of the one before doesn't hold any more. */
+  onPick?(file: File): void;
+  onDone?(result: UploadResult, file: File): void;
+  /** Beneath its name, once it is there. */
+  done?(result: UploadResult, file: File): string;
+  failed?: string;
+  signal: AbortSignal;
+}
+
+export interface UploadField {
+  readonly el: HTMLElement;
+  /** The file that was picked last, once it is there; nothing without one, or when it couldn't be sent. */
+  result(): Promise<UploadResult | undefined>;
+  /** Tells something beneath the name. */
+  tell(text: string): void;
+}
+
+/** A place for one file, sent as soon as it is picked. Only the latest pick counts. */
+export function uploadField({ title, hint, signal, ...options }: Options): UploadField {
+  const look = (name: IconName, label: string, text: string, more?: Html) =>
+    html`${icon(name, 24)}<span class="grow">${label}<small>${text}</small></span>${more}`;
+  const el = h(html`<button type="button" class="adm-drop">${look('upload', title, hint)}</button>`);
+  const tell = (text: string) => {
+    $('small', el)!.textContent = text;
+  };
+  let life = new AbortController();
+  let coming: Promise<UploadResult | undefined> = Promise.resolve(undefined);
+  signal.addEventListener('abort', () => life.abort());
+
+  const send = async (file: File, { signal: own }: AbortController): Promise<UploadResult | undefined> => {
+    el.classList.remove('done');
+    fill(el, look('upload', file.name, 'Загрузка… 0%', html`<span class="progress"></span>`));
+    try {
+      const ready = options.prepare ? await options.prepare(file) : file;
+      const progress = (part: number) => {
+        if (own.aborted) return;
+        $('.progress', el)!.style.setProperty('--p', String(part));
+        tell(`Загрузка… ${Math.round(part * 100)}%`);
+      };
+      const result = await upload(ready, file.name, progress, own);
+      if (own.aborted) return undefined;
+      el.classList.add('done');
+      fill(el, look('check', file.name, options.done?.(result, file) ?? 'Загружено · нажмите, чтобы заменить'));
+      options.onDone?.(result, file);
+      return result;
+    } catch (error) {
+      if (own.aborted) return undefined;
+      fill(el, look('upload', title, options.failed ?? 'Ошибка, попробуйте ещё раз'));
+      showError(error);
+      return undefined;
+    }
+  };
+
+  el.addEventListener('click', async () => {
+    const [file] = await pickFiles(options.accept);
+    if (!file || signal.aborted) return;
+    const wrong = options.refuse?.(file);
+    if (wrong) return void toast(wrong);
+    life.abort();
+    life = new AbortController();
+    options.onPick?.(file);
+    coming = send(file, life);
+  });
+
+  return {
+    el,
+    tell,
+    async result() {
+      for (;;) {
+        const waited = coming;
+        const result = await waited;
+        // Another one may have been picked meanwhile.
+        if (waited === coming) return result;
+      }
+    },
+  };
+}
