@@ -86,6 +86,8 @@ function swapDrafts(from?: number, to?: number): void {
 
 export function swapHabits(from?: number, to?: number): void {
   swapDrafts(from, to);
+  // What was typed into a bot's terminal is nobody else's business.
+  localStorage.removeItem('ds_hist');
   for (const key of HABITS) {
     const old = ls.get<unknown>(key);
     if (from && old) ls.set(`${key}_${from}`, old);

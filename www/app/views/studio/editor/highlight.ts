@@ -1,3 +1,5 @@
+import { MARKUP, SCRIPT } from './kinds';
+
 /**
  * Colours for code. A text is cut into stretches that give it back unchanged when they are put together; some carry a mark.
  * Each highlighter goes over the text once, however odd it is: what was looked for in vain isn't looked for again.
@@ -9,13 +11,6 @@ export type Stretch = [text: string, mark?: Mark];
 
 /** Longer texts stay plain. */
 const LONGEST = 300_000;
-
-export const TEXT_RE = /\.(?:[cm]?js|json|txt|md|[ct]sv|html?|css|svg|xml|ya?ml|ini|env|log|sql|ts|example|gitignore)$/i;
-export const IMG_RE = /\.(?:png|jpe?g|gif|webp|svg|ico)$/i;
-export const AUD_RE = /\.(?:mp3|ogg|wav|m4a)$/i;
-export const VID_RE = /\.(?:mp4|webm|mov)$/i;
-const SCRIPT = /\.(?:[cm]?js|json|ts)$/i;
-const MARKUP = /\.(?:html?|svg|xml)$/i;
 
 const KW = new Set(
   `await async break case catch class const continue default delete do else export extends finally for from function if import in
@@ -59,7 +54,7 @@ function finder(text: string, wanted: string): (from: number) => number {
 }
 
 const JS =
-  /(\/\/[^\n]*|\/\*(?:[^*]|\*(?!\/))*(?:\*\/)?)|(`(?:\\[^]|[^`\\])*`?|"(?:\\[^\n]|[^"\\\n])*"?|'(?:\\[^\n]|[^'\\\n])*'?)|(\b\d[\d_]*(?:\.\d+)?(?:e[+-]?\d+)?\b)|[A-Za-z_$][\w$]*/g;
+  /(\/\/[^\n]*|\/\*(?:[^*]|\*(?!\/))*(?:\*\/)?)|(`(?:\\[\s\S]|[^`\\])*`?|"(?:\\[^\n]|[^"\\\n])*"?|'(?:\\[^\n]|[^'\\\n])*'?)|(\b\d[\d_]*(?:\.\d+)?(?:e[+-]?\d+)?\b)|[A-Za-z_$][\w$]*/g;
 const CALL = /\s*\(/y;
 
 /** Scripts and JSON. */
@@ -159,32 +154,3 @@ export function highlight(path: string, text: string): Stretch[] {
   }
   return text ? [[text]] : [];
 }
-
-const SIGNS: [kind: RegExp, label: string, colour: string][] = [
-  [/\.(?:[cm]?js|ts)$/i, 'JS', '#f0c419'],
-  [/\.json$/i, '{}', '#8bc34a'],
-  [/\.html?$/i, '<>', '#ff7043'],
-  [/\.css$/i, '#', '#42a5f5'],
-  [/\.md$/i, 'M', '#90a4ae'],
-  [IMG_RE, '▣', '#ab47bc'],
-  [AUD_RE, '♪', '#26a69a'],
-  [VID_RE, '♪', '#26a69a'],
-];
-
-/** The mark before a file's name, and its colour. */
-export const fileIc = (path: string): [label: string, colour: string] => {
-  const [, label, colour] = SIGNS.find(([kind]) => kind.test(path)) ?? [/./, '·', '#9e9e9e'];
-  return [label, colour];
-};
-
-const LANGUAGES: [kind: RegExp, label: string][] = [
-  [/\.[cm]?js$/, 'JavaScript'],
-  [/\.json$/, 'JSON'],
-  [/\.html?$/, 'HTML'],
-  [/\.css$/, 'CSS'],
-];
-
-export const languageOf = (path: string): string => LANGUAGES.find(([kind]) => kind.test(path))?.[1] ?? 'Текст';
-
-/** Files that are read as text: by their ending, or because they have none. */
-export const isText = (path: string): boolean => TEXT_RE.test(path) || !/\.\w+$/.test(path.slice(path.lastIndexOf('/') + 1));

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { fileIc, highlight, isText, languageOf, type Stretch } from './highlight';
+import { highlight, type Stretch } from './highlight';
+import { fileIc, isText, languageOf } from './kinds';
 
 /** "if:k x foo:f": the marked stretches alone. */
 const marks = (stretches: Stretch[]): string[] => stretches.flatMap(([text, mark]) => (mark ? [`${mark} ${text}`] : []));
@@ -10,7 +11,7 @@ test.each<[path: string, text: string, marked: string[]]>([
   ['a.js', 'obj.default = имя', ['k default']],
   ['a.js', 'x /* open\n"a"', ['c /* open\n"a"']],
   ['a.js', "'open\nx // end\n1", ["s 'open", 'c // end', 'n 1']],
-  ['a.js', '`two\nlines ${x}` "a\\"b"', ['s `two\nlines ${x}`', 's "a\\"b"']],
+  ['a.js', '`two\nlines {x}` "a\\"b"', ['s `two\nlines {x}`', 's "a\\"b"']],
   ['a.js', '1_000 3.14 1.5e3 1.5E3 1E3 0x1F', ['n 1_000', 'n 3.14', 'n 1.5e3', 'n 1']],
   ['a.json', '{"a": [1, true, "b"]}', ['s "a"', 'n 1', 'k true', 's "b"']],
   ['a.html', '<!DOCTYPE html><div class="a" id=\'b\' hidden>x</div><br/>', ['k div', 'f class', 's "a"', 'f id', "s 'b'", 'k div', 'k br']],
@@ -41,7 +42,7 @@ test.each(['js', 'html', 'css', 'md'])('the longest %s is coloured at once, what
 });
 
 test('a file is known by its name', () => {
-  expect(fileIc('notes.MD')).toEqual(['M', '#90a4ae']);
+  expect(fileIc('notes.MD')).toEqual({ label: 'M', colour: '#90a4ae' });
   expect([languageOf('notes.MD'), languageOf('a.cjs'), languageOf('APP.JS')]).toEqual(['Текст', 'JavaScript', 'Текст']);
   expect(['Dockerfile', 'lib/.env', 'a.ts', 'img/a.svg'].every(isText)).toBe(true);
   expect(['data.bin', 'a.png', 'v1.2/a.mp3'].some(isText)).toBe(false);

@@ -1,0 +1,151 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type Asked, service, until } from '#core/standin';
+import { state } from '#core/state';
+import { $, $$ } from '#kit/html';
+import { closePanels } from '#kit/overlays';
+import { closeAllPages } from '#kit/pages';
+import { press, shown } from '#kit/testing';
+import { openDevStudio } from '../page';
+
+const FILES = ['lib', 'lib/a.js', 'lib/b.js', 'main.js', 'data.json'];
+let texts: Record<string, string>;
+/** Answers reads and listings by itself; the test decides about all that writes. */
+const answers = ({ method, path }: Asked): unknown => {
+  const { pathname, searchParams } = new URL(path, location.href);
+  if (pathname.endsWith('/script')) return { status: 'stopped', hosting: true, logs: [], templates: {} };
+  if (pathname.endsWith('/files'))
+    return { files: FILES.map((file) => ({ path: file, dir: !file.includes('.') })), entry: 'main.js', usage: 10, quota: 100 };
+  const text = texts[searchParams.get('path') ?? ''];
+  return method === 'GET' && pathname.endsWith('/file') && text !== undefined ? { text } : undefined;
+};
+
+beforeEach(async () => {
+  document.body.innerHTML = '<div id="app"></div>';
+  state.me = { id: 1, name: 'Я' };
+  texts = { 'lib/a.js': 'a', 'lib/b.js': 'b', 'main.js': 'main', 'data.json': '{}' };
+  service.open = [];
+  service.always = answers;
+  openDevStudio({ id: 9, name: 'Погода', username: 'weather_bot' });
+  await shown(() => $('.ds-tree [data-id="main.js"]'));
+});
+afterEach(() => {
+  closePanels();
+  closeAllPages();
+});
+
+const tabs = () =>
+  $$('.ds-strip > span').map((tab) => `${tab.dataset.id}${$('.ds-dirty', tab) ? '*' : ''}${tab.matches('.active') ? '!' : ''}`);
+const open = async (path: string) => {
+  $(`.ds-tree [data-act="open"][data-id="${path}"]`)!.click();
+  await until(() => expect($('.ds-strip .active')?.dataset.id).toBe(path));
+};
+const field = () => $<HTMLTextAreaElement>('.ds-text > textarea')!;
+const type = (text: string) => {
+  field().value = text;
+  field().dispatchEvent(new Event('input'));
+};
+const drawn = () => $$('.ds-code > div').map(({ textContent }) => textContent);
+const key = (name: string, more: KeyboardEventInit = {}) =>
+  field().dispatchEvent(new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true, ...more }));
+
+test('the coloured layer holds what is typed, line by line', async () => {
+  await open('lib/a.js');
+  for (const text of ['one\ntwo\nthree', 'one\nthree', '', '\n\nif (x)\n', 'one\ntwo\n\nif (x)\n']) {
+    type(text);
+    await until(() => expect(drawn()).toEqual(text.split('\n')));
+    expect($('.ds-lines')!.textContent).toBe(
+      text
+        .split('\n')
+        .map((_, at) => at + 1)
+        .join('\n'),
+    );
+  }
+});
+
+test('what is typed while a save is under way is still to be saved', async () => {
+  await open('lib/a.js');
+  type('one');
+  expect(tabs()).toContain('lib/a.js*!');
+  key('s', { ctrlKey: true });
+  const first = await service.next('PUT /api/mybots/9/file');
+  type('two');
+  key('s', { ctrlKey: true });
+  expect(service.open).toEqual([]);
+  first.answer({});
+  const second = await service.next('PUT /api/mybots/9/file');
+  expect([first.body, second.body]).toEqual([
+    { path: 'lib/a.js', text: 'one' },
+    { path: 'lib/a.js', text: 'two' },
+  ]);
+  expect(tabs()).toContain('lib/a.js*!');
+  second.answer({});
+  await until(() => expect(tabs()).toContain('lib/a.js!'));
+  type('three');
+  type('two');
+  expect(tabs()).toContain('lib/a.js!');
+});
+
+test('JSON with a fault is not saved', async () => {
+  await open('data.json');
+  type('{');
+  key('s', { ctrlKey: true });
+  await shown(() => $$('.toast').find(({ textContent }) => textContent?.startsWith('Ошибка в JSON: ')));
+  expect(tabs()).toContain('data.json*!');
+  expect(service.open).toEqual([]);
+});
+
+test('a closed tab leaves its place to the next one, and with changes it asks first', async () => {
+  for (const path of ['lib/a.js', 'lib/b.js', 'data.json']) await open(path);
+  await open('lib/b.js');
+  type('changed');
+  await press('Закрыть b.js');
+  await press('Отмена');
+  await until(() => expect($('.modal')).toBeNull());
+  expect(tabs()).toContain('lib/b.js*!');
+  await press('Закрыть b.js');
+  await press('Закрыть');
+  await until(() => expect(tabs()).toEqual(['lib/a.js', 'data.json!']));
+});
+
+test('a file that is renamed keeps its text, also one that is still on its way', async () => {
+  await open('lib/a.js');
+  type('mine');
+  service.always = (asked) => (asked.path.includes('b.js') ? undefined : answers(asked));
+  $('.ds-tree [data-act="open"][data-id="lib/b.js"]')!.click();
+  const late = await service.next('GET /api/mybots/9/file?path=lib%2Fb.js');
+  $('.ds-tree [data-act="menu"][data-id="lib"]')!.click();
+  await press('Переименовать / переместить');
+  (await shown(() => $<HTMLInputElement>('.modal input'))).value = 'src';
+  await press('Готово');
+  (await service.next('POST /api/mybots/9/files/op')).answer({});
+  await until(() => expect(tabs()).toContain('src/a.js*!'));
+  texts['src/b.js'] = 'b';
+  service.always = answers;
+  late.answer({ error: 'Нет такого файла' }, 404);
+  await until(() => expect(tabs()).toEqual(['src/a.js*', 'src/b.js!']));
+  $('.ds-strip [title="src/a.js"]')!.click();
+  expect(field().value).toBe('mine');
+  key('s', { ctrlKey: true });
+  expect((await service.next('PUT /api/mybots/9/file')).body).toEqual({ path: 'src/a.js', text: 'mine' });
+});
+
+test('of two files tapped quickly the last one shows, and each is read once', async () => {
+  service.always = (asked) => (/path=lib/.test(asked.path) ? undefined : answers(asked));
+  for (const path of ['lib/a.js', 'lib/a.js', 'lib/b.js']) $(`.ds-tree [data-act="open"][data-id="${path}"]`)!.click();
+  const [a, b] = [await service.next('GET /api/mybots/9/file?path=lib%2Fa'), await service.next('GET /api/mybots/9/file?path=lib%2Fb')];
+  expect(service.open).toEqual([]);
+  b.answer({ text: 'b' });
+  await until(() => expect(field()?.value).toBe('b'));
+  a.answer({ text: 'a' });
+  await until(() => expect(tabs()).toContain('lib/a.js'));
+  expect(field().value).toBe('b');
+});
+
+test('leaving asks while something is not saved', async () => {
+  await open('lib/a.js');
+  type('mine');
+  $('.ds-head [data-back]')!.click();
+  await shown(() => $$('.modal h2').find(({ textContent }) => textContent === 'Выйти без сохранения?'));
+  await press('Выйти');
+  await until(() => expect($('.ds-pg')).toBeNull());
+});

@@ -1,0 +1,29 @@
+import { api } from '#core/api';
+import { fetchBytes } from '#core/rawfile';
+import type { EditorTab, Studio } from '../studio';
+import type { FileAnswer } from '../types';
+import { isText } from './kinds';
+
+type Content = Pick<EditorTab, 'text' | 'saved' | 'dirty' | 'size' | 'bytes'>;
+
+const binary = (size: number, bytes?: Blob): Content => ({ text: null, saved: null, dirty: false, size, bytes });
+
+/** What the service has under the path of a tab. A file that is renamed meanwhile is read under its new name. */
+export async function read(studio: Studio, tab: EditorTab): Promise<Content> {
+  const { path } = tab;
+  const query = `path=${encodeURIComponent(path)}`;
+  try {
+    if (isText(path)) {
+      const answer = await api.get<FileAnswer>(`${studio.of('file')}?${query}`, { signal: studio.signal });
+      if (answer.binary) return binary(answer.size ?? 0);
+      // A text field knows one kind of line break.
+      const text = (answer.text ?? '').replace(/\r\n?/g, '\n');
+      return { text, saved: text, dirty: false };
+    }
+    const bytes = await fetchBytes(`${studio.of('file')}?raw=1&${query}`, 'Не удалось открыть', studio.signal);
+    return binary(bytes.size, bytes);
+  } catch (error) {
+    if (tab.path !== path) return read(studio, tab);
+    throw error;
+  }
+}
