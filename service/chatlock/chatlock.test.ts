@@ -24,7 +24,8 @@ test('a code protects chats for its owner alone, on all their devices; taking pr
 
   expect(await protect({ locked: false })).toMatchObject({ status: 403 });
   const remove = (body?: object) => vera.ask('DELETE', `/api/chats/${id}`, body);
-  expect([(await remove()).status, (await remove({ pin: '4321' })).status]).toEqual([403, 403]);
+  const clearing = await vera.ask('POST', `/api/chats/${id}/clear`, {});
+  expect([(await remove()).status, (await remove({ pin: '4321' })).status, clearing.status]).toEqual([403, 403, 403]);
   expect(await vera.chat(id), 'still there').toMatchObject({ id });
   expect((await protect({ locked: false, pin: '1234' })).body).toMatchObject({ locked: false, hidden: true });
   const saved = (await vera.get<Chat[]>('/api/chats')).find((chat) => chat.saved)!;

@@ -61,7 +61,7 @@ function start(service: Service): void {
   };
 
   // Whoever holds the unlocked phone can't do away with what they can't read.
-  events.on('about to leave', ({ member, me, body, proofs }) => {
+  events.on('about to lose', ({ member, me, body, proofs }) => {
     if (member.locked || member.hidden) proofs.push(mustKnow(me, body.pin));
   });
 

@@ -1,6 +1,7 @@
 import { kindName } from '../../www/app/core/kindname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { numberNow } from '../messages/moving';
 import type { MessageRow } from '../messages/tables';
@@ -15,6 +16,8 @@ declare module '../base/service' {
   interface Happenings {
     /** Somebody wants to write in a chat: areas refuse where something of theirs is against it. */
     writing: { chat: ChatRow; member: MemberRow };
+    /** Somebody wants to leave a chat, delete it or clear its history: that waits for what areas put into `proofs`. */
+    'about to lose': { member: MemberRow; me: UserRow; body: Body; proofs: Promise<void>[] };
   }
 }
 
@@ -34,6 +37,13 @@ export function ownChat(service: Service, id: number, me: UserRow): { chat: Chat
     chat,
     member: member ?? refuse(403, chat.type === 'channel' ? 'Сначала подпишитесь на канал' : `Сначала вступите ${kindName(chat).into}`),
   };
+}
+
+/** Waits until nothing is against it that a member loses what they have of a chat. */
+export async function mayLose(service: Service, { me, id, body }: { me: UserRow; id: number; body: Body }): Promise<void> {
+  const proofs: Promise<void>[] = [];
+  service.events.tell('about to lose', { member: ownChat(service, id, me).member, me, body, proofs });
+  await Promise.all(proofs);
 }
 
 export function seenMessage(service: Service, id: number, me: UserRow): { message: MessageRow; chat: ChatRow; member?: MemberRow } {

@@ -2,7 +2,7 @@ import { quoted } from '../../www/app/core/format';
 import { kindName } from '../../www/app/core/kindname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
-import type { Body, OwnCall } from '../base/routes';
+import type { OwnCall } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import { sql } from '../base/sql';
 import { anyWith } from '../base/words';
@@ -11,7 +11,7 @@ import { freeName } from '../people/names';
 import { allows } from '../people/privacy';
 import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';
-import { ownChat, seenChat } from './access';
+import { mayLose, ownChat, seenChat } from './access';
 import { joinChat } from './joining';
 import { join, lastMessage, privateChat, tellChat } from './members';
 import { pinning } from './pinned';
@@ -28,8 +28,6 @@ declare module '../base/service' {
     left: { chat: ChatRow; member: MemberRow };
     /** A group or channel was deleted. */
     'chat gone': ChatRow;
-    /** Somebody wants to leave a chat, or delete it: it waits for what areas put into `proofs`. */
-    'about to leave': { member: MemberRow; me: UserRow; body: Body; proofs: Promise<void>[] };
   }
 }
 
@@ -97,9 +95,7 @@ function start(service: Service): void {
   routes.on('POST /api/chats/:id/join', ({ me, id }) => joinChat(service, id, me));
 
   routes.async('DELETE /api/chats/:id', async ({ me, id, body }) => {
-    const proofs: Promise<void>[] = [];
-    events.tell('about to leave', { member: ownChat(service, id, me).member, me, body, proofs });
-    await Promise.all(proofs);
+    await mayLose(service, { me, id, body });
     db.transaction(() => leave(me, id));
   });
 

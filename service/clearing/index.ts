@@ -1,7 +1,7 @@
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
-import { ownChat } from '../chats/access';
+import { mayLose, ownChat } from '../chats/access';
 import { lastMessage, tellChat } from '../chats/members';
 import { changePlace } from '../chats/places';
 import { chatFor } from '../chats/records';
@@ -43,12 +43,15 @@ const TIMES: Record<number, string> = {
 function start(service: Service): void {
   const { db, events, realtime, routes, timers } = service;
 
-  routes.on('POST /api/chats/:id/clear', ({ me, id }) => {
-    const { member } = ownChat(service, id, me);
-    const cleared = lastMessage(service, id);
-    db.run`DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${id}`;
-    changePlace(service, member, { cleared, read: cleared });
-    realtime.send([me.id], 'chat_reload', { chat_id: id });
+  routes.async('POST /api/chats/:id/clear', async ({ me, id, body }) => {
+    await mayLose(service, { me, id, body });
+    db.transaction(() => {
+      const { member } = ownChat(service, id, me);
+      const cleared = lastMessage(service, id);
+      db.run`DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${id}`;
+      changePlace(service, member, { cleared, read: cleared });
+      realtime.send([me.id], 'chat_reload', { chat_id: id });
+    });
   });
 
   routes.on('POST /api/chats/:id/ttl', ({ me, id, body }) => {

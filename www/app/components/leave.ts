@@ -12,9 +12,13 @@ function ask({ role, type, server, title }: Chat): Promise<boolean | null> {
   return confirmDlg('Выйти?', '', 'Выйти', true);
 }
 
+/** The code that a protected chat asks for before anything of it is lost: nothing for others, null when the user gives up. */
+export const codeToLose = async ({ locked, hidden }: Chat, text: string): Promise<string | null | undefined> =>
+  locked || hidden ? askChatCode(text) : undefined;
+
 /** Asks, and leaves a chat or deletes it, a protected one for its code. With its owner, a group or channel goes for everybody. Who has a question of their own passes its answer. */
 export async function leaveAsked(chat: Chat, agreed = ask(chat)): Promise<void> {
   if (!(await agreed)) return;
-  const pin = chat.locked || chat.hidden ? await askChatCode('Удалить защищённый чат') : undefined;
+  const pin = await codeToLose(chat, 'Удалить защищённый чат');
   if (pin !== null) await leaveChat(chat.id, pin);
 }

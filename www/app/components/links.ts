@@ -1,4 +1,5 @@
 import { type ApiError, api, offlineError } from '#core/api';
+import { checkChat, checkUser, record } from '#core/records';
 import { SITE } from '#core/servers';
 import type { Chat, User } from '#core/types';
 import { openOutside } from '#kit/outside';
@@ -51,19 +52,24 @@ export function openLink(address: string): void {
   else void open(route.code);
 }
 
-type Resolved = { kind: 'chat'; chat: Chat } | { kind: 'user'; user: User };
+/** Who has a public name: one of the two. */
+interface Resolved {
+  chat?: Chat;
+  user?: User;
+}
+const resolved = record<Resolved>({ chat: checkChat, user: checkUser });
 
 /** Opens the chat or person with a public name (without the at sign). */
 export async function openMention(name: string, options?: OpenChat): Promise<void> {
   const wanted = stillWanted();
   let found: Resolved;
   try {
-    found = await api.get<Resolved>(`/api/resolve/${encodeURIComponent(name)}`);
+    found = await api.get(`/api/resolve/${encodeURIComponent(name)}`, { as: resolved });
   } catch (error) {
     toast(offlineError(error) ? (error as ApiError).message : `Не найдено: @${name}`);
     return;
   }
   if (!wanted()) return;
-  if (found.kind === 'chat') await openChat(found.chat.id, found.chat, options);
-  else await openUser(found.user.id);
+  if (found.chat) await openChat(found.chat.id, found.chat, options);
+  else if (found.user) await openUser(found.user.id);
 }

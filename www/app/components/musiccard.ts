@@ -1,7 +1,8 @@
+import { userMusic } from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { isMe } from '#core/state';
-import type { Face, UserMusic } from '#core/types';
+import type { Face } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -15,7 +16,7 @@ const line = (picture: Html, caption: string, title: string, artist: string): Ht
 
 /** What a profile shows of somebody's music: what they are listening to, their own track, and the way to all of it. Null when there is none. */
 export async function musicCard(user: Face, signal: AbortSignal): Promise<HTMLElement | null> {
-  const music = await api.get<UserMusic>(`/api/users/${user.id}/music`, { signal }).catch(() => null);
+  const music = await api.get(`/api/users/${user.id}/music`, { as: userMusic, signal }).catch(() => null);
   if (!music || signal.aborted) return null;
   const { profile_track: track, now_playing: now, count } = music;
   if (!track && !now && !count) return null;

@@ -33,10 +33,13 @@ import type {
   Playlist,
   Post,
   PostMedia,
+  PostPicture,
   Scheduled,
   Sticker,
   StickerPack,
   TagCount,
+  UserMusic,
+  UserProfile,
 } from './types';
 
 /**
@@ -77,6 +80,8 @@ const track = record<MusicTrack>({ id: number, url: text, title: text, artist: t
 export const tracks = all(track);
 export const playlist = record<Playlist>({ id: number, title: text, count: number, tracks: list(track) }, ['id'], { title: '', count: 0 });
 export const playlists = all(playlist);
+const playing = record<NonNullable<UserMusic['now_playing']>>({ title: text, artist: text }, ['title'], { artist: '' });
+export const userMusic = record<UserMusic>({ profile_track: track, now_playing: playing, count: number }, [], { count: 0 });
 const artists = all(record<MusicArtist>({ name: text, cover: text, tracks: number }, ['name'], { tracks: 0 }));
 export const musicHome: Check<MusicHome> = (value) => {
   const { recent, chart, fresh, liked, artists: known, total } = object<MusicHome>(value) ?? {};
@@ -134,6 +139,13 @@ export const suggestions: Check<FeedSuggestions> = (value) => {
     trending: all(record<Trend>({ id: number, author: checkUser, text }, ['id', 'author'], { text: '' }))(trending)!,
   };
 };
+
+const pictures = all(record<PostPicture>({ type: word, url: text }, ['type', 'url']));
+export const userProfile = record<UserProfile>(
+  { ...(PERSON as Fields<UserProfile>), stats: object, hidden: object, mutual: people, photos: pictures, videos: pictures },
+  ['id'],
+  { name: '' },
+);
 
 export const sticker = record<Sticker>({ url: text, preview: text, emoji: text, kind: text }, ['url']);
 export const stickerPack = record<StickerPack>({ id: number, title: text, stickers: list(sticker) }, ['id', 'stickers'], { title: '' });

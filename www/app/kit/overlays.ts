@@ -83,6 +83,8 @@ interface PanelOptions {
   whole?: boolean;
   /** How long the panel takes to leave, in ms. */
   leave: number;
+  /** Asked before a back step closes the panel; true when the step is used up. */
+  onBack?(): boolean;
   /** Asked when the user leaves: null lets them go, else the answer tells whether they give up their work. */
   mayLeave?(): Promise<boolean> | null;
   onClose?(): void;
@@ -90,18 +92,35 @@ interface PanelOptions {
   onGone?(): void;
 }
 
-/** How to close the open panels, topmost last. */
-const panels = new Set<() => void>();
+/** How to close the open panels, topmost last, and what is asked first. */
+const panels = new Map<() => void, PanelOptions['mayLeave']>();
 
 /** Has something else that covers the pages make way for what opens beneath it, until the returned function is called. */
 export function makesWay(run: () => void): () => void {
-  panels.add(run);
+  panels.set(run, undefined);
   return () => void panels.delete(run);
 }
 
-/** Closes sheets, dialogs and menus: what opens beneath them would be out of reach. */
+/** Closes sheets, dialogs and menus, whatever was typed there. */
 export function closePanels(): void {
-  for (const close of [...panels].reverse()) close();
+  for (const close of [...panels.keys()].reverse()) close();
+}
+
+/**
+ * Closes them for what opens beneath and would be out of reach: null when that is done, else the answer tells whether the
+ * user gives up their work in one of them.
+ */
+export function leavePanels(): Promise<boolean> | null {
+  for (const [close, mayLeave] of [...panels].reverse()) {
+    const answer = mayLeave?.();
+    if (answer)
+      return answer.then((agreed) => {
+        if (agreed) close();
+        return agreed && (leavePanels() ?? true);
+      });
+    close();
+  }
+  return null;
 }
 
 /** Buttons that had the focus when they were switched off to wait for their answer. It is still theirs while nobody else has it. */
@@ -113,7 +132,10 @@ export function focusedNow(): HTMLElement | null {
 }
 
 /** Opens a modal panel over a backdrop: it takes the focus, keeps it and gives it back. */
-export function openPanel(panel: HTMLElement, { over = false, whole = false, leave, mayLeave, onClose, onGone }: PanelOptions): Panel {
+export function openPanel(
+  panel: HTMLElement,
+  { over = false, whole = false, leave, onBack, mayLeave, onClose, onGone }: PanelOptions,
+): Panel {
   const backdrop = h(html`<div class="${over ? 'backdrop over' : 'backdrop'}"></div>`);
   const life = new AbortController();
   const { signal } = life;
@@ -142,8 +164,8 @@ export function openPanel(panel: HTMLElement, { over = false, whole = false, lea
     else close();
   };
 
-  const takeOff = openOverlay(dismiss);
-  panels.add(close);
+  const takeOff = openOverlay(() => onBack?.() || dismiss());
+  panels.set(close, mayLeave);
   sparePress(backdrop);
   sparePress(panel);
   backdrop.addEventListener('click', dismiss);

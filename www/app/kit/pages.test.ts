@@ -3,6 +3,7 @@ import { page as browser } from 'vitest/browser';
 import { bus } from '#core/bus';
 import { confirmDlg } from './dialog';
 import { $, $$, h, html } from './html';
+import { opens } from './opens';
 import { closeAllPages, handleBack, page, stack, stillWanted } from './pages';
 import { sheet } from './sheet';
 import { buildShell, registerTab, switchTab } from './shell';
@@ -66,6 +67,20 @@ test('a back step closes the topmost thing only, down to the chats tab', () => {
     [false, '', false, false],
   ]);
   expect(document.documentElement.dataset.tab).toBe('chats');
+});
+
+test('a step back while something loads takes back the tap alone', async () => {
+  const later = page({ title: 'Чат' });
+  let load = (_: () => void) => {};
+  const open = vi.fn();
+  const show = opens(() => new Promise<() => void>((resolve) => (load = resolve)));
+  const asked = [show(), show()];
+  handleBack();
+  load(open);
+  await asked[1];
+  expect([open.mock.calls.length, later.closed]).toEqual([0, false]);
+  handleBack();
+  expect(later.closed).toBe(true);
 });
 
 test.each([390, 1280])('in a window of %i, a page takes the focus of the row that opened it, and gives it back', async (width) => {

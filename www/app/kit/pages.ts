@@ -3,7 +3,7 @@ import { bus } from '#core/bus';
 import { gateSteps, onBackGesture } from './backgesture';
 import { $, $$, discard, fill, Html, h, html } from './html';
 import { icon } from './icons';
-import { appRoot, closePanels, overlayStack, reveal, sparePress } from './overlays';
+import { appRoot, leavePanels, overlayStack, reveal, sparePress } from './overlays';
 import { pull } from './pull';
 import { scale } from './scale';
 import { closeSide } from './side';
@@ -147,19 +147,16 @@ function wayBack(from: Element | null): () => void {
 
 /** Puts a prepared page on the stack. Its first element with `data-back` closes it. */
 export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overList, chat }: PushOptions = {}): PageEntry {
-  closePanels();
+  const asked = leavePanels();
   const replaces = stack.length > 0 && (replace ?? fromList());
   // Beside the list a page is there at once: between two that fade, the empty ground would flash.
   if (isDesk() && (replaces || !stack.length)) el.classList.add('show');
-  if (isDesk() && replaces) {
-    const before = [...stack];
-    // Where one of them asks, the new page stands above them until the answer, and makes way if the user stays.
-    leave(
-      before,
-      () => closeAtOnce(before),
-      () => entry.close(),
-    );
-  }
+  const before = isDesk() && replaces ? [...stack] : [];
+  // Where one of them asks, or a sheet, the new page stands above the others until the answer, and makes way if the user stays.
+  const stay = () => entry.close();
+  const goOn = () => leave(before, () => before.length && closeAtOnce(before), stay);
+  if (asked) void asked.then((left) => (left ? goOn() : stay()));
+  else goOn();
   listPress = 0;
   // What opens from such a page must not lie beneath it.
   el.classList.toggle('over-list', !!overList || !!stack.at(-1)?.el.matches('.over-list'));

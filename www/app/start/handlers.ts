@@ -8,7 +8,7 @@ import { state } from '#core/state';
 import { onAdded } from '#kit/added';
 import { $ } from '#kit/html';
 import { letterOf } from '#kit/keys';
-import { closePanels } from '#kit/overlays';
+import { leavePanels } from '#kit/overlays';
 import { closeAllPages, handleBack, stack } from '#kit/pages';
 import { switchTab } from '#kit/shell';
 import { toast } from '#kit/toast';
@@ -31,9 +31,10 @@ function onKey(event: KeyboardEvent): void {
   if (event.key === 'Escape' && !event.isComposing && !event.defaultPrevented && handleBack()) event.preventDefault();
   if (!searchKey(event)) return;
   event.preventDefault();
-  closePanels();
-  if ($('.tabs')?.inert) closeAllPages(showSearch);
-  else showSearch();
+  const search = () => ($('.tabs')?.inert ? closeAllPages(showSearch) : showSearch());
+  const asked = leavePanels();
+  if (asked) void asked.then((left) => left && search());
+  else search();
 }
 
 function showSearch(): void {

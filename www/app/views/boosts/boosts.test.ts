@@ -59,7 +59,7 @@ test('only those who run a chat or bot dress it up, staff of the service include
 
 test('votes are bought once, however often one taps, and a refusal leaves the choice as it is', async () => {
   openBoosts('chat', 5, { title: '<i>Хор</i>' });
-  (await service.next('GET /api/boosts/chat/5')).answer(STATUS);
+  (await service.next('GET /api/boosts/chat/5')).answer({ ...STATUS, perks: [null, {}], levels: null });
   await until(() => expect(text('.level-buy')).toContain('0,5 ₽ за голос · действуют 30 дн. · куплено вами: 2'));
   expect(button('Забрать голос'), 'bought votes can’t be taken back').toBeUndefined();
   button('Купить голоса').click();

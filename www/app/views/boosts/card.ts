@@ -4,13 +4,14 @@ import { fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { levelBar } from './bar';
 import { openBoosts } from './page';
+import { boostStatus } from './records';
 import type { BoostStatus, BoostTarget, Target } from './types';
 
 /** Fills the box with the level of a chat or bot. Where there is none to show, the box goes. */
 export async function boostCard(box: HTMLElement, type: Target, id: number, target: BoostTarget): Promise<void> {
   let status: BoostStatus;
   try {
-    status = await api.get<BoostStatus>(`/api/boosts/${type}/${id}`);
+    status = await api.get(`/api/boosts/${type}/${id}`, { as: boostStatus });
   } catch {
     return box.remove();
   }

@@ -22,6 +22,7 @@ import { levelBar } from './bar';
 import { buyVotes, newsOf } from './buy';
 import { type Look, neededFor, pickLook } from './look';
 import { openMyBoosts } from './mine';
+import { boostStatus } from './records';
 import type { BoostPerk, BoostStatus, BoostTarget, Target } from './types';
 
 const PERK_IC: Record<string, string> = { badge: '🏅', reactions: '😍', money: '💰', frame: '🖼️', wallpaper: '🌄' };
@@ -111,7 +112,7 @@ export function openBoosts(type: Target, id: number, target: BoostTarget = {}, o
   const draw = async () => {
     const current = begin();
     try {
-      const answer = await api.get<BoostStatus>(path, { signal });
+      const answer = await api.get(path, { as: boostStatus, signal });
       if (!current()) return;
       if (!status) fill(body, html``);
       status = answer;

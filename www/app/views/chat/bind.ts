@@ -4,6 +4,7 @@ import { bus } from '#core/bus';
 import { isLeaving, loadMembers } from '#core/chats';
 import type { Events } from '#core/events';
 import { isKind } from '#core/kinds';
+import { checkChat } from '#core/records';
 import { isMe, state } from '#core/state';
 import type { Chat, Message } from '#core/types';
 import { toast } from '#kit/toast';
@@ -131,7 +132,7 @@ function closeGone(view: ChatView): void {
 async function askAgain(view: ChatView): Promise<void> {
   const { id, signal } = view;
   try {
-    const chat = await api.get<Chat>(`/api/chats/${id}`, { signal });
+    const chat = await api.get(`/api/chats/${id}`, { as: checkChat, signal });
     if (!signal.aborted) followChat(view, chat);
   } catch (error) {
     if (!signal.aborted && error instanceof ApiError && [403, 404].includes(error.status)) closeGone(view);

@@ -4,9 +4,10 @@ import { bus } from '#core/bus';
 import { fetchChat, loadMembers, showChat, upsertChat } from '#core/chats';
 import { dropMessages, trimMessages } from '#core/loaded';
 import { openTopics } from '#core/opentopics';
+import { checkUser } from '#core/records';
 import { forbidScreenshots } from '#core/screenshots';
 import { state } from '#core/state';
-import type { Chat, User } from '#core/types';
+import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { stillWanted } from '#kit/pages';
 import { ensureUnlocked, type OpenChat, openForum, openServer } from '#screens';
@@ -96,7 +97,7 @@ function complete(view: ChatView): void {
   if (chat.type === 'group') void loadMembers(id);
   const { peer } = chat;
   if (chat.type === 'private' && peer?.is_bot && !peer.bot_commands)
-    api.get<User>(`/api/users/${peer.id}`).then((user) => {
+    api.get(`/api/users/${peer.id}`, { as: checkUser }).then((user) => {
       const now = state.chats.get(id) ?? view.chat;
       upsertChat({ ...now, peer: { ...now.peer, ...user } });
       renderComposer(view);

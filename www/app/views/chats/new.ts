@@ -1,5 +1,6 @@
 import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
+import { checkUser, record } from '#core/records';
 import type { User } from '#core/types';
 import { showError } from '#kit/actions';
 import { actionSheet } from '#kit/sheet';
@@ -19,7 +20,8 @@ const acts = {
   server: () => createServer(),
   catalog: () => openCatalog(),
   explore: () => explore(),
-  bot: async () => openPrivate((await api.get<{ user: User }>('/api/resolve/botfather')).user.id),
+  bot: async () =>
+    openPrivate((await api.get('/api/resolve/botfather', { as: record<{ user: User }>({ user: checkUser }, ['user']) })).user.id),
 };
 
 /** Everything that starts a conversation. */

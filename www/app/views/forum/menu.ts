@@ -1,6 +1,5 @@
-import { closeTopic, isTopic, muteTopic, turnTopic } from '#components/topics';
+import { closeTopic, isTopic, muteTopic, setKind, turnTopic } from '#components/topics';
 import { api } from '#core/api';
-import { upsertChat } from '#core/chats';
 import { quoted } from '#core/format';
 import { readAll, readTopicTo } from '#core/readmarks';
 import { isTopicMuted, toggleSound } from '#core/sound';
@@ -22,10 +21,9 @@ export async function createTopic(forum: ForumView): Promise<void> {
   await forum.open(topic);
 }
 
-async function turnOff({ id }: Chat): Promise<void> {
+async function turnOff(chat: Chat): Promise<void> {
   const text = 'Сообщения всех тем окажутся в одной общей ленте. Темы можно будет включить снова.';
-  if (await confirmDlg('Выключить темы?', text, 'Выключить', true))
-    upsertChat(await api.post<Chat>(`/api/chats/${id}/forum`, { enabled: false }));
+  if (await confirmDlg('Выключить темы?', text, 'Выключить', true)) await setKind(chat, 'forum', false);
 }
 
 /** Everything that can be done with a forum. What it becomes by that, its page sees by itself. */
@@ -69,7 +67,7 @@ export async function forumMenu(forum: ForumView): Promise<void> {
         label: 'Сделать сервером',
         sub: 'голосовые и видеоканалы',
         icon: 'gamepad',
-        value: async () => upsertChat(await api.post<Chat>(`/api/chats/${id}/server`, { enabled: true })),
+        value: () => setKind(chat, 'server', true),
       },
       isAdmin && {
         label: 'Выключить темы',

@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { fmt } from '#core/format';
+import { all, checkUser, number, record } from '#core/records';
 import { isMe } from '#core/state';
 import type { BotGame, Message, User } from '#core/types';
 import { avatar } from '#kit/avatar';
@@ -14,6 +15,9 @@ interface Score {
   score: number;
 }
 
+const score = record<Score>({ position: number, user: checkUser, score: number }, ['position', 'user', 'score']);
+const answer = record<{ list: Score[] }>({ list: all(score) }, ['list']);
+
 const MEDALS = ['🥇', '🥈', '🥉'];
 
 const row = ({ position, user, score }: Score): Html => html`
@@ -22,7 +26,7 @@ const row = ({ position, user, score }: Score): Html => html`
 
 /** Who has played best, in the chat where the game was offered. */
 export async function showScores({ id, media }: Message<'game'>): Promise<void> {
-  const { list } = await api.get<{ list: Score[] }>(`/api/messages/${id}/game/scores`);
+  const { list } = await api.get(`/api/messages/${id}/game/scores`, { as: answer });
   const { title = 'Игра' } = (media ?? {}) as Partial<BotGame>;
   sheet({
     title: `Рекорды · ${title}`,

@@ -1,8 +1,10 @@
+import { people } from '#core/answers';
 import { ApiError, api } from '#core/api';
 import { bus } from '#core/bus';
 import { upsertChat } from '#core/chats';
 import { coins, plural } from '#core/format';
 import { plainText } from '#core/plaintext';
+import { type Check, checkChat, record } from '#core/records';
 import type { Chat } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -79,6 +81,10 @@ function card(invite: InvitePreview): Html {
     </div>`;
 }
 
+const answer = record<InvitePreview>({ chat: checkChat as Check<unknown> as Check<InvitePreview['chat']>, friends: people }, ['chat'], {
+  friends: [],
+});
+
 /** Shows what an invitation leads to, and lets the user in. */
 export async function openInvite(code: string): Promise<void> {
   const path = `/api/invite/${encodeURIComponent(code.replace(/^\+/, ''))}`;
@@ -91,7 +97,7 @@ export async function openInvite(code: string): Promise<void> {
   const load = async () => {
     fill(body, html`<div class="invite-wait"><span class="spin"></span></div>`);
     try {
-      invite = await api.get<InvitePreview>(path, { signal });
+      invite = await api.get(path, { as: answer, signal });
     } catch (error) {
       if (signal.aborted) return;
       // Only the service knows that a link leads nowhere.

@@ -2,6 +2,7 @@ import { rankForm } from '#components/rankform';
 import { api } from '#core/api';
 import { kindName } from '#core/kindname';
 import type { Chat, ChatMember } from '#core/types';
+import { inTurn } from '#core/wishes';
 import { onActs } from '#kit/actions';
 import { bindForm } from '#kit/form';
 import { $, html } from '#kit/html';
@@ -16,6 +17,7 @@ const TITLES = [USUAL, 'Руководитель', 'Основатель', 'Гл
 
 /** The owner decides what stands beside their name. */
 export function ownerTitle(chat: Chat, owner: ChatMember, onDone: () => void): void {
+  const path = `/api/chats/${chat.id}/my-title`;
   const { el, close } = sheet({
     title: 'Должность',
     body: html`
@@ -35,7 +37,7 @@ export function ownerTitle(chat: Chat, owner: ChatMember, onDone: () => void): v
   bindForm($<HTMLFormElement>('form', el)!, {
     button: $('.btn.primary', el),
     async submit({ title }) {
-      await api.post(`/api/chats/${chat.id}/my-title`, { title });
+      await inTurn(path, () => api.post(path, { title }));
       haptic(10);
       close();
       toast('Должность сохранена');

@@ -1,6 +1,7 @@
 import { leaveAsked } from '#components/leave';
 import { openLink } from '#components/links';
 import { adminsOf } from '#components/members';
+import { setKind } from '#components/topics';
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
@@ -139,7 +140,7 @@ function switches(managed: Managed): Record<string, (row: HTMLElement) => unknow
         'Сообщения группы будут разделены на темы. Текущая переписка останется в теме «Общее». Участники смогут создавать новые темы.';
       if (enabled && !(await confirmDlg('Включить темы?', text, 'Включить'))) return;
       await busy(row, async () => {
-        const { forum } = upsertChat(await api.post<Chat>(`/api/chats/${id}/forum`, { enabled }));
+        const { forum } = await setKind(managed.chat, 'forum', enabled);
         toast(forum ? 'Темы включены' : 'Темы выключены');
       });
     },

@@ -68,10 +68,10 @@ export function openFull(): void {
     whole: true,
     leave: 350,
     // A step back leaves the queue first.
-    mayLeave() {
-      if (queue.inert) return null;
+    onBack() {
+      if (queue.inert) return false;
       showQueue(false);
-      return Promise.resolve(false);
+      return true;
     },
     onClose() {
       open = false;

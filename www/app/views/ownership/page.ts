@@ -2,6 +2,7 @@ import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { coins, dayMonth, hm } from '#core/format';
 import { kindName } from '#core/kindname';
+import { checkUser, number, record, time } from '#core/records';
 import type { Chat } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -16,6 +17,14 @@ import { giveAway } from './give';
 import { sell } from './sell';
 import type { OwnershipState } from './types';
 import './ownership.css';
+
+const pending = record<NonNullable<OwnershipState['pending']>>({ id: number, buyer: checkUser, price: number, expires_at: time }, [
+  'id',
+  'buyer',
+  'price',
+  'expires_at',
+]);
+const answer = record<OwnershipState>({ fee: number, pending }, ['fee'], { pending: null });
 
 const offer = ({ buyer, price, expires_at }: NonNullable<OwnershipState['pending']>): Html => html`
   <section class="own-offer">
@@ -53,7 +62,7 @@ export function openOwnership(chat: Chat, onDone?: () => void): void {
   const { signal, close } = page({ title: 'Владелец', body, chat: id });
   let state: OwnershipState = { fee: 5, pending: null };
   const part = remote<OwnershipState>(body, {
-    load: () => api.get<OwnershipState>(`/api/chats/${id}/ownership`, { signal }),
+    load: () => api.get(`/api/chats/${id}/ownership`, { as: answer, signal }),
     draw(answer) {
       state = answer;
       redraw(body, content(chat, answer));

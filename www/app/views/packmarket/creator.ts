@@ -16,6 +16,7 @@ import { remote } from '#kit/remote';
 import { row } from '#kit/rows';
 import { stickerEl } from '#media/sticker';
 import { editPack } from './editor';
+import { creatorPacks } from './records';
 import type { CreatorPack, CreatorPacks } from './types';
 import './packmarket.css';
 
@@ -71,7 +72,7 @@ export function openCreator(): void {
   let premium = false;
   const body = $('.page-body', el)!;
   const list = remote<CreatorPacks>(body, {
-    load: () => api.get('/api/creator/packs', { signal }),
+    load: () => api.get('/api/creator/packs', { as: creatorPacks, signal }),
     draw(answer) {
       premium = answer.premium;
       redraw(body, content(answer));

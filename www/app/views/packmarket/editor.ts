@@ -3,6 +3,7 @@ import { paySection } from '#components/paylook';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { coins, pluralForm } from '#core/format';
+import { inTurn } from '#core/wishes';
 import { type Act, busy, onActs } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { $, each, type Html, html } from '#kit/html';
@@ -16,6 +17,7 @@ import { stickerEl } from '#media/sticker';
 import { openMarketPack } from '#screens';
 import { askField, type PackField } from './fields';
 import { addItems, changeItem } from './items';
+import { creatorPack } from './records';
 import type { OpenCreatorPack } from './types';
 import './packmarket.css';
 
@@ -66,7 +68,7 @@ export function editPack(id: number): void {
   let pack: OpenCreatorPack;
   const body = $('.page-body', el)!;
   const view = remote<OpenCreatorPack>(body, {
-    load: () => api.get(path, { signal }),
+    load: () => api.get(path, { as: creatorPack, signal }),
     draw(answer) {
       pack = answer;
       $('.page-head > .title', el)!.textContent = pack.title;
@@ -79,7 +81,7 @@ export function editPack(id: number): void {
   for (const change of ['stickers:changed', 'wallet:balance'] as const) bus.on(change, () => void view.reload(), { signal });
 
   const change = async (changes: Partial<OpenCreatorPack>, done: string) => {
-    await api.patch(path, changes);
+    await inTurn(path, () => api.patch(path, changes));
     toast(done);
     bus.emit('stickers:changed');
   };
@@ -88,7 +90,7 @@ export function editPack(id: number): void {
       ? await confirmDlg('Снять набор с продажи?', 'У тех, кто уже купил, набор останется.', 'Снять', true)
       : await confirmDlg('Удалить набор?', 'Действие нельзя отменить.', 'Удалить', true);
     if (!agreed) return;
-    await api.del(path);
+    await inTurn(path, () => api.del(path));
     toast('Готово');
     close();
     bus.emit('stickers:changed');

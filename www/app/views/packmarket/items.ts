@@ -2,6 +2,7 @@ import { api } from '#core/api';
 import { bus } from '#core/bus';
 import type { CustomEmoji, PackType } from '#core/types';
 import { upload } from '#core/upload';
+import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { confirmDlg, modal } from '#kit/dialog';
 import { pickFiles } from '#kit/files';
@@ -16,6 +17,7 @@ const ACCEPT = 'image/png,image/webp,image/gif,image/jpeg,video/webm,.tgs';
 
 /** Lets the author pick pictures and animations for a pack. One that fails is told of and the next one goes on. */
 export async function addItems({ id, type }: OpenCreatorPack): Promise<void> {
+  const path = `/api/creator/packs/${id}`;
   const files = await pickFiles(ACCEPT, true);
   let added = 0;
   for (const [at, file] of files.entries()) {
@@ -23,7 +25,7 @@ export async function addItems({ id, type }: OpenCreatorPack): Promise<void> {
     try {
       const { data, name } = await prepareFile(file, type);
       const { url } = await upload(data, name);
-      if (await api.post(`/api/creator/packs/${id}/items`, { url, emoji: '🙂' })) added++;
+      if (await inTurn(path, () => api.post(`${path}/items`, { url, emoji: '🙂' }))) added++;
     } catch (error) {
       showError(error);
     } finally {
@@ -56,10 +58,10 @@ export async function changeItem({ id, emoji }: CustomEmoji, type: PackType): Pr
   if (chosen === 'hint') {
     const hint = await askHint(type, emoji);
     if (!hint) return;
-    await api.patch(path, { emoji: hint });
+    await inTurn(path, () => api.patch(path, { emoji: hint }));
   } else if (chosen === 'delete') {
     if (!(await confirmDlg('Удалить?', '', 'Удалить', true))) return;
-    await api.del(path);
+    await inTurn(path, () => api.del(path));
   } else return;
   bus.emit('stickers:changed');
 }

@@ -15,6 +15,7 @@ import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { openUser } from '#screens';
+import { marketPack } from './records';
 import type { OpenMarketPack } from './types';
 import './packmarket.css';
 
@@ -26,7 +27,7 @@ function buttonLabel({ owned, mine, price }: OpenMarketPack): Html | string {
 
 export async function openMarketPack(id: number): Promise<void> {
   const wanted = stillWanted();
-  const pack = await api.get<OpenMarketPack>(`/api/packmarket/${id}`).catch(showError);
+  const pack = await api.get(`/api/packmarket/${id}`, { as: marketPack }).catch(showError);
   if (!pack || !wanted()) return;
   const { type, title, count, author, description, items, price, owned, fee, sales } = pack;
   const pay = payer();

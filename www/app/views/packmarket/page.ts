@@ -1,11 +1,9 @@
 import { countText, TYPE } from '#components/packs';
 import { payHero } from '#components/paylook';
-import { sticker } from '#core/answers';
 import { api } from '#core/api';
 import { debounce } from '#core/async';
 import { bus } from '#core/bus';
 import { coins } from '#core/format';
-import { all, checkUser, list, number, record, text } from '#core/records';
 import type { PackType } from '#core/types';
 import { onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -20,16 +18,9 @@ import type { Tint } from '#kit/rows';
 import { emptyState } from '#kit/states';
 import { stickerEl } from '#media/sticker';
 import { openCreator, openMarketPack } from '#screens';
+import { marketPacks } from './records';
 import type { MarketPack } from './types';
 import './packmarket.css';
-
-const answer = all(
-  record<MarketPack>({ id: number, title: text, count: number, price: number, author: checkUser, sample: list(sticker) }, ['id', 'price'], {
-    title: '',
-    count: 0,
-    sample: [],
-  }),
-);
 
 const SORTS = { top: 'Популярные', new: 'Новые', cheap: 'Дешевле' };
 const TINTS: Tint[] = ['orange', 'cyan', 'violet', 'green', 'pink', 'blue'];
@@ -78,7 +69,7 @@ export function openPackMarket(type: PackType = 'stickers'): void {
 
   const box = $('.market-shelf', el)!;
   const shelf = remote<MarketPack[]>(box, {
-    load: () => api.get(`/api/packmarket?type=${type}&sort=${sort}&q=${encodeURIComponent(words)}`, { as: answer, signal }),
+    load: () => api.get(`/api/packmarket?type=${type}&sort=${sort}&q=${encodeURIComponent(words)}`, { as: marketPacks, signal }),
     draw(packs) {
       const empty = emptyState('sticker', words ? 'Ничего не найдено' : 'Пока пусто', 'Создайте первый набор — и он появится здесь.');
       redraw(box, packs.length ? html`<div class="shop-goods wide">${each(packs, card)}</div>` : empty);

@@ -1,6 +1,6 @@
 import { api } from '#core/api';
-import { upsertChat } from '#core/chats';
 import { coins, fmt, rublesOf } from '#core/format';
+import { setInChat } from '#core/setinchat';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
@@ -24,7 +24,9 @@ export async function setChannelPrice({ id, sub_price }: Chat): Promise<void> {
   // A slip of the finger must not make the channel free.
   if (Number.isNaN(price)) return void toast('Введите цену числом');
   try {
-    upsertChat(await api.post<Chat>(`/api/chats/${id}/subprice`, { price }));
+    // The record of a free channel names no price.
+    const ask = async () => ({ sub_price: 0, ...(await api.post<Chat>(`/api/chats/${id}/subprice`, { price })) });
+    await setInChat(id, 'sub_price', price, ask);
     toast(price > 0 ? `Подписка: ${coins(price)} в месяц` : 'Канал снова бесплатный');
   } catch (error) {
     showError(error);

@@ -1,5 +1,6 @@
 import { musicCard } from '#components/musiccard';
 import { tapText } from '#components/textacts';
+import { userProfile } from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { userStatus } from '#core/presence';
@@ -96,7 +97,7 @@ export function showProfile(
   };
 
   const loading = remote(box, {
-    load: () => api.get<UserProfile>(`/api/users/${id}`, { signal }),
+    load: () => api.get(`/api/users/${id}`, { as: userProfile, signal }),
     draw(user) {
       profile.user = user;
       if (!frame?.top.isConnected) {

@@ -9,6 +9,7 @@ import { type IconName, icon } from '#kit/icons';
 import { page } from '#kit/pages';
 import { remote } from '#kit/remote';
 import { rollSideways } from '#kit/strip';
+import { auditEntries } from './records';
 import type { AuditEntry } from './types';
 import './audit.css';
 
@@ -111,7 +112,7 @@ export function openAudit({ id }: Pick<Chat, 'id'>): void {
   let last: number | undefined;
   const load = async (before?: number): Promise<AuditEntry[]> => {
     const query = `action=${encodeURIComponent(filter.value ?? '')}${before ? `&before=${before}` : ''}`;
-    return (await api.get<{ items: AuditEntry[] }>(`/api/servers/${id}/audit?${query}`, { signal })).items;
+    return (await api.get(`/api/servers/${id}/audit?${query}`, { as: auditEntries, signal })).items;
   };
   const note = (items: AuditEntry[]) => {
     last = items.at(-1)?.id ?? last;

@@ -1,5 +1,6 @@
 import { roleDot } from '#components/rolechip';
 import { api } from '#core/api';
+import { list, number, record, text } from '#core/records';
 import type { Chat, Role } from '#core/types';
 import { inTurn, tapped } from '#core/wishes';
 import { onActs } from '#kit/actions';
@@ -14,6 +15,13 @@ import { haptic } from '#kit/touch';
 import { pageIntro, saveFoot } from './rights/parts';
 import type { Automod } from './types';
 import './automod.css';
+
+/** It goes back whole: a list that didn't come mustn't be saved as an empty one. */
+const answer = record<Automod>({ words: list(text), link_allow: list(text), exempt_roles: list(number) }, [
+  'words',
+  'link_allow',
+  'exempt_roles',
+]);
 
 type Choice = [value: string, label: string];
 
@@ -96,7 +104,7 @@ export function openAutomod({ id }: Pick<Chat, 'id'>, roles: readonly Role[] = [
     });
   };
   remote(body, {
-    load: () => api.get<Automod>(path, { signal }),
+    load: () => api.get(path, { as: answer, signal }),
     draw(settings) {
       fill(body, form(settings, roles));
       answerTaps(settings);

@@ -1,3 +1,4 @@
+import { isTopic, setTopic } from '#components/topics';
 import { api, requestKey } from '#core/api';
 import { plural, quoted } from '#core/format';
 import { inTurn } from '#core/wishes';
@@ -80,7 +81,7 @@ function wait(seconds: number): string {
 }
 
 export function editChannel(server: ServerBase, channel: ServerChannel): void {
-  const { id, general, title, about, category, closed, nsfw, slowmode = 0, user_limit = 0, overwrites } = channel;
+  const { id, general, title, about, category, nsfw, slowmode = 0, user_limit = 0, overwrites } = channel;
   const voice = isVoice(channel);
   const path = `/api/servers/${server.chat.id}/channels/${id}`;
   const { el, close } = sheet({
@@ -93,7 +94,7 @@ export function editChannel(server: ServerBase, channel: ServerChannel): void {
         ${categoryField(server, category)}
         ${voice ? numberField('user_limit', 'Лимит участников', LIMITS.concat(0), user_limit, people) : numberField('slowmode', 'Медленный режим', WAITS, slowmode, wait)}
         <div class="actions">
-          ${!general && !voice && switchRow('flip', 'Только для администраторов', !!closed, { id: 'closed', sub: 'Писать смогут только админы' })}
+          ${!general && !voice && switchRow('flip', 'Только для администраторов', isTopic(channel, 'closed'), { id: 'closed', sub: 'Писать смогут только админы' })}
           ${!general && switchRow('flip', 'Канал 18+', !!nsfw, { id: 'nsfw', sub: 'Перед входом участник подтвердит, что ему есть 18' })}
           ${row('rights', `Права канала${overwrites ? ' · настроены' : ''}`, { icon: 'key' })}
           ${!general && row('remove', 'Удалить канал', { icon: 'trash', danger: true })}
@@ -102,7 +103,6 @@ export function editChannel(server: ServerBase, channel: ServerChannel): void {
     foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,
   });
   const isOn = (name: string): boolean => $(`[data-id="${name}"]`, el)?.ariaChecked === 'true';
-  let wasClosed = !!closed;
   onActs(el, {
     flip: (element) => void flip(element),
     rights() {
@@ -119,13 +119,8 @@ export function editChannel(server: ServerBase, channel: ServerChannel): void {
     async submit({ title, about, category, slowmode, user_limit }) {
       const count = voice ? { user_limit: Number(user_limit) } : { slowmode: Number(slowmode) };
       const body = { title, category: category || null, ...count, ...(!general && { about, nsfw: isOn('nsfw') }) };
-      const closes = isOn('closed');
-      await inTurn(path, async () => {
-        await api.patch(path, body);
-        if (general || voice || closes === wasClosed) return;
-        await api.patch(`/api/topics/${id}`, { closed: closes });
-        wasClosed = closes;
-      });
+      await inTurn(path, () => api.patch(path, body));
+      if (!general && !voice) await setTopic(channel, 'closed', isOn('closed'));
       close();
       toast('Сохранено');
       await server.reload();

@@ -11,6 +11,7 @@ import { page } from '#kit/pages';
 import { remote } from '#kit/remote';
 import { toast } from '#kit/toast';
 import { stickerEl } from '#media/sticker';
+import { serverEmoji } from './records';
 import { pageIntro } from './rights/parts';
 import type { ServerEmojiSet } from './types';
 import './emoji.css';
@@ -49,7 +50,7 @@ export function openServerEmoji({ id }: Pick<Chat, 'id'>): void {
   const resend = resender();
   const body = h(html`<div class="page-body"></div>`);
   const { signal } = page({ title: 'Эмодзи сервера', chat: id, body });
-  const { reload } = remote(body, { load: () => api.get<ServerEmojiSet>(path), draw: drawSet, signal });
+  const { reload } = remote(body, { load: () => api.get(path, { as: serverEmoji }), draw: drawSet, signal });
 
   const add = async (file: File) => {
     // The same file once more, after a lost answer, is the same emoji.

@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { resender } from '#core/resend';
+import { inTurn } from '#core/wishes';
 import { onActs, showError } from '#kit/actions';
 import { bindForm, field, selectField } from '#kit/form';
 import { $, html } from '#kit/html';
@@ -72,7 +73,8 @@ export function editEvent(server: ServerView, event: ServerEvent | undefined, do
         // The general channel has the id 0.
         topic_id: channel ? Number(channel) : null,
       };
-      if (event) await api.patch(`${path}/${event.id}`, body);
+      const own = event && `${path}/${event.id}`;
+      if (own) await inTurn(own, () => api.patch(own, body));
       else await resend(body, (key) => api.post(path, { ...body, key }));
       toast(event ? 'Сохранено' : 'Событие создано 📅');
       close();

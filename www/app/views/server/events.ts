@@ -3,7 +3,7 @@ import { api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { plural } from '#core/format';
-import { wish, wished } from '#core/wishes';
+import { inTurn, wish, wished } from '#core/wishes';
 import { onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { $, each, type Html, h, html } from '#kit/html';
@@ -100,7 +100,8 @@ export function openEvents(server: ServerView): void {
   const cancel = async (event: ServerEvent) => {
     if (!(await confirmDlg('Отменить событие?', event.title, 'Отменить', true))) return;
     // Whoever was told that it is gone already shouldn't see it any longer, either.
-    await api.del(`${path}/${event.id}`).finally(reload);
+    const own = `${path}/${event.id}`;
+    await inTurn(own, () => api.del(own)).finally(reload);
   };
   const answer = (event: ServerEvent) => {
     const going = !wished(answerTo(event), event.going);

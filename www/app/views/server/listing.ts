@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { all, list, record, text } from '#core/records';
 import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
@@ -13,6 +14,12 @@ import { haptic } from '#kit/touch';
 import { pageIntro, saveFoot } from './rights/parts';
 import type { CatalogListing } from './types';
 import './catalog.css';
+
+const answer = record<CatalogListing>(
+  { games: list(text), tags: list(text), games_list: all(text), topics: all(text), username: text },
+  ['games', 'tags'],
+  { games_list: [], topics: [] },
+);
 
 const MOST_GAMES = 10;
 
@@ -58,7 +65,7 @@ export function editCatalog({ id }: Chat, onDone?: () => void): void {
   const without = (list: string[], name: string) => list.filter((one) => one !== name);
 
   remote(body, {
-    load: () => api.get<CatalogListing>(path, { signal }),
+    load: () => api.get(path, { as: answer, signal }),
     draw(answer) {
       listing = answer;
       games = [...new Set([...answer.games_list, ...answer.games])];

@@ -1,6 +1,6 @@
 import { roleChip } from '#components/rolechip';
 import { api } from '#core/api';
-import { list, number, PERSON, record, text } from '#core/records';
+import { all, record } from '#core/records';
 import { isMe } from '#core/state';
 import type { Role } from '#core/types';
 import { inTurn } from '#core/wishes';
@@ -17,21 +17,14 @@ import { toast } from '#kit/toast';
 import { openPrivate, openUser, rolesPage } from '#screens';
 import { activityHtml } from './activity';
 import { editNick } from './nick';
-import { checkRole } from './records';
+import { checkRole, serverMembers } from './records';
 import { checkPerms } from './rights/check';
 import { moderate } from './rights/moderate';
 import type { MemberGroup, ServerMember, ServerMembers } from './types';
 import type { ServerView } from './view';
 import './members.css';
 
-const member = record<ServerMember>(
-  { ...(PERSON as object), real_name: text, role_color: text, role_icon: text, title: text, roles: list(number) },
-  ['id'],
-  { name: '', roles: [] },
-);
-const group = record<MemberGroup>({ title: text, color: text, icon: text, members: list(member) }, ['members'], { title: '' });
-const answer = record<ServerMembers>({ groups: list(group), roles: list(checkRole) }, ['groups'], { roles: [] });
-const catalogue = record<{ roles: (Role & { editable?: boolean })[] }>({ roles: list(checkRole) }, ['roles']);
+const catalogue = record<{ roles: (Role & { editable?: boolean })[] }>({ roles: all(checkRole) }, ['roles']);
 
 /** The list holds the titles of the groups between their members. */
 type Line = { id: string; group: MemberGroup } | { id: number; member: ServerMember; ends: string };
@@ -82,7 +75,7 @@ export function openMembers(server: ServerView): void {
   const people = remoteList<Line>(body, {
     search: 'Найти участника',
     async load({ query }) {
-      last = await api.get(`/api/servers/${chat.id}/members?q=${encodeURIComponent(query)}`, { as: answer, signal });
+      last = await api.get(`/api/servers/${chat.id}/members?q=${encodeURIComponent(query)}`, { as: serverMembers, signal });
       return linesOf(last);
     },
     row: (line) => ('group' in line ? titleRow(line.group) : memberRow(line.member, line.ends)),

@@ -101,7 +101,7 @@ test('older entries of the log come page by page; those of another filter stay a
   await press('Автомодерация');
   const about = { target_user: { id: 6, name: 'Вера' }, details: { reason: 'КАПС', text: 'АУ' } };
   (await service.next('GET /api/servers/7/audit?action=automod')).answer({
-    items: [entry(3, { action: 'automod', actor: null, text: 'Остановлено', ...about })],
+    items: [null, {}, entry(3, { action: 'automod', actor: null, text: 'Остановлено', ...about })],
   });
   late.answer({ items });
   await quiet();

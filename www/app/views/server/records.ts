@@ -1,6 +1,17 @@
-import { all, checkCall, checkChat, checkMessage, number, object, record, text, time, word } from '#core/records';
+import { all, checkCall, checkChat, checkMessage, checkUser, number, object, PERSON, record, text, time, word } from '#core/records';
 import type { Role } from '#core/types';
-import type { ServerChannel, ServerData, ServerEvent, ServerEvents } from './types';
+import type {
+  AuditEntry,
+  MemberGroup,
+  ServerChannel,
+  ServerData,
+  ServerEmoji,
+  ServerEmojiSet,
+  ServerEvent,
+  ServerEvents,
+  ServerMember,
+  ServerMembers,
+} from './types';
 
 /** What the answers about a server pass on their way in. */
 
@@ -36,3 +47,25 @@ const event = record<ServerEvent>(
   { title: '', description: '', place: '', interested: 0 },
 );
 export const serverEvents = record<ServerEvents>({ events: all(event) }, ['events']);
+
+const member = record<ServerMember>(
+  { ...(PERSON as object), real_name: text, role_color: text, role_icon: text, title: text, roles: all(number) },
+  ['id'],
+  { name: '', roles: [] },
+);
+const group = record<MemberGroup>({ title: text, color: text, icon: text, members: all(member) }, ['members'], { title: '' });
+export const serverMembers = record<ServerMembers>({ groups: all(group), roles: all(checkRole) }, ['groups'], { roles: [] });
+
+const named = record<{ id: number; name: string }>({ id: number, name: text }, ['id'], { name: '' });
+const details = record<AuditEntry['details']>({
+  ...{ reason: text, text, minutes: number, roles: all(text), count: number, nick: text, seconds: number },
+});
+const entry = record<AuditEntry>(
+  { id: number, action: text, text, actor: checkUser, target_user: named, target: text, details, created_at: time },
+  ['id', 'action'],
+  { text: '', details: {}, created_at: 0 },
+);
+export const auditEntries = record<{ items: AuditEntry[] }>({ items: all(entry) }, ['items']);
+
+const emoji = record<ServerEmoji>({ id: number, name: text, url: text, kind: text, preview: text }, ['id', 'url'], { name: '' });
+export const serverEmoji = record<ServerEmojiSet>({ items: all(emoji), max: number }, ['items'], { max: 0 });

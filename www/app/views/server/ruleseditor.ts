@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { record, text } from '#core/records';
 import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { onActs } from '#kit/actions';
@@ -22,7 +23,7 @@ const USUAL = [
 /** Changes what newcomers read on a server, and whether they must agree first. */
 export async function editRules({ id }: Chat, onDone?: () => void): Promise<void> {
   const path = `/api/servers/${id}/rules`;
-  const rules = await api.get<ServerRules>(path);
+  const rules = await api.get(path, { as: record<ServerRules>({ welcome: text, text, image: text }, ['welcome', 'text']) });
   const { el, close, signal } = sheet({
     title: 'Правила и приветствие',
     full: true,

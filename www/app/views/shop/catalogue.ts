@@ -1,10 +1,14 @@
 import { api } from '#core/api';
 import { ls } from '#core/ls';
-import type { ShopCatalog } from './types';
+import { all, number, record, text, word } from '#core/records';
+import type { ShopCatalog, ShopItem } from './types';
+
+const item = record<ShopItem>({ key: text, type: word, title: text, price: number, css: text }, ['key', 'type', 'price'], { title: '' });
+const answer = record<ShopCatalog>({ items: all(item), owned: all(text), frame: text }, ['items'], { owned: [] });
 
 /** Asks what the shop has, and keeps the looks of the user's backgrounds on the device. */
 export async function loadShop(): Promise<ShopCatalog> {
-  const catalogue = await api.get<ShopCatalog>('/api/shop');
+  const catalogue = await api.get('/api/shop', { as: answer });
   const own = catalogue.items.filter(({ key, type }) => type === 'bg' && catalogue.owned.includes(key));
   ls.set('shop_bgs', Object.fromEntries(own.map(({ key, css }) => [key, css])));
   return catalogue;

@@ -1,8 +1,6 @@
 import { payHero } from '#components/paylook';
-import { sticker } from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { all, list, number, record, text } from '#core/records';
 import type { PackType } from '#core/types';
 import { onActs } from '#kit/actions';
 import { choices, segmented } from '#kit/choices';
@@ -14,20 +12,9 @@ import { remote } from '#kit/remote';
 import { openPackMarket } from '#screens';
 import { loadShop } from './catalogue';
 import { backgroundShelf, frameShelf, lookActs } from './looks';
-import { openStorePack, packActs, packShelf } from './storepack';
+import { openStorePack, packActs, packShelf, storePacks } from './storepack';
 import type { ShopCatalog, ShopItem, StorePack } from './types';
 import './shop.css';
-
-const answer = all(
-  record<StorePack>(
-    { id: number, title: text, count: number, cover: sticker, sample: list(sticker), price: number, my_price: number },
-    ['id', 'price'],
-    {
-      title: '',
-      sample: [],
-    },
-  ),
-);
 
 type Tab = ShopItem['type'];
 
@@ -55,7 +42,7 @@ export function openShop(tab: Tab = 'frame'): void {
   const box = $('.shop-shelf', el)!;
   const shelf = remote(box, {
     load() {
-      const store = tab === 'stickers' ? api.get('/api/stickers/store', { as: answer }) : [];
+      const store = tab === 'stickers' ? api.get('/api/stickers/store', { as: storePacks }) : [];
       return Promise.all([loadShop(), store]);
     },
     draw(answer) {

@@ -39,8 +39,8 @@ test('what a pack costs depends on the subscription, and one that needs it leads
     { ...PACK, id: 4, premium: true, price: 99, my_price: 99 },
   ];
   const labels = async () => {
-    (await service.next('GET /api/shop')).answer(CATALOGUE);
-    (await service.next('GET /api/stickers/store')).answer(packs);
+    (await service.next('GET /api/shop')).answer({ ...CATALOGUE, owned: null });
+    (await service.next('GET /api/stickers/store')).answer([null, { id: 9 }, ...packs]);
     await until(() => expect(buttons()).toHaveLength(4));
     return buttons().map(words);
   };
@@ -59,7 +59,7 @@ test('what a pack costs depends on the subscription, and one that needs it leads
 
 test('the device keeps the looks of bought backgrounds; without money or an answer nothing is bought', async () => {
   openShop('bg');
-  (await service.next('GET /api/shop')).answer(CATALOGUE);
+  (await service.next('GET /api/shop')).answer({ ...CATALOGUE, items: [null, {}, ...CATALOGUE.items] });
   await until(() => expect(buttons().map(words)).toEqual(['ДождьКуплено', 'Хитрый90 ₽']));
   expect(wallpaperCss('shop:rain')).toContain('linear-gradient(#123456, #654321)');
   expect(buttons()[1].querySelector('.shop-bg')!.getAttribute('style')).toBe('');

@@ -3,9 +3,11 @@ import { offerPremium } from '#components/offerpremium';
 import { countText, packGrid } from '#components/packs';
 import { agreeToBuy, type Pay, payer } from '#components/pay';
 import { paySection } from '#components/paylook';
+import { sticker } from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { coins, quoted } from '#core/format';
+import { all, type Fields, number, record, text } from '#core/records';
 import { state } from '#core/state';
 import { inTurn } from '#core/wishes';
 import { type Act, busy, showError } from '#kit/actions';
@@ -18,6 +20,19 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { stickerEl } from '#media/sticker';
 import type { OpenStorePack, StorePack } from './types';
+
+const PACK: Fields<StorePack> = {
+  ...{ id: number, title: text, count: number, cover: sticker, sample: all(sticker), price: number, my_price: number },
+};
+export const storePacks = all(record<StorePack>(PACK, ['id', 'price', 'my_price'], { title: '', count: 0, sample: [] }));
+const openPack = record<OpenStorePack>(
+  { ...(PACK as Fields<OpenStorePack>), stickers: all(sticker) },
+  ['id', 'price', 'my_price', 'stickers'],
+  {
+    title: '',
+    count: 0,
+  },
+);
 
 /** Only subscribers have it, at any price. */
 const needsPremium = ({ premium, price }: StorePack): boolean => premium && price <= 0 && !state.me?.premium;
@@ -88,7 +103,7 @@ function footLabel(pack: StorePack): string {
 
 export async function openStorePack(id: number): Promise<void> {
   const wanted = stillWanted();
-  const pack = await api.get<OpenStorePack>(`/api/stickers/store/${id}`).catch(showError);
+  const pack = await api.get(`/api/stickers/store/${id}`, { as: openPack }).catch(showError);
   if (!pack || !wanted()) return;
   const pay = payer();
   const button = h(html`<button type="button" class="btn wide ${!pack.owned && 'primary'}">${footLabel(pack)}</button>`);

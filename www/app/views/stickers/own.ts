@@ -3,6 +3,7 @@ import { bus } from '#core/bus';
 import { quoted } from '#core/format';
 import { isMe } from '#core/state';
 import type { PictureMedia, StickerPack } from '#core/types';
+import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -24,7 +25,7 @@ export async function addToStickers(url: string): Promise<void> {
   try {
     const pack = await choosePack();
     if (!pack) return;
-    await api.post(`/api/stickers/packs/${pack.id}/stickers`, { url });
+    await inTurn(`pack ${pack.id}`, () => api.post(`/api/stickers/packs/${pack.id}/stickers`, { url }));
     toast(`Добавлено в ${quoted(pack.title)}`);
   } catch (error) {
     showError(error);

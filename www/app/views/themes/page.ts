@@ -1,5 +1,5 @@
 import { quoted } from '#core/format';
-import { all, checkUser, number, object, record, text } from '#core/records';
+import { all } from '#core/records';
 import '#components/looks';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
@@ -17,16 +17,11 @@ import { applyTheme, dropTheme, isInForce } from './apply';
 import { editTheme } from './editor';
 import { mock } from './mock';
 import { PRESETS } from './presets';
-import { previewTheme } from './preview';
+import { checkTheme, previewTheme } from './preview';
 import type { ThemeData, ThemeRecord } from './types';
 import './themes.css';
 
-const answer = all(
-  record<ThemeRecord>({ id: number, name: text, data: object, author: checkUser, installs: number }, ['id', 'data'], {
-    name: '',
-    installs: 0,
-  }),
-);
+const answer = all(checkTheme);
 
 const ORDERS = [
   { value: 'top', label: 'Популярные' },

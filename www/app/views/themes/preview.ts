@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { plural, quoted } from '#core/format';
+import { checkUser, number, object, record, text } from '#core/records';
 import { showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, type Html, html } from '#kit/html';
@@ -14,6 +15,13 @@ import { editTheme } from './editor';
 import { mock } from './mock';
 import { shareTheme } from './share';
 import type { ThemeRecord } from './types';
+
+/** A theme in an answer. */
+export const checkTheme = record<ThemeRecord>(
+  { id: number, slug: text, name: text, data: object, author: checkUser, installs: number },
+  ['id', 'data'],
+  { name: '', installs: 0 },
+);
 
 const installs = (n: number): string => plural(n, 'установка', 'установки', 'установок');
 
@@ -58,7 +66,7 @@ export async function previewTheme(theme: string | ThemeRecord, onEdit?: () => v
   if (typeof theme !== 'string') return show(theme, onEdit);
   const wanted = stillWanted();
   try {
-    const found = await api.get<ThemeRecord>(`/api/themes/${encodeURIComponent(theme)}`);
+    const found = await api.get(`/api/themes/${encodeURIComponent(theme)}`, { as: checkTheme });
     if (wanted()) show(found, onEdit);
   } catch (error) {
     showError(error);

@@ -1,4 +1,4 @@
-import { leaveAsked } from '#components/leave';
+import { codeToLose, leaveAsked } from '#components/leave';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { fetchChat } from '#core/chats';
@@ -15,9 +15,11 @@ import type { ChatView } from '../view';
 
 const isPinned = ({ chat }: ChatView, id: number | null): boolean => chat.pinned_message?.id === id;
 
-async function clear({ id }: ChatView): Promise<void> {
+async function clear({ id, chat }: ChatView): Promise<void> {
   if (!(await confirmDlg('Очистить историю?', 'Сообщения будут удалены только у вас.', 'Очистить', true))) return;
-  await api.post(`/api/chats/${id}/clear`);
+  const pin = await codeToLose(chat, 'Очистить защищённый чат');
+  if (pin === null) return;
+  await api.post(`/api/chats/${id}/clear`, { pin });
   // The service tells the other devices alone.
   bus.emit('ws:chat_reload', { chat_id: id });
   await fetchChat(id);

@@ -1,9 +1,13 @@
+import { checkTopics } from '#components/topics';
 import { api } from '#core/api';
+import { record } from '#core/records';
 import type { Topic } from '#core/types';
 import { toast } from '#kit/toast';
 import { renderComposer } from '../composer/composer';
 import type { ChatView } from '../view';
 import { renderHead } from './head';
+
+const checkAnswer = record<{ topics: Topic[] }>({ topics: checkTopics }, ['topics']);
 
 /** Stands for a topic of which only the id is known. */
 export const topicOf = (topic: Topic | number): Topic => {
@@ -15,7 +19,7 @@ export const topicOf = (topic: Topic | number): Topic => {
 /** Gets the open topic's record anew. Who may no longer see it doesn't stay there. */
 export async function fetchTopic(view: ChatView): Promise<void> {
   const current = view.beginTopic();
-  const answer = await api.get<{ topics: Topic[] }>(`/api/chats/${view.id}/topics`, { signal: view.signal }).catch(() => null);
+  const answer = await api.get(`/api/chats/${view.id}/topics`, { as: checkAnswer, signal: view.signal }).catch(() => null);
   if (!answer || view.signal.aborted || !current()) return;
   const topic = answer.topics.find(({ id }) => id === view.topicId);
   if (!topic) {

@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { upload } from '#core/upload';
+import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { isPicture, pickFiles, shrinkPicture } from '#kit/files';
 
@@ -14,7 +15,7 @@ export async function addPictures(pack: number): Promise<boolean> {
     try {
       const picture = AS_IS.test(file.type) && (await isPicture(file)) ? file : await shrinkPicture(file, 512, 0.9);
       const { url } = await upload(picture, file.name);
-      await api.post(`/api/stickers/packs/${pack}/stickers`, { url });
+      await inTurn(`pack ${pack}`, () => api.post(`/api/stickers/packs/${pack}/stickers`, { url }));
     } catch (error) {
       showError(error);
     }

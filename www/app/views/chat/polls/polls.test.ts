@@ -41,6 +41,7 @@ beforeEach(() => {
 });
 
 afterEach(() => {
+  closePanels();
   closeAllPages();
   service.open.length = 0;
 });
@@ -211,16 +212,19 @@ test('a half-filled poll closes only when one agrees to lose it', async () => {
   await until(() => expect($('.sheet')).toBeNull());
   pollDialog(view);
   write(['Да']);
-  for (const [answer, left] of [
-    ['Отмена', 'Да'],
-    ['Закрыть', undefined],
-  ]) {
-    handleBack();
+  const another = () => push(h(html`<section class="page"></section>`));
+  for (const [leave, answer, left] of [
+    [handleBack, 'Отмена', 'Да'],
+    [another, 'Отмена', 'Да'],
+    [another, 'Закрыть', undefined],
+  ] as const) {
+    const opened = leave();
     const dialog = await until(() => $('.modal:not([inert])') ?? Promise.reject(new Error('no question')));
     $$('button', dialog)
       .find(({ textContent }) => textContent === answer)!
       .click();
     await until(() => expect($('.modal')).toBeNull());
     expect($<HTMLInputElement>('.sheet:not([inert]) .poll-rows input')?.value).toBe(left);
+    if (typeof opened === 'object') expect(opened.closed).toBe(!!left);
   }
 });

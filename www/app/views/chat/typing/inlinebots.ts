@@ -1,6 +1,7 @@
 import { mediaUrl } from '#core/address';
 import { ApiError, api } from '#core/api';
 import { after, latest } from '#core/async';
+import { all, checkUser, record, text } from '#core/records';
 import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { fill, type Html, html } from '#kit/html';
@@ -14,6 +15,13 @@ import './typing.css';
 
 /** "@weather_bot Moscow": the name of a bot at the very start, and what it is asked. */
 export const QUESTION = /^@([a-z]\w{3,31}bot) (.*)$/is;
+
+const result = record<InlineResult>({ id: text, type: text, thumb: text, title: text, description: text, preview: text }, ['id', 'type']);
+const checkAnswer = record<InlineAnswer>({ bot: checkUser, results: all(result), placeholder: text, next_offset: text, query_id: text }, [
+  'bot',
+  'results',
+  'query_id',
+]);
 
 const WAIT = 450;
 const WAIT_EMPTY = 150;
@@ -80,7 +88,7 @@ export function askInline(view: ChatView, field: HTMLTextAreaElement, list: HTML
     else show(head(nobody, `@${bot}`, '', spinner));
     try {
       const query = new URLSearchParams({ bot, q: words, chat_id: String(view.id), ...(offset && { offset }) });
-      const page = await api.get<InlineAnswer>(`/api/inline?${query}`, { signal: view.signal });
+      const page = await api.get(`/api/inline?${query}`, { as: checkAnswer, signal: view.signal });
       if (!current()) return;
       answer = offset && answer ? { ...page, results: [...answer.results, ...page.results] } : page;
       show(resultsHtml(answer, !!words.trim()));

@@ -36,8 +36,8 @@ export function editCell(book: OpenBook, typed?: string): void {
     end(steps !== null);
     if (steps) book.move(...steps);
   });
-  if (typed) book.drafting();
-  field.addEventListener('input', () => book.drafting());
+  if (typed) book.drafting(typed);
+  field.addEventListener('input', () => book.drafting(field.value));
   field.addEventListener('blur', () => {
     // Another window has come to the front, and the user will come back.
     if (document.activeElement !== field) end(true);

@@ -23,6 +23,9 @@ export function formulaBar(book: OpenBook): HTMLElement {
     if (document.activeElement !== field) field.value = editText(book.sheet.cells.at(active.c, active.r));
   };
   book.onDraw(draw);
+  book.onDraft = (text) => {
+    if (document.activeElement !== field) field.value = text;
+  };
 
   let end: ((keep: boolean) => void) | null = null;
   const begin = () => {
@@ -32,7 +35,7 @@ export function formulaBar(book: OpenBook): HTMLElement {
         end = null;
       },
     );
-    book.drafting();
+    book.drafting(field.value);
   };
   field.addEventListener('input', begin);
   field.addEventListener('blur', () => {

@@ -28,6 +28,8 @@ export class OpenBook {
   readonly changes = new Changes();
   /** Ends what is being written into a cell, if anything is, and keeps it. */
   endEdit = (): void => {};
+  /** The formula bar follows what is written into the cell. */
+  onDraft = (_text: string): void => {};
   private deadline = 0;
   private readonly engines = new WeakMap<BookSheet, SheetEngine>();
   private readonly regions: (() => void)[] = [];
@@ -127,16 +129,18 @@ export class OpenBook {
       const typed = text();
       close();
       this.host.setDraft(false);
-      if (keep) this.change(() => this.type(c, r, typed));
+      // What nobody keeps doesn't stay in the formula bar, either.
+      if (!keep || !this.change(() => this.type(c, r, typed))) this.draw();
     };
     const save = () => end(true);
     this.endEdit = save;
     return end;
   }
 
-  /** To be called when something is being written that is in no cell yet. */
-  drafting(): void {
+  /** To be called with what is being written and is in no cell yet. */
+  drafting(text: string): void {
     this.host.setDraft(true);
+    this.onDraft(text);
   }
 
   show(sheet: BookSheet): void {

@@ -75,6 +75,7 @@ test('each way out of a cell ends its edit once', async () => {
   expect([shown(), address()]).toEqual(['а1|б\nв|г', 'B2']);
   await userEvent.dblClick(cell('б'));
   await userEvent.keyboard('2');
+  await expect.element(page.getByLabelText('Строка формул')).toHaveValue('б2');
   // The formula bar takes the focus and keeps it.
   await userEvent.click(page.getByLabelText('Строка формул'));
   await userEvent.keyboard('3{Enter}');

@@ -1,5 +1,6 @@
 import { rightLists } from '#components/rightlists';
 import { api } from '#core/api';
+import { object, record } from '#core/records';
 import type { User } from '#core/types';
 import { showError } from '#kit/actions';
 import { html } from '#kit/html';
@@ -11,6 +12,8 @@ import { KIND, kindOf } from '../grouping';
 import type { PermsCheck } from '../types';
 import { permMeta } from './catalogue';
 import './rights.css';
+
+const checkAnswer = record<PermsCheck>({ perms: object, topic: object }, ['perms']);
 
 const WHOLE = 'server';
 
@@ -28,7 +31,7 @@ export async function checkPerms({ chat: { id }, data }: ServerBase, member: Use
   try {
     // The general channel is 0, so that the whole server goes without a number.
     const query = new URLSearchParams({ user: String(member.id), ...(where !== WHOLE && { topic: String(where) }) });
-    const [known, answer] = await Promise.all([permMeta(id), api.get<PermsCheck>(`/api/servers/${id}/check?${query}`)]);
+    const [known, answer] = await Promise.all([permMeta(id), api.get(`/api/servers/${id}/check?${query}`, { as: checkAnswer })]);
     if (!wanted()) return;
     const { topic, perms } = answer;
     sheet({

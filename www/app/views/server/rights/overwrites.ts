@@ -16,7 +16,8 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import type { ServerBase } from '../base';
 import type { OverwriteTarget } from '../overwrites';
-import type { Overwrite, Overwrites, ServerMembers } from '../types';
+import { serverMembers } from '../records';
+import type { Overwrite, Overwrites } from '../types';
 import { permsFor } from './catalogue';
 import './rights.css';
 
@@ -150,7 +151,7 @@ export async function openOverwrites(server: ServerBase, target: OverwriteTarget
   };
 
   const fetchPeople = async (): Promise<User[]> => {
-    const { groups } = await api.get<ServerMembers>(`/api/servers/${id}/members`, { signal });
+    const { groups } = await api.get(`/api/servers/${id}/members`, { as: serverMembers, signal });
     const all = groups.flatMap(({ members }) => members);
     for (const person of all) people.set(person.id, person);
     return all;

@@ -7,6 +7,7 @@ import { $, type Html, html } from '#kit/html';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import type { SupportSummary } from '../types';
+import { supportSummary } from './records';
 
 /** What the staff change. Each change answers with the new report. */
 type Changed = (summary: SupportSummary) => void;
@@ -41,6 +42,6 @@ export function setGoal({ goal, goal_title }: SupportSummary, changed: Changed):
     ${field('title', 'Название цели', { max: 120, value: goal_title })}
     ${field('goal', 'Сумма цели, ₽ (0 — без цели)', { inputmode: 'decimal', value: goal || '' })}`;
   ask('Цель сбора', fields, 'Сохранить', async ({ title, goal }) =>
-    inTurn('support', async () => changed(await api.post<SupportSummary>('/api/support/goal', { title, goal: rublesOf(goal) }))),
+    inTurn('support', async () => changed(await api.post('/api/support/goal', { title, goal: rublesOf(goal) }, { as: supportSummary }))),
   );
 }

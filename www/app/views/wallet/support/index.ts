@@ -14,6 +14,7 @@ import { haptic } from '#kit/touch';
 import { openUser } from '#screens';
 import type { SupportSummary } from '../types';
 import { addExpense, setGoal } from './edit';
+import { supportSummary } from './records';
 import { reportHtml } from './report';
 import { thanks } from './thanks';
 
@@ -26,7 +27,7 @@ export async function supportPage(onChange?: () => void): Promise<void> {
   const draw = (summary: SupportSummary) => fill(body, reportHtml(summary, balance));
   const load = async () => {
     try {
-      const [, summary] = await Promise.all([refreshBalance(), api.get<SupportSummary>('/api/support', { signal })]);
+      const [, summary] = await Promise.all([refreshBalance(), api.get('/api/support', { as: supportSummary, signal })]);
       draw(summary);
     } catch (error) {
       if (!signal.aborted) fill(body, fault(error));
@@ -49,7 +50,7 @@ export async function supportPage(onChange?: () => void): Promise<void> {
 
   const remove = async (id: string) => {
     if (!(await confirmDlg('Удалить запись?', '', 'Удалить', true))) return;
-    await inTurn('support', () => api.del<SupportSummary>(`/api/support/spend/${id}`).then(draw, showError));
+    await inTurn('support', () => api.del(`/api/support/spend/${id}`, undefined, { as: supportSummary }).then(draw, showError));
   };
 
   onActs(body, {
@@ -63,7 +64,7 @@ export async function supportPage(onChange?: () => void): Promise<void> {
     give: (button) => void busy(button, give),
     person: ({ dataset }) => openUser(Number(dataset.id)),
     expense: () => addExpense(draw),
-    goal: (_) => void api.get<SupportSummary>('/api/support').then((summary) => setGoal(summary, draw), showError),
+    goal: (_) => void api.get('/api/support', { as: supportSummary }).then((summary) => setGoal(summary, draw), showError),
     remove: ({ dataset }) => void remove(dataset.id!),
   });
   await load();

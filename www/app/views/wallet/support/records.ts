@@ -1,0 +1,23 @@
+import { all, checkUser, number, record, text, time } from '#core/records';
+import type { SupportSummary } from '../types';
+
+type Expense = SupportSummary['spending'][number];
+type Giver = SupportSummary['top'][number];
+type Gift = SupportSummary['recent'][number];
+
+const expense = record<Expense>({ id: number, title: text, amount: number, created_at: time, description: text }, ['id', 'amount'], {
+  title: '',
+  created_at: 0,
+});
+const giver = record<Giver>({ user: checkUser, amount: number }, ['user', 'amount']);
+const gift = record<Gift>({ user: checkUser, amount: number, comment: text, created_at: time }, ['amount'], { created_at: 0 });
+
+/** The open report, in the answer to whatever asks for it or changes it. */
+export const supportSummary = record<SupportSummary>(
+  {
+    ...{ total: number, count: number, goal: number, goal_title: text, spent: number, left: number, my: number },
+    ...{ spending: all(expense), top: all(giver), recent: all(gift) },
+  },
+  ['total'],
+  { count: 0, goal: 0, spent: 0, left: 0, spending: [], top: [], recent: [] },
+);
