@@ -33,21 +33,26 @@ const TARGETS: Record<Reported, (service: Service, id: number, me: UserRow) => T
   },
 };
 
-export function reports(service: Service): void {
-  const { db, routes } = service;
+/** Somebody reports something to the staff. */
+export function report(service: Service, me: UserRow, wanted: Pick<ReportRow, 'kind' | 'target_id' | 'reason' | 'comment'>): void {
+  const { db } = service;
+  const { kind, target_id, reason, comment } = wanted;
+  const target = TARGETS[kind](service, target_id, me);
+  if (target.about_id === me.id) refuse(400, 'На себя пожаловаться нельзя');
+  // A second report of the same thing replaces the first while that is open.
+  const known = db.one<ReportRow>`
+    SELECT * FROM reports WHERE user_id = ${me.id} AND kind = ${kind} AND target_id = ${target_id} AND status = 'open'`;
+  if (known) db.change('reports', known, { reason, comment });
+  else db.add('reports', { user_id: me.id, ...wanted, ...target, created_at: Date.now(), status: 'open' });
+  if (!known) tellStaff(service, 'report');
+}
 
-  routes.on('POST /api/reports', ({ me, body }) => {
+export function reports(service: Service): void {
+  service.routes.on('POST /api/reports', ({ me, body }) => {
     const kind = check.oneOf(body.kind, ['message', 'post', 'user', 'chat'], 'Жалоба');
     const target_id = check.id(body.id, 'Жалоба');
     const reason = check.oneOf(body.reason, Object.keys(REASONS) as Reason[], 'Причина');
     const comment = check.text(body.comment, 'Комментарий', 500);
-    const target = TARGETS[kind](service, target_id, me);
-    if (target.about_id === me.id) refuse(400, 'На себя пожаловаться нельзя');
-    // A second report of the same thing replaces the first while that is open.
-    const known = db.one<ReportRow>`
-      SELECT * FROM reports WHERE user_id = ${me.id} AND kind = ${kind} AND target_id = ${target_id} AND status = 'open'`;
-    if (known) db.change('reports', known, { reason, comment });
-    else db.add('reports', { user_id: me.id, kind, target_id, reason, comment, ...target, created_at: Date.now(), status: 'open' });
-    if (!known) tellStaff(service, 'report');
+    report(service, me, { kind, target_id, reason, comment });
   });
 }

@@ -2,20 +2,20 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area } from '../base/service';
 import { tellChat } from '../chats/members';
-import { grantAccess } from '../people/seed';
 import { addresses } from './addresses';
 import { countsFor } from './counts';
 import { forms } from './forms';
 import { reports } from './reports';
 import { requests } from './requests';
-import { onDuty, roleFields } from './roles';
+import { onDuty } from './roles';
+import { seedStaff } from './seed';
 import { steps } from './tables';
 import { commands, team } from './team';
 import { users } from './users';
 
 /** People who look after the service itself. */
 export default {
-  needs: ['chats'],
+  needs: ['friends', 'moderation', 'ownership', 'support', 'verification', 'wallet'],
   steps,
   start(service) {
     const { db, events, routes } = service;
@@ -45,16 +45,6 @@ export default {
       return { verified };
     });
   },
-  seed(seed) {
-    const { db } = seed.service;
-    for (const [name, role] of [
-      ['ilya', 'owner'],
-      ['sonya', 'moderator'],
-      ['timur', 'support'],
-    ] as const)
-      db.change('users', seed.user(name), roleFields(role));
-    grantAccess(seed, 'sonya');
-    grantAccess(seed, 'timur');
-  },
+  seed: seedStaff,
   commands,
 } satisfies Area;

@@ -4,6 +4,7 @@ import { after, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { ago, coins, fmt, rublesOf } from '#core/format';
 import { own } from '#core/own';
+import { isMe } from '#core/state';
 import { busy, onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { confirmDlg, modal } from '#kit/dialog';
@@ -11,6 +12,7 @@ import { field } from '#kit/form';
 import { $, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { vb } from '#kit/names';
+import { closeAllPages } from '#kit/pages';
 import { switchRow } from '#kit/rows';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -152,7 +154,10 @@ export async function userCard(id: number, tab: Tab, reload: () => void): Promis
     badge: (button) => change(button, 'verify', { verified: !user.verified }, 'Сохранено'),
     profile() {
       close();
-      bus.emit('open:user', id);
+      const open = () => bus.emit('open:user', id);
+      // The user's own profile is a tab, which lies beneath all pages.
+      if (isMe({ id })) closeAllPages(open);
+      else open();
     },
     addresses: (button) =>
       busy(button, async () => {
