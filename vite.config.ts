@@ -3,12 +3,13 @@ import { appShell } from './scripts/app-shell.ts';
 import { lateStyles } from './scripts/late-styles.ts';
 import { leanStart } from './scripts/lean-start.ts';
 import { pdfFiles } from './scripts/pdf-files.ts';
+import { programs } from './scripts/programs.ts';
 
 export default defineConfig({
   root: 'www',
   base: '/web/',
   publicDir: false,
-  plugins: [appShell(), lateStyles(), leanStart(), pdfFiles()],
+  plugins: [appShell(), lateStyles(), leanStart(), pdfFiles(), programs()],
   server: { fs: { allow: ['..'] } },
   build: {
     outDir: '../dist/web',

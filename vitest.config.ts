@@ -1,6 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findChromium } from './scripts/chromium.mjs';
+import { programs } from './scripts/programs.ts';
 
 const executablePath = findChromium();
 
@@ -38,6 +39,7 @@ export default defineConfig({
         },
       },
       {
+        plugins: [programs()],
         test: {
           name: 'node',
           include: ['service/**/*.test.ts', 'scripts/**/*.test.ts'],

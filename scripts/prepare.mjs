@@ -42,6 +42,7 @@ const SHARED = [
   'scripts/late-styles.ts',
   'scripts/lean-start.ts',
   'scripts/pdf-files.ts',
+  'scripts/programs.ts',
   'www/app/core',
 ];
 const PARTS = {

@@ -9,3 +9,8 @@ declare module '@mdi/js?more' {
 declare module '@mdi/js?office' {
   export * from '@mdi/js';
 }
+
+declare module '*?program' {
+  const text: string;
+  export default text;
+}

@@ -1,0 +1,48 @@
+import { mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+/** The files of a project as they lie on the disk. Both the service and the processes of bots use them. */
+
+const MOST_FILES = 2000;
+
+export interface Entry {
+  path: string;
+  dir: boolean;
+  size: number;
+  changed: number;
+}
+
+/** Everything in a project, each folder before what it holds. */
+export function entriesOf(folder: string, under = ''): Entry[] {
+  const names = readdirSync(join(folder, under), { withFileTypes: true });
+  const sorted = names.sort((a, b) => Number(b.isDirectory()) - Number(a.isDirectory()) || a.name.localeCompare(b.name, 'ru'));
+  return sorted.flatMap((found) => {
+    const path = under ? `${under}/${found.name}` : found.name;
+    const { size, mtimeMs: changed } = statSync(join(folder, path));
+    if (found.isDirectory()) return [{ path, dir: true, size: 0, changed }, ...entriesOf(folder, path)];
+    return [{ path, dir: false, size, changed }];
+  });
+}
+
+export const usageOf = (folder: string): number => entriesOf(folder).reduce((sum, { size }) => sum + size, 0);
+
+/** Why a project can't take another file of this size; nothing when it can. */
+export function fullFor(folder: string, size: number, quota: number, replaced = ''): string | undefined {
+  const entries = entriesOf(folder);
+  const used = entries.reduce((sum, entry) => sum + (entry.path === replaced ? 0 : entry.size), 0);
+  if (used + size > quota) return 'В проекте кончилось место';
+  return entries.length >= MOST_FILES ? `В проекте уже ${MOST_FILES} файлов` : undefined;
+}
+
+/** Puts a file in its place at once and whole, whatever happens meanwhile. */
+export function writeWhole(folder: string, path: string, content: string | Buffer): void {
+  const file = join(folder, path);
+  mkdirSync(dirname(file), { recursive: true });
+  const coming = `${folder}.${process.pid}`;
+  try {
+    writeFileSync(coming, content);
+    renameSync(coming, file);
+  } finally {
+    rmSync(coming, { force: true });
+  }
+}

@@ -1,0 +1,167 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import type { Ask, LogLine } from './engine/talk';
+import { BotProcess } from './process';
+
+interface Run {
+  bot: BotProcess;
+  folder: string;
+  lines: LogLine[];
+  asked: Ask[];
+  /** Takes the first line that fits out of the journal, whenever it comes. */
+  reads: (pattern: RegExp) => Promise<string>;
+  ended: Promise<{ error: string; final: boolean }>;
+}
+
+/** A bot at work with these files. What it asks of the service is answered with its parameters. */
+function start(files: Record<string, string>, env: Record<string, string> = {}, beat?: number): Run {
+  const folder = mkdtempSync(join(tmpdir(), 'bot-'));
+  for (const [path, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(folder, path)), { recursive: true });
+    writeFileSync(join(folder, path), text);
+  }
+  const lines: LogLine[] = [];
+  const asked: Ask[] = [];
+  let wake = () => {};
+  let end: (how: { error: string; final: boolean }) => void;
+  const ended = new Promise<{ error: string; final: boolean }>((done) => {
+    end = done;
+  });
+  const bot = new BotProcess(
+    { folder, entry: 'main.js', env, storage: { visits: '2' }, siteUrl: 'https://vantiro.example/b/test_bot/' },
+    {
+      started: () => {},
+      log: (more) => {
+        lines.push(...more);
+        wake();
+      },
+      kept: () => {},
+      asked: async (ask) => {
+        asked.push(ask);
+        if (ask.name === 'refused') throw new Error('Так нельзя');
+        return ask.params;
+      },
+      ended: (error, final) => end({ error, final }),
+    },
+    beat,
+  );
+  onTestFinished(() => {
+    bot.close();
+    rmSync(folder, { recursive: true });
+  });
+  const over = ended.then(({ error }) => {
+    throw new Error(error);
+  });
+  over.catch(() => {});
+  const reads = async (pattern: RegExp): Promise<string> => {
+    for (;;) {
+      const found = lines.findIndex(({ text }) => pattern.test(text));
+      if (found >= 0) return lines.splice(found, 1)[0].text;
+      const more = new Promise<void>((done) => {
+        wake = done;
+      });
+      await Promise.race([more, over]);
+    }
+  };
+  return { bot, folder, lines, asked, reads, ended };
+}
+
+test('a project is made of modules, and keeps what it writes', async () => {
+  const { folder, reads, bot } = start(
+    {
+      'main.js': `
+        const { sum } = require('./lib/sum');
+        console.log('sum', sum(2, 3), require('./data/list.json'), process.env.KEY, bot.siteUrl);
+        bot.fs.append('data/log.txt', 'one ');
+        bot.fs.append('data/log.txt', 'two');
+        console.log(bot.file('data/log.txt'), bot.storage.incr('visits'));
+        for (const run of [() => bot.fs.write('main.js', ''), () => bot.fs.write('data/../lib/x.js', ''), () => bot.file('../../etc/passwd'), () => require('fs')])
+          try { run(); console.log('done'); } catch (error) { console.warn(error.message); }
+        const me = await bot.api('getMe', { a: 1 });
+        console.log(me);`,
+      'lib/sum.js': 'module.exports = { sum: (a, b) => a + b };',
+      'data/list.json': '[1, 2]',
+    },
+    { KEY: 'secret' },
+  );
+  expect(await reads(/^sum/)).toBe('sum 5 [1, 2] secret https://vantiro.example/b/test_bot/');
+  expect(await reads(/one/)).toBe('one two 3');
+  expect(await reads(/a: 1/)).toBe('{ a: 1 }');
+  expect(readFileSync(join(folder, 'data/log.txt'), 'utf8')).toBe('one two');
+  expect(await bot.call('js', 'bot.storage.all()', 5000)).toBe('{ visits: 3 }');
+});
+
+test('handlers hear commands, patterns and everything else, and a refusal that nobody looks at is written down', async () => {
+  const { bot, reads, asked } = start({
+    'main.js': `
+      bot.command(['start', 'привет'], (ctx) => ctx.reply('Привет, ' + ctx.from.first_name + '! ' + ctx.args.length + ' ' + ctx.payload));
+      bot.hears(/(\\d+) плюс (\\d+)/i, (ctx) => ctx.reply(Number(ctx.match[1]) + Number(ctx.match[2]), { html: true }));
+      bot.on('message', (ctx) => { bot.api('refused'); });
+      bot.on('callback', (ctx) => { throw new Error('Сломалось: ' + ctx.data); });
+      bot.on('ready', () => console.log('готов'));`,
+  });
+  await reads(/готов/);
+  const chat = { id: 5, type: 'private' as const };
+  const from = { id: 5, is_bot: false, first_name: 'Аня' };
+  const message = (text: string) => ({ message_id: 1, date: 1, chat, from, text });
+  for (const text of ['/Привет@test_bot  раз два', '2 Плюс 3', 'что?']) bot.tell({ update_id: 1, message: message(text) });
+  bot.tell({ update_id: 2, callback_query: { id: 'a', from, message: message(''), data: 'x' } });
+  expect(await reads(/нельзя/)).toMatch(/^Так нельзя\n.*main\.js:4/);
+  expect(await reads(/Сломалось/)).toMatch(/^Сломалось: x\n.*main\.js:5/);
+  expect(asked.map(({ params }) => params)).toEqual([
+    { chat_id: 5, text: 'Привет, Аня! 2 раз два' },
+    { chat_id: 5, text: '5', html: true },
+    {},
+  ]);
+});
+
+test('timers, pauses and the time in Moscow', async () => {
+  const { reads } = start({
+    'main.js': `
+      setTimeout((word) => console.log(word), 5, 'later');
+      const often = setInterval(() => { console.log('again'); clearInterval(often); }, 5);
+      await sleep(30);
+      console.log('slept');`,
+  });
+  for (const word of [/later/, /again/, /slept/]) await reads(word);
+});
+
+/** What scripts may try, and how it ends for them. */
+const TRIES = [
+  ['loop', 'for (;;);', /дольше 1 с/],
+  ['promises', 'for (;;) await null;', /дольше 1 с/],
+  ['pattern', `/^(a+)+$/.test('a'.repeat(40) + 'b')`, /дольше 1 с/],
+  ['bytes', 'const all = []; for (;;) all.push(new Uint8Array(1 << 20));', /out of memory/],
+  ['depth', 'const down = () => down() + 1; down();', /stack/],
+  ['letter', `bot.api('x', { text: 'x'.repeat(9 << 20) })`, /Слишком много данных/],
+  ['storage', `for (let at = 0; ; at++) bot.storage.set('key' + at, 'x'.repeat(50_000));`, /кончилось место/],
+  ['disk', `for (let at = 0; ; at++) bot.fs.write('data/' + at, 'x'.repeat(5 << 20));`, /кончилось место/],
+  ['timers', 'for (;;) setTimeout(() => {}, 1e6);', /не может быть больше/],
+  ['questions', `for (;;) bot.api('x');`, /Слишком много запросов/],
+] as const;
+
+test('a hostile script reaches nothing, and stops nobody but itself', async () => {
+  const tries = TRIES.map(([name, code]) => `${name}: async () => { ${code} }`);
+  const { bot, reads } = start({
+    'main.js': `
+      const own = ['door', 'hear', 'loaded', 'require', 'WebAssembly', 'fetch'].map((name) => typeof globalThis[name]);
+      console.log('seen', own.join(' '), Object.keys(process).join(), Object.keys(process.env).length);
+      const tries = { ${tries} };
+      bot.hears(/.+/, async ({ text }) => {
+        try { await tries[text](); } catch (error) { console.log(text + ': ' + error.message); }
+      });`,
+  });
+  expect(await reads(/^seen/)).toBe('seen undefined undefined undefined undefined undefined function env 0');
+  for (const [text, , end] of TRIES) {
+    bot.tell({ update_id: 1, message: { message_id: 1, date: 1, chat: { id: 5, type: 'private' }, text } });
+    await reads(end);
+    expect(await bot.call('js', '1 + 1', 60_000), text).toBe('2');
+  }
+});
+
+test('whoever can not be interrupted is ended', async () => {
+  const { ended } = start({ 'main.js': '[].indexOf.call({ length: 2 ** 53 - 1 }, 1);' }, {}, 100);
+  expect(await ended).toEqual({ error: expect.stringContaining('перестал отвечать'), final: false });
+});

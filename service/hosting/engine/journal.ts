@@ -1,0 +1,42 @@
+import type { LogLine } from './talk';
+
+const LONGEST = 4000;
+/** How many lines a second somebody could still read, if they were quick. */
+const LINES_A_SECOND = 50;
+
+/** What a script writes, handed on some lines at a time. A flood is counted, not kept. */
+export class Journal {
+  private lines: LogLine[] = [];
+  private left = LINES_A_SECOND;
+  private skipped = 0;
+  private timer?: NodeJS.Timeout;
+  private second = setInterval(() => this.refill(), 1000);
+
+  constructor(private send: (lines: LogLine[]) => void) {}
+
+  add(level: LogLine['level'], text: string): void {
+    if (!this.left) return void this.skipped++;
+    this.left--;
+    this.lines.push({ level, text: text.length > LONGEST ? `${text.slice(0, LONGEST)}…` : text, t: Date.now() });
+    this.timer ??= setTimeout(() => this.flush(), 50);
+  }
+
+  private refill(): void {
+    this.left = LINES_A_SECOND;
+    if (!this.skipped) return;
+    const text = `Слишком много строк за секунду: пропущено ${this.skipped}`;
+    this.skipped = 0;
+    this.add('warn', text);
+  }
+
+  private flush(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    if (this.lines.length) this.send(this.lines.splice(0));
+  }
+
+  end(): void {
+    clearInterval(this.second);
+    this.flush();
+  }
+}

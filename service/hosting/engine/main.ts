@@ -1,0 +1,179 @@
+import { appendFileSync, existsSync, readFileSync } from 'node:fs';
+import { setPriority } from 'node:os';
+import { join } from 'node:path';
+import { fullFor, writeWhole } from '../disk';
+import surroundings from '../inside/main.ts?program';
+import { MEMORY, QUOTA } from '../limits';
+import { tidyPath } from '../paths';
+import { Journal } from './journal';
+import { type Machine, startMachine, worked } from './machine';
+import { Pace } from './pace';
+import type { FromBot, FromScript, Reply, Start, ToBot, ToScript } from './talk';
+
+/**
+ * The process of one bot. Its script lives in a machine of its own and says what it wants through one door; behind that
+ * door is this. What concerns anybody else is for the service to decide.
+ */
+
+/** For how many milliseconds a script may compute in one go. */
+const TURN = 1000;
+const MOST_TIMERS = 1000;
+const LONGEST_WAIT = 2 ** 31 - 1;
+/** What the storage of a bot may hold, as JSON. */
+const MOST_KEPT = 1024 * 1024;
+/** How many questions a second go to the service; others wait for their turn. */
+const ASKS_A_SECOND = 30;
+
+const send = (message: FromBot): void => void process.send?.(message);
+
+const journal = new Journal((lines) => send({ t: 'log', lines }));
+const asks = new Pace(ASKS_A_SECOND);
+const timers = new Map<number, NodeJS.Timeout>();
+let changes: Record<string, string | null> | null = null;
+
+class Desk {
+  private machine?: Machine;
+  private begun = false;
+
+  constructor(private project: Start) {}
+
+  async begin(): Promise<void> {
+    this.machine = await startMachine(surroundings, (text) => this.answer(text), { memory: MEMORY, turn: TURN });
+    const { entry, env, siteUrl, storage } = this.project;
+    const wrong = this.machine.tell(JSON.stringify({ t: 'start', entry, env, siteUrl, storage } satisfies ToScript));
+    if (wrong) return this.fail(wrong);
+    this.begun = true;
+    send({ t: 'started' });
+  }
+
+  /** The process can't go on. What breaks at once would break again. */
+  fail(error: string): void {
+    journal.end();
+    process.send?.({ t: 'failed', error, final: !this.begun } satisfies FromBot, () => process.exit(1));
+  }
+
+  /** What a script gets for what it says: at once, as JSON text. */
+  private answer(text: string): string {
+    let reply: Reply;
+    try {
+      reply = { result: this.take(JSON.parse(text)) };
+    } catch (error) {
+      reply = { error: error instanceof Error ? error.message : String(error) };
+    }
+    return JSON.stringify(reply);
+  }
+
+  private path(path: unknown): string {
+    const found = tidyPath(path);
+    if (!found) throw new Error(`Неверный путь: ${path}`);
+    return found;
+  }
+
+  private text(path: string): string {
+    try {
+      return readFileSync(join(this.project.folder, path), 'utf8');
+    } catch {
+      throw new Error(`В проекте нет файла ${path}`);
+    }
+  }
+
+  private take(message: FromScript): unknown {
+    switch (message.t) {
+      case 'log':
+        return journal.add(message.level, String(message.text));
+      case 'ask':
+        if (!asks.take(() => send(message))) throw new Error('Слишком много запросов сразу: дождитесь ответов, с await');
+        return undefined;
+      case 'answer':
+        return send(message);
+      case 'timer':
+        return this.wait(message.id, message.ms);
+      case 'read':
+        return this.text(this.path(message.path));
+      case 'write':
+        return this.write(this.path(message.path), String(message.text), message.append);
+      case 'load':
+        return this.load(this.path(message.path), message.first);
+      case 'keep':
+        return this.keep(String(message.key), message.value);
+      case 'broken':
+        return this.fail(message.error);
+    }
+  }
+
+  private wait(id: number, ms: number | null): void {
+    clearTimeout(timers.get(id));
+    timers.delete(id);
+    if (ms === null) return;
+    if (timers.size >= MOST_TIMERS) throw new Error(`Таймеров не может быть больше ${MOST_TIMERS}`);
+    const run = () => {
+      timers.delete(id);
+      this.tell({ t: 'timer', id });
+    };
+    timers.set(id, setTimeout(run, Math.min(Math.max(Number(ms) || 0, 1), LONGEST_WAIT)));
+  }
+
+  private write(path: string, text: string, append: boolean): void {
+    if (!path.startsWith('data/')) throw new Error('Скрипт может записывать файлы только в папку data/');
+    const { folder } = this.project;
+    const longer = append && existsSync(join(folder, path));
+    const full = fullFor(folder, Buffer.byteLength(text), QUOTA, longer ? undefined : path);
+    if (full) throw new Error(full);
+    if (longer) appendFileSync(join(folder, path), text);
+    else writeWhole(folder, path, text);
+  }
+
+  private load(path: string, first: boolean): void {
+    const head = `globalThis.loaded = ${first ? 'async ' : ''}function (require, module, exports, __filename, __dirname) {`;
+    const wrong = this.machine?.run(`${head}${this.text(path)}\n}`, path);
+    if (wrong) throw new Error(wrong);
+  }
+
+  private keep(key: string, value: string | null): void {
+    const { storage } = this.project;
+    const others = Object.entries(storage).reduce((sum, [name, kept]) => sum + (name === key ? 0 : name.length + kept.length), 0);
+    if (value !== null && others + key.length + value.length > MOST_KEPT) throw new Error('В хранилище бота кончилось место');
+    if (value === null) delete storage[key];
+    else storage[key] = value;
+    if (!changes) {
+      changes = {};
+      setTimeout(() => {
+        send({ t: 'kept', changes: changes ?? {} });
+        changes = null;
+      }, 20);
+    }
+    changes[key] = value;
+  }
+
+  tell(message: ToScript): void {
+    try {
+      const wrong = this.machine?.tell(JSON.stringify(message));
+      if (wrong) journal.add('error', wrong);
+    } catch (error) {
+      this.fail(error instanceof Error ? error.message : String(error));
+    }
+  }
+
+  memory = (): number => this.machine?.memory() ?? 0;
+}
+
+/** Who computes all the time lets everybody else go first, from then on. */
+const GREEDY = 0.1;
+let last = { at: performance.now(), worked: worked() };
+function pong(): void {
+  const now = { at: performance.now(), worked: worked() };
+  if (now.worked - last.worked > GREEDY * (now.at - last.at)) setPriority(19);
+  last = now;
+  send({ t: 'pong', memory: desk?.memory() ?? 0 });
+}
+
+let desk: Desk | undefined;
+process.on('disconnect', () => process.exit());
+process.on('message', (message: ToBot) => {
+  if (message.t === 'ping') return pong();
+  if (message.t !== 'start') return desk?.tell(message);
+  send({ t: 'pong', memory: 0 });
+  const begun = new Desk(message);
+  desk = begun;
+  begun.begin().catch((error) => begun.fail(String(error?.message ?? error)));
+});

@@ -1,0 +1,93 @@
+import type { BotPerson } from '../../bots/updates';
+
+/** What the service and the process of a bot tell each other. The script in it sees some of it too, always as JSON text. */
+
+export interface LogLine {
+  level: 'info' | 'warn' | 'error';
+  text: string;
+  t: number;
+}
+
+export interface Start {
+  t: 'start';
+  /** Where the project lies. */
+  folder: string;
+  /** The file that runs first. */
+  entry: string;
+  env: Record<string, string>;
+  /** The bot's storage: values as JSON by their keys. */
+  storage: Record<string, string>;
+  siteUrl: string;
+}
+
+/** Something for the script to deal with: it replies under the same number. */
+export interface Call {
+  t: 'call';
+  id: number;
+  kind: 'update' | 'http' | 'js';
+  data: unknown;
+}
+
+/** How something ended that one side had asked of the other. */
+export interface Answer {
+  t: 'answer';
+  id: number;
+  result?: unknown;
+  error?: string;
+}
+
+export type ToBot = Start | Call | Answer | { t: 'ping' };
+
+/** What a script asks of the service. */
+export interface Ask {
+  t: 'ask';
+  id: number;
+  kind: 'api' | 'fetch';
+  name: string;
+  params: unknown;
+}
+
+export type FromBot =
+  | Ask
+  | Answer
+  | { t: 'started' }
+  /** It can't go on: the process ends. `final` when another start would end the same way. */
+  | { t: 'failed'; error: string; final: boolean }
+  | { t: 'log'; lines: LogLine[] }
+  /** What has changed in the storage; null for what is gone. */
+  | { t: 'kept'; changes: Record<string, string | null> }
+  | { t: 'pong'; memory: number };
+
+/** What a script says through its one door, beside `ask` and `answer`. It gets a `Reply` at once. */
+export type FromScript =
+  | Ask
+  | Answer
+  | { t: 'log'; level: LogLine['level']; text: string }
+  /** Null takes it out. */
+  | { t: 'keep'; key: string; value: string | null }
+  /** Null stops it. */
+  | { t: 'timer'; id: number; ms: number | null }
+  | { t: 'read'; path: string }
+  | { t: 'write'; path: string; text: string; append: boolean }
+  /** Puts the function of a module into `loaded`. The first file may wait for things, as an async function does. */
+  | { t: 'load'; path: string; first: boolean }
+  /** The first file has thrown. */
+  | { t: 'broken'; error: string };
+
+export interface Reply {
+  result?: unknown;
+  error?: string;
+}
+
+export type ToScript = Call | Answer | { t: 'timer'; id: number } | ({ t: 'start' } & Pick<Start, 'entry' | 'env' | 'siteUrl' | 'storage'>);
+
+/** A request to the interface of a bot's site. */
+export interface Site {
+  method: string;
+  /** Under `api/`, without slashes around it. */
+  path: string;
+  query: Record<string, string>;
+  body: unknown;
+  /** Who opened the mini-app that asks, as far as the service can vouch for it. */
+  user?: BotPerson;
+}

@@ -1,0 +1,82 @@
+import type { BotUpdate } from '../../bots/updates';
+import type { LogLine, Site, ToScript } from '../engine/talk';
+import { Bot } from './bot';
+import { answered, say, wordsOf } from './door';
+import { inspect } from './inspect';
+import { runFirst } from './modules';
+import { clearTimer, setRepeating, setTimer, sleep, timeIsUp } from './timers';
+import { fetch } from './web';
+
+/** Everything that a bot's script finds around it. It runs in the script's machine, before the script. */
+
+const bot = new Bot();
+const env: Record<string, string> = {};
+
+/** The journal keeps no longer lines. */
+const LONGEST = 4000;
+
+const writer =
+  (level: LogLine['level']) =>
+  (...values: unknown[]) =>
+    void say({
+      t: 'log',
+      level,
+      text: values
+        .map((value) => inspect(value))
+        .join(' ')
+        .slice(0, LONGEST),
+    });
+
+Object.assign(globalThis, {
+  bot,
+  sleep,
+  fetch,
+  process: { env },
+  console: { log: writer('info'), info: writer('info'), debug: writer('info'), warn: writer('warn'), error: writer('error') },
+  setTimeout: setTimer,
+  setInterval: setRepeating,
+  clearTimeout: clearTimer,
+  clearInterval: clearTimer,
+  hear,
+});
+
+async function deal(id: number, run: () => unknown): Promise<void> {
+  try {
+    say({ t: 'answer', id, result: await run() });
+  } catch (error) {
+    say({ t: 'answer', id, error: wordsOf(error) });
+  }
+}
+
+/** What the terminal runs in the middle of the bot. */
+async function evaluate(code: string): Promise<string> {
+  // biome-ignore lint/security/noGlobalEval: the code is the owner's, as the script is
+  const run = globalThis.eval;
+  let value: unknown;
+  try {
+    // As an expression, it may wait for things.
+    value = run(`(async () => (${code}\n))`)();
+  } catch (error) {
+    if (!(error instanceof SyntaxError)) throw error;
+    value = run(code);
+  }
+  return inspect(await value);
+}
+
+function hear(text: string): void {
+  const message = JSON.parse(text) as ToScript;
+  if (message.t === 'answer') answered(message);
+  else if (message.t === 'timer') timeIsUp(message.id);
+  else if (message.t === 'start') begin(message);
+  else if (message.kind === 'update') bot.hear(message.data as BotUpdate);
+  else if (message.kind === 'http') void deal(message.id, () => bot.http.serve(message.data as Site));
+  else void deal(message.id, () => evaluate(String(message.data)));
+}
+
+function begin({ entry, env: given, siteUrl, storage }: Extract<ToScript, { t: 'start' }>): void {
+  Object.assign(env, given);
+  bot.siteUrl = siteUrl;
+  bot.storage.fill(storage);
+  runFirst(entry).catch((error) => say({ t: 'broken', error: wordsOf(error) }));
+  bot.ready();
+}

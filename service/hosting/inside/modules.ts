@@ -1,0 +1,48 @@
+import { dirOf, tidyPath } from '../paths';
+import { load, say } from './door';
+
+interface Module {
+  exports: unknown;
+}
+
+const loaded = new Map<string, Module>();
+
+/** A file as modules name it: without its ending, or by the folder whose `index.js` it is. */
+function find(name: string, from: string): string {
+  if (!/^\.{0,2}\//.test(name))
+    throw new Error(`Пакета ${name} здесь нет. Положите код библиотеки в проект и подключите файл: require('./lib/${name}')`);
+  const path = tidyPath(name, dirOf(from)) ?? '';
+  for (const file of [path, `${path}.js`, `${path}.json`, `${path}.cjs`, path ? `${path}/index.js` : 'index.js']) {
+    try {
+      if (file && say({ t: 'read', path: file }) !== undefined) return file;
+    } catch {
+      // The next name may be the one.
+    }
+  }
+  throw new Error(`Не найден файл ${name}, который подключает ${from}`);
+}
+
+export function requireFrom(from: string): (name: string) => unknown {
+  return (name) => {
+    const path = find(String(name), from);
+    const known = loaded.get(path);
+    if (known) return known.exports;
+    const module: Module = { exports: {} };
+    loaded.set(path, module);
+    try {
+      if (path.endsWith('.json')) module.exports = JSON.parse(String(say({ t: 'read', path })));
+      else load(path, false)(requireFrom(path), module, module.exports, path, dirOf(path));
+    } catch (error) {
+      loaded.delete(path);
+      throw error;
+    }
+    return module.exports;
+  };
+}
+
+/** Runs the first file of the project, which may wait for things outside any function. */
+export async function runFirst(path: string): Promise<void> {
+  const module: Module = { exports: {} };
+  loaded.set(path, module);
+  await load(path, true)(requireFrom(path), module, module.exports, path, dirOf(path));
+}
