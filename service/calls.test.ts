@@ -2,7 +2,7 @@ import { createHmac } from 'node:crypto';
 import { afterEach, expect, test } from 'vitest';
 import type { Chat, Message, ServerFrames } from '../www/app/core/types';
 import type { Due } from './base/timers';
-import { newcomer, Person, service, useService } from './testing';
+import { newcomer, Person, restart, service, useService } from './testing';
 
 useService();
 
@@ -93,6 +93,19 @@ test.each<[what: string, reason: string, status: string, end: (anna: Person, bor
   if (reason !== 'lost') return;
   // Whoever comes back later learns that it is over.
   expect(await hears(await anna.listen(), 'call:end')).toEqual({ call_id, reason });
+});
+
+test('of two calls that meet, the chat tells of the one in which they talked', async () => {
+  const [anna, boris] = await comers(2);
+  anna.send('call:start', { call_id: 'hers', to: boris.me.id, video: false });
+  await hears(boris, 'call:incoming');
+  boris.send('call:start', { call_id: 'his', to: anna.me.id, video: false });
+  await hears(anna, 'call:incoming');
+  boris.send('call:end', { call_id: 'his', reason: 'hangup' });
+  boris.send('call:accept', { call_id: 'hers' });
+  await hears(anna, 'call:accepted');
+  anna.send('call:end', { call_id: 'hers', reason: 'hangup' });
+  expect(await hears(boris, 'message')).toMatchObject({ type: 'call', media: { status: 'done' }, sender: { id: anna.me.id } });
 });
 
 test('what was said while a line was lost is learned afterwards', async () => {
@@ -264,6 +277,29 @@ test('a stream has one host, and ends with them', async () => {
   pass('place in call lost');
   await hears(boris, 'gcall:ended');
   expect((await boris.chat(chat_id)).active_call).toBeNull();
+});
+
+test('a call and the video in it survive a restart, a stream only with its host', async () => {
+  const [anna, boris] = await comers(2);
+  const [talk, air] = [await groupOf(anna, boris), await groupOf(anna, boris)];
+  const join = { chat_id: talk.id, video: false, mode: 'room', lk: false };
+  const stream = { ...join, chat_id: air.id, mode: 'stream' };
+  for (const call of [join, stream])
+    for (const who of [anna, boris]) {
+      who.send('gcall:join', call);
+      await hears(who, 'gcall:joined');
+    }
+  anna.send('watch:set', { chat_id: talk.id, kind: 'yt', src: 'dQw4w9WgXcQ', title: 'YouTube' });
+  const { watch } = await hears(boris, 'watch:state');
+
+  await restart();
+  await boris.listen();
+  for (const call of [join, stream]) boris.send('gcall:join', { ...call, again: true });
+  expect(await hears(boris, 'gcall:joined')).toMatchObject({ chat_id: talk.id, watch });
+  await hears(boris, 'gcall:joined');
+  pass('call empty');
+  expect(await hears(boris, 'gcall:ended')).toEqual({ chat_id: air.id });
+  expect((await boris.chat(talk.id)).active_call).toMatchObject({ count: 1, watch });
 });
 
 const SET = { MEDIA_URL: 'wss://media.example', MEDIA_KEY: 'key', MEDIA_SECRET: 'secret' };

@@ -12,13 +12,20 @@ import { type Running, type Settings, startService } from './main';
 
 export let service: Running;
 export const printed: string[] = [];
+/** The service ends and starts again with the same data. Whoever was connected has to listen anew. */
+export let restart: () => Promise<void>;
 
 export function useService(settings: Settings = {}): void {
   const folder = mkdtempSync(join(tmpdir(), 'vantiro-'));
   reportAnswers();
-  beforeAll(async () => {
+  const start = async () => {
     service = await startService({ ...settings, port: 0, data: folder, log: (line) => printed.push(line) });
-  });
+  };
+  restart = async () => {
+    await service.close();
+    await start();
+  };
+  beforeAll(start);
   afterAll(async () => {
     await service.close();
     rmSync(folder, { recursive: true });

@@ -62,6 +62,7 @@ test('a group talks, through a lost line, until one is put out and the other sig
   expect(await openDevices(his)).toBe(0);
 
   await hers.getByRole('button', { name: 'Свернуть' }).click();
+  await expect(talk.getByRole('button', { name: 'Вернуться' })).toBeVisible();
   await openSettings(hers, 'Выйти');
   await hers.getByRole('dialog').getByRole('button', { name: 'Выйти' }).click();
   // The place of a lost line would be kept for longer.

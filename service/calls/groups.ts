@@ -68,7 +68,7 @@ export function groups(service: Service): void {
 
   const begin = (id: number, me: UserRow, mode: CallMode, video: boolean, place: Place): Room => {
     if (!place.mayStart(mode)) refuse(403, mode === 'stream' ? 'Эфир может начать только администратор' : 'Здесь нельзя начать звонок');
-    const room: Room = { id, people: new Map(), watch: null };
+    const room: Room = { id, people: new Map() };
     rooms.set(id, room);
     db.put('group_calls', { chat_id: id, mode, host: me.id, video, since: Date.now(), most: 0 });
     events.tell('talk begins', { chat_id: id });
@@ -90,7 +90,7 @@ export function groups(service: Service): void {
     }
     const room = rooms.get(id) ?? begin(id, me, check.oneOf(body.mode, MODES, 'Вид звонка'), video, place);
     const row = rowOf(service, room);
-    const { mode, host } = row;
+    const { mode, host, watch = null } = row;
     const known = room.people.get(me.id);
     if (!known && isFull(service, id, mode, place.most)) refuse(409, 'В звонке уже нет места');
     // Another window of theirs takes the call over. After a lost line it is the same one.
@@ -113,7 +113,6 @@ export function groups(service: Service): void {
     const isNew = !known || (!!known.link && known.link.session.id !== link.session.id);
     room.people.set(me.id, participant);
     timers.cancel('place in call lost', placeKey(room, me.id));
-    timers.cancel('call empty', id);
     if (room.people.size > row.most) db.change('group_calls', row, { most: room.people.size });
     const others = [...room.people.values()].filter(({ user }) => user.id !== me.id);
     realtime.pass([link], 'gcall:joined', {
@@ -126,7 +125,7 @@ export function groups(service: Service): void {
       can_video: place.may('video'),
       can_stream: place.may('stream'),
       timeout: place.silenced,
-      watch: room.watch,
+      watch,
       now: Date.now(),
     });
     if (isNew) {
@@ -221,11 +220,13 @@ export function groups(service: Service): void {
 
   // After a restart those who were in a call come back to it by themselves.
   for (const { chat_id } of db.all<{ chat_id: number }>`SELECT chat_id FROM group_calls`) {
-    rooms.set(chat_id, { id: chat_id, people: new Map(), watch: null });
+    rooms.set(chat_id, { id: chat_id, people: new Map() });
     timers.set('call empty', Date.now() + KEEPS_PLACE, { chat_id }, chat_id);
   }
   timers.on('call empty', ({ chat_id }) => {
     const room = rooms.get(chat_id);
-    if (room && !room.people.size) endRoom(service, room);
+    if (!room) return;
+    const { mode, host } = rowOf(service, room);
+    if (!room.people.size || (mode === 'stream' && !room.people.has(host))) endRoom(service, room);
   });
 }

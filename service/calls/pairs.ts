@@ -77,6 +77,9 @@ export function pairs(service: Service): void {
       'call:end',
       { call_id: call.id, reason },
     );
+    // They called each other at once, and talk in the other call.
+    const meets = ({ from, to, over }: PairCall) => !over && from.user_id === call.to.user_id && to.user_id === call.from.user_id;
+    if (!call.since && [...calls.values()].some(meets)) return;
     const media = call.since
       ? { status: 'done', video: call.video, duration: Math.round((Date.now() - call.since) / 1000) }
       : { status: status ?? 'missed', video: call.video };

@@ -1,4 +1,4 @@
-import type { ActiveCall, CallParticipant, ServerFrames, WatchState } from '../../www/app/core/types';
+import type { ActiveCall, CallParticipant, ServerFrames } from '../../www/app/core/types';
 import type { MediaState } from '../../www/app/views/calls/types';
 import { activityOf } from '../activity';
 import type { Link } from '../base/realtime';
@@ -27,7 +27,6 @@ export interface Participant {
 export interface Room {
   id: number;
   people: Map<number, Participant>;
-  watch: WatchState | null;
 }
 
 const MOST_SHOWN = 50;
@@ -47,11 +46,11 @@ export const rowOf = ({ db }: Service, { id }: Room): GroupCallRow => db.get('gr
 export function callIn(service: Service, chatId: number, reader: number): ActiveCall | null {
   const room = roomsOf(service).get(chatId);
   if (!room?.people.size) return null;
-  const { mode, host } = rowOf(service, room);
+  const { mode, host, watch = null } = rowOf(service, room);
   const participants = [...room.people.values()].slice(0, MOST_SHOWN).map(({ user, speaking, prio, media }): CallParticipant => {
     return { ...faceOf(service, user, reader), ...media, speaking, prio, activity: activityOf(service, user.id) };
   });
-  return { mode, host: mode === 'stream' ? host : undefined, count: room.people.size, participants, watch: room.watch };
+  return { mode, host: mode === 'stream' ? host : undefined, count: room.people.size, participants, watch };
 }
 
 /** Tells everybody in the chat what goes on in its call. */

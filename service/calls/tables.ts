@@ -1,4 +1,4 @@
-import type { CallMode } from '../../www/app/core/types';
+import type { CallMode, WatchState } from '../../www/app/core/types';
 import type { Step } from '../base/steps';
 
 /** A call of many that runs, so that it goes on after a restart and knows how long it has lasted. */
@@ -12,6 +12,8 @@ export interface GroupCallRow {
   since: number;
   /** The most that were in it at a time. */
   most: number;
+  /** The video that they watch together. */
+  watch?: WatchState | null;
 }
 
 declare module '../base/database' {
@@ -29,4 +31,5 @@ export const steps: Step[] = [
      since INTEGER NOT NULL,
      most INTEGER NOT NULL DEFAULT 0
    );`,
+  'ALTER TABLE group_calls ADD COLUMN watch JSON;',
 ];

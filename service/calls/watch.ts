@@ -6,7 +6,7 @@ import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 import { faceOf } from '../people/records';
 import { uploaded } from '../uploads/files';
-import { hearRoom, type Participant, type Room, tellRoom, tellState } from './rooms';
+import { hearRoom, type Participant, type Room, rowOf, tellRoom, tellState } from './rooms';
 
 const LONGEST_TITLE = 200;
 
@@ -23,24 +23,26 @@ function filmOf(service: Service, { kind, src, title }: Body): Pick<WatchState, 
 
 /** What those in a call watch together: which video, and where it is. Every change is somebody's, and goes to all. */
 export function watch(service: Service): void {
-  const tell = (room: Room, { user }: Participant, action?: string) =>
+  const set = (room: Room, { user }: Participant, watch: WatchState | null, action?: string) => {
+    service.db.change('group_calls', rowOf(service, room), { watch });
     tellRoom(service, room, 'watch:state', (reader) => ({
-      ...{ chat_id: room.id, watch: room.watch, now: Date.now(), action },
+      ...{ chat_id: room.id, watch, now: Date.now(), action },
       by: faceOf(service, user, reader),
     }));
+  };
 
   hearRoom(service, 'watch:set', (room, me, body) => {
-    if (me.viewer || (!body.src && !room.watch)) return;
-    room.watch = body.src ? { id: secret(9), ...filmOf(service, body), playing: true, pos: 0, at: Date.now(), rate: 1 } : null;
-    tell(room, me, room.watch ? 'start' : undefined);
+    if (me.viewer || (!body.src && !rowOf(service, room).watch)) return;
+    if (body.src) set(room, me, { id: secret(9), ...filmOf(service, body), playing: true, pos: 0, at: Date.now(), rate: 1 }, 'start');
+    else set(room, me, null);
     tellState(service, room);
   });
 
   hearRoom(service, 'watch:ctl', (room, me, { id, playing, pos }) => {
+    const { watch } = rowOf(service, room);
     // Another video may have begun meanwhile.
-    if (me.viewer || !room.watch || (id && id !== room.watch.id)) return;
+    if (me.viewer || !watch || (id && id !== watch.id)) return;
     if (typeof pos !== 'number' || !(pos >= 0 && pos < Number.POSITIVE_INFINITY)) refuse(400, 'Место в видео: неверное число');
-    room.watch = { ...room.watch, playing: !!playing, pos, at: Date.now() };
-    tell(room, me);
+    set(room, me, { ...watch, playing: !!playing, pos, at: Date.now() });
   });
 }

@@ -12,7 +12,7 @@ import { openChat } from '#screens';
 import { setRead } from './bubbles/meta';
 import { renderComposer } from './composer/composer';
 import { followMessage, forgetMessage } from './composer/replybar';
-import { memberTag, renderHead, renderPinned, renderStatus } from './head/head';
+import { memberTag, renderCall, renderHead, renderPinned, renderStatus } from './head/head';
 import { applyTheme } from './head/theme';
 import { fetchTopic } from './head/topic';
 import { onListActs } from './list/acts';
@@ -76,6 +76,7 @@ export function bind(view: ChatView): void {
     renderStatus(view);
     nameDays(view);
   });
+  on('gcall:changed', () => renderCall(view));
   on('typing', (chatId) => chatId === id && renderStatus(view));
   on('presence', (userId) => (view.chat.peer?.id === userId || view.chat.type === 'group') && renderStatus(view));
   on('chat:read', ({ chat_id }) => {

@@ -113,6 +113,22 @@ test('a key types where one writes, and is a hotkey everywhere else', async () =
   await vi.waitFor(() => expect(call.talking).toBe(false));
 });
 
+test('whoever pulls out their only microphone is shown as not heard, until one is there again', async () => {
+  const call = await begin();
+  const open = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(new DOMException('', 'NotFoundError'));
+  onTestFinished(() => open.mockRestore());
+  const { mic } = call.devices;
+  mic?.stop();
+  mic?.dispatchEvent(new Event('ended'));
+  await vi.waitFor(() => expect(call.muted).toBe(true));
+  expect($$('.toast').at(-1)?.textContent).toBe('Микрофон отключился');
+  await call.action('mute');
+  expect([call.muted, $$('.toast').at(-1)?.textContent]).toEqual([true, 'Нет доступа к микрофону']);
+  open.mockRestore();
+  navigator.mediaDevices.dispatchEvent(new Event('devicechange'));
+  await vi.waitFor(() => expect([call.muted, call.devices.mic?.readyState, call.devices.mic?.enabled]).toEqual([false, 'live', true]));
+});
+
 test('a phone that opens one camera at a time goes from one to the other, or says that it can’t', async () => {
   const call = await begin();
   await call.action('cam');

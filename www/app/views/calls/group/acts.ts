@@ -19,12 +19,15 @@ function setDeaf(call: GroupCall, deaf: boolean): void {
   call.sound(deaf ? 'deaf' : 'undeaf');
 }
 
-function toggleMic(call: GroupCall): void {
+function toggleMic(call: GroupCall): unknown {
   if (call.noSpeak) return void toast('В этом канале у вас нет права говорить');
   if (call.ptt) return void toast('Включён режим рации — держите клавишу или кнопку «Держите»');
   if (call.deaf) return setDeaf(call, false);
-  call.silent = !call.silent;
+  const { devices } = call;
+  call.silent = !call.muted;
+  if (devices.micGone) return wait(call, devices.switchMic(), 'Нет доступа к микрофону');
   call.sound(call.silent ? 'mute' : 'unmute');
+  return undefined;
 }
 
 /** Waits for a camera. One that can't be had is told, as long as anybody wants it. */

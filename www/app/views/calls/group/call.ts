@@ -114,7 +114,7 @@ export class GroupCall implements RunningGroupCall {
 
   /** The others don't hear the user. */
   get muted(): boolean {
-    return this.deaf || this.noSpeak || (this.ptt ? !this.talking : this.silent);
+    return this.deaf || this.noSpeak || this.devices.micGone || (this.ptt ? !this.talking : this.silent);
   }
   get sharing(): boolean {
     return this.devices.sharing;

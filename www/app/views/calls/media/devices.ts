@@ -1,3 +1,4 @@
+import { toast } from '#kit/toast';
 import { audioConstraints } from '../voice/prefs';
 import type { Slot } from './connection';
 
@@ -48,6 +49,8 @@ export class Devices {
   /** What the user's own tile shows: the picture that the others get. */
   readonly preview = new MediaStream();
   facing: 'user' | 'environment' = 'user';
+  /** The only microphone was pulled out, or taken away. */
+  micGone = false;
   private tracks: Record<'mic' | 'camera' | 'screen' | 'sound', MediaStreamTrack | null> = {
     ...{ mic: null, camera: null, screen: null, sound: null },
   };
@@ -59,14 +62,18 @@ export class Devices {
     private readonly owner: Owner,
     private readonly size: Size,
   ) {
-    owner.signal.addEventListener('abort', () => stopAll(Object.values(this.tracks)));
+    const { signal } = owner;
+    signal.addEventListener('abort', () => stopAll(Object.values(this.tracks)));
+    // It may be plugged in again.
+    const find = () => this.micGone && void this.switchMic().catch(() => {});
+    navigator.mediaDevices?.addEventListener('devicechange', find, { signal });
   }
 
   get mic(): MediaStreamTrack | null {
     return this.tracks.mic;
   }
   get micOn(): boolean {
-    return this.on;
+    return this.on && !this.micGone;
   }
   /** Also while a shared screen goes out in its place. */
   get cameraOn(): boolean {
@@ -105,13 +112,14 @@ export class Devices {
     const before = this.tracks[name];
     const picture = this.picture;
     this.tracks[name] = track;
+    if (name === 'mic') this.micGone = false;
     if (name === 'mic' && track) track.enabled = this.on;
     // Taken away by the system, or stopped from its own bar.
     track?.addEventListener('ended', () => {
       if (this.tracks[name] !== track) return;
       if (name === 'screen') this.share(null);
       // A headset was pulled out: another microphone takes over.
-      else if (name === 'mic') this.switchMic().catch(() => {});
+      else if (name === 'mic') this.switchMic().catch(() => this.loseMic());
       else this.put(name, null);
     });
     if (name === 'mic' || name === 'sound') void this.owner.send(name, track);
@@ -121,6 +129,13 @@ export class Devices {
       void this.owner.send('picture', this.picture);
     }
     if (before !== track) before?.stop();
+    this.owner.changed();
+  }
+
+  private loseMic(): void {
+    if (this.owner.signal.aborted) return;
+    this.micGone = true;
+    toast('Микрофон отключился');
     this.owner.changed();
   }
 

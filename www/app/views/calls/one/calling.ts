@@ -3,6 +3,7 @@ import { bus } from '#core/bus';
 import { running } from '#core/calls';
 import { checkUser } from '#core/records';
 import { socket } from '#core/socket';
+import { state } from '#core/state';
 import type { ServerFrames, User } from '#core/types';
 import { toast } from '#kit/toast';
 import { stopAll } from '../media/devices';
@@ -46,8 +47,15 @@ export async function startCall(peer: User, video: boolean): Promise<void> {
 export function takeRing({ call_id: id, from, video }: ServerFrames['call:incoming']): void {
   const peer = checkUser(from);
   if (!peer || last?.call.id === id) return;
-  if (running.one) return socket.send('call:end', { call_id: id, reason: 'busy' });
-  last = new OneScreen(id, peer, !!video, false);
+  const mine = running.one && last?.call;
+  // Two who call each other at the same moment want to talk.
+  const meet = !!mine?.outgoing && !mine.agreed && mine.peer.id === peer.id;
+  if (mine && !meet) return socket.send('call:end', { call_id: id, reason: 'busy' });
+  // Of two calls that ring, the one of the smaller id stays. One that doesn't ring yet never has to.
+  if (mine && mine.stage !== 'opening' && state.me!.id < peer.id) return;
+  mine?.end();
+  last = new OneScreen(id, peer, mine ? mine.video : !!video, false);
+  if (mine) return void last.act('accept');
   const { call } = last;
   call.ring();
   catchUp(answer, call.signal);

@@ -116,6 +116,18 @@ test('before the user has answered, nobody gets through', async () => {
   expect(opened.map(({ kind, enabled }) => [kind, enabled])).toEqual([['audio', false]]);
 });
 
+test.each([
+  ['the later one in the list takes the call', 9, ['call:start', 'call:end hangup', 'call:accept']],
+  ['the earlier one goes on calling', 5, ['call:start']],
+])('two call each other at once: %s', async (_, me, wanted) => {
+  state.me = { id: me, name: 'Я' } as typeof state.me;
+  await startCall(marina, false);
+  ring(marina, true);
+  await expect.poll(() => sent).toEqual(wanted);
+  // Who only wanted to talk isn't seen.
+  expect(opened.map(({ kind }) => kind)).not.toContain('video');
+});
+
 test('whoever hangs up while the devices open leaves none open', async () => {
   const placed = startCall(marina, true);
   press('Завершить');

@@ -207,7 +207,10 @@ export class OneScreen {
     if (name === 'decline' || name === 'end') return call.decline();
     const failed = (text: string) => () => void (call.signal.aborted || toast(text));
     if (name === 'speaker') this.loud(!this.speaker);
-    if (name === 'mute') devices.setMic(!devices.micOn);
+    if (name === 'mute') {
+      devices.setMic(!devices.micOn);
+      if (devices.micGone) await devices.switchMic().catch(failed('Нет доступа к микрофону'));
+    }
     if (name === 'flip') await devices.flip().catch(failed('Не удалось переключить камеру'));
     if (name === 'camera') {
       await devices.setCamera(!this.filming).catch(failed('Нет доступа к камере'));

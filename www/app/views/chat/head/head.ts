@@ -1,5 +1,6 @@
 import { rankTag, roleTag } from '#components/ranks';
 import { topicTile } from '#components/topictile';
+import { running } from '#core/calls';
 import { lastSeen, plural, pluralForm } from '#core/format';
 import { faceOf, peerOf } from '#core/presence';
 import { previewText } from '#core/preview';
@@ -114,7 +115,7 @@ export function callLine({ mode, count }: Pick<ActiveCall, 'mode' | 'count'>): [
   return ['🔴 Прямой эфир', `${viewers} ${pluralForm(viewers, 'зритель', 'зрителя', 'зрителей')}`, 'Смотреть'];
 }
 
-function renderCall(view: ChatView): void {
+export function renderCall(view: ChatView): void {
   const { active_call: call, voice_room: room, type } = view.chat;
   const bar = view.$('.call')!;
   bar.hidden = !(call || room) || !!view.topic || !(type === 'group' || type === 'channel') || !isReady(joinGroupCall);
@@ -125,7 +126,7 @@ function renderCall(view: ChatView): void {
     : icon('headphones', 24);
   draw(
     bar,
-    html`${faces}<span class="grow"><b>${title}</b><span class="name">${text}</span></span><button class="btn primary small" data-act="join-call">${button}</button>`,
+    html`${faces}<span class="grow"><b>${title}</b><span class="name">${text}</span></span><button class="btn primary small" data-act="join-call">${running.group?.chatId === view.id ? 'Вернуться' : button}</button>`,
   );
 }
 
