@@ -15,6 +15,8 @@ export interface RunningGroupCall extends RunningCall {
   readonly chatId: number;
   readonly title: string;
   readonly mode: CallMode;
+  /** The user is the one who is seen and heard in a stream. */
+  readonly isHost: boolean;
   /** The others don't hear the user, whatever the reason. */
   readonly muted: boolean;
   readonly deaf: boolean;
@@ -58,4 +60,8 @@ function endAll(): void {
 
 // Whoever signs out, here or in another window, leaves no microphone open.
 bus.on('page:end', endAll);
-addEventListener('pagehide', endAll);
+addEventListener('pagehide', () => {
+  running.one?.end();
+  // A stream goes on when its host only loads the page anew: the service keeps their place for a while.
+  if (!running.group?.isHost) running.group?.end();
+});

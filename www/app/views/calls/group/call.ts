@@ -119,7 +119,6 @@ export class GroupCall implements RunningGroupCall {
   get sharing(): boolean {
     return this.devices.sharing;
   }
-  /** The user is the one who is seen and heard in a stream. */
   get isHost(): boolean {
     return this.mode === 'stream' && !this.viewer;
   }

@@ -49,6 +49,10 @@ test.each<[what: string, mode: CallMode, viewer: boolean, others: Peer[], grid: 
   expect([grid.dataset.n, ...['room', 'stage'].filter((mark) => grid.classList.contains(mark))].join(' ')).toBe(wanted);
   expect(names()).toEqual(seen);
   expect(!!$('.live-say')).toBe(mode !== 'call');
+  // Back from its bar, it is as much in reach as before.
+  call.minimize();
+  call.restore();
+  expect(document.activeElement).toBe(call.window?.el);
 });
 
 test.each<[CallMode, count: number | undefined, served: boolean, text: string]>([

@@ -61,7 +61,7 @@ export function openScreen(call: GroupCall): void {
   const draw = () => {
     const { mode, viewer } = call;
     el.classList.toggle('live', mode === 'stream');
-    el.classList.toggle('viewer', viewer);
+    el.classList.toggle('onlooker', viewer);
     redraw(
       el,
       html`${head(call)}

@@ -121,12 +121,14 @@ export function renderCall(view: ChatView): void {
   bar.hidden = !(call || room) || !!view.topic || !(type === 'group' || type === 'channel') || !isReady(joinGroupCall);
   if (bar.hidden) return;
   const [title, text, button] = call ? callLine(call) : ['Голосовая комната', 'Сейчас никого нет — зайдите первым', 'Войти'];
+  // Into the call in which the user is, or to the stream that they host.
+  const isBack = running.group?.chatId === view.id || (call?.mode === 'stream' && call.host === state.me?.id);
   const faces = call
     ? html`<span class="faces">${call.participants.slice(0, 3).map((user) => avatar(user, 26))}</span>`
     : icon('headphones', 24);
   draw(
     bar,
-    html`${faces}<span class="grow"><b>${title}</b><span class="name">${text}</span></span><button class="btn primary small" data-act="join-call">${running.group?.chatId === view.id ? 'Вернуться' : button}</button>`,
+    html`${faces}<span class="grow"><b>${title}</b><span class="name">${text}</span></span><button class="btn primary small" data-act="join-call">${isBack ? 'Вернуться' : button}</button>`,
   );
 }
 
