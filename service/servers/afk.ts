@@ -1,5 +1,5 @@
 import type { Service } from '../base/service';
-import { roomsOf } from '../calls/rooms';
+import { roomsOf, rowOf } from '../calls/rooms';
 import type { MemberRow } from '../chats/tables';
 import { whyNoPlace } from './moving';
 
@@ -25,7 +25,7 @@ export function afk(service: Service): void {
     if (!room || !chat) return;
     const now = Date.now();
     const people = [...room.people.values()];
-    const shows = !!room.watch || people.some(({ media }) => media.video);
+    const shows = !!rowOf(service, room).watch || people.some(({ media }) => media.video);
     // Where there is something to watch, people listen.
     for (const one of people) if (shows || one.speaking) one.heard = now;
     const patience = (chat.afk_timeout ?? 5) * MINUTE;
