@@ -1,10 +1,13 @@
-import { expect, test } from 'vitest';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { expect, onTestFinished, test } from 'vitest';
 import type { Chat, Message, ServerFrames } from '../www/app/core/types';
-import type { Bot } from '../www/app/views/bots/types';
+import type { Bot, BotStats } from '../www/app/views/bots/types';
 import { callBot } from './botapi';
+import { payLink } from './botapi/payments';
 import type { BotMessage, BotUpdate } from './bots/updates';
 import type { UserRow } from './people/tables';
-import { newcomer, type Person, service, useService } from './testing';
+import { expectSoundBooks, newcomer, type Person, service, useService } from './testing';
 
 useService();
 
@@ -98,4 +101,124 @@ test('in a group a bot does what its administrators let it do, and hears no othe
   expect(await bot.call('getChatMember', about)).toMatchObject({ status: 'kicked' });
   expect(bot.heard.at(-1)).toMatchObject({ chat_member: { new_chat_member: { status: 'left' } } });
   await expect(other.call('sendMessage', { chat_id: -1, text: 'Чужие' })).rejects.toMatchObject({ status: 404 });
+});
+
+/** What a bot's own server would ask. */
+const over = async <T>(token: string, method: string, params: object | FormData = {}) => {
+  const form = params instanceof FormData;
+  const headers = form ? undefined : { 'Content-Type': 'application/json' };
+  const answer = await fetch(`${service.url}/bot${token}/${method}`, {
+    method: 'POST',
+    headers,
+    body: form ? params : JSON.stringify(params),
+  });
+  return (await answer.json()) as { ok: boolean; result: T; description?: string };
+};
+const news = (token: string, offset: number, timeout = 0) => over<BotUpdate[]>(token, 'getUpdates', { offset, timeout });
+
+test('a bot on a server of its own asks for its news, or has it sent; what it has is told once', async () => {
+  const anna = await (await newcomer()).listen();
+  const bot = await born(anna);
+  const { token } = await anna.get<Bot>(`/api/mybots/${bot.id}`);
+  expect(await over(`${bot.id}:guess`, 'getMe')).toMatchObject({ ok: false, error_code: 401 });
+  expect(await over(token, 'getMe')).toMatchObject({ ok: true, result: { id: bot.id, is_bot: true } });
+
+  const { id: chat } = await anna.post<Chat>('/api/chats/private', { user_id: bot.id });
+  const waits = news(token, 0, 30);
+  await anna.say(chat, 'Раз');
+  const { result } = await waits;
+  expect(result.map(({ message }) => message?.text)).toEqual(['Раз']);
+  await anna.say(chat, 'Два');
+  expect(await anna.get(`/api/mybots/${bot.id}`)).toMatchObject({ pending_updates: 2 });
+  expect((await news(token, result[0].update_id + 1)).result.map(({ message }) => message?.text)).toEqual(['Два']);
+
+  const form = new FormData();
+  form.set('chat_id', String(anna.me.id));
+  form.set('caption', '[1]');
+  form.set('reply_markup', '{"keyboard":[["Ещё"]]}');
+  form.set(
+    'photo',
+    new Blob([Buffer.from('R0lGODlhAwAFAAAAACH5BAEAAAAALAAAAAADAAUAAAIAOw==', 'base64')], { type: 'image/gif' }),
+    'dot.gif',
+  );
+  expect(await over(token, 'sendPhoto', form)).toMatchObject({ ok: true });
+  expect(await anna.hear<Message>('message', ({ type }) => type === 'image')).toMatchObject({
+    ...{ text: '[1]', media: { w: 3, h: 5, mime: 'image/gif' }, reply_markup: { keyboard: [[{ text: 'Ещё' }]] } },
+  });
+
+  const taken: string[] = [];
+  let fails = 1;
+  const server = createServer((request, response) => {
+    let body = '';
+    request.on('data', (part) => void (body += part));
+    request.on('end', () => {
+      const ok = fails-- <= 0;
+      if (ok) taken.push((JSON.parse(body) as BotUpdate).message?.text ?? 'test');
+      response.writeHead(ok ? 200 : 500).end();
+    });
+  });
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  onTestFinished(() => void server.close());
+  const at = `127.0.0.1:${(server.address() as AddressInfo).port}`;
+  await anna.ask('PATCH', `/api/mybots/${bot.id}`, { webhook: `http://${at}/hook` });
+  expect(await anna.post(`/api/mybots/${bot.id}/webhook/test`)).toMatchObject({ ok: false, error: expect.stringContaining('интернет') });
+  process.env.BOTS_REACH = at;
+  onTestFinished(() => void delete process.env.BOTS_REACH);
+  expect(await anna.post(`/api/mybots/${bot.id}/webhook/test`)).toMatchObject({ ok: false, status: 500 });
+  expect((await news(token, 0)).ok, 'the webhook has them').toBe(false);
+  fails = 1;
+  await anna.say(chat, 'Три');
+  await expect.poll(() => taken, { timeout: 20_000 }).toEqual(['Два', 'Три']);
+  expect(await anna.post(`/api/mybots/${bot.id}/webhook/test`)).toMatchObject({ ok: true, status: 200 });
+  await expect.poll(async () => (await anna.get<Bot>(`/api/mybots/${bot.id}`)).pending_updates).toBe(0);
+});
+
+test('whoever pays a bot pays its owner, and the bot hears what for', async () => {
+  const [anna, boris] = [await newcomer(), await (await newcomer()).listen()];
+  const bot = await born(anna);
+  const { id: chat } = await boris.post<Chat>('/api/chats/private', { user_id: bot.id });
+  await boris.say(chat, 'Сколько?');
+  const ask = { chat_id: boris.me.id, title: 'Чай', amount: 30, payload: 'tea-7' };
+  await expect(bot.call('sendInvoice', ask), 'nobody has voted for it').rejects.toMatchObject({ status: 403 });
+  service.db.add('boosts', { bot_id: bot.id, count: 5 });
+  const { message_id } = await bot.call('sendInvoice', ask);
+  const seen = await boris.hear<Message>('message', ({ type }) => type === 'invoice');
+  expect(JSON.stringify(seen)).not.toContain('tea-7');
+  const balance = async (who: Person) => (await who.get<{ balance: number }>('/api/wallet')).balance;
+  const before = await balance(anna);
+  await boris.post(`/api/invoices/${message_id}/pay`);
+  expect(bot.message()).toMatchObject({ successful_payment: { total_amount: 30, invoice_payload: 'tea-7' }, chat: { id: boris.me.id } });
+  expect(await balance(anna)).toBe(before + 30);
+
+  const vera = await newcomer();
+  const link = await bot.call<string>('createInvoiceLink', { ...ask, payload: 'link' });
+  service.db.transaction(() => payLink(service, link.split('/').at(-1) as string, service.db.get('users', vera.me.id) as UserRow));
+  expect(bot.message()).toMatchObject({ successful_payment: { invoice_payload: 'link' }, from: { id: vera.me.id } });
+  await bot.call('sendMessage', { chat_id: vera.me.id, text: 'Спасибо!' });
+  expect(await balance(anna)).toBe(before + 60);
+  expectSoundBooks(service.db);
+});
+
+test('a broadcast reaches those who use the bot, once, and the figures count them', async () => {
+  const [anna, boris, vera] = [await newcomer(), await (await newcomer()).listen(), await newcomer()];
+  const bot = await born(anna);
+  const path = `/api/mybots/${bot.id}`;
+  const body = { text: '**Скидки**', buttons: [[{ text: 'Смотреть', url: 'https://example.org', style: 'primary' }]], key: 'once' };
+  expect((await anna.ask('POST', `${path}/broadcast`, { ...body, key: 'early' })).status).toBe(400);
+  for (const user of [boris, vera]) {
+    const { id } = await user.post<Chat>('/api/chats/private', { user_id: bot.id });
+    await user.say(id, '/start');
+  }
+  await vera.post(`/api/blocks/${bot.id}`);
+  expect((await boris.ask('POST', `${path}/broadcast`, body)).status).toBe(404);
+  await anna.post(`${path}/broadcast`, body);
+  await anna.post(`${path}/broadcast`, body);
+  expect(await boris.hear<Message>('message', ({ text }) => text === '**Скидки**')).toMatchObject({
+    reply_markup: { inline_keyboard: [[{ text: 'Смотреть', url: 'https://example.org', style: 'primary' }]] },
+  });
+  await expect.poll(() => anna.get(`${path}/broadcasts`)).toMatchObject([{ status: 'done', total: 1, sent: 1, skipped: 0 }]);
+  const stats = await anna.get<BotStats>(`${path}/stats`);
+  expect(stats).toMatchObject({ total: 2, today: 2, reachable: 1, blocked: 1, wau: 2, mau: 2, new_30: 2, messages_30: 2 });
+  expect(stats.series).toHaveLength(30);
+  expect(stats.series.at(-1)).toMatchObject({ active: 2, new: 2, messages: 2 });
 });

@@ -39,6 +39,7 @@ const unescaped = (text: string): string =>
     return Object.hasOwn(SIGNS, name) ? SIGNS[name] : found;
   });
 
+const DEEPEST = 20;
 const TOKEN = /<(\/?)([a-z][a-z-]*)(\s[^<>]*)?>|[^<]+|</gi;
 const ADDRESS = /href\s*=\s*(?:"([^"]*)"|'([^']*)'|(\S+))/i;
 
@@ -56,7 +57,7 @@ export function fromHtml(source: string): string {
   let text = '';
 
   const write = (words: string) => {
-    if (tags.some(({ name }) => name === 'blockquote') && /(?:^|\n)$/.test(text)) text += '> ';
+    if (tags.some(({ name }) => name === 'blockquote') && (!text || text.endsWith('\n'))) text += '> ';
     for (const tag of tags) {
       if (!tag.begun) text += tag.mark;
       tag.begun = true;
@@ -92,8 +93,11 @@ export function fromHtml(source: string): string {
     } else if (Object.hasOwn(WHOLE, name)) {
       const [, ...address] = ADDRESS.exec(attributes) ?? [];
       if (!slash) whole = { name, address: unescaped(address.find(Boolean) ?? ''), words: '' };
-    } else if (!slash) tags.push({ name, mark: name === 'span' && attributes.includes('tg-spoiler') ? '||' : MARKS[name] });
-    else {
+    } else if (!slash) {
+      const mark = name === 'span' && attributes.includes('tg-spoiler') ? '||' : MARKS[name];
+      // Twice bold is bold. Nobody means more tags than these, and each one costs time on every line.
+      if (tags.length < DEEPEST) tags.push({ name, mark: tags.some((tag) => tag.mark === mark) ? '' : mark });
+    } else {
       const at = tags.findLastIndex((tag) => tag.name === name);
       // What was opened inside ends with it, and goes on behind it.
       if (at >= 0) end(tags.slice(at));
@@ -106,7 +110,7 @@ export function fromHtml(source: string): string {
 }
 
 const MARKDOWN =
-  /```[\s\S]*?```|`[^`\n]+`|\]\([^)\s]*\)|https?:\/\/\S+|\\([^\w\s])|(?<![*\w])\*([^*\n]+)\*(?![*\w])|(?<![_\w])_([^_\n]+)_(?![_\w])/g;
+  /```[\s\S]*?```|`[^`\n]+`|\]\([^)\s]{0,500}\)|https?:\/\/\S+|\\([^\w\s])|(?<![*\w])\*([^*\n]+)\*(?![*\w])|(?<![_\w])_([^_\n]+)_(?![_\w])/g;
 
 /** Markdown as a message has it: single signs count, too, and a backslash takes the meaning from the next one. */
 export const fromMarkdown = (source: string): string =>

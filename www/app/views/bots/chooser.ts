@@ -12,6 +12,7 @@ import { emptyState } from '#kit/states';
 import { toast } from '#kit/toast';
 import { configureBot } from './configure';
 import { canAddTo, wordsOf } from './words';
+import './chatbots.css';
 
 const newsOf = ({ last_message, created_at }: Chat): number => last_message?.created_at ?? created_at ?? 0;
 
@@ -30,7 +31,7 @@ export function addBotToChat(bot: User, kind: 'group' | 'channel'): void {
   const { body, close, signal } = sheet({
     title: `Добавить @${bot.username} в ${words.into}`,
     full: true,
-    body: html`<p class="note">${words.about}</p>${searchField(words.search)}<div class="actions"></div><div></div>`,
+    body: html`<p class="note bots-about">${words.about}</p>${searchField(words.search)}<div class="actions"></div><div></div>`,
   });
   const input = $<HTMLInputElement>('input', body)!;
   const list = new LongList<Chat>($('.actions', body)!, {

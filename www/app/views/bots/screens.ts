@@ -1,13 +1,12 @@
-import { notYet } from '#core/notyet';
-import type { Chat, User } from '#core/types';
 import { opens } from '#kit/opens';
 
 /** The user's own bots. */
 export const myBotsPage = opens(async () => (await import('./page')).myBotsPage);
 
 /** The bots of a group or channel. */
-export const botsPage = notYet<[chat: Chat, onChange?: () => void]>('botsPage');
+export const botsPage = opens(async () => (await import('./chatbots')).botsPage);
 
-export const configureBot = notYet<[chat: Chat, bot: User, onDone?: () => void]>('configureBot');
+/** Brings a bot into a group or channel, or changes what it may do there. */
+export const configureBot = opens(async () => (await import('./configure')).configureBot);
 
-export const addBotToChat = notYet<[bot: User, kind: 'group' | 'channel']>('addBotToChat');
+export const addBotToChat = opens(async () => (await import('./chooser')).addBotToChat);
