@@ -1,9 +1,11 @@
+import { spawn } from 'node:child_process';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Chat, Message, ServerFrames } from '../www/app/core/types';
 import type { Bot, BotStats } from '../www/app/views/bots/types';
 import { callBot } from './botapi';
+import { METHODS } from './botapi/call';
 import { payLink } from './botapi/payments';
 import type { BotMessage, BotUpdate } from './bots/updates';
 import type { UserRow } from './people/tables';
@@ -171,6 +173,21 @@ test('a bot on a server of its own asks for its news, or has it sent; what it ha
   await expect.poll(() => taken, { timeout: 20_000 }).toEqual(['Два', 'Три']);
   expect(await anna.post(`/api/mybots/${bot.id}/webhook/test`)).toMatchObject({ ok: true, status: 200 });
   await expect.poll(async () => (await anna.get<Bot>(`/api/mybots/${bot.id}`)).pending_updates).toBe(0);
+});
+
+test('the documentation names every method, and its first bot answers', async () => {
+  const page = await (await fetch(`${service.url}/docs`)).text();
+  const named = [...page.matchAll(/<code>([a-z]+[A-Z]\w+)<\/code>/g)].map(([, name]) => name);
+  expect(new Set(named)).toEqual(new Set([...Object.keys(METHODS), 'getUpdates']));
+  const anna = await (await newcomer()).listen();
+  const { id } = await born(anna);
+  const [, text] = /<code id="first">([\s\S]*?)<\/code>/.exec(page) ?? [];
+  const { token } = await anna.get<Bot>(`/api/mybots/${id}`);
+  const bot = spawn(process.execPath, ['--input-type=module', '-e', text], { env: { TOKEN: token }, stdio: 'inherit' });
+  onTestFinished(() => void bot.kill());
+  const chat = await anna.post<Chat>('/api/chats/private', { user_id: id });
+  await anna.say(chat.id, 'Привет');
+  expect(await anna.hear<Message>('message', ({ sender }) => sender?.id === id)).toMatchObject({ text: 'Вы написали: Привет' });
 });
 
 test('whoever pays a bot pays its owner, and the bot hears what for', async () => {

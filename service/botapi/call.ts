@@ -18,7 +18,7 @@ export interface BotCall {
   params: Body;
 }
 
-const METHODS: Record<string, (call: BotCall) => unknown> = {
+export const METHODS: Record<string, (call: BotCall) => unknown> = {
   ...ownMethods,
   ...messageMethods,
   ...chatMethods,

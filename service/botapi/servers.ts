@@ -10,6 +10,7 @@ import { botByToken, ownBot, settingsOf } from '../bots/mine';
 import type { BotUpdate } from '../bots/updates';
 import type { UserRow } from '../people/tables';
 import { callBot } from './call';
+import docs from './docs.html?raw';
 import { LARGEST } from './files';
 import type { BotUpdateRow } from './hears';
 
@@ -149,6 +150,13 @@ export function servers(service: Service): void {
       if (error instanceof Refusal) return { ok: false, error: error.message };
       throw error;
     }
+  });
+
+  routes.open('GET /docs', ({ request, response }) => {
+    const page = docs.replaceAll('{{address}}', `http://${/^[\w.:[\]-]+$/.exec(request.headers.host ?? '') ?? ''}`);
+    response
+      .writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-cache', 'X-Content-Type-Options': 'nosniff' })
+      .end(page);
   });
 
   for (const method of ['GET', 'POST'] as const)

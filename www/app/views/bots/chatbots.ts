@@ -14,6 +14,7 @@ import { openUser } from '#screens';
 import { botsOf, configureBot, removeBot } from './configure';
 import type { FoundBot } from './types';
 import { canAddTo, wordsOf } from './words';
+import './chatbots.css';
 
 const foundBots = all(record<FoundBot>({ ...PERSON, my_bot: flag }, ['id'], { name: '' }));
 
@@ -27,7 +28,7 @@ export function pickBot(title: string): Promise<FoundBot | null> {
       look: 'actions',
       load: ({ query }) => api.get(`/api/bots/search?q=${encodeURIComponent(query)}`, { as: foundBots, signal }),
       head: (_, query) => html`<div class="section">${query ? 'Найденные боты' : 'Мои боты'}</div>`,
-      row: (bot) => userItem(bot, { size: 42, sub: `@${bot.username}`, tag: !!bot.my_bot && html`<span class="tag">мой</span>` }),
+      row: (bot) => userItem(bot, { size: 42, sub: `@${bot.username}`, end: !!bot.my_bot && html`<span class="tag">мой</span>` }),
       empty: (query) =>
         query
           ? emptyState('bot', 'Ботов не найдено')
@@ -62,7 +63,7 @@ export function botsPage(chat: Chat, onChange = () => {}): void {
   const list = remoteList<ChatMember>(body.firstElementChild as HTMLElement, {
     load: () => botsOf(chat, signal),
     head: ({ length }) => html`
-      <p class="note">${words.about}</p>
+      <p class="note bots-about">${words.about}</p>
       ${canAddTo(chat) && html`<div class="list">${row('add', 'Добавить бота', { icon: 'bot', tint: 'orange' })}</div>`}
       <div class="section"><span>Боты</span><span>${length}</span></div>`,
     row: (bot) => userItem(bot, { size: 42, sub: `@${bot.username} · ${rankOf(bot)}` }),
