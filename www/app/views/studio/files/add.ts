@@ -1,11 +1,11 @@
 import { ApiError, api } from '#core/api';
 import { sendBytes } from '#core/upload';
-import { promptDlg } from '#kit/dialog';
 import { isReadable, pickFiles } from '#kit/files';
 import { toast } from '#kit/toast';
 import type { Studio } from '../studio';
+import { askPath } from './askpath';
 import { change } from './change';
-import { base, dirOf, join, tidy } from './paths';
+import { base, dirOf, join } from './paths';
 
 /** Where new things go: the folder of the current file. */
 const targetDir = ({ state }: Studio): string => dirOf(state.cur?.path ?? '');
@@ -19,29 +19,33 @@ function beginning(path: string): string {
 }
 
 export async function newFile(studio: Studio, folder = targetDir(studio)): Promise<void> {
-  const { state } = studio;
-  let path = '';
-  const create = async (typed: string) => {
-    path = tidy(typed);
-    if (!path) return;
-    if (/[/\\]$/.test(typed)) throw new ApiError('Допишите имя файла');
-    // The bot and other devices write files too, and none of them may be emptied.
-    if (!(await studio.loadFiles())) throw new ApiError('Список файлов не загрузился. Попробуйте ещё раз');
-    if (state.files?.some((file) => file.path === path && !file.dir)) return;
-    await studio.inTurn(() => api.put(studio.of('file'), { path, text: beginning(path) }));
-    await studio.loadFiles();
-  };
-  const answer = await promptDlg('Новый файл', within(folder), 'Например: lib/utils.js', false, undefined, create);
-  if (answer && path) await studio.openFile(path);
+  const path = await askPath({
+    title: 'Новый файл',
+    value: within(folder),
+    label: 'Например: lib/utils.js',
+    none: folder,
+    async send(path) {
+      // The bot and other devices write files too, and none of them may be emptied.
+      if (!(await studio.loadFiles())) throw new ApiError('Список файлов не загрузился. Попробуйте ещё раз');
+      if (studio.state.files?.some((file) => file.path === path && !file.dir)) return;
+      await studio.inTurn(() => api.put(studio.of('file'), { path, text: beginning(path) }));
+      await studio.loadFiles();
+    },
+  });
+  if (path) await studio.openFile(path);
 }
 
 export async function newDir(studio: Studio): Promise<void> {
-  const before = within(targetDir(studio));
-  await promptDlg('Новая папка', before, 'Например: img', false, undefined, async (typed) => {
-    const path = tidy(typed);
-    if (!path || typed === before) return;
-    await change(studio, { op: 'mkdir', path });
-    await studio.loadFiles();
+  const folder = targetDir(studio);
+  await askPath({
+    title: 'Новая папка',
+    value: within(folder),
+    label: 'Например: img',
+    none: folder,
+    async send(path) {
+      await change(studio, { op: 'mkdir', path });
+      await studio.loadFiles();
+    },
   });
 }
 

@@ -1,29 +1,38 @@
 import { fetchBytes } from '#core/rawfile';
 import { copyText } from '#kit/clipboard';
-import { confirmDlg, promptDlg } from '#kit/dialog';
+import { confirmDlg } from '#kit/dialog';
 import { download } from '#kit/outside';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import type { Studio } from '../studio';
 import type { ProjectFile } from '../types';
 import { newFile, uploadFiles } from './add';
+import { askPath } from './askpath';
 import { change } from './change';
-import { base, copyOf, isWithin, tidy } from './paths';
+import { base, copyOf, isWithin } from './paths';
 
 const rename = (studio: Studio, path: string) =>
-  promptDlg('Новое имя или путь', path, 'Путь в проекте', false, undefined, async (typed) => {
-    const to = tidy(typed);
-    if (!to || to === path) return;
-    await change(studio, { op: 'rename', path, to }, () => studio.renameTabs(path, to));
-    await studio.loadFiles();
+  askPath({
+    title: 'Новое имя или путь',
+    value: path,
+    label: 'Путь в проекте',
+    none: path,
+    async send(to) {
+      await change(studio, { op: 'rename', path, to }, () => studio.renameTabs(path, to));
+      await studio.loadFiles();
+    },
   });
 
 const copy = (studio: Studio, path: string) =>
-  promptDlg('Копия', copyOf(path), 'Путь в проекте', false, undefined, async (typed) => {
-    const to = tidy(typed);
-    if (!to || to === path) return;
-    await change(studio, { op: 'copy', path, to });
-    await studio.loadFiles();
+  askPath({
+    title: 'Копия',
+    value: copyOf(path),
+    label: 'Путь в проекте',
+    none: path,
+    async send(to) {
+      await change(studio, { op: 'copy', path, to });
+      await studio.loadFiles();
+    },
   });
 
 async function makeMain(studio: Studio, path: string): Promise<void> {

@@ -1,0 +1,187 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { bus } from '#core/bus';
+import { type Asked, service, until } from '#core/standin';
+import { $, $$ } from '#kit/html';
+import { closePanels } from '#kit/overlays';
+import { closeAllPages } from '#kit/pages';
+import { press, shown, toasted } from '#kit/testing';
+import { openDevStudio } from './page';
+
+const INFO = {
+  ...{ status: 'running', error: '', logs: [], hosting: true, entry: 'main.js', mem_limit: 1000, usage: 10, quota: 100 },
+  ...{ site_url: 'https://bots.example/b/rain_bot/', site: true, autorestart: true, env_keys: ['CITY'] },
+  templates: { echo: { title: 'Эхо', desc: 'Повторяет', files: ['main.js', 'lib/a.js'] } },
+};
+const LISTING = {
+  files: [
+    { path: 'main.js', dir: false },
+    { path: 'lib', dir: true },
+    { path: 'lib/a.js', dir: false },
+    { path: 'public', dir: true },
+    { path: 'public/page.js', dir: false },
+  ],
+  entry: 'main.js',
+  usage: 10,
+  quota: 100,
+};
+/** What answers itself. A test takes out what it wants to hold up. */
+let answers: Record<string, unknown>;
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="app"></div>';
+  answers = { 'GET script': INFO, 'GET files': LISTING };
+  service.open = [];
+  service.log = [];
+  service.always = ({ method, path }: Asked) => structuredClone(answers[`${method} ${path.replace('/api/mybots/7/', '')}`]);
+});
+afterEach(() => {
+  closePanels();
+  closeAllPages();
+});
+
+const open = () => openDevStudio({ id: 7, name: 'Дождь', username: 'rain_bot' });
+const pill = () => $('.ds-state')!.textContent!.trim();
+const names = () => $$('.ds-file .name').map(({ textContent }) => textContent);
+const asked = (what: string) => service.next(`${what.replace(' ', ' /api/mybots/7/')}`);
+const status = (status: 'running' | 'error', error = '', bot_id = 7) => bus.emit('ws:bothost:status', { bot_id, status, error });
+const type = (field: HTMLInputElement, text: string) => {
+  field.focus();
+  field.value = text;
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+};
+const answerDialog = async (text: string) => {
+  type(await shown(() => $<HTMLInputElement>('.modal:not([inert]) input')), text);
+  await press('Готово');
+};
+
+test('the state of the bot is the newest that came to be known', async () => {
+  delete answers['GET script'];
+  open();
+  const first = await asked('GET script');
+  status('error', 'x'.repeat(200));
+  expect(pill()).toBe('…');
+  first.answer(INFO);
+  await until(() => expect(pill()).toBe(`Ошибка · ${'x'.repeat(70)}`));
+  status('running', '', 8);
+  expect(pill()).toContain('Ошибка');
+
+  // A question that was asked before a change can't undo it.
+  bus.emit('resync');
+  const old = await asked('GET script');
+  await press('Запустить');
+  await asked('POST script/start').then((start) => start.answer({ ...INFO, status: 'starting' }));
+  await until(() => expect(pill()).toBe('Запускается…'));
+  old.answer({ ...INFO, status: 'stopped' });
+  await asked('GET script').then((again) => again.answer({ ...INFO, status: 'a new one' }));
+  await until(() => expect(pill()).toBe('Остановлен'));
+  expect($('[data-act="run"]')!.textContent).toContain('Запустить');
+});
+
+test('folders fold with all that is in them', async () => {
+  open();
+  await until(() => expect(names()).toEqual(['main.js', 'lib', 'a.js', 'public', 'page.js']));
+  await press('lib');
+  expect(names()).toEqual(['main.js', 'lib', 'public', 'page.js']);
+});
+
+test('a new file never empties one that is there, also one that nobody has listed yet', async () => {
+  open();
+  await until(() => expect(names()).toContain('a.js'));
+  answers['GET files'] = { ...LISTING, files: [...LISTING.files, { path: 'data.json', dir: false }] };
+  await press('Новый файл');
+  await answerDialog(' /data.json');
+  await until(() => expect($('.modal')).toBeNull());
+  expect(service.count('PUT')).toBe(0);
+
+  await press('Новый файл');
+  await answerDialog('tools//b.js');
+  const write = await asked('PUT file');
+  expect(write.body).toEqual({ path: 'tools/b.js', text: '// b.js\n\nmodule.exports = {};\n' });
+  // What is refused can be mended in the dialog.
+  write.answer({ error: 'Нет места' }, 400);
+  await until(() => expect($('.modal [role="alert"]')!.textContent).toBe('Нет места'));
+});
+
+test('what changes the project waits for what changes it already', async () => {
+  open();
+  await until(() => expect(names()).toContain('a.js'));
+  const menu = (name: string) => press(`Действия: ${name}`);
+  await menu('a.js');
+  await press('Переименовать / переместить');
+  await answerDialog('lib/b.js');
+  const rename = await asked('POST files/op');
+  expect(rename.body).toMatchObject({ op: 'rename', path: 'lib/a.js', to: 'lib/b.js' });
+  closePanels();
+  await until(() => expect($('.modal')).toBeNull());
+  await menu('lib');
+  await press('Удалить');
+  await shown(() => $('.modal:not([inert])'));
+  expect($('.modal p')!.textContent).toContain('вместе со всем содержимым');
+  await press('Удалить');
+  await until(() => expect($('.modal')).toBeNull());
+  expect(service.count('POST')).toBe(1);
+  rename.answer({});
+  const remove = await asked('POST files/op');
+  expect(remove.body).toMatchObject({ op: 'delete', path: 'lib' });
+  remove.answer({});
+});
+
+test('the hosting panel keeps what is being typed, and a switch its last turn', async () => {
+  open();
+  await until(() => expect(pill()).toBe('Работает'));
+  await press('Хостинг');
+  const value = await shown(() => $<HTMLInputElement>('.ds-host [name="value"]'));
+  type(value, 'секрет');
+  value.setSelectionRange(2, 2);
+  status('error', 'упал');
+  expect($('.ds-host dl')!.textContent).toContain('Ошибка');
+  expect([document.activeElement, value.value, value.selectionStart]).toEqual([value, 'секрет', 2]);
+
+  const site = () => $('.ds-host [data-act="site-on"]')!;
+  site().click();
+  const off = await asked('POST script/settings');
+  expect(off.body).toEqual({ site: false });
+  site().click();
+  site().click();
+  off.answer({ ...INFO, site: false });
+  await toasted('Сохранено');
+  expect(site().ariaChecked).toBe('false');
+  expect(service.count('POST')).toBe(1);
+
+  await press('Добавить');
+  await toasted('Имя: латиница, цифры и _');
+  type($<HTMLInputElement>('.ds-host [name="name"]')!, ' API_KEY ');
+  await press('Добавить');
+  const add = await asked('POST script/settings');
+  expect(add.body).toEqual({ env: { API_KEY: 'секрет' } });
+  add.answer({ ...INFO, env_keys: ['CITY', 'API_KEY'] });
+  await toasted('Сохранено — перезапустите бота');
+  expect(value.value).toBe('');
+  expect($$('.ds-host code.grow').map(({ textContent }) => textContent)).toEqual(['CITY', 'API_KEY']);
+  expect($$('.ds-host option').map(({ textContent }) => textContent)).toEqual(['main.js', 'lib/a.js']);
+});
+
+test.each([
+  ['an empty project without a question', { ...LISTING, files: [] }, false],
+  ['a project with files after one', LISTING, true],
+  ['a project that nobody could list after one', undefined, true],
+])('a template goes into %s', async (_, listing, asks) => {
+  answers['GET files'] = listing;
+  open();
+  if (!listing) await asked('GET files').then((request) => request.answer({ error: 'Нет' }, 500));
+  await until(() => expect(pill()).toBe('Работает'));
+  await press('Ещё');
+  await press('Шаблоны проектов');
+  await press('Эхо');
+  if (asks) {
+    await shown(() => $('.modal:not([inert])'));
+    expect($('.modal p')!.textContent).toContain('«Эхо» (main.js, lib/a.js)');
+    expect(service.count('POST')).toBe(0);
+    await press('Создать');
+  }
+  const fill = await asked('POST template');
+  expect(fill.body).toEqual({ name: 'echo' });
+  answers['GET files'] = LISTING;
+  fill.answer(INFO);
+  await toasted('Шаблон создан');
+});
