@@ -29,10 +29,10 @@ let answers: Record<string, unknown>;
 
 beforeEach(() => {
   document.body.innerHTML = '<div id="app"></div>';
-  answers = { 'GET script': INFO, 'GET files': LISTING };
+  answers = { 'GET script': INFO, 'GET files': LISTING, 'GET file': { text: '' } };
   service.open = [];
   service.log = [];
-  service.always = ({ method, path }: Asked) => structuredClone(answers[`${method} ${path.replace('/api/mybots/7/', '')}`]);
+  service.always = ({ method, path }: Asked) => structuredClone(answers[`${method} ${path.replace(/^\/api\/mybots\/7\/|\?.*/g, '')}`]);
 });
 afterEach(() => {
   closePanels();

@@ -25,7 +25,7 @@ export async function templates(studio: Studio): Promise<void> {
     await studio.change('template', { name: key });
     studio.closeTabs((path) => files.includes(path));
   });
+  toast('Шаблон создан');
   await studio.loadFiles();
   await studio.openFile('main.js');
-  toast('Шаблон создан');
 }
