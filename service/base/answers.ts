@@ -6,28 +6,31 @@ const MAX_BODY = 1 << 20;
 /** How much more is received, and thrown away, before a sender who doesn't listen is cut off. */
 const PATIENCE = 64 << 20;
 
-/** What a request brings along. One that is too large is refused while it goes on arriving: cut off, its sender would never see why. */
-export function readBody(request: IncomingMessage): Promise<Body> {
+/** What a request brings along. More than that is refused while it goes on arriving: cut off, its sender would never see why. */
+export function readBytes(request: IncomingMessage, most: number): Promise<Buffer> {
   const parts: Buffer[] = [];
   let size = 0;
   return new Promise((done, fail) => {
     request.on('error', fail);
     request.on('data', (part: Buffer) => {
       size += part.length;
-      if (size <= MAX_BODY) return void parts.push(part);
+      if (size <= most) return void parts.push(part);
       parts.length = 0;
       fail(new Refusal(413, 'Слишком большой запрос'));
-      if (size > PATIENCE) request.destroy();
+      if (size > most + PATIENCE) request.destroy();
     });
-    request.on('end', () => {
-      try {
-        const body = size ? JSON.parse(Buffer.concat(parts).toString()) : {};
-        done(body && typeof body === 'object' ? body : {});
-      } catch {
-        fail(new Refusal(400, 'Неверный запрос'));
-      }
-    });
+    request.on('end', () => done(Buffer.concat(parts)));
   });
+}
+
+export async function readBody(request: IncomingMessage, most = MAX_BODY): Promise<Body> {
+  const text = await readBytes(request, most);
+  try {
+    const body = text.length ? JSON.parse(text.toString()) : {};
+    return body && typeof body === 'object' ? body : {};
+  } catch {
+    throw new Refusal(400, 'Неверный запрос');
+  }
 }
 
 /** Clients on another address may ask too: what opens the door is the token, and no cookie does. */

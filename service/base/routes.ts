@@ -114,7 +114,8 @@ export class Routes {
 
   private add(line: string, run: Route['run'], options?: Partial<Route>): void {
     const [method, path] = line.split(' ');
-    const pattern = path.replace(/:(\w+)/g, (_, name) => `(?<${name}>${isNumber(name) ? '\\d{1,15}' : '[^/]+'})`);
+    // A path that ends in a star has whatever follows there.
+    const pattern = path.replace(/\*$/, '.*').replace(/:(\w+)/g, (_, name) => `(?<${name}>${isNumber(name) ? '\\d{1,15}' : '[^/]+'})`);
     const route = { method, path, pattern: new RegExp(`^${pattern}$`), run, ...options };
     // `/api/packs/mine` is no pack called "mine", whichever comes first.
     if (path.includes(':')) this.all.push(route);

@@ -5,6 +5,8 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { Ask, LogLine } from './engine/talk';
 import { BotProcess } from './process';
 
+const LIMITS = { memory: 64 << 20, quota: 50 << 20, share: 100 };
+
 interface Run {
   bot: BotProcess;
   folder: string;
@@ -30,7 +32,7 @@ function start(files: Record<string, string>, env: Record<string, string> = {}, 
     end = done;
   });
   const bot = new BotProcess(
-    { folder, entry: 'main.js', env, storage: { visits: '2' }, siteUrl: 'https://vantiro.example/b/test_bot/' },
+    { folder, entry: 'main.js', env, storage: { visits: '2' }, siteUrl: 'https://vantiro.example/b/test_bot/', ...LIMITS },
     {
       started: () => {},
       log: (more) => {

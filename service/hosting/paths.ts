@@ -22,3 +22,6 @@ export function tidyPath(path: unknown, from = ''): string | undefined {
 }
 
 export const dirOf = (path: string): string => path.slice(0, Math.max(0, path.lastIndexOf('/')));
+
+/** Whether a path is a folder, or lies in it. */
+export const under = (path: string, folder: string): boolean => path === folder || path.startsWith(`${folder}/`);

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { Refusal } from '../base/refusal';
 import type { BotUpdate } from '../bots/updates';
 import engine from './engine/main.ts?program';
 import type { Answer, Ask, Call, FromBot, LogLine, Start, ToBot } from './engine/talk';
@@ -109,15 +110,15 @@ export class BotProcess {
 
   /** Asks the script something, and waits for its answer. */
   call(kind: Call['kind'], data: unknown, patience: number): Promise<unknown> {
-    if (this.over) return Promise.reject(new Error('Бот остановлен'));
-    if (this.calls.size >= MOST_CALLS) return Promise.reject(new Error('Бот не успевает отвечать'));
+    if (this.over) return Promise.reject(new Refusal(503, 'Бот остановлен'));
+    if (this.calls.size >= MOST_CALLS) return Promise.reject(new Refusal(503, 'Бот не успевает отвечать'));
     const id = ++this.last;
     return new Promise((done, fail) => {
       const timer = setTimeout(() => this.settle({ t: 'answer', id, error: 'Бот не ответил вовремя' }), patience);
       this.calls.set(id, ({ result, error }) => {
         clearTimeout(timer);
         if (error === undefined) done(result);
-        else fail(new Error(error));
+        else fail(new Refusal(502, error));
       });
       this.send({ t: 'call', id, kind, data });
     });

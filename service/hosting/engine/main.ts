@@ -1,13 +1,12 @@
 import { appendFileSync, existsSync, readFileSync } from 'node:fs';
-import { setPriority } from 'node:os';
 import { join } from 'node:path';
 import { fullFor, writeWhole } from '../disk';
 import surroundings from '../inside/main.ts?program';
-import { MEMORY, QUOTA } from '../limits';
 import { tidyPath } from '../paths';
 import { Journal } from './journal';
 import { type Machine, startMachine, worked } from './machine';
 import { Pace } from './pace';
+import { Share } from './share';
 import type { FromBot, FromScript, Reply, Start, ToBot, ToScript } from './talk';
 
 /**
@@ -35,10 +34,14 @@ class Desk {
   private machine?: Machine;
   private begun = false;
 
-  constructor(private project: Start) {}
+  private share: Share;
+
+  constructor(private project: Start) {
+    this.share = new Share(project.share, worked);
+  }
 
   async begin(): Promise<void> {
-    this.machine = await startMachine(surroundings, (text) => this.answer(text), { memory: MEMORY, turn: TURN });
+    this.machine = await startMachine(surroundings, (text) => this.answer(text), { memory: this.project.memory, turn: TURN });
     const { entry, env, siteUrl, storage } = this.project;
     const wrong = this.machine.tell(JSON.stringify({ t: 'start', entry, env, siteUrl, storage } satisfies ToScript));
     if (wrong) return this.fail(wrong);
@@ -58,7 +61,9 @@ class Desk {
     try {
       reply = { result: this.take(JSON.parse(text)) };
     } catch (error) {
-      reply = { error: error instanceof Error ? error.message : String(error) };
+      // The words of the system tell where things lie on the machine.
+      const own = error instanceof Error && !('code' in error);
+      reply = { error: own ? error.message : 'С этим файлом так нельзя' };
     }
     return JSON.stringify(reply);
   }
@@ -115,9 +120,9 @@ class Desk {
 
   private write(path: string, text: string, append: boolean): void {
     if (!path.startsWith('data/')) throw new Error('Скрипт может записывать файлы только в папку data/');
-    const { folder } = this.project;
+    const { folder, quota } = this.project;
     const longer = append && existsSync(join(folder, path));
-    const full = fullFor(folder, Buffer.byteLength(text), QUOTA, longer ? undefined : path);
+    const full = fullFor(folder, Buffer.byteLength(text), quota, longer ? undefined : path);
     if (full) throw new Error(full);
     if (longer) appendFileSync(join(folder, path), text);
     else writeWhole(folder, path, text);
@@ -146,6 +151,10 @@ class Desk {
   }
 
   tell(message: ToScript): void {
+    this.share.run(() => this.pass(message));
+  }
+
+  private pass(message: ToScript): void {
     try {
       const wrong = this.machine?.tell(JSON.stringify(message));
       if (wrong) journal.add('error', wrong);
@@ -157,20 +166,10 @@ class Desk {
   memory = (): number => this.machine?.memory() ?? 0;
 }
 
-/** Who computes all the time lets everybody else go first, from then on. */
-const GREEDY = 0.1;
-let last = { at: performance.now(), worked: worked() };
-function pong(): void {
-  const now = { at: performance.now(), worked: worked() };
-  if (now.worked - last.worked > GREEDY * (now.at - last.at)) setPriority(19);
-  last = now;
-  send({ t: 'pong', memory: desk?.memory() ?? 0 });
-}
-
 let desk: Desk | undefined;
 process.on('disconnect', () => process.exit());
 process.on('message', (message: ToBot) => {
-  if (message.t === 'ping') return pong();
+  if (message.t === 'ping') return send({ t: 'pong', memory: desk?.memory() ?? 0 });
   if (message.t !== 'start') return desk?.tell(message);
   send({ t: 'pong', memory: 0 });
   const begun = new Desk(message);

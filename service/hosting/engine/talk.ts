@@ -1,4 +1,4 @@
-import type { BotPerson } from '../../bots/updates';
+import type { Visitor } from '../../webapps/launch';
 
 /** What the service and the process of a bot tell each other. The script in it sees some of it too, always as JSON text. */
 
@@ -18,6 +18,11 @@ export interface Start {
   /** The bot's storage: values as JSON by their keys. */
   storage: Record<string, string>;
   siteUrl: string;
+  /** Bytes for the script with all that it makes, and for the files of the project. */
+  memory: number;
+  quota: number;
+  /** Per cent of a processor. */
+  share: number;
 }
 
 /** Something for the script to deal with: it replies under the same number. */
@@ -89,5 +94,5 @@ export interface Site {
   query: Record<string, string>;
   body: unknown;
   /** Who opened the mini-app that asks, as far as the service can vouch for it. */
-  user?: BotPerson;
+  user?: Visitor;
 }

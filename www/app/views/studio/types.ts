@@ -72,7 +72,8 @@ export interface FileAnswer {
 /** What a line of the terminal gives. */
 export interface TermAnswer {
   out?: string;
-  error?: string;
+  /** What came out tells what went wrong. */
+  error?: boolean;
   /** Where the next line is run. */
   cwd?: string;
   clear?: boolean;

@@ -1,0 +1,231 @@
+import { join } from 'node:path';
+import type { HostLogEntry, HostStatus } from '../../www/app/views/studio/types';
+import type { Sealing } from '../auth/sealing';
+import { reach } from '../base/outside';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { callBot } from '../botapi';
+import type { BotUpdate } from '../bots/updates';
+import type { UserRow } from '../people/tables';
+import type { Ask, LogLine } from './engine/talk';
+import { limitsOf, MB } from './limits';
+import { BotProcess } from './process';
+import { Project } from './project';
+import type { ProjectRow, StorageRow } from './tables';
+
+const MOST_LINES = 300;
+/** What comes while a bot is starting. */
+const MOST_WAITING = 200;
+/** A bot that breaks so often within this time stays where it is. */
+const CRASHES = 5;
+const WITHIN = 10 * 60_000;
+const FIRST_PAUSE = 1000;
+
+/** The fields of a method's parameters that can name a file of the project. */
+const FILES = ['photo', 'document', 'audio', 'video', 'animation', 'voice'];
+const LARGEST_ANSWER = 4 * MB;
+
+/** A bot whose script runs here, or could. */
+export class Hosted {
+  status: HostStatus = 'stopped';
+  readonly logs: HostLogEntry[] = [];
+  updates = 0;
+  requests = 0;
+  process?: BotProcess;
+  private waiting: BotUpdate[] = [];
+  private crashes: number[] = [];
+  private fetches: number[] = [];
+  private again?: NodeJS.Timeout;
+
+  constructor(
+    private service: Service,
+    private sealing: Sealing,
+    readonly id: number,
+  ) {
+    if (this.row.error) this.status = 'error';
+  }
+
+  get bot(): UserRow {
+    return this.service.db.get('users', this.id) as UserRow;
+  }
+
+  get row(): ProjectRow {
+    const { db } = this.service;
+    return db.get('bot_projects', this.id) ?? db.add('bot_projects', { bot_id: this.id, entry: 'main.js', site: true, autorestart: true });
+  }
+
+  change = (changes: Partial<ProjectRow>): void => void this.service.db.change('bot_projects', this.row, changes);
+
+  get folder(): string {
+    return join(this.service.folder, 'botprojects', String(this.id));
+  }
+
+  get project(): Project {
+    return new Project(this.folder, limitsOf(this.service).quota_mb * MB);
+  }
+
+  get siteUrl(): string {
+    return `${this.service.url}/b/${this.bot.username}/`;
+  }
+
+  get env(): Record<string, string> {
+    const { env } = this.row;
+    return env ? JSON.parse(this.sealing.open(env).toString()) : {};
+  }
+
+  setEnv(changes: Record<string, string | null>): void {
+    const env = Object.entries({ ...this.env, ...changes }).filter(([, value]) => value !== null);
+    this.change({ env: this.sealing.seal(Buffer.from(JSON.stringify(Object.fromEntries(env)))) });
+  }
+
+  get storage(): Record<string, string> {
+    const rows = this.service.db.all<StorageRow>`SELECT * FROM bot_storage WHERE bot_id = ${this.id} ORDER BY key`;
+    return Object.fromEntries(rows.map(({ key, value }) => [key, value]));
+  }
+
+  /** Runs the project from its first file, anew if it runs already. */
+  start(): void {
+    const { enabled } = limitsOf(this.service);
+    if (!enabled) refuse(403, 'Хостинг ботов сейчас выключен администратором');
+    const { entry } = this.row;
+    if (!this.project.has(entry)) refuse(400, `В проекте нет главного файла ${entry}`);
+    this.crashes = [];
+    this.change({ wanted: true, deployed_at: Date.now() });
+    this.service.db.afterwards(() => this.launch());
+  }
+
+  stop(): void {
+    this.change({ wanted: false });
+    this.service.db.afterwards(() => {
+      if (this.process) this.log([{ level: 'info', text: 'Бот остановлен' }]);
+      this.end();
+      this.stand('stopped');
+    });
+  }
+
+  /** Ends the process, without a word. */
+  end(): void {
+    clearTimeout(this.again);
+    this.process?.close();
+    this.process = undefined;
+    this.waiting = [];
+  }
+
+  /** Nothing of what the bot did so far is left to see. */
+  clear(): void {
+    this.end();
+    this.logs.length = 0;
+    this.stand('stopped');
+  }
+
+  private stand(status: HostStatus, error = ''): void {
+    this.status = status;
+    this.change({ error: error || undefined });
+    const { owner_id } = this.bot;
+    if (owner_id) this.service.realtime.send([owner_id], 'bothost:status', { bot_id: this.id, status, error });
+  }
+
+  log(lines: HostLogEntry[]): void {
+    const { owner_id } = this.bot;
+    for (const line of lines) {
+      const entry = { t: Date.now(), ...line };
+      this.logs.push(entry);
+      if (owner_id) this.service.realtime.send([owner_id], 'bothost:log', { bot_id: this.id, ...entry });
+    }
+    this.logs.splice(0, this.logs.length - MOST_LINES);
+  }
+
+  /** Starts the process. A bot that runs already ends first; what it hasn't heard yet, the next one hears. */
+  launch(): void {
+    const { service } = this;
+    if (service.signal.aborted) return;
+    clearTimeout(this.again);
+    this.process?.close();
+    this.stand('starting');
+    this.updates = 0;
+    this.requests = 0;
+    const { mem_mb, quota_mb, cpu_pct } = limitsOf(service);
+    const { folder, env, storage, siteUrl } = this;
+    const limits = { memory: mem_mb * MB, quota: quota_mb * MB, share: cpu_pct };
+    this.process = new BotProcess(
+      { folder, entry: this.row.entry, env, storage, siteUrl, ...limits },
+      {
+        started: () => {
+          this.log([{ level: 'info', text: 'Бот запущен' }]);
+          this.stand('running');
+          for (const update of this.waiting.splice(0)) this.hear(update);
+        },
+        log: (lines: LogLine[]) => this.log(lines),
+        kept: (changes) => this.keep(changes),
+        asked: (ask) => this.answer(ask),
+        ended: (error, final) => this.broke(error, final),
+      },
+    );
+  }
+
+  private keep(changes: Record<string, string | null>): void {
+    const { db } = this.service;
+    db.transaction(() => {
+      for (const [key, value] of Object.entries(changes)) {
+        if (value === null) db.delete('bot_storage', this.id, key);
+        else db.put('bot_storage', { bot_id: this.id, key, value });
+      }
+    });
+  }
+
+  private broke(error: string, final: boolean): void {
+    this.process = undefined;
+    this.log([{ level: 'error', text: error }]);
+    this.stand('error', error);
+    const now = Date.now();
+    this.crashes = [...this.crashes.filter((at) => at > now - WITHIN), now];
+    if (final || !this.row.autorestart) return this.change({ wanted: false });
+    if (this.crashes.length >= CRASHES) {
+      this.log([{ level: 'error', text: `Бот прервался ${CRASHES} раз за 10 минут. Исправьте ошибку и запустите его снова` }]);
+      return this.change({ wanted: false });
+    }
+    this.again = setTimeout(() => this.launch(), FIRST_PAUSE * 2 ** (this.crashes.length - 1));
+  }
+
+  /** Something has happened that the bot is to know. */
+  hear(update: BotUpdate): void {
+    if (this.process && this.status === 'running') {
+      this.updates++;
+      return this.process.tell(update);
+    }
+    if (this.waiting.length < MOST_WAITING) this.waiting.push(update);
+    // After a start of the service, the first one who writes wakes it.
+    if (this.status === 'stopped') this.launch();
+  }
+
+  /** What its script asks for, with the rights of the bot. */
+  private async answer({ kind, name, params }: Ask): Promise<unknown> {
+    if (kind === 'fetch') return this.fetch(name, params as { method: string; headers: Record<string, string>; body?: string });
+    return this.call(name, (params ?? {}) as Record<string, unknown>);
+  }
+
+  /** Calls a method as the bot, with files of the project where it names them by their paths. */
+  call = (method: string, params: Record<string, unknown>): Promise<unknown> =>
+    callBot(this.service, this.bot, method, this.withFiles(params));
+
+  private withFiles(params: Record<string, unknown>): Record<string, unknown> {
+    const ready = { ...params };
+    for (const field of FILES) {
+      const value = params[field];
+      if (typeof value !== 'string' || /^https?:|^\/uploads\//.test(value)) continue;
+      const path = value.replace(/^asset:/, '');
+      ready[field] = { name: path.split('/').at(-1), bytes: this.project.bytes(path) };
+    }
+    return ready;
+  }
+
+  private async fetch(url: string, sent: { method: string; headers: Record<string, string>; body?: string }): Promise<unknown> {
+    const now = Date.now();
+    const { fetch_min } = limitsOf(this.service);
+    this.fetches = this.fetches.filter((at) => at > now - 60_000);
+    if (this.fetches.length >= fetch_min) refuse(429, `Не больше ${fetch_min} запросов в интернет за минуту`);
+    this.fetches.push(now);
+    const { bytes, ...answer } = await reach(url, { ...sent, most: LARGEST_ANSWER });
+    return { ...answer, body: bytes.toString() };
+  }
+}

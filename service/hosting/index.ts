@@ -1,0 +1,69 @@
+import { rmSync } from 'node:fs';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Area, Service } from '../base/service';
+import type { UserRow } from '../people/tables';
+import { Hosting } from './hosting';
+import { requests } from './requests';
+import { sites } from './sites';
+import { steps } from './tables';
+
+/** The service runs the scripts of people's bots, each in a process of its own. */
+
+/** When the service starts, people come first. */
+const REST = 5000;
+/** Between one start and the next. */
+const BREATH = 300;
+
+async function begin({ db, signal }: Service, hosting: Hosting): Promise<void> {
+  await pause(REST, undefined, { signal, ref: false });
+  for (const id of db.values<number>`SELECT bot_id FROM bot_projects WHERE wanted ORDER BY bot_id`) {
+    const hosted = hosting.find(id);
+    if (hosted.status === 'stopped' && hosted.row.wanted) hosted.launch();
+    await pause(BREATH, undefined, { signal, ref: false });
+  }
+}
+
+function start(service: Service): void {
+  const { db, events, signal } = service;
+  const hosting = new Hosting(service);
+  requests(service, hosting);
+  sites(service, hosting);
+
+  events.on('bot hears', (told) => {
+    const project = db.get('bot_projects', told.bot.id);
+    if (!project?.wanted || !hosting.enabled) return;
+    told.taken = true;
+    db.afterwards(() => hosting.find(told.bot.id).hear(told.update));
+  });
+
+  events.on('bot record', ({ record, bot }) => {
+    if (db.get('bot_projects', bot.id)?.site) record.site = hosting.find(bot.id).siteUrl;
+  });
+
+  // What the last owner has put into the variables isn't for the next one.
+  events.on('bot given', ({ id }) => {
+    if (!db.get('bot_projects', id)) return;
+    const hosted = hosting.find(id);
+    hosted.change({ env: undefined, wanted: false });
+    db.afterwards(() => hosted.clear());
+  });
+
+  events.on('leaving', ({ id }: UserRow) => {
+    if (!db.get('bot_projects', id)) return;
+    const hosted = hosting.find(id);
+    const { folder } = hosted;
+    db.delete('bot_projects', id);
+    db.run`DELETE FROM bot_storage WHERE bot_id = ${id}`;
+    db.afterwards(() => {
+      hosting.forget(id);
+      rmSync(folder, { recursive: true, force: true });
+    });
+  });
+
+  signal.addEventListener('abort', () => hosting.end());
+  begin(service, hosting).catch((error) => {
+    if (!signal.aborted) service.log(`Bots: ${error.stack}`);
+  });
+}
+
+export default { needs: ['botapi'], steps, start } satisfies Area;

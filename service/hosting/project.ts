@@ -1,0 +1,135 @@
+import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import type { FileAnswer, ProjectFile } from '../../www/app/views/studio/types';
+import { refuse } from '../base/refusal';
+import { type Entry, entriesOf, fullFor, usageOf, writeWhole } from './disk';
+import { dirOf, tidyPath, under } from './paths';
+
+/** The files of a bot, as its owner works with them. Paths are what somebody has typed, from a folder of the project. */
+export class Project {
+  constructor(
+    readonly folder: string,
+    private quota: number,
+  ) {
+    mkdirSync(folder, { recursive: true });
+  }
+
+  /** A path as it is kept. The root has none. */
+  path(typed: unknown, from = ''): string {
+    return tidyPath(typed, from) ?? refuse(400, `Такого пути в проекте быть не может: ${typed}`);
+  }
+
+  private named(typed: unknown, from?: string): string {
+    return this.path(typed, from) || refuse(400, 'Напишите имя файла или папки');
+  }
+
+  at = (path: string): string => join(this.folder, path);
+  isFolder = (path: string): boolean => this.has(path) && statSync(this.at(path)).isDirectory();
+  has = (path: string): boolean => existsSync(this.at(path));
+
+  entries = (path = ''): Entry[] => entriesOf(this.folder, path);
+  files = (): ProjectFile[] => this.entries().map(({ path, dir }) => ({ path, dir }));
+  usage = (): number => usageOf(this.folder);
+
+  /** The path of a file that is there. */
+  file(typed: unknown, from?: string): string {
+    const path = this.named(typed, from);
+    if (!this.has(path)) refuse(404, `Файла ${path} нет`);
+    return this.isFolder(path) ? refuse(400, `${path} — это папка`) : path;
+  }
+
+  bytes = (typed: unknown, from?: string): Buffer => readFileSync(this.at(this.file(typed, from)));
+
+  /** A file as text. Others can only be shown as they are. */
+  read(typed: unknown, from?: string): FileAnswer {
+    const bytes = this.bytes(typed, from);
+    if (bytes.includes(0)) return { binary: true, size: bytes.length };
+    try {
+      return { text: new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes) };
+    } catch {
+      return { binary: true, size: bytes.length };
+    }
+  }
+
+  text(typed: unknown, from?: string): string {
+    return this.read(typed, from).text ?? refuse(400, `${typed} — не текст`);
+  }
+
+  write(typed: unknown, content: string | Buffer, from?: string): string {
+    const path = this.named(typed, from);
+    if (this.isFolder(path)) refuse(400, `${path} — это папка`);
+    this.needRoom(Buffer.byteLength(content), path);
+    this.needFolder(dirOf(path));
+    writeWhole(this.folder, path, content);
+    return path;
+  }
+
+  private needRoom(size: number, replaced?: string): void {
+    const full = fullFor(this.folder, size, this.quota, replaced);
+    if (full) refuse(413, full);
+  }
+
+  /** Makes a folder with all above it, where no file stands in the way. */
+  private needFolder(path: string): void {
+    for (let above = path; above; above = dirOf(above)) if (this.has(above) && !this.isFolder(above)) refuse(400, `${above} — это файл`);
+    mkdirSync(this.at(path), { recursive: true });
+  }
+
+  makeFolder(typed: unknown, from?: string): void {
+    const path = this.named(typed, from);
+    if (this.has(path)) refuse(400, `${path} уже есть`);
+    this.needRoom(0);
+    this.needFolder(path);
+  }
+
+  /** Both ends of a move or a copy. Into a folder that is there, a thing comes under its own name. */
+  private ends(source: unknown, target: unknown, from?: string): [string, string] {
+    const old = this.named(source, from);
+    if (!this.has(old)) refuse(404, `${old}: такого нет`);
+    let next = this.path(target, from);
+    if (this.isFolder(next) && next !== old) next = `${next}/${old.split('/').at(-1)}`.replace(/^\//, '');
+    if (next !== old && under(next, old)) refuse(400, 'Папку нельзя положить в неё саму');
+    if (next !== old && this.has(next)) refuse(400, `${next} уже есть`);
+    this.path(next);
+    this.needFolder(dirOf(next));
+    return [old, next];
+  }
+
+  move(source: unknown, target: unknown, from?: string): { old: string; next: string } {
+    const [old, next] = this.ends(source, target, from);
+    renameSync(this.at(old), this.at(next));
+    return { old, next };
+  }
+
+  copy(source: unknown, target: unknown, from?: string): void {
+    const [old, next] = this.ends(source, target, from);
+    if (next === old) refuse(400, `${next} уже есть`);
+    this.needRoom(this.isFolder(old) ? usageOf(this.at(old)) : statSync(this.at(old)).size);
+    cpSync(this.at(old), this.at(next), { recursive: true });
+  }
+
+  remove(typed: unknown, from?: string): string {
+    const path = this.named(typed, from);
+    if (!this.has(path)) refuse(404, `${path}: такого нет`);
+    rmSync(this.at(path), { recursive: true });
+    return path;
+  }
+
+  /** Takes files in, all or none. With `replace` nothing else stays. */
+  takeIn(files: Map<string, Buffer>, replace = false): void {
+    const paths = [...files.keys()];
+    const size = [...files.values()].reduce((sum, { length }) => sum + length, 0);
+    const staying = replace ? [] : this.entries().filter(({ path }) => !files.has(path));
+    if (staying.reduce((sum, entry) => sum + entry.size, size) > this.quota) refuse(413, 'В проекте не хватит места');
+    const folders = new Set(staying.filter(({ dir }) => dir).map(({ path }) => path));
+    const others = new Set(staying.filter(({ dir }) => !dir).map(({ path }) => path));
+    for (const path of paths) {
+      for (let above = dirOf(path); above; above = dirOf(above))
+        if (others.has(above) || files.has(above)) refuse(400, `${above} — это файл`);
+      if (folders.has(path)) refuse(400, `${path} — это папка`);
+    }
+    if (replace)
+      for (const { path } of this.entries().filter(({ path }) => !path.includes('/'))) rmSync(this.at(path), { recursive: true });
+    for (const [path, content] of files) writeWhole(this.folder, path, content);
+  }
+}

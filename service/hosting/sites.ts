@@ -1,0 +1,74 @@
+import { sendJson } from '../base/answers';
+import { refuse } from '../base/refusal';
+import type { Call } from '../base/routes';
+import type { Service } from '../base/service';
+import { sendFile, typeOf } from '../base/web';
+import { userByName } from '../people/names';
+import { visitorOf } from '../webapps/launch';
+import type { Site } from './engine/talk';
+import type { Hosted } from './hosted';
+import type { Hosting } from './hosting';
+import { tidyPath } from './paths';
+
+/**
+ * The sites of bots: the files of `public/`, and under `api/` whatever their scripts answer. They lie on the service's own
+ * address, where people keep their token, so every page of theirs is a stranger there: it has an origin of its own.
+ */
+
+const STRANGER = 'sandbox allow-scripts allow-forms allow-popups allow-modals allow-downloads allow-pointer-lock';
+
+const PATIENCE = 15_000;
+
+export function sites(service: Service, hosting: Hosting): void {
+  const { db, routes } = service;
+
+  const siteOf = (login: string): Hosted => {
+    const bot = userByName(db, login);
+    return bot?.is_bot && db.get('bot_projects', bot.id)?.site ? hosting.find(bot.id) : refuse(404, 'Здесь ничего нет');
+  };
+
+  /** What the script answers under `api/`. */
+  const ask = async (hosted: Hosted, path: string, { request, response, query, body }: Call): Promise<void> => {
+    const { process, bot, status } = hosted;
+    if (!process || status !== 'running') refuse(503, 'Бот сейчас не запущен');
+    hosted.requests++;
+    const data = request.headers['x-init-data'];
+    const asked: Site = {
+      ...{ method: request.method ?? 'GET', path, query: Object.fromEntries(query), body },
+      user: typeof data === 'string' ? visitorOf(service, bot, data) : undefined,
+    };
+    const { found, value = null } = (await process.call('http', asked, PATIENCE)) as { found: boolean; value?: unknown };
+    if (!found) refuse(404, 'Бот не отвечает по этому адресу');
+    sendJson(response, 200, value);
+  };
+
+  /** A file of the site. A folder shows its first page. */
+  const show = async ({ project }: Hosted, path: string, get: Call): Promise<void> => {
+    const file = project.isFolder(`public/${path}`) ? `${path}/index.html` : path;
+    const sent = await sendFile(get, project.at(`public/${file}`), { 'Content-Type': typeOf(file), 'Cache-Control': 'no-cache' });
+    if (!sent) refuse(404, 'Здесь ничего нет');
+  };
+
+  const serve = async (call: Call & { login: string }): Promise<void> => {
+    const { request, response, login } = call;
+    response.setHeader('Content-Security-Policy', STRANGER);
+    const hosted = siteOf(login);
+    const { pathname } = new URL(request.url ?? '', service.url);
+    const typed = pathname.split('/').slice(3).join('/');
+    const path = tidyPath(decoded(typed)) ?? refuse(404, 'Здесь ничего нет');
+    if (/^api(?:\/|$)/.test(path)) await ask(hosted, path.slice(4), call);
+    else if (request.method === 'POST') refuse(405, 'Бот отвечает под api/');
+    else await show(hosted, path, call);
+  };
+
+  for (const method of ['GET', 'HEAD', 'POST'] as const) routes.openAsync(`${method} /b/:login/*`, serve);
+  routes.openAsync('GET /b/:login', async ({ login, response }) => void response.writeHead(302, { Location: `/b/${login}/` }).end());
+}
+
+const decoded = (path: string): string => {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return refuse(400, 'Неверный адрес');
+  }
+};
