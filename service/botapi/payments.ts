@@ -51,12 +51,12 @@ export const INVOICES = `CREATE TABLE bot_invoices (
 CREATE INDEX bot_invoices_by_message ON bot_invoices (message_id) WHERE message_id IS NOT NULL;`;
 
 /** What a bot asks money for. */
-function invoiceFrom({ service, bot, params }: BotCall): BotInvoiceRow {
+function invoiceFrom({ service, bot, params }: BotCall): Omit<BotInvoiceRow, 'slug'> {
   if (levelOf(service, { type: 'bot', id: bot.id }) < PAYING_LEVEL)
     refuse(403, `Принимать оплату бот может с ${PAYING_LEVEL} уровня: за него голосуют в его профиле`);
   const amount = kopecks(Number(params.amount), 'Сумма') / 100;
   return {
-    ...{ slug: secret(15), bot_id: bot.id, amount },
+    ...{ bot_id: bot.id, amount },
     title: check.text(params.title, 'Название', 100, 1),
     description: check.text(params.description, 'Описание', 500),
     payload: check.text(params.payload === undefined ? '' : String(params.payload), 'payload', 1000),
@@ -75,20 +75,24 @@ function sendInvoice(call: BotCall): unknown {
     media: { title, description, amount, photo, status: 'pending' },
     reply_markup: keyboardFrom(params),
   });
-  service.db.add('bot_invoices', { ...invoice, message_id: message.id });
+  service.db.add('bot_invoices', { ...invoice, slug: secret(15), message_id: message.id });
   return messageOf(service, message, bot);
 }
 
+/** Gives the address of a link by which anybody pays this. */
+export const invoiceLink = ({ db, url }: Service, invoice: Omit<BotInvoiceRow, 'slug'>): string =>
+  `${url}/invoice/${db.add('bot_invoices', { ...invoice, slug: secret(15) }).slug}`;
+
 export const paymentMethods: Record<string, (call: BotCall) => unknown> = {
   sendInvoice,
-  createInvoiceLink: (call) => `${call.service.url}/invoice/${call.service.db.add('bot_invoices', invoiceFrom(call)).slug}`,
+  createInvoiceLink: (call) => invoiceLink(call.service, invoiceFrom(call)),
 };
 
 /** The invoice behind a link, with the bot that asks. */
 export function linkedInvoice({ db }: Service, slug: string): { invoice: BotInvoiceRow; bot: UserRow } {
   const invoice = db.get('bot_invoices', slug);
   const bot = db.get('users', invoice?.bot_id);
-  return invoice && !invoice.message_id && bot ? { invoice, bot } : refuse(404, 'Такого счёта нет');
+  return invoice && !invoice.message_id && bot && !bot.gone ? { invoice, bot } : refuse(404, 'Такого счёта нет');
 }
 
 /** Somebody pays what a link asks for, and the bot hears of it as of a message. */

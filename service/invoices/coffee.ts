@@ -27,7 +27,9 @@ export const COFFEE: Bot = {
     return {
       type: 'text',
       text: `Добрый день! Что приготовить?\n${MENU.map(({ name, price }) => `${name} — ${price} ₽`).join('\n')}`,
-      reply_markup: { keyboard: MENU.map(({ name }) => [{ text: name }]) },
+      reply_markup: {
+        keyboard: [...MENU.map(({ name }) => [{ text: name }]), [{ text: 'Забронировать столик', web_app: { url: '/table' } }]],
+      },
     };
   },
 };

@@ -1,21 +1,14 @@
 import { createHmac, timingSafeEqual } from 'node:crypto';
 import type { Service } from '../base/service';
+import { personOf } from '../botapi/records';
 import { tokenOf } from '../bots/mine';
+import type { BotPerson } from '../bots/updates';
 import type { UserRow } from '../people/tables';
 
 /**
  * What a mini-app learns about who has opened it: a query string that the bot's token signs, in the form that bots' libraries
  * know. Whoever has the token can tell whether it is true, and nobody else can make one.
  */
-
-/** Whoever has opened a mini-app, as its page and its bot know them. */
-export interface Visitor {
-  id: number;
-  first_name: string;
-  last_name?: string;
-  username?: string;
-  language_code: string;
-}
 
 /** Data that somebody kept for longer may have been stolen since. */
 const KEPT = 86_400;
@@ -28,9 +21,8 @@ function signed(service: Service, bot: UserRow, fields: URLSearchParams): Buffer
 }
 
 /** The signed launch data of one opening. Fields without a value stay out. */
-export function launchData(service: Service, bot: UserRow, { id, name, username }: UserRow, more: Record<string, string>): string {
-  const [first_name, ...others] = name.split(' ');
-  const user: Visitor = { id, first_name, last_name: others.join(' ') || undefined, username, language_code: 'ru' };
+export function launchData(service: Service, bot: UserRow, visitor: UserRow, more: Record<string, string>): string {
+  const user = { ...personOf(service, visitor), language_code: 'ru' };
   const fields = new URLSearchParams({ ...more, user: JSON.stringify(user), auth_date: String(Math.floor(Date.now() / 1000)) });
   for (const [field, value] of [...fields]) if (!value) fields.delete(field);
   fields.append('hash', signed(service, bot, fields).toString('hex'));
@@ -38,7 +30,7 @@ export function launchData(service: Service, bot: UserRow, { id, name, username 
 }
 
 /** Who has opened a mini-app of this bot, by the launch data that its page sends along; nobody when these aren't true or too old. */
-export function visitorOf(service: Service, bot: UserRow, data: string | undefined): Visitor | undefined {
+export function visitorOf(service: Service, bot: UserRow, data: string | undefined): BotPerson | undefined {
   const fields = new URLSearchParams(data);
   const hash = Buffer.from(fields.get('hash') ?? '', 'hex');
   fields.delete('hash');

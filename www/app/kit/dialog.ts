@@ -22,6 +22,8 @@ export interface DialogOptions<T> {
   /** Fields and lists below the text. Switches among them answer to taps; `collect` reads their "aria-checked". */
   html?: Html;
   buttons: readonly DialogButton<T>[];
+  /** Somebody else's page asks: no button has the focus, and none takes a press that was meant for something else. */
+  unasked?: boolean;
 }
 
 function caretToEnd(field: HTMLInputElement): void {
@@ -31,7 +33,7 @@ function caretToEnd(field: HTMLInputElement): void {
 }
 
 /** Asks in the middle of the window. Answers what the pressed button stands for, null when dismissed. */
-export function modal<T = string>({ title, text, html: content, buttons }: DialogOptions<T>): Promise<T | null> {
+export function modal<T = string>({ title, text, html: content, buttons, unasked }: DialogOptions<T>): Promise<T | null> {
   return new Promise((resolve) => {
     let answer: T | null = null;
     const el = h(html`
@@ -40,7 +42,7 @@ export function modal<T = string>({ title, text, html: content, buttons }: Dialo
         <div class="modal-foot${buttons.length > 2 && ' many'}">${buttons.map(({ label, cls }, i) => html`<button class="btn ${cls}" data-i="${i}">${label}</button>`)}</div>
       </div>`);
     el.ariaLabel = title || text || 'Вопрос';
-    const { close, signal } = openPanel(el, { over: true, leave: 300, onGone: () => resolve(answer) });
+    const { close, signal } = openPanel(el, { over: true, unasked, leave: 300, onGone: () => resolve(answer) });
     $('.modal-foot', el)!.addEventListener('click', (event) => {
       const pressed = (event.target as Element).closest<HTMLElement>('.btn');
       if (!pressed) return;
@@ -74,16 +76,17 @@ export function modal<T = string>({ title, text, html: content, buttons }: Dialo
       else ($('.modal-foot > .primary', el) ?? $('.modal-foot > .danger', el))?.click();
     });
     const field = $<HTMLInputElement>('textarea, input:not([type=checkbox], [type=radio], [type=range])', el);
-    (field ?? $('.btn.primary', el))?.focus({ preventScroll: true });
+    if (!unasked) (field ?? $('.btn.primary', el))?.focus({ preventScroll: true });
     if (field) caretToEnd(field);
   });
 }
 
 /** True only when the user agreed; a refusal is false, a dismissal null. */
-export const confirmDlg = (title: string, text = '', okLabel = 'Да', danger = false): Promise<boolean | null> =>
+export const confirmDlg = (title: string, text = '', okLabel = 'Да', danger = false, unasked = false): Promise<boolean | null> =>
   modal<boolean>({
     title,
     text,
+    unasked,
     buttons: [
       { label: 'Отмена', value: false },
       { label: okLabel, value: true, cls: danger ? 'danger' : 'primary' },

@@ -45,10 +45,13 @@ export function reveal(elements: HTMLElement[], signal?: AbortSignal, then?: () 
   );
 }
 
-/** What has just opened under the finger: the second half of a double tap on what opened it isn't meant for it. */
-export function sparePress(layer: HTMLElement): void {
+/**
+ * What has just opened under the finger: the second half of a double tap on what opened it isn't meant for it. What came `unasked`
+ * takes no press at all so soon.
+ */
+export function sparePress(layer: HTMLElement, unasked = false): void {
   const sift = (event: MouseEvent) => {
-    if (event.detail < 2 || !layer.contains(event.target as Node)) return;
+    if ((event.detail < 2 && !unasked) || !layer.contains(event.target as Node)) return;
     event.preventDefault();
     event.stopPropagation();
   };
@@ -56,7 +59,7 @@ export function sparePress(layer: HTMLElement): void {
   setTimeout(() => removeEventListener('click', sift, { capture: true }), 500);
 }
 
-const FOCUSABLE = ':is(a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, [tabindex]):not([tabindex="-1"])';
+const FOCUSABLE = ':is(a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, iframe, [tabindex]):not([tabindex="-1"])';
 
 /** Tab goes round inside the panel. */
 export function keepTab(panel: HTMLElement, event: KeyboardEvent): void {
@@ -79,6 +82,8 @@ export interface Panel {
 interface PanelOptions {
   /** Stands above sheets. */
   over?: boolean;
+  /** The user has done nothing to open it, and may be typing or about to press something else. */
+  unasked?: boolean;
   /** Fills the window: there is nothing left to dim. */
   whole?: boolean;
   /** How long the panel takes to leave, in ms. */
@@ -134,7 +139,7 @@ export function focusedNow(): HTMLElement | null {
 /** Opens a modal panel over a backdrop: it takes the focus, keeps it and gives it back. */
 export function openPanel(
   panel: HTMLElement,
-  { over = false, whole = false, leave, onBack, mayLeave, onClose, onGone }: PanelOptions,
+  { over = false, unasked, whole = false, leave, onBack, mayLeave, onClose, onGone }: PanelOptions,
 ): Panel {
   const backdrop = h(html`<div class="${over ? 'backdrop over' : 'backdrop'}"></div>`);
   const life = new AbortController();
@@ -166,8 +171,8 @@ export function openPanel(
 
   const takeOff = openOverlay(() => onBack?.() || dismiss());
   panels.set(close, mayLeave);
-  sparePress(backdrop);
-  sparePress(panel);
+  sparePress(backdrop, unasked);
+  sparePress(panel, unasked);
   backdrop.addEventListener('click', dismiss);
   panel.addEventListener('keydown', (event) => keepTab(panel, event));
   panel.tabIndex = -1;

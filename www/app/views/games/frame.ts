@@ -1,3 +1,4 @@
+import { isForeign } from '#core/foreign';
 import { SERVER } from '#core/servers';
 import { h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -15,13 +16,11 @@ const addressOf = (url: string): URL | null => {
 export function openGame(url: string, title = 'Игра'): void {
   const address = addressOf(url);
   if (!address) return void toast('Некорректная ссылка на игру');
-  // With access to its own origin, a page of the application's origin could read what the application keeps.
-  const foreign = address.origin !== location.origin;
   const layer = h(html`
     <div class="game-frame">
       <header><button class="icon-btn" aria-label="Закрыть игру">${icon('close')}</button><span class="grow"><b>${title}</b><small>${address.host}</small></span></header>
       <iframe src="${address.href}" title="${title}" referrerpolicy="no-referrer" allow="autoplay; fullscreen; gamepad; accelerometer; gyroscope"
-        sandbox="allow-scripts allow-forms allow-pointer-lock allow-popups${foreign && ' allow-same-origin'}"></iframe>
+        sandbox="allow-scripts allow-forms allow-pointer-lock allow-popups${isForeign(address.href) && ' allow-same-origin'}"></iframe>
     </div>`);
   const { close } = openPanel(layer, { over: true, leave: 250 });
   layer.ariaLabel = title;

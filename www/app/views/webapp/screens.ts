@@ -1,8 +1,8 @@
-import { notYet } from '#core/notyet';
+import { opens } from '#kit/opens';
 
-export const openWebApp =
-  notYet<
-    [options: { botId: number; url?: string | null; chatId?: number | null; source?: string; buttonText?: string; startParam?: string }]
-  >('openWebApp');
+export const openWebApp = opens(async () => (await import('./window')).openWebApp);
 
-export const payInvoiceLink = notYet<[slug: string]>('payInvoiceLink');
+export const payInvoiceLink = opens(async () => {
+  const { payInvoiceLink } = await import('./invoice');
+  return (slug: string) => payInvoiceLink(slug);
+});

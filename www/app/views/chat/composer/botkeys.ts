@@ -43,7 +43,7 @@ export function makeRoom(view: ChatView): void {
 async function openMenu(view: ChatView): Promise<void> {
   const { app, commands } = menuOf(view);
   haptic(8);
-  if (app) return openWebApp({ botId: app.botId, chatId: view.id, source: 'menu' });
+  if (app) return void openWebApp({ botId: app.botId, chatId: view.id, source: 'menu' });
   const items = commands.map(({ command, description }) => ({ label: `/${command}`, sub: description, icon: 'cmd' as const }));
   const picked = await actionSheet(items, 'Команды бота');
   if (picked) await sendText(view, picked);
@@ -93,7 +93,7 @@ function pressKey(view: ChatView, pressed: HTMLElement): void {
   if (!message || !key) return;
   if (key.web_app) {
     const { url } = key.web_app;
-    return openWebApp({ botId: message.sender!.id, url, chatId: view.id, source: 'keyboard', buttonText: key.text });
+    return void openWebApp({ botId: message.sender!.id, url, chatId: view.id, source: 'keyboard', buttonText: key.text });
   }
   void sendText(view, key.text);
   if (message.reply_markup?.one_time_keyboard) toggleKeys(view, false);

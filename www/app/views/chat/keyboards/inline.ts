@@ -49,7 +49,7 @@ export async function pressKey(view: ChatView, message: Message, pressed: HTMLEl
   haptic(8);
   if (url) return openLink(url);
   if (app)
-    return openWebApp({
+    return void openWebApp({
       botId: sender?.is_bot ? sender.id : (markup._bot ?? via?.id ?? 0),
       url: app.url,
       chatId: view.id,

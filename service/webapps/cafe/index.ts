@@ -1,0 +1,108 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { readBody, sendJson } from '../../base/answers';
+import * as check from '../../base/check';
+import { Refusal, refuse } from '../../base/refusal';
+import type { Body } from '../../base/routes';
+import type { Service } from '../../base/service';
+import { invoiceLink } from '../../botapi/payments';
+import { privateChat } from '../../chats/members';
+import cup from '../../invoices/cup.svg?raw';
+import { post } from '../../messages/posting';
+import { userByName } from '../../people/names';
+import type { UserRow } from '../../people/tables';
+import { visitorOf } from '../launch';
+import { PAGE_SCRIPT } from '../script';
+import page from './page.html?raw';
+
+/**
+ * The mini-app of the coffee bot, as its makers would run it on a server of their own: it takes orders and has them paid by
+ * an invoice link, and books tables.
+ */
+
+interface Dish {
+  name: string;
+  about: string;
+  price: number;
+  /** Of the cup from above: light and shade. */
+  colours: [string, string];
+}
+
+const MENU: Dish[] = [
+  { name: 'Раф с солёной карамелью', about: '350 мл', price: 290, colours: ['#c98b54', '#5b3219'] },
+  { name: 'Капучино на овсяном молоке', about: '250 мл', price: 260, colours: ['#e2b889', '#7c4a22'] },
+  { name: 'Фильтр, Эфиопия', about: '300 мл', price: 210, colours: ['#8f4b2a', '#35180c'] },
+  { name: 'Круассан с миндалём', about: 'ещё тёплый', price: 350, colours: ['#f0c07a', '#b06a26'] },
+  { name: 'Матча с манго', about: '350 мл', price: 320, colours: ['#b6cf66', '#4f7a2c'] },
+];
+
+const MOST = 20;
+
+/** What somebody wants, in words and rubles. */
+function ordered(body: Body): { words: string; amount: number; wait: number } {
+  const order = check.fields(body.order, 'Заказ');
+  const lines = MENU.map((dish) => ({ ...dish, count: Math.min(MOST, check.id(order[dish.name] ?? 0, dish.name)) })).filter(
+    ({ count }) => count,
+  );
+  if (!lines.length) refuse(400, 'Выберите хотя бы что-нибудь');
+  return {
+    words: lines
+      .map(({ name, count }, at) => `${at ? name[0].toLowerCase() + name.slice(1) : name}${count > 1 ? ` × ${count}` : ''}`)
+      .join(', '),
+    amount: lines.reduce((sum, { price, count }) => sum + price * count, 0),
+    wait: check.id(body.wait, 'Время'),
+  };
+}
+
+const PICTURE = { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'max-age=86400' };
+const SCRIPT = { 'Content-Type': 'text/javascript; charset=utf-8' };
+const PAGE = { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-cache' };
+
+/** Answers the requests of the page. */
+export const cafe =
+  (service: Service) =>
+  async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+    const bot = (): UserRow => userByName(service.db, 'coffee_bot') ?? refuse(404, 'Кофейня закрыта');
+    const order = async () => {
+      const body = await readBody(request);
+      const link = service.db.transaction(() => {
+        if (!visitorOf(service, bot(), String(request.headers['x-init-data']))) refuse(401, 'Откройте меню ещё раз');
+        const { words, amount, wait } = ordered(body);
+        const description = `Заречная, 7 — готово через ${wait} минут`;
+        return invoiceLink(service, { bot_id: bot().id, title: words, description, amount, payload: `${wait} ${words}` });
+      });
+      sendJson(response, 200, { link });
+    };
+    try {
+      const { pathname } = new URL(request.url ?? '/', 'http://cafe');
+      if (request.method === 'POST' && pathname === '/order') await order();
+      else if (pathname === '/' || pathname === '/table') response.writeHead(200, PAGE).end(page);
+      else if (pathname === '/menu') sendJson(response, 200, MENU);
+      else if (pathname === '/cup.svg') response.writeHead(200, PICTURE).end(cup);
+      else if (pathname === '/js/web-app.js') response.writeHead(200, SCRIPT).end(PAGE_SCRIPT);
+      else refuse(404, 'Здесь ничего нет');
+    } catch (error) {
+      if (error instanceof Refusal) return sendJson(response, error.status, { error: error.message });
+      service.log(`The café: ${error instanceof Error ? error.stack : error}`);
+      sendJson(response, 500, { error: 'Кофемашина сломалась. Попробуйте ещё раз' });
+    }
+  };
+
+const GUESTS = ['одного', 'двоих', 'троих', 'четверых', 'пятерых', 'шестерых'];
+
+/** The bot answers what its page has brought: a payment, or a choice of a table. */
+export function answers(service: Service): void {
+  service.events.on('bot hears', (told) => {
+    const { bot, update } = told;
+    const { message } = update;
+    if (bot.username !== 'coffee_bot' || !message?.from) return;
+    told.taken = true;
+    const { from, successful_payment: paid, web_app_data: sent } = message;
+    const say = (text: string) =>
+      post(service, { chat_id: privateChat(service, from.id, bot.id).id, sender_id: bot.id, type: 'text', text });
+    const [, wait, words] = /^(\d+) (.+)/s.exec(paid?.invoice_payload ?? '') ?? [];
+    if (wait) say(`Оплата получена. Готовим: ${words}. Заберите через ${wait} минут`);
+    if (!sent) return;
+    const [, guests, time] = /^([1-6]) (\d\d:00)$/.exec(sent.data) ?? [];
+    if (guests) say(`Столик на ${GUESTS[Number(guests) - 1]} ждёт вас сегодня в ${time}`);
+  });
+}

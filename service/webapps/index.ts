@@ -1,0 +1,58 @@
+import { takeDoor } from '../base/server';
+import type { Area, Service } from '../base/service';
+import { invoiceLink } from '../botapi/payments';
+import { settingsOf } from '../bots/mine';
+import { answers, cafe } from './cafe';
+import { invoiceLinks } from './invoicelinks';
+import { opening } from './opening';
+import { PAGE_SCRIPT } from './script';
+import { steps } from './tables';
+
+/**
+ * Mini-apps: web pages that bots open inside the application. The one that comes along is served on a port of its own, so that it
+ * is as much a stranger to the application as any other.
+ */
+function start(service: Service): void {
+  const { host, routes, signal, url } = service;
+
+  const script = { 'Content-Type': 'text/javascript; charset=utf-8', 'Cache-Control': 'max-age=3600' };
+  routes.open('GET /js/web-app.js', ({ response }) => void response.writeHead(200, script).end(PAGE_SCRIPT));
+
+  const door = takeDoor(0, host);
+  void door.then(({ open, close }) => {
+    const run = cafe(service);
+    open((request, response) => void run(request, response));
+    signal.addEventListener('abort', () => void close());
+    if (signal.aborted) void close();
+  });
+  answers(service);
+  invoiceLinks(service);
+
+  opening(service, async (address, asked = new URL(url).host) => {
+    if (!address.startsWith('/')) return address;
+    // Whoever has come to the application by some name reaches the other port by the same one.
+    const { hostname } = new URL(`http://${asked}`);
+    return `http://${hostname}:${(await door).port}${address}`;
+  });
+}
+
+export default {
+  needs: ['botapi'],
+  steps,
+  start,
+  seed: (seed) => {
+    const menu = { type: 'web_app', text: 'Меню', web_app: { url: '/' } } as const;
+    seed.service.db.change('own_bots', settingsOf(seed.service, seed.user('coffee_bot')), { menu });
+  },
+  notes: {
+    // A button below the message that opens the mini-app of whoever writes it.
+    app: (_, text) => ['text', undefined, { reply_markup: { inline_keyboard: [[{ text, web_app: { url: '/' } }]] } }],
+    // "890 Зёрна": a button with a link by which that is paid.
+    pay: (seed, value) => {
+      const [, amount, title] = /^(\d+) (.+)/.exec(value) as RegExpExecArray;
+      const bot_id = seed.user('coffee_bot').id;
+      const url = invoiceLink(seed.service, { bot_id, title, amount: Number(amount), description: '', payload: '' });
+      return ['text', undefined, { reply_markup: { inline_keyboard: [[{ text: `Оплатить ${amount} ₽`, url }]] } }];
+    },
+  },
+} satisfies Area;

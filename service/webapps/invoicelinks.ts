@@ -1,0 +1,22 @@
+import type { InvoiceLink } from '../../www/app/views/webapp/types';
+import type { Service } from '../base/service';
+import { linkedInvoice, payLink } from '../botapi/payments';
+
+/** People pay by the links that bots make: from a mini-app, or wherever they find one. */
+export function invoiceLinks(service: Service): void {
+  const { routes } = service;
+
+  routes.on('GET /api/invoice-links/:slug', ({ slug }): InvoiceLink => {
+    const { invoice, bot } = linkedInvoice(service, slug);
+    const { title, description, amount } = invoice;
+    return { title, description, amount, bot: { name: bot.name, username: bot.username } };
+  });
+
+  routes.keyed('POST /api/invoice-links/:slug/pay', ({ me, slug }) => payLink(service, slug, me));
+
+  // Outside the application, a link leads to the bot that has made it.
+  routes.open('GET /invoice/:slug', ({ slug, response }) => {
+    const { username } = linkedInvoice(service, slug).bot;
+    response.writeHead(302, { Location: `/web/#@${username}` }).end();
+  });
+}

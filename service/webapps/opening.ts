@@ -1,0 +1,57 @@
+import type { AppOpening } from '../../www/app/views/webapp/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import { secret } from '../base/secret';
+import type { Service } from '../base/service';
+import { hears } from '../botapi/hears';
+import { chatOf, personOf } from '../botapi/records';
+import { privateChat } from '../chats/members';
+import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { launchData } from './launch';
+
+/** A page that has been open for longer sends nothing any more. */
+const KEPT = 2 * 86_400_000;
+const LONGEST = 64 * 1024;
+
+/** People open mini-apps, whose pages learn who they are and may send something back to their bot. */
+export function opening(service: Service, addressOf: (url: string, host?: string) => Promise<string>): void {
+  const { db, routes } = service;
+
+  const botCalled = (id: unknown): UserRow => {
+    const bot = db.get('users', check.id(id, 'Бот'));
+    return bot?.is_bot && !bot.gone ? bot : refuse(404, 'Бот не найден');
+  };
+
+  routes.async('POST /api/webapp/open', async ({ me, body, request }): Promise<AppOpening> => {
+    const bot = botCalled(body.bot_id);
+    const wanted = check.text(body.url, 'Адрес', 2000) || db.get('own_bots', bot.id)?.menu?.web_app.url;
+    const url = await addressOf(wanted ?? refuse(404, 'У этого бота нет приложения'), request.headers.host);
+    if (!/^https?:$/.test(URL.parse(url)?.protocol ?? '')) refuse(400, 'Адрес приложения указан неверно');
+    const start_param = check.text(body.start_param, 'Параметр запуска', 512);
+    const button = body.source === 'keyboard' ? check.text(body.button_text, 'Кнопка', 200) : undefined;
+    return db.transaction(() => {
+      const now = Date.now();
+      db.run`DELETE FROM app_openings WHERE at < ${now - KEPT}`;
+      const { id: query_id } = db.add('app_openings', { id: secret(15), user_id: me.id, bot_id: bot.id, button, at: now });
+      return { url, init_data: launchData(service, bot, me, { query_id, start_param }), bot: faceOf(service, bot, me.id), query_id };
+    });
+  });
+
+  routes.keyed('POST /api/webapp/data', ({ me, body }) => {
+    const opened = db.get('app_openings', check.text(body.query_id, 'Приложение', 60));
+    if (opened?.user_id !== me.id || opened.button === undefined) refuse(404, 'Откройте приложение заново');
+    if (typeof body.data !== 'string') refuse(400, 'Данные приложения: нужен текст');
+    if (body.data.length > LONGEST) refuse(413, 'Приложение передаёт слишком много данных');
+    const bot = botCalled(opened.bot_id);
+    hears(service, bot, {
+      message: {
+        message_id: 0,
+        chat: chatOf(service, privateChat(service, me.id, bot.id), bot),
+        from: personOf(service, me),
+        date: Math.floor(Date.now() / 1000),
+        web_app_data: { data: body.data, button_text: opened.button },
+      },
+    });
+  });
+}

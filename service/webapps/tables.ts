@@ -1,0 +1,30 @@
+import type { Step } from '../base/steps';
+
+/** A mini-app that somebody has opened: what its page sends back goes to the bot. */
+interface OpeningRow {
+  id: string;
+  user_id: number;
+  bot_id: number;
+  /** The button below the text field that has opened it. Only such a page may send something back. */
+  button?: string;
+  at: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    app_openings: OpeningRow;
+  }
+}
+
+export const steps: Step[] = [
+  `CREATE TABLE app_openings (
+     id TEXT PRIMARY KEY,
+     user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+     bot_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+     button TEXT,
+     at INTEGER NOT NULL
+   ) WITHOUT ROWID;
+   CREATE INDEX app_openings_by_time ON app_openings (at);
+   CREATE INDEX app_openings_by_user ON app_openings (user_id);
+   CREATE INDEX app_openings_by_bot ON app_openings (bot_id);`,
+];

@@ -1,0 +1,167 @@
+import { openLink, openMention, routeOf } from '#components/links';
+import { api, parseJson } from '#core/api';
+import { own } from '#core/own';
+import { resender } from '#core/resend';
+import { showError } from '#kit/actions';
+import { confirmDlg, type DialogButton, modal } from '#kit/dialog';
+import { $ } from '#kit/html';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { openInvite } from '#screens';
+import { nothingToPay, payInvoiceLink } from './invoice';
+import type { FromPage } from './messages';
+import { toHex } from './theme';
+import type { AppWindow } from './window';
+
+/** What a page sends, as it comes: it belongs to a stranger. */
+type Given = Record<string, unknown>;
+type Answer = (app: AppWindow, given: Given) => unknown;
+
+const words = (value: unknown): string => (value === undefined || value === null ? '' : String(value));
+
+const IMPACTS: Record<string, number> = { light: 8, medium: 15, heavy: 30, rigid: 20, soft: 10 };
+
+function vibration({ type, impact_style, notification_type }: Given): number | number[] {
+  if (type === 'impact') return own(IMPACTS, impact_style) ?? 15;
+  if (type === 'notification') return notification_type === 'error' ? [20, 60, 20] : 25;
+  return 5;
+}
+
+/** Colours a part of the window. Its words and signs stay readable on any ground. */
+function paint({ el }: AppWindow, part: string, colour: unknown): void {
+  if (typeof colour !== 'string' || !/^#[\da-f]{3,8}$/i.test(colour)) return;
+  const painted = $(part, el)!;
+  painted.style.background = colour;
+  const ground = Number.parseInt(toHex(getComputedStyle(painted).backgroundColor, '#000000').slice(1), 16);
+  const bright = 0.299 * (ground >> 16) + 0.587 * ((ground >> 8) & 255) + 0.114 * (ground & 255) > 140;
+  painted.dataset.theme = bright ? 'light' : 'dark';
+}
+
+const CAPTIONS: Record<string, string> = { ok: 'OK', close: 'Закрыть', cancel: 'Отмена' };
+const LOOKS: Record<string, DialogButton['cls']> = { destructive: 'danger', ok: 'primary', default: 'primary' };
+
+function popupButton(given: unknown): DialogButton {
+  const { id, type, text } = Object(given) as Given;
+  return { value: words(id), label: words(text) || (own(CAPTIONS, type) ?? 'OK'), cls: own(LOOKS, type) ?? 'secondary' };
+}
+
+async function popup(app: AppWindow, { title, message, buttons }: Given): Promise<void> {
+  // Above a question about money it would have the user press twice at the same place.
+  await nothingToPay();
+  if (app.signal.aborted) return;
+  const shown = Array.isArray(buttons) ? buttons.slice(0, 3).map(popupButton) : [];
+  const button_id = await modal({
+    title: (words(title) || app.bot.name).slice(0, 64),
+    text: words(message).slice(0, 256),
+    buttons: shown.length ? shown : [{ label: 'Закрыть', value: '', cls: 'secondary' }],
+  });
+  app.send('popup_closed', { button_id });
+}
+
+/** What the user has copied may be a password: no page gets it without their word. */
+async function clipboard(app: AppWindow, { req_id }: Given): Promise<void> {
+  const question = `Приложение «${app.bot.name}» получит текст, который вы скопировали.`;
+  const agreed = await confirmDlg('Вставить из буфера обмена?', question, 'Вставить', false, true);
+  const data = agreed ? await Promise.resolve(navigator.clipboard?.readText()).catch(() => null) : null;
+  app.send('clipboard_text_received', { req_id, data: data ?? null });
+}
+
+/** Opens a person or chat by their name. It lies beneath the window, which makes way. */
+function toName({ close }: AppWindow, name: string): void {
+  void openMention(name);
+  close();
+}
+
+function insideLink(app: AppWindow, { path_full }: Given): void {
+  const path = words(path_full).replace(/^\/+/, '');
+  if (path.startsWith('+')) {
+    void openInvite(path.slice(1));
+    return app.close();
+  }
+  const name = /^[a-z]\w{2,31}$/i.exec(path.split(/[/?#]/, 1)[0])?.[0];
+  if (name) toName(app, name);
+}
+
+function webLink(app: AppWindow, { url }: Given): void {
+  const address = words(url);
+  if (!/^https?:\/\//i.test(address)) return;
+  const route = routeOf(address);
+  if (route.to === 'name') toName(app, route.code);
+  else openLink(address);
+}
+
+const sending = new WeakSet<AppWindow>();
+const resend = resender();
+
+/** Gives the bot what the page has made. A second tap in it sends nothing more. */
+async function sendData(app: AppWindow, given: Given): Promise<void> {
+  if (app.source !== 'keyboard' || sending.has(app)) return;
+  sending.add(app);
+  const sent = { query_id: app.query_id, data: words(given.data) };
+  try {
+    await resend(sent, (key) => api.post('/api/webapp/data', { ...sent, key }, { once: true }));
+    app.close();
+  } finally {
+    sending.delete(app);
+  }
+}
+
+const theme: Answer = (app) => app.send('theme_changed', { theme_params: app.theme });
+const fullscreen =
+  (is_fullscreen: boolean): Answer =>
+  (app) => {
+    app.setFullscreen(is_fullscreen);
+    app.send('fullscreen_changed', { is_fullscreen });
+  };
+
+/** What the window does for its page. Whatever isn't named here is dropped. */
+const ANSWERS: { [Name in keyof FromPage]?: Answer } = {
+  iframe_ready: theme,
+  web_app_request_theme: theme,
+  web_app_request_viewport: ({ send, frame }) =>
+    send('viewport_changed', { height: frame.clientHeight, is_state_stable: true, is_expanded: true }),
+  web_app_ready: ({ uncover }) => uncover(),
+  web_app_close: ({ close }) => close(),
+  web_app_request_fullscreen: fullscreen(true),
+  web_app_exit_fullscreen: fullscreen(false),
+  web_app_setup_main_button: (app, state) => app.setButton('main', state),
+  web_app_setup_secondary_button: (app, state) => app.setButton('sec', state),
+  web_app_setup_back_button: (app, { is_visible }) => app.setBack(!!is_visible),
+  web_app_setup_settings_button(app, { is_visible }) {
+    app.hasSettings = !!is_visible;
+  },
+  web_app_setup_closing_behavior(app, { need_confirmation }) {
+    app.confirms = !!need_confirmation;
+  },
+  web_app_set_header_color: (app, { color, color_key }) =>
+    paint(app, '.webapp-head', color || app.theme[color_key === 'secondary_bg_color' ? color_key : 'bg_color']),
+  web_app_set_background_color: (app, { color }) => paint(app, '.webapp-body', color),
+  web_app_set_bottom_bar_color: (app, { color }) => paint(app, '.webapp-foot', color),
+  web_app_trigger_haptic_feedback: (_, given) => haptic(vibration(given)),
+  web_app_open_link: webLink,
+  web_app_open_tg_link: insideLink,
+  async web_app_open_invoice(app, given) {
+    const slug = words(given.slug);
+    app.send('invoice_closed', { slug, status: await payInvoiceLink(slug, app.signal) });
+  },
+  web_app_data_send: sendData,
+  web_app_open_popup: popup,
+  web_app_read_text_from_clipboard: clipboard,
+  web_app_request_write_access: ({ send }) => send('write_access_requested', { status: 'allowed' }),
+  web_app_request_phone: ({ send }) => send('phone_requested', { status: 'cancelled' }),
+  web_app_switch_inline_query: ({ bot }, { query }) => void toast(`Откройте чат и введите @${bot.username} ${words(query)}`),
+};
+
+/** Answers the page of a mini-app until its window closes. Nobody else is heard. */
+export function listen(app: AppWindow): void {
+  const hear = async ({ source, data }: MessageEvent): Promise<void> => {
+    if (!source || source !== app.frame.contentWindow) return;
+    const { eventType, eventData } = Object(typeof data === 'string' ? parseJson(data) : data) as Given;
+    try {
+      await own<Answer | undefined>(ANSWERS, eventType)?.(app, Object(eventData ?? {}));
+    } catch (error) {
+      showError(error);
+    }
+  };
+  addEventListener('message', (event) => void hear(event), { signal: app.signal });
+}

@@ -1,0 +1,24 @@
+import type { ButtonState, ThemeParams } from './messages';
+
+export type Kind = 'main' | 'sec';
+
+/** What a page has sent of a button: anything may be missing, or of another kind. */
+export type ButtonGiven = { [Name in keyof ButtonState]?: unknown };
+
+/** Draws one of the two buttons below a page. The look is the page's choice, and the application's own where it hasn't chosen. */
+export function drawBtn(button: HTMLButtonElement, state: ButtonGiven, kind: Kind, theme: ThemeParams): void {
+  const { is_visible, is_active, text, is_progress_visible, has_shine_effect } = state;
+  button.hidden = is_visible !== true;
+  button.textContent = String(text ?? '');
+  button.disabled = is_active === false;
+  button.classList.toggle('busy', is_progress_visible === true);
+  button.classList.toggle('shine', has_shine_effect === true);
+
+  const colour = (value: unknown): string => (typeof value === 'string' && CSS.supports('color', value) ? value : '');
+  let [ground, ink] = [colour(state.color), colour(state.text_color)];
+  // The script in the page sends the theme's colours when the page has named none.
+  if (ground === theme.button_color && ink === theme.button_text_color) [ground, ink] = ['', ''];
+  const otherwise = kind === 'main' ? '#fff' : theme.button_color;
+  button.style.setProperty('--fill', ground);
+  button.style.setProperty('--ink', ink || (ground && otherwise));
+}

@@ -1,0 +1,56 @@
+import { celebrate } from '#components/celebrate';
+import { canPay, payer, showRefusal } from '#components/pay';
+import { api } from '#core/api';
+import { coins } from '#core/format';
+import { number, record, text } from '#core/records';
+import { balance } from '#core/wallet';
+import { confirmDlg } from '#kit/dialog';
+import { haptic } from '#kit/touch';
+import type { InvoiceLink, Outcome } from './types';
+
+const checkLink = record<InvoiceLink>({ amount: number, title: text, description: text }, ['amount'], { title: '', description: '' });
+const pay = payer();
+
+async function settle(slug: string, signal?: AbortSignal): Promise<Outcome> {
+  if (signal?.aborted) return 'cancelled';
+  const path = `/api/invoice-links/${encodeURIComponent(slug)}`;
+  try {
+    const { amount, title, description, bot } = await api.get(path, { as: checkLink });
+    if (!(await canPay(amount))) return 'cancelled';
+    const sum = coins(amount);
+    const about = [title, description, `Бот: ${bot?.username ? `@${bot.username}` : ''}`, `Ваш баланс: ${coins(balance ?? 0)}`];
+    // A page may ask for money while the user types in it.
+    if (!(await confirmDlg(`Оплатить ${sum}?`, about.filter(Boolean).join('\n'), 'Оплатить', false, true))) return 'cancelled';
+    await pay(`${path}/pay`);
+    celebrate(`✓ ${sum}`);
+    haptic(30);
+    return 'paid';
+  } catch (error) {
+    showRefusal(error);
+    return 'failed';
+  }
+}
+
+/** What is being paid, by its slug. */
+const running = new Map<string, Promise<Outcome>>();
+
+/** Whoever asks meanwhile waits for this: of two questions one above the other, a second tap would pay the lower one. */
+let turn: Promise<unknown> = Promise.resolve();
+
+/**
+ * Shows what a link of a bot's costs, and pays it if the user agrees. Asked twice for the same link, it is paid once. The questions
+ * that still wait when the `signal` fires are never asked.
+ */
+export function payInvoiceLink(slug: string, signal?: AbortSignal): Promise<Outcome> {
+  const before = running.get(slug);
+  if (before) return before;
+  const outcome = turn.then(() => settle(slug, signal)).finally(() => running.delete(slug));
+  running.set(slug, outcome);
+  turn = outcome;
+  return outcome;
+}
+
+/** Fulfils when no question about money is open. */
+export async function nothingToPay(): Promise<void> {
+  while (running.size) await Promise.all(running.values());
+}

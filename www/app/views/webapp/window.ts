@@ -1,0 +1,181 @@
+import { api } from '#core/api';
+import { after } from '#core/async';
+import { isForeign } from '#core/foreign';
+import { checkUser, record, text } from '#core/records';
+import { onActs, showError } from '#kit/actions';
+import { avatar } from '#kit/avatar';
+import { confirmDlg } from '#kit/dialog';
+import { $, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { vb } from '#kit/names';
+import { openPanel } from '#kit/overlays';
+import { stillWanted } from '#kit/pages';
+import { actionSheet } from '#kit/sheet';
+import { haptic } from '#kit/touch';
+import { openUser } from '#screens';
+import { launchAddress } from './address';
+import { listen } from './bridge';
+import { type ButtonGiven, drawBtn, type Kind } from './buttons';
+import type { ThemeParams, ToPage } from './messages';
+import { themeParams } from './theme';
+import type { AppOpening, AppOptions, AppWanted } from './types';
+import './webapp.css';
+
+/** The window of a mini-app, as the bridge to its page uses it. */
+export interface AppWindow extends Pick<AppOpening, 'bot' | 'query_id'> {
+  source: string;
+  theme: ThemeParams;
+  el: HTMLElement;
+  /** Fires when the window closes. */
+  signal: AbortSignal;
+  frame: HTMLIFrameElement;
+  /** The page wants the user to be asked before the window closes. */
+  confirms: boolean;
+  /** The page has settings of its own. */
+  hasSettings: boolean;
+  send<Name extends keyof ToPage>(name: Name, ...data: ToPage[Name] extends Record<string, never> ? [] : [ToPage[Name]]): void;
+  /** The page is there. */
+  uncover(): void;
+  setButton(kind: Kind, state: ButtonGiven): void;
+  setBack(visible: boolean): void;
+  setFullscreen(on: boolean): void;
+  /** Closes it without a question. */
+  close(): void;
+}
+
+export interface AppHandle {
+  /** Asks first where the page wants that, unless `force` is set. */
+  close(force?: boolean): void;
+}
+
+let current: AppHandle | null = null;
+
+const checkOpening = record<AppOpening>({ url: text, init_data: text, bot: checkUser, query_id: text }, ['url', 'bot'], {
+  init_data: '',
+  query_id: '',
+});
+
+/** Opens the mini-app of a bot over the current screen: one at a time. */
+export async function openWebApp(options: AppOptions): Promise<AppHandle | undefined> {
+  const { botId, url = null, chatId = null, source = 'link', buttonText = '', startParam = '' } = options;
+  current?.close(true);
+  const wanted = stillWanted();
+  const asked: AppWanted = { bot_id: botId, url, chat_id: chatId, source, button_text: buttonText, start_param: startParam };
+  try {
+    const opening = await api.post('/api/webapp/open', asked, { as: checkOpening });
+    if (wanted()) return (current = show(opening, source, startParam));
+  } catch (error) {
+    showError(error);
+  }
+  return undefined;
+}
+
+const FEATURES = 'clipboard-write; fullscreen; autoplay; geolocation; camera; microphone';
+const SANDBOX = 'allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox allow-modals allow-downloads';
+
+function frameOf(address: string, title: string, foreign: boolean): HTMLIFrameElement {
+  return h<HTMLIFrameElement>(html`
+    <iframe title="${title}" sandbox="${SANDBOX}${foreign && ' allow-same-origin'}" allow="${FEATURES}" referrerpolicy="strict-origin" src="${address}"></iframe>`);
+}
+
+function show({ url, init_data, bot, query_id }: AppOpening, source: string, startParam: string): AppHandle {
+  const theme = themeParams();
+  const address = launchAddress({ url, init_data, theme, startParam });
+  const foreign = isForeign(url);
+  const el = h(html`
+    <section class="webapp">
+      <header class="webapp-head">
+        <button class="icon-btn" data-act="close" aria-label="Закрыть">${icon('close')}</button>
+        <button class="icon-btn" data-act="back" aria-label="Назад" hidden>${icon('back')}</button>
+        <span class="grow">${avatar(bot, 30)}<span class="grow"><span class="line"><b class="name">${bot.name}</b>${vb(bot)}</span><small class="name">${URL.canParse(url) && new URL(url).host}</small></span></span>
+        <button class="icon-btn" data-act="more" aria-label="Ещё">${icon('more')}</button>
+      </header>
+      <div class="webapp-body"><div class="webapp-cover"><i class="spin"></i>Загрузка приложения…</div></div>
+      <footer class="webapp-foot" hidden><button class="btn" data-act="sec" hidden></button><button class="btn primary" data-act="main" hidden></button></footer>
+    </section>`);
+  el.ariaLabel = bot.name;
+  const part = <E extends HTMLElement>(selector: string) => $<E>(selector, el)!;
+  const cover = part('.webapp-cover');
+
+  const panel = openPanel(el, {
+    leave: 250,
+    mayLeave: () =>
+      app.confirms
+        ? confirmDlg('Закрыть приложение?', 'Изменения могут не сохраниться.', 'Закрыть', true).then((agreed) => !!agreed)
+        : null,
+    onClose: () => {
+      if (current === handle) current = null;
+    },
+  });
+  const { signal, close } = panel;
+  const handle: AppHandle = { close: (force) => (force ? close() : panel.dismiss()) };
+
+  const app: AppWindow = {
+    ...{ bot, query_id, source, theme, el, signal, close },
+    frame: frameOf(address, bot.name, foreign),
+    confirms: false,
+    hasSettings: false,
+    send: (eventType, eventData: object = {}) => app.frame.contentWindow?.postMessage(JSON.stringify({ eventType, eventData }), '*'),
+    uncover: () => cover.remove(),
+    setButton(kind, state) {
+      drawBtn(part<HTMLButtonElement>(`[data-act="${kind}"]`), state, kind, theme);
+      part('.webapp-foot').hidden = !$('.webapp-foot > :not([hidden])', el);
+    },
+    setBack(visible) {
+      part('[data-act="back"]').hidden = !visible;
+      part('[data-act="close"]').hidden = visible;
+    },
+    setFullscreen: (on) => void el.classList.toggle('full', on),
+  };
+
+  /** A frame of its own for each start: going back would otherwise lead through them all. */
+  const load = (frame: HTMLIFrameElement) => {
+    app.frame = frame;
+    frame.addEventListener('load', () => after(400, app.uncover, signal));
+    part('.webapp-body').prepend(frame);
+  };
+  load(app.frame);
+  after(6000, app.uncover, signal);
+
+  const pressed = (name: 'main_button_pressed' | 'secondary_button_pressed') => () => {
+    haptic(8);
+    app.send(name);
+  };
+  onActs(el, {
+    close: panel.dismiss,
+    back: () => app.send('back_button_pressed'),
+    main: pressed('main_button_pressed'),
+    sec: pressed('secondary_button_pressed'),
+    more: () => void more(),
+  });
+
+  const more = async () => {
+    const { openLink } = await import('#components/links');
+    const acts = {
+      settings: () => app.send('settings_button_pressed'),
+      refresh: () => {
+        app.frame.remove();
+        load(frameOf(address, bot.name, foreign));
+      },
+      outside: () => openLink(url),
+      bot: () => {
+        close();
+        void openUser(bot.id);
+      },
+    };
+    const picked = await actionSheet<keyof typeof acts>(
+      [
+        app.hasSettings && { icon: 'settings', label: 'Настройки', value: 'settings' },
+        { icon: 'refresh', label: 'Обновить', value: 'refresh' },
+        { icon: 'globe', label: 'Открыть в браузере', value: 'outside' },
+        { icon: 'bot', label: 'Профиль бота', value: 'bot' },
+      ],
+      bot.name,
+    );
+    // The page may have closed its window meanwhile.
+    if (picked && !signal.aborted) acts[picked]();
+  };
+
+  listen(app);
+  return handle;
+}
