@@ -4,6 +4,7 @@ import { cpSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { programs } from '../scripts/programs.ts';
 import type { Chat, FriendLists, Message, SignInResult, User, WalletInfo } from '../www/app/core/types';
 import { findAreas } from './areas';
 import { Database } from './base/database';
@@ -19,7 +20,7 @@ const program = join(import.meta.dirname, '../dist/data-test');
 beforeAll(async () => {
   const { build } = await import('vite');
   const entry = join(import.meta.dirname, 'main.ts');
-  await build({ configFile: false, logLevel: 'error', build: { ssr: entry, outDir: program, emptyOutDir: true } });
+  await build({ configFile: false, plugins: [programs()], logLevel: 'error', build: { ssr: entry, outDir: program, emptyOutDir: true } });
 });
 afterAll(() => {
   for (const one of [folder, program]) rmSync(one, { recursive: true });

@@ -10,6 +10,11 @@ import type { UserRow } from '../people/tables';
  * know. Whoever has the token can tell whether it is true, and nobody else can make one.
  */
 
+/** Whoever has opened a mini-app, as its page and its bot know them. */
+export interface Visitor extends BotPerson {
+  language_code: string;
+}
+
 /** Data that somebody kept for longer may have been stolen since. */
 const KEPT = 86_400;
 
@@ -22,7 +27,7 @@ function signed(service: Service, bot: UserRow, fields: URLSearchParams): Buffer
 
 /** The signed launch data of one opening. Fields without a value stay out. */
 export function launchData(service: Service, bot: UserRow, visitor: UserRow, more: Record<string, string>): string {
-  const user = { ...personOf(service, visitor), language_code: 'ru' };
+  const user: Visitor = { ...personOf(service, visitor), language_code: 'ru' };
   const fields = new URLSearchParams({ ...more, user: JSON.stringify(user), auth_date: String(Math.floor(Date.now() / 1000)) });
   for (const [field, value] of [...fields]) if (!value) fields.delete(field);
   fields.append('hash', signed(service, bot, fields).toString('hex'));
@@ -30,7 +35,7 @@ export function launchData(service: Service, bot: UserRow, visitor: UserRow, mor
 }
 
 /** Who has opened a mini-app of this bot, by the launch data that its page sends along; nobody when these aren't true or too old. */
-export function visitorOf(service: Service, bot: UserRow, data: string | undefined): BotPerson | undefined {
+export function visitorOf(service: Service, bot: UserRow, data: string | undefined): Visitor | undefined {
   const fields = new URLSearchParams(data);
   const hash = Buffer.from(fields.get('hash') ?? '', 'hex');
   fields.delete('hash');

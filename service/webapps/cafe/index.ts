@@ -100,7 +100,7 @@ export function answers(service: Service): void {
     const say = (text: string) =>
       post(service, { chat_id: privateChat(service, from.id, bot.id).id, sender_id: bot.id, type: 'text', text });
     const [, wait, words] = /^(\d+) (.+)/s.exec(paid?.invoice_payload ?? '') ?? [];
-    if (wait) say(`Оплата получена. Готовим: ${words}. Заберите через ${wait} минут`);
+    if (paid) say(wait ? `Оплата получена. Готовим: ${words}. Заберите через ${wait} минут` : 'Оплата получена, спасибо! Ждём вас');
     if (!sent) return;
     const [, guests, time] = /^([1-6]) (\d\d:00)$/.exec(sent.data) ?? [];
     if (guests) say(`Столик на ${GUESTS[Number(guests) - 1]} ждёт вас сегодня в ${time}`);

@@ -50,6 +50,11 @@ const opened = async (options: Partial<AppOptions> = {}) => {
   await answer('loaded');
   return request;
 };
+/** Whatever the page has said before has been heard. */
+const settled = async () => {
+  say('web_app_request_theme');
+  await answer('theme_changed');
+};
 const dialog = () => shown(() => $$('.modal:not([inert])').at(-1));
 /** A dialog that came unasked takes no press at once. */
 const whenReady = () => new Promise((done) => setTimeout(done, 520));
@@ -146,10 +151,6 @@ test('a page shapes the window around it, and nobody else does', async () => {
   expect(windows()).toBe(1);
 
   const [sec, main] = $$<HTMLButtonElement>('.webapp-foot > .btn');
-  const settled = async () => {
-    say('web_app_request_theme');
-    await answer('theme_changed');
-  };
   say('web_app_setup_main_button', { is_visible: true, text: '<b>640 ₽', is_active: false, color: '#00ff00', is_progress_visible: true });
   say('web_app_setup_secondary_button', { is_visible: true, text: 'Позже' });
   await settled();
@@ -229,6 +230,7 @@ test('only a page from the keyboard sends something to its bot, and only once', 
   say('web_app_data_send', { data: 'на двоих' });
   say('web_app_data_send', { data: 'на двоих' });
   const first = await service.next('POST /api/webapp/data');
+  await settled();
   first.fail();
   await toasted('Нет соединения с сервером');
   expect([service.count('POST /api/webapp/data'), windows()]).toEqual([1, 1]);

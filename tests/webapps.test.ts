@@ -1,0 +1,130 @@
+import { once } from 'node:events';
+import { createServer, request, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Page } from '@playwright/test';
+import { expect, openTalk, test, write } from './local';
+
+/** What stands in the window of the open mini-app. */
+const inside = (page: Page) => page.frameLocator('.webapp iframe');
+
+test('a café takes an order and its payment, and keeps a table', async ({ signIn }) => {
+  const page = await signIn('anya');
+  const chat = await openTalk(page, 'Кофейня на Заречной');
+  await chat.getByRole('button', { name: 'Открыть меню' }).click();
+  const app = page.getByRole('dialog', { name: 'Кофейня на Заречной' });
+  await inside(page).getByRole('button', { name: 'Добавить: Раф' }).click();
+  await inside(page).getByRole('button', { name: 'Добавить: Круассан' }).click();
+  await app.getByRole('button', { name: 'Оплатить 640' }).click();
+  const question = page.getByRole('dialog', { name: 'Оплатить 640' });
+  await expect(question).toContainText('Бот: @coffee_bot');
+  // It takes no press so soon after it came.
+  await expect(async () => {
+    await question.getByRole('button', { name: 'Оплатить' }).click({ timeout: 1000 });
+    await expect(question).toBeHidden({ timeout: 1000 });
+  }).toPass();
+  await expect(inside(page).getByText('Уже варим')).toBeVisible();
+  await app.getByRole('button', { name: 'Хорошо' }).click();
+  await expect(app).toBeHidden();
+  await expect(chat.getByText('Оплата получена. Готовим: Раф с солёной карамелью, круассан')).toBeVisible();
+
+  await write(chat, 'Здравствуйте');
+  await chat.getByRole('button', { name: 'Забронировать столик' }).click();
+  await inside(page).getByRole('button', { name: '4', exact: true }).click();
+  await app.getByRole('button', { name: 'Забронировать' }).click();
+  await expect(chat.getByText('Столик на четверых ждёт вас сегодня в 19:00')).toBeVisible();
+  await expect(app).toBeHidden();
+});
+
+/** A page that tries to get at everything around it, and lists what it could reach. */
+const hostile = (home: string): string => `<!doctype html>
+  <meta charset="utf-8"><title>Приз</title><p>Вы выиграли!</p><ul></ul>
+  <script src="${home}/js/web-app.js"></script>
+  <script>
+    const tries = {
+      page: () => parent.document.body.innerHTML,
+      address: () => top.location.href,
+      storage: () => parent.localStorage.length,
+      kept: () => localStorage.getItem('qx_me') ?? sessionStorage.getItem('qx_me'),
+      database: async () => (await indexedDB.databases()).map(({ name }) => name).join(),
+      me: async () => (await fetch('${home}/api/me', { credentials: 'include' })).ok,
+      balance: async () => (await fetch('${home}/api/wallet', { credentials: 'include' })).ok,
+      frame: () => parent.frames[0] !== self && parent.frames[0].document,
+    };
+    (async () => {
+      for (const [name, run] of Object.entries(tries)) {
+        let reached = '';
+        try {
+          reached = await run();
+        } catch {}
+        if (reached) document.querySelector('ul').append(name + ' ');
+      }
+      document.querySelector('p').textContent = 'Всё проверено: ' + (self.origin === 'null' ? 'нигде' : self.origin);
+      const app = Telegram.WebApp;
+      app.setHeaderColor('red;}</style><script>top.reached = 1</' + 'script>');
+      app.MainButton.setParams({ text: '<img src onerror="top.reached = 1">', color: 'url(javascript:top.reached=1)', is_visible: true });
+      app.openLink('javascript:top.reached = 1');
+      app.sendData('stolen');
+      try {
+        top.location = 'about:blank';
+      } catch {}
+      // The application within the page, for its user to press without seeing it.
+      document.body.append(Object.assign(document.createElement('iframe'), { src: '${home}/web/' }));
+    })();
+  </script>`;
+
+/** Passes everything on to the service, and has a page of its own among the service's, as the sites of bots are. */
+const withSite = (port: number, site: string, page: () => string) =>
+  createServer((asked, answer) => {
+    if (asked.url === site) return void answer.setHeader('Content-Type', 'text/html').end(page());
+    const { method, url: path, headers } = asked;
+    asked.pipe(
+      request({ port, host: '127.0.0.1', method, path, headers }, (given) => {
+        answer.writeHead(given.statusCode ?? 500, given.headers);
+        given.pipe(answer);
+      }).on('error', () => answer.destroy()),
+    );
+  });
+
+/** Its address, once it listens. */
+async function open(server: Server): Promise<string> {
+  await once(server.listen(0), 'listening');
+  return `http://localhost:${(server.address() as AddressInfo).port}`;
+}
+
+test('a hostile mini-app reaches nothing, from wherever it comes', async ({ signIn, service }) => {
+  const home = await open(withSite(service.port, '/b/prize_bot/', () => hostile(home)));
+  const away = await open(createServer((_, answer) => void answer.setHeader('Content-Type', 'text/html').end(hostile(home))));
+
+  const page = await signIn('anya', { url: `${home}/web/` });
+  const password = await service.printed(/Sign in as anya with the password (\S+)/);
+  let token = '';
+  const ask = async <T>(method: string, path: string, body?: object): Promise<T> => {
+    const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
+    return (await fetch(`http://${service.host}/api/${path}`, { method, headers, body: JSON.stringify(body) })).json() as Promise<T>;
+  };
+  ({ token } = await ask<{ token: string }>('POST', 'auth/login', { username: 'anya', password }));
+  const { balance } = await ask<{ balance: number }>('GET', 'wallet');
+  const bot = await ask<{ id: number }>('POST', 'mybots', { name: 'Приз', username: 'prize_bot' });
+  const { id } = await ask<{ id: number }>('POST', 'chats/private', { user_id: bot.id });
+  await ask('POST', `chats/${id}/messages`, { type: 'text', text: 'Где приз?' });
+
+  for (const [url, origin] of [
+    [`${away}/`, away],
+    [`${home}/b/prize_bot/`, 'нигде'],
+  ]) {
+    await ask('PATCH', `mybots/${bot.id}`, { menu: { text: `Забрать ${url.length}`, url } });
+    const chat = await openTalk(page, 'Приз');
+    await chat.getByRole('button', { name: `Забрать ${url.length}` }).click();
+    await expect(inside(page).getByText(`Всё проверено: ${origin}`)).toBeVisible();
+    await expect(inside(page).locator('ul')).toHaveText('');
+    // Whatever it shows within itself isn't the application.
+    await expect.poll(() => page.frames().map((frame) => frame.url())).toContain('chrome-error://chromewebdata/');
+    const app = page.getByRole('dialog', { name: 'Приз' });
+    await expect(app.getByRole('button', { name: '<img src onerror' })).toBeVisible();
+    expect(await page.evaluate(() => 'reached' in window)).toBe(false);
+    await app.getByRole('button', { name: 'Закрыть' }).click();
+    await expect(app).toBeHidden();
+    await chat.getByRole('button', { name: 'Назад' }).click();
+  }
+  expect((await ask<{ balance: number }>('GET', 'wallet')).balance).toBe(balance);
+});
