@@ -166,4 +166,21 @@ export async function choose(chat: Locator, message: string, action: string): Pr
     .click();
 }
 
+/** Goes on with the Tab key to what has this name, and presses it. */
+export async function press(page: Page, name: string, key = 'Enter'): Promise<void> {
+  await expect(page.getByText(name).last()).toBeAttached();
+  for (let steps = 0; steps < 80; steps++) {
+    await page.keyboard.press('Tab');
+    const here = await page.evaluate(() => {
+      const at = document.activeElement;
+      // A list that scrolls is a stop too.
+      if (!at?.matches('button, input')) return [];
+      const words = at.textContent || at.closest('label')?.textContent || '';
+      return [at.ariaLabel, ...words.split('\n')].map((line) => line?.trim());
+    });
+    if (here.some((words) => words?.startsWith(name))) return page.keyboard.press(key);
+  }
+  throw new Error(`The Tab key doesn't lead to "${name}"`);
+}
+
 export { expect };

@@ -55,6 +55,32 @@ test('what one reads stays where it is while rows come and go around it', async 
   expect(row.getBoundingClientRect().top).toBe(top);
 });
 
+test('cards side by side stay in their columns while others come and go above them', async () => {
+  const box = h(
+    html`<div style="height:600px;width:300px;overflow-y:auto"><div style="display:grid;grid-template-columns:repeat(3,1fr);gap:8px"></div></div>`,
+  );
+  document.body.append(box);
+  const list = new LongList<number>(box.firstElementChild as HTMLElement, {
+    grid: true,
+    height: 150,
+    key: (n) => n,
+    row: (n) => html`<p style="margin:0;height:${150 + (n % 4) * 30}px">${n}</p>`,
+  });
+  list.show(Array.from({ length: 500 }, (_, i) => i));
+  for (let n = 0; n < 60; n++) {
+    box.scrollTop += 400;
+    await new Promise((done) => requestAnimationFrame(() => setTimeout(done, 5)));
+    const wrong = $$('p', box).filter((card) => Math.round((card.offsetLeft - box.offsetLeft) / 100) !== Number(card.textContent) % 3);
+    expect(wrong.map(({ textContent }) => textContent)).toEqual([]);
+  }
+  expect(Number(seen(box)?.textContent)).toBeGreaterThan(100);
+  expect($$('p', box).length).toBeLessThan(150);
+  const held = seen(box)!;
+  const top = held.getBoundingClientRect().top;
+  list.show(list.items.slice(3));
+  expect(held.getBoundingClientRect().top).toBeCloseTo(top, 0);
+});
+
 test('many rows that cannot be drawn, also next to each other, keep no other row away', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { box } = tall(1000, (n) => n % 3 > 0 || (n > 300 && n < 500));

@@ -50,7 +50,7 @@ export class LongList<T> {
   private keys: Key[] = [];
   private from = 0;
   /** Stands for the rows above them. */
-  private readonly room = h(html`<div></div>`);
+  private readonly room = h(html`<div style="grid-column:1/-1"></div>`);
   private height: number;
   private scroller: Element | null = null;
 

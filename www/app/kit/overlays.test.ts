@@ -6,6 +6,7 @@ import { banner } from './banner';
 import { confirmDlg, modal, promptDlg } from './dialog';
 import { $, $$, h, html } from './html';
 import { handleBack } from './pages';
+import { switchRow } from './rows';
 import { actionSheet } from './sheet';
 import { toast } from './toast';
 
@@ -67,6 +68,27 @@ test('a dialog answers what was pressed', async () => {
   field.value = '   ';
   press('Готово');
   expect(await name).toBe('');
+});
+
+test('Enter goes on and never deletes; a switch turns over wherever its row is tapped', async () => {
+  const ask = () =>
+    modal<string | null>({
+      html: html`<input value="Набор">${switchRow('shown', 'Показывать', false)}`,
+      buttons: [
+        { label: 'Удалить', cls: 'danger' },
+        { label: 'Сохранить', cls: 'primary', collect: (dialog) => $('[role="switch"]', dialog)!.ariaChecked },
+      ],
+    });
+  for (const [taps, answer] of [
+    [1, 'true'],
+    [2, 'false'],
+  ] as const) {
+    const answered = ask();
+    for (let tap = 0; tap < taps; tap++) $$('.modal .item').at(-1)!.click();
+    $$('.modal input').at(-1)!.focus();
+    await userEvent.keyboard('{Enter}');
+    expect(await answered).toBe(answer);
+  }
 });
 
 test('a refused answer leaves the dialog open, with what was typed and the reason', async () => {

@@ -1,0 +1,77 @@
+import { choose, expect, openSettings, openTalk, press, test } from './local';
+
+test('the staff works by keyboard alone, and people see what comes of it', async ({ signIn, service }) => {
+  // It takes hundreds of key presses.
+  test.slow();
+  const [anya, ilya, sonya] = await Promise.all([signIn('anya'), signIn('ilya'), signIn('sonya')]);
+  const words = 'Кто берёт палатку';
+  const his = await openTalk(ilya, 'Аня Ветрова');
+  const hers = await openTalk(anya, 'Илья Кравцов');
+  await hers.getByRole('textbox').fill(words);
+  await hers.getByRole('button', { name: 'Отправить' }).click();
+  await choose(his, words, 'Пожаловаться');
+  await ilya.getByRole('button', { name: 'Спам' }).click();
+  await ilya.getByRole('button', { name: 'Отправить', exact: true }).last().click();
+
+  await press(sonya, 'Настройки');
+  await press(sonya, 'Панель администратора');
+  const cards = sonya.locator('.adm-req');
+  await expect(cards).toHaveCount(4);
+  for (let left = 3; left >= 0; left--) {
+    await press(sonya, 'Применить');
+    await expect(cards).toHaveCount(left);
+  }
+  await expect(sonya.getByText('Жалоб нет')).toBeVisible();
+  await expect(hers.getByText(words)).toHaveCount(0);
+  await expect(anya.getByRole('dialog')).toContainText('Модераторы вынесли вам предупреждение');
+  await anya.getByRole('button', { name: 'Понятно' }).click();
+
+  await anya.getByRole('button', { name: 'Назад' }).last().click();
+  await openSettings(anya, 'Кошелёк', 'Вывести');
+  const sheet = anya.getByRole('dialog', { name: 'Вывод средств' });
+  await sheet.getByLabel('Сумма').fill('300');
+  await sheet.getByRole('radio', { name: 'Vantiro Online' }).click();
+  await sheet.getByRole('textbox').nth(1).fill('vetrova');
+  await sheet.getByRole('button', { name: 'Создать заявку' }).click();
+  await anya.getByRole('button', { name: 'Хорошо' }).click();
+
+  await ilya.keyboard.press('Escape');
+  await press(ilya, 'Настройки');
+  await press(ilya, 'Панель администратора');
+  await press(ilya, 'Выводы');
+  const payouts = ilya.locator('.adm-req');
+  await expect(payouts).toHaveCount(4);
+  for (let left = 3; left >= 0; left--) {
+    await press(ilya, 'Выплачено');
+    // The question has its answer ready.
+    await expect(ilya.getByRole('dialog').getByRole('button', { name: 'Выплачено' })).toBeFocused();
+    await ilya.keyboard.press('Enter');
+    await expect(payouts).toHaveCount(left);
+  }
+  await expect(anya.getByText('Вывод выполнен')).toBeVisible();
+
+  await press(ilya, 'Пользователи');
+  await ilya.getByPlaceholder('Имя, @логин или ID').focus();
+  await ilya.keyboard.type('@anya');
+  await expect(ilya.getByText('@lena')).toHaveCount(0);
+  await press(ilya, 'Аня Ветрова');
+  await press(ilya, 'Выдать галочку');
+  await press(ilya, 'Заблокировать');
+  await ilya.keyboard.type('Проверка');
+  await ilya.keyboard.press('Enter');
+  await expect(ilya.getByText('Заблокирован: Проверка')).toBeVisible();
+
+  const password = await service.printed(/Sign in as anya with the password (\S+)/);
+  const enter = async () => {
+    await anya.getByLabel('Логин').fill('anya');
+    await anya.getByLabel('Пароль').fill(password);
+    await anya.getByRole('button', { name: 'Войти', exact: true }).click();
+  };
+  await enter();
+  await expect(anya.getByText('Аккаунт заблокирован: Проверка')).toBeVisible();
+  await press(ilya, 'Разблокировать');
+  await expect(ilya.getByText('Заблокирован: Проверка')).toHaveCount(0);
+  await enter();
+  await openSettings(anya);
+  await expect(anya.locator('#tab-settings .vbadge')).toBeVisible();
+});
