@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Chat, Message, ServerFrames } from '../www/app/core/types';
 import type { Bot, BotStats } from '../www/app/views/bots/types';
+import type { InlineAnswer } from '../www/app/views/chat/types';
 import { callBot } from './botapi';
 import { METHODS } from './botapi/call';
 import { payLink } from './botapi/payments';
@@ -30,6 +31,7 @@ test('a bot answers whoever writes to it, with buttons that it hears of, and wri
   const bot = await born(anna);
   const { id: chat } = await anna.post<Chat>('/api/chats/private', { user_id: bot.id });
   await expect(bot.call('sendMessage', { chat_id: anna.me.id, text: 'Купите слона' })).rejects.toMatchObject({ status: 403 });
+  await expect(bot.call('sendMessage', { chat_id: -chat, text: 'Купите слона' })).rejects.toMatchObject({ status: 404 });
   await anna.say(chat, '/start');
   expect(bot.message()).toMatchObject({
     text: '/start',
@@ -118,6 +120,50 @@ const over = async <T>(token: string, method: string, params: object | FormData 
 };
 const news = (token: string, offset: number, timeout = 0) => over<BotUpdate[]>(token, 'getUpdates', { offset, timeout });
 
+test('in a channel a bot puts its buttons under the posts of others, and hears who presses them', async () => {
+  const [anna, boris] = [await (await newcomer()).listen(), await newcomer()];
+  const bot = await born(anna);
+  const channel = await anna.post<Chat>('/api/chats', { type: 'channel', title: 'Новости', is_public: true, username: 'bot_news' });
+  const add = (rights: object) => anna.post(`/api/chats/${channel.id}/bots`, { bot_id: bot.id, admin: true, rights });
+  expect((await anna.ask('POST', `/api/chats/${channel.id}/bots`, { bot_id: bot.id })).status).toBe(400);
+  await add({ post_messages: 1 });
+  expect(bot.heard).toMatchObject([{ my_chat_member: { new_chat_member: { status: 'administrator' } } }]);
+  const { id } = await anna.say(channel.id, 'Пост');
+  const { channel_post: post } = bot.heard.at(-1) as BotUpdate;
+  expect(post).toMatchObject({ message_id: id, text: 'Пост', chat: { username: 'bot_news' } });
+  const buttons = { chat_id: '@bot_news', message_id: id, buttons: [[{ text: '👍', data: 'like' }]] };
+  await expect(bot.call('editMessageReplyMarkup', buttons)).rejects.toMatchObject({ status: 403 });
+  await add({ post_messages: 1, edit_messages: 1 });
+  await bot.call('editMessageReplyMarkup', buttons);
+  await boris.post(`/api/chats/${channel.id}/join`);
+  await boris.post(`/api/messages/${id}/callback`, { data: 'like' });
+  expect(bot.heard.at(-1)).toMatchObject({ callback_query: { data: 'like', from: { id: boris.me.id } } });
+  expect((await bot.call('sendMessage', { chat_id: '@bot_news', text: 'Свой' })).chat.id).toBe(-channel.id);
+});
+
+test('people ask a bot from other conversations, and send what it has found', async () => {
+  const [anna, boris] = [await newcomer(), await (await newcomer()).listen()];
+  const bot = await born(anna);
+  const { username } = await anna.get<Bot>(`/api/mybots/${bot.id}`);
+  const { id: chat } = await anna.chatWith(boris);
+  const path = `/api/inline?bot=${username}&q=${encodeURIComponent('Кот')}&chat_id=${chat}`;
+  expect((await anna.ask('GET', path)).status).toBe(404);
+  await anna.ask('PATCH', `/api/mybots/${bot.id}`, { inline: true, inline_placeholder: 'Кого найти?' });
+  const asked = anna.get<InlineAnswer>(path);
+  const { inline_query: query } = await expect
+    .poll(() => bot.heard.at(-1))
+    .toMatchObject({ inline_query: { query: 'Кот' } })
+    .then(() => bot.heard.at(-1) as BotUpdate);
+  const results = [{ id: 7, title: 'Васька', input_message_content: { message_text: '*Мяу*', parse_mode: 'Markdown' } }];
+  await bot.call('answerInlineQuery', { inline_query_id: query?.id, results });
+  const { query_id, placeholder, results: shown } = await asked;
+  expect([placeholder, shown]).toEqual(['Кого найти?', [{ id: '7', type: 'article', title: 'Васька' }]]);
+  const choice = { query_id, result_id: '7', chat_id: chat };
+  expect((await boris.ask('POST', '/api/inline/send', choice)).status).toBe(404);
+  await anna.post('/api/inline/send', choice);
+  expect(await boris.hear<Message>('message', ({ via_bot }) => !!via_bot)).toMatchObject({ text: '**Мяу**', via_bot: { username } });
+});
+
 test('a bot on a server of its own asks for its news, or has it sent; what it has is told once', async () => {
   const anna = await (await newcomer()).listen();
   const bot = await born(anna);
@@ -147,6 +193,10 @@ test('a bot on a server of its own asks for its news, or has it sent; what it ha
   expect(await anna.hear<Message>('message', ({ type }) => type === 'image')).toMatchObject({
     ...{ text: '[1]', media: { w: 3, h: 5, mime: 'image/gif' }, reply_markup: { keyboard: [[{ text: 'Ещё' }]] } },
   });
+
+  const photo = { name: 'a.png', bytes: Buffer.from('not a picture') };
+  const both = [1, 2].map(() => bot.call('sendPhoto', { chat_id: anna.me.id, photo }));
+  expect(new Set((await Promise.all(both)).map((message) => JSON.stringify(message.photo))).size).toBe(1);
 
   const taken: string[] = [];
   let fails = 1;

@@ -33,12 +33,19 @@ export function hearing(service: Service): void {
     }
   });
 
+  /** Tells a bot what it is in a chat from now on. */
+  const tellStanding = (chat: ChatRow, bot: UserRow, member?: MemberRow) => {
+    const status = isAdmin(member) ? 'administrator' : member ? 'member' : 'left';
+    hears(service, bot, { my_chat_member: { chat: chatOf(service, chat, bot), new_chat_member: { status } } });
+  };
+
   /** Somebody has come or gone. A bot hears of itself in words of their own. */
-  const moved = (chat: ChatRow, { user_id }: MemberRow, came: boolean) => {
+  const moved = (chat: ChatRow, member: MemberRow, came: boolean) => {
+    const { user_id } = member;
     const user = db.get('users', user_id);
     if (chat.pair || !user) return;
     const status = came ? 'member' : 'left';
-    if (isMade(service, user)) hears(service, user, { my_chat_member: { chat: chatOf(service, chat, user), new_chat_member: { status } } });
+    if (isMade(service, user)) tellStanding(chat, user, came ? member : undefined);
     for (const bot of botsIn(service, chat)) {
       if (bot.id === user_id) continue;
       const [seen, person, date] = [chatOf(service, chat, bot), personOf(service, user), seconds()];
@@ -53,8 +60,7 @@ export function hearing(service: Service): void {
 
   events.on('ranked', ({ chat, member }) => {
     const bot = db.get('users', member.user_id);
-    const status = isAdmin(member) ? 'administrator' : 'member';
-    if (isMade(service, bot)) hears(service, bot, { my_chat_member: { chat: chatOf(service, chat, bot), new_chat_member: { status } } });
+    if (isMade(service, bot)) tellStanding(chat, bot, member);
   });
 
   events.on('join asked', ({ chat, user }) => {

@@ -18,13 +18,6 @@ declare module '../base/database' {
   }
 }
 
-declare module '../base/service' {
-  interface Happenings {
-    /** Something waits for a bot's own server. */
-    'update waits': { bot_id: number };
-  }
-}
-
 /** Nobody answers what is older, and no bot catches up with more. */
 const KEPT = 86_400_000;
 const MOST = 1000;
@@ -46,4 +39,11 @@ export function hears(service: Service, bot: UserRow, news: Omit<BotUpdate, 'upd
   db.add('bot_updates', { bot_id: bot.id, id, body: told.update, at });
   db.run`DELETE FROM bot_updates WHERE bot_id = ${bot.id} AND (id <= ${id - MOST} OR at < ${at - KEPT})`;
   db.afterwards(() => events.tell('update waits', { bot_id: bot.id }));
+}
+
+/** What a bot hasn't heard yet, which counts as told now: for whoever begins to run it here. */
+export function takeWaiting({ db }: Service, bot: UserRow): BotUpdate[] {
+  const rows = db.all<BotUpdateRow>`SELECT * FROM bot_updates WHERE bot_id = ${bot.id} ORDER BY id`;
+  db.run`DELETE FROM bot_updates WHERE bot_id = ${bot.id}`;
+  return rows.map(({ body }) => body);
 }

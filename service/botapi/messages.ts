@@ -8,6 +8,7 @@ import { may } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import { messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
+import { tellDoing } from '../people';
 import type { BotCall } from './call';
 import { keyboardFrom } from './keyboards';
 import { chatFrom, messageOf } from './records';
@@ -56,7 +57,9 @@ function edit(call: BotCall, text?: string): unknown {
   const { message, chat } = messageFrom(call);
   const edits = chat.type === 'channel' && may(service, chat, db.get('members', chat.id, bot.id), 'edit_messages');
   if (message.sender_id !== bot.id && !edits) refuse(403, 'Изменить можно только своё сообщение');
-  const reply_markup = keyboardFrom(params);
+  const keys = keyboardFrom(params);
+  // Under the post of somebody else, they are still the bot's own.
+  const reply_markup = keys && message.sender_id !== bot.id ? { ...keys, _bot: bot.id } : keys;
   const changed = reply_markup ? db.change('messages', message, { reply_markup }) : message;
   if (text !== undefined && text !== message.text) service.routes.ask(bot, `PATCH /api/messages/${message.id}`, { text });
   else if (reply_markup) tellReaders(service, message, 'message_edit', messageForEach(service, changed));
@@ -90,13 +93,19 @@ export const messageMethods: Record<string, (call: BotCall) => unknown> = {
   sendLocation: (call) => send(call, { type: 'location', media: { lat: call.params.latitude, lng: call.params.longitude } }),
   editMessageText: (call) => edit(call, wordsFrom(call.params)),
   editMessageCaption: (call) => edit(call, wordsFrom(call.params, 'caption')),
-  editMessageReplyMarkup: (call) => edit({ ...call, params: { reply_markup: { inline_keyboard: [] }, ...call.params } }),
+  editMessageReplyMarkup: (call) =>
+    edit({ ...call, params: { ...call.params, reply_markup: keyboardFrom(call.params) ?? { inline_keyboard: [] } } }),
   deleteMessage: (call) => {
     const { message } = messageFrom(call);
     const { denied } = call.service.routes.ask(call.bot, 'POST /api/messages/delete', { ids: [message.id], for_all: true }) as {
       denied?: number;
     };
     if (denied) refuse(403, 'Чужие сообщения удаляют администраторы с этим правом');
+  },
+  sendChatAction: ({ service, bot, params }) => {
+    const { chat } = chatFrom(service, bot, params.chat_id);
+    const kind = /^record_(voice|video)|^(upload)/.exec(String(params.action))?.slice(1).find(Boolean) ?? 'text';
+    tellDoing(service, bot, { chat_id: chat.id, topic_id: params.message_thread_id, kind });
   },
   pinChatMessage: (call) => {
     const { message, chat } = messageFrom(call);

@@ -18,6 +18,8 @@ export const ownMethods: Record<string, (call: BotCall) => unknown> = {
   setMyName: (call) => change(call, { name: call.params.name }),
   setMyDescription: (call) => change(call, { description: call.params.description }),
   setMyShortDescription: (call) => change(call, { about: call.params.short_description }),
+  setWebhook: (call) => change(call, { webhook: call.params.url }),
+  deleteWebhook: (call) => change(call, { webhook: '' }),
   setChatMenuButton: (call) => {
     const { text, web_app } = (call.params.menu_button ?? {}) as { text?: string; web_app?: { url?: string } };
     change(call, { menu: web_app?.url ? { text, url: web_app.url } : null });

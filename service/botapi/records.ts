@@ -38,7 +38,10 @@ export function chatFrom(service: Service, bot: UserRow, value: unknown): { chat
     return ownChat(service, chatByName(db, text)?.id ?? refuse(404, `Нет группы или канала ${text.slice(0, 40)}`), bot);
   const id = Number(text);
   if (!text || !Number.isSafeInteger(id)) refuse(400, 'chat_id: нужен номер чата или @имя');
-  if (id < 0) return ownChat(service, -id, bot);
+  if (id < 0) {
+    const found = ownChat(service, -id, bot);
+    return found.chat.pair ? refuse(404, 'Чат не найден') : found;
+  }
   if (!knows(service, bot, id)) refuse(403, 'Бот не может написать первым: человек ещё не начал с ним разговор');
   return ownChat(service, privateChat(service, id, bot.id).id, bot);
 }

@@ -129,7 +129,8 @@ export function servers(service: Service): void {
     }
   }
   timers.on('webhook again', ({ bot_id }) => db.afterwards(() => void deliver(bot_id)));
-  events.on('update waits', ({ bot_id }) => {
+  events.on('update waits', ({ bot_id, moved }) => {
+    if (moved) pauses.delete(bot_id);
     waiting.get(bot_id)?.();
     // While it doesn't answer, the timer tries again.
     if (!pauses.has(bot_id)) void deliver(bot_id);

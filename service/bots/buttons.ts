@@ -24,7 +24,7 @@ export function buttons(service: Service): void {
     const data = check.text(body.data, 'Кнопка', 1000, 1);
     const keys = message.reply_markup?.inline_keyboard?.flat() ?? [];
     if (!keys.some((key) => key.callback_data === data)) refuse(400, 'Такой кнопки уже нет');
-    const bot = db.get('users', message.via_bot?.id ?? message.sender_id);
+    const bot = db.get('users', message.reply_markup?._bot ?? message.via_bot?.id ?? message.sender_id);
     const press = { data, message, user: me };
     if (bot?.owner_id && !mindOf(service, bot)) return events.tell('pressed', { ...press, bot, session });
     const { answer, edit } = mindOf(service, bot)?.press?.(service, press) ?? {};

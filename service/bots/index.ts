@@ -25,7 +25,8 @@ const FATHER: Bot = {
   username: 'botfather',
   bio: 'Здесь появляются на свет боты',
   verified: true,
-  answer: () => 'Здравствуйте! Я помогаю создавать ботов. Мастерская ещё строится: загляните позже.',
+  answer: () =>
+    'Здравствуйте! Ботов создают в приложении: **Настройки → «Мои боты»**. Там же их имя, команды, токен и студия, в которой можно написать бота без своего сервера.',
 };
 
 /** The bots of all areas, made when they are new. They answer whoever writes to them, and take as long as it takes to type that. */

@@ -128,10 +128,11 @@ function changesFrom(service: Service, body: Body): { user: Partial<UserRow>; ow
 
 /** Changes what a bot is and shows, whoever asks for it: its owner, or the bot itself. */
 export function changeBot(service: Service, bot: UserRow, body: Body): UserRow {
-  const { db, realtime } = service;
+  const { db, events, realtime } = service;
   const { user, own } = changesFrom(service, body);
   const changed = Object.keys(user).length ? db.change('users', bot, user) : bot;
   if (Object.keys(own).length) db.change('own_bots', settingsOf(service, bot), own);
+  if (own.webhook) db.afterwards(() => events.tell('update waits', { bot_id: bot.id, moved: true }));
   tellOthers(service, changed);
   if ('menu' in own) {
     const chats = db.all<ChatRow>`SELECT chats.* FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${bot.id} AND pair IS NOT NULL`;

@@ -55,6 +55,8 @@ export interface BotMessage {
 
 declare module '../base/service' {
   interface Happenings {
+    /** Something may wait for a bot's own server, which has another address now, or the same. */
+    'update waits': { bot_id: number; moved?: boolean };
     /**
      * Something has happened that a bot of somebody's is to know. Whoever runs the bot here sets `taken`, and hands it over
      * after the transaction; otherwise it waits for the bot's own server.

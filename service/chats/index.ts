@@ -85,7 +85,11 @@ function start(service: Service): void {
     const chat = db.change('chats', fresh, { color: fresh.id % 8 });
     join(service, chat.id, me.id, { role: 'owner' });
     // Whoever doesn't let the creator add them stays out without a word: nobody learns of a block.
-    for (const user of members) if (allows(service, user, me.id, 'groups')) join(service, chat.id, user.id);
+    for (const user of members) {
+      if (!allows(service, user, me.id, 'groups')) continue;
+      const member = join(service, chat.id, user.id);
+      if (user.is_bot) events.tell('joined', { chat, member });
+    }
     tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));
     note(service, chat.id, type === 'group' ? `${me.name} ${verb(me, 'создал')} группу ${quoted(chat.title)}` : 'Канал создан');
     return chat.id;

@@ -89,7 +89,7 @@ function start(service: Service): void {
   routes.on('GET /api/earn', ({ me }) => earned(me.id));
 
   events.on('posted', ({ chat, message: { sender_id, type, text = '' } }) => {
-    if (chat.username !== NAME || !sender_id || type !== 'text') return;
+    if (chat.username !== NAME || !sender_id || type !== 'text' || db.get('users', sender_id)?.is_bot) return;
     const amount = Math.round(setting(service, 'earn_rate') * 100);
     if (!setting(service, 'earn_enabled') || !amount || text.length < setting(service, 'earn_min_len')) return;
     const now = Date.now();

@@ -2,6 +2,7 @@ import { mostOf } from '../../www/app/core/limits';
 import type { Folder, FolderRule, TypingKind } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import { mayMeet, ownChat } from '../chats/access';
 import { listeners, peerOf, seeing } from '../chats/members';
@@ -74,15 +75,18 @@ function start(service: Service): void {
     realtime.send([peer], 'chat', { id: chat.id, write_restricted: !takesMessages(service, sender, peer, chat.id) });
   });
 
-  realtime.hear('typing', ({ me, body }) => {
-    const { chat, member } = ownChat(service, check.id(body.chat_id, 'Чат'), me);
-    mayMeet(service, chat, member);
-    const topic = topicOf(chat, { topic_id: body.topic_id ? check.id(body.topic_id, 'Тема') : undefined });
-    need(service, chat, member, 'send_messages', undefined, topic);
-    const kind = check.oneOf(body.kind ?? 'text', DOINGS, 'Занятие');
-    const others = seeing(service, chat.id, topic, listeners(service, chat.id)).filter((id) => id !== me.id);
-    realtime.send(others, 'typing', { chat_id: chat.id, user_id: me.id, name: me.name, kind });
-  });
+  realtime.hear('typing', ({ me, body }) => tellDoing(service, me, body));
+}
+
+/** Tells the others in a chat what somebody is doing there: writing, recording. */
+export function tellDoing(service: Service, me: UserRow, body: Body): void {
+  const { chat, member } = ownChat(service, check.id(body.chat_id, 'Чат'), me);
+  mayMeet(service, chat, member);
+  const topic = topicOf(chat, { topic_id: body.topic_id ? check.id(body.topic_id, 'Тема') : undefined });
+  need(service, chat, member, 'send_messages', undefined, topic);
+  const kind = check.oneOf(body.kind ?? 'text', DOINGS, 'Занятие');
+  const others = seeing(service, chat.id, topic, listeners(service, chat.id)).filter((id) => id !== me.id);
+  service.realtime.send(others, 'typing', { chat_id: chat.id, user_id: me.id, name: me.name, kind });
 }
 
 export default { steps, start, seed: seedPeople } satisfies Area;
