@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
+import { page as browser } from 'vitest/browser';
 import { bus } from '#core/bus';
 import { type Asked, service, until } from '#core/standin';
 import { $, $$ } from '#kit/html';
@@ -27,7 +28,9 @@ const LISTING = {
 /** What answers itself. A test takes out what it wants to hold up. */
 let answers: Record<string, unknown>;
 
-beforeEach(() => {
+afterAll(() => browser.viewport(390, 844));
+beforeEach(async () => {
+  await browser.viewport(1280, 800);
   document.body.innerHTML = '<div id="app"></div>';
   answers = { 'GET script': INFO, 'GET files': LISTING, 'GET file': { text: '' } };
   service.open = [];
