@@ -4,7 +4,7 @@ import { bus } from '#core/bus';
 import { type Asked, service, until } from '#core/standin';
 import { $, $$ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
-import { closeAllPages } from '#kit/pages';
+import { closeAllPages, handleBack, page } from '#kit/pages';
 import { press, shown, toasted } from '#kit/testing';
 import { openDevStudio } from './page';
 
@@ -187,4 +187,34 @@ test.each([
   answers['GET files'] = LISTING;
   fill.answer(INFO);
   await toasted('Шаблон создан');
+});
+
+test('changes that nobody saved hold one back, whichever way one leaves', async () => {
+  open();
+  const field = await shown(() => $<HTMLTextAreaElement>('.ds-main textarea'));
+  field.value = 'x';
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  expect($('.ds-tree .ds-dirty')).not.toBeNull();
+  for (const leave of [handleBack, () => press('Назад')]) {
+    await leave();
+    await shown(() => $('.modal:not([inert])'));
+    await press('Отмена');
+    await until(() => expect($('.modal')).toBeNull());
+  }
+  const key = () => new KeyboardEvent('keydown', { key: 'ы', code: 'KeyS', ctrlKey: true, bubbles: true, cancelable: true });
+  field.dispatchEvent(key());
+  const save = await asked('PUT file');
+  expect(save.body).toEqual({ path: 'main.js', text: 'x' });
+  save.answer({});
+  await toasted('Сохранено');
+
+  // Beneath something else, its keys are not meant for it.
+  field.value = 'y';
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  await press('Ещё');
+  document.body.dispatchEvent(key());
+  closePanels();
+  page({ title: 'Справка' });
+  document.body.dispatchEvent(key());
+  expect(service.count('PUT')).toBe(1);
 });
