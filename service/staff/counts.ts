@@ -9,6 +9,7 @@ export function countsFor({ db }: Service, me: UserRow): StaffCounts {
   const others = serves(me, 'service') && {
     withdrawals: db.number`SELECT count(*) FROM withdrawals WHERE status = 'pending'`,
     verifications: db.number`SELECT count(*) FROM verifications WHERE status = 'pending'`,
+    bugs: db.number`SELECT count(*) FROM bugs WHERE status = 'new'`,
   };
   return { ...reports, ...others };
 }

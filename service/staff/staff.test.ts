@@ -27,6 +27,9 @@ const OPEN: Record<string, StaffRole[]> = {
   'GET /api/admin/reports': ['moderator'],
   'POST /api/admin/reports/:id': ['moderator'],
   'GET /api/admin/stats': ['moderator', 'support'],
+  'GET /api/admin/support': ['moderator', 'support'],
+  'GET /api/admin/support/:user_id': ['moderator', 'support'],
+  'POST /api/admin/support/:user_id': ['moderator', 'support'],
 };
 
 test('nobody does what their role may not', async () => {

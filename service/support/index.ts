@@ -1,29 +1,15 @@
-import * as check from '../base/check';
-import type { Area, Service } from '../base/service';
+import type { Area } from '../base/service';
 import type { Step } from '../base/steps';
-import type { Bot } from '../bots/index';
-import { privateChat } from '../chats/members';
-import { post } from '../messages/posting';
-import { userByName } from '../people/names';
-import type { UserRow } from '../people/tables';
-import { uploaded } from '../uploads/files';
+import { SUPPORT } from './account';
+import { type BugRow, bugs } from './bugs';
+import { type TicketRow, tickets } from './tickets';
 
 /** Whoever needs help writes to an account, and whoever has found a fault sends a report. */
-
-interface BugRow {
-  id: number;
-  user_id: number;
-  text: string;
-  /** Pictures of the screen. */
-  images: string[];
-  app_version: string;
-  device: string;
-  created_at: number;
-}
 
 declare module '../base/database' {
   interface Tables {
     bugs: BugRow;
+    support_tickets: TicketRow;
   }
 }
 
@@ -38,38 +24,30 @@ const steps: Step[] = [
      created_at INTEGER NOT NULL
    );
    CREATE INDEX bugs_by_user ON bugs (user_id);`,
+  `ALTER TABLE bugs ADD COLUMN status TEXT NOT NULL DEFAULT 'new';
+   ALTER TABLE bugs ADD COLUMN reply TEXT;
+   CREATE INDEX bugs_by_status ON bugs (status);
+   CREATE TABLE support_tickets (
+     user_id INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
+     status TEXT NOT NULL,
+     last_at INTEGER NOT NULL,
+     seen INTEGER NOT NULL
+   );
+   CREATE INDEX support_tickets_by_status ON support_tickets (status, last_at);
+   INSERT INTO support_tickets
+     SELECT sender_id, 'open', max(messages.created_at), 0 FROM messages
+     JOIN chats ON chats.id = chat_id AND pair IS NOT NULL
+     JOIN members ON members.chat_id = chats.id
+     JOIN users ON users.id = members.user_id AND username = '${SUPPORT.username}'
+     WHERE sender_id <> users.id AND messages.type <> 'system' GROUP BY sender_id;`,
 ];
 
-export const SUPPORT: Bot = {
-  name: 'Vantiro · Поддержка',
-  username: 'vantiro_support',
-  bio: 'Отвечаем на вопросы о Vantiro',
-  verified: true,
-  answer: () => 'Спасибо, что написали! Мы прочитаем сообщение и ответим здесь же.',
-};
-
-const MOST_IMAGES = 6;
-
-function start(service: Service): void {
-  const { db, routes } = service;
-  const support = () => userByName(db, SUPPORT.username) as UserRow;
-
-  routes.on('GET /api/support/bot', () => ({ id: support().id }));
-
-  routes.on('POST /api/bugs', ({ me, body }) => {
-    const { id } = db.add('bugs', {
-      user_id: me.id,
-      text: check.text(body.text, 'Описание ошибки', 4000, 10),
-      images: check.list(body.images ?? [], 'Скриншоты', MOST_IMAGES).map((url) => uploaded(service, url).url),
-      app_version: check.text(body.app_version, 'Версия', 50),
-      device: check.text(body.device, 'Устройство', 200),
-      created_at: Date.now(),
-    });
-    const sender_id = support().id;
-    const text = `Получили ваше сообщение об ошибке №${id}. Разберёмся и напишем сюда.`;
-    post(service, { chat_id: privateChat(service, sender_id, me.id).id, sender_id, type: 'text', text });
-    return { id };
-  });
-}
-
-export default { needs: ['bots', 'uploads'], steps, start, bots: [SUPPORT] } satisfies Area;
+export default {
+  needs: ['bots', 'uploads', 'staff'],
+  steps,
+  start(service) {
+    bugs(service);
+    tickets(service);
+  },
+  bots: [SUPPORT],
+} satisfies Area;

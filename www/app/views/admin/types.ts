@@ -1,5 +1,5 @@
 import type {} from '#core/events';
-import type { User, WalletOperation } from '#core/types';
+import type { Message, User, WalletOperation } from '#core/types';
 
 export type StaffRole = 'owner' | 'admin' | 'moderator' | 'support';
 
@@ -51,6 +51,8 @@ declare module '#core/events' {
 declare module '#core/types' {
   interface ServerFrames {
     admin: { kind: StaffNews; counts: StaffCounts };
+    /** Something has changed in what this person has asked the support. */
+    support: { user_id: number };
   }
 }
 
@@ -166,4 +168,46 @@ export interface ReportSnapshot {
 export interface UserAddresses {
   ips: string[];
   same_ip_users: { username: string; name: string; banned: boolean }[];
+}
+
+export type TicketStatus = 'open' | 'closed';
+
+/** What somebody has asked the support, as the list shows it. */
+export interface TicketRow {
+  /** Nobody, once the account is closed. */
+  user?: User;
+  last_text: string;
+  last_at: number;
+  /** Messages that nobody of the staff has seen. */
+  unread: number;
+}
+
+export interface SupportTicket {
+  ticket: { user?: User; status: TicketStatus };
+  /** The oldest first. */
+  messages: Message[];
+  /** In whose name the staff answer. */
+  bot_id: number;
+}
+
+export type BugStatus = 'new' | 'work' | 'fixed' | 'rejected';
+
+/** A fault that somebody has found. */
+export interface BugReport {
+  id: number;
+  user?: User;
+  text: string;
+  /** Pictures of the screen. */
+  images: string[];
+  app_version: string;
+  /** How the browser calls itself. */
+  device: string;
+  created_at: number;
+  status: BugStatus;
+  reply?: string;
+}
+
+export interface BugReports {
+  list: BugReport[];
+  counts: Partial<Record<BugStatus, number>>;
 }

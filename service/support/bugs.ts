@@ -1,0 +1,90 @@
+import type { BugReport, BugReports, BugStatus } from '../../www/app/views/admin/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { faceOf } from '../people/records';
+import { tellStaff } from '../staff/counts';
+import { pageOf } from '../staff/pages';
+import { onDuty } from '../staff/roles';
+import { uploaded } from '../uploads/files';
+import { say } from './account';
+
+export interface BugRow {
+  id: number;
+  user_id: number;
+  text: string;
+  /** Pictures of the screen. */
+  images: string[];
+  app_version: string;
+  device: string;
+  created_at: number;
+  status: BugStatus;
+  reply?: string;
+}
+
+const MOST_IMAGES = 6;
+
+/** What whoever has found a fault reads when the staff have looked at it. */
+const NEWS: Record<BugStatus, string> = {
+  new: 'мы посмотрим на него ещё раз',
+  work: 'уже работаем над ним',
+  fixed: 'исправлено. Спасибо, что рассказали!',
+  rejected: 'это не ошибка, так и задумано',
+};
+const STATUSES = Object.keys(NEWS) as BugStatus[];
+
+/** Faults that people have found, on their way to the staff and back. */
+export function bugs(service: Service): void {
+  const { db, routes } = service;
+  const find = (id: number): BugRow => db.get('bugs', id) ?? refuse(404, 'Такого сообщения уже нет');
+
+  routes.on('POST /api/bugs', ({ me, body }) => {
+    const { id } = db.add('bugs', {
+      user_id: me.id,
+      text: check.text(body.text, 'Описание ошибки', 4000, 10),
+      images: check.list(body.images ?? [], 'Скриншоты', MOST_IMAGES).map((url) => uploaded(service, url).url),
+      app_version: check.text(body.app_version, 'Версия', 50),
+      device: check.text(body.device, 'Устройство', 200),
+      created_at: Date.now(),
+      status: 'new',
+    });
+    say(service, me.id, `Получили ваше сообщение об ошибке №${id}. Разберёмся и напишем сюда.`);
+    tellStaff(service, 'bug');
+    return { id };
+  });
+
+  routes.on('GET /api/admin/bugs', ({ me, query }): BugReports => {
+    onDuty(me, 'service');
+    const rows = db.all<BugRow>`SELECT * FROM bugs WHERE ${pageOf(query, STATUSES)}`;
+    const counts = db.all<{ status: BugStatus; n: number }>`SELECT status, count(*) AS n FROM bugs GROUP BY status`;
+    const list = rows.map(({ user_id, ...bug }): BugReport => {
+      const user = db.get('users', user_id);
+      return { ...bug, user: user && faceOf(service, user) };
+    });
+    return { list, counts: Object.fromEntries(counts.map(({ status, n }) => [status, n])) };
+  });
+
+  routes.on('POST /api/admin/bugs/:id', ({ me, id, body }) => {
+    onDuty(me, 'service');
+    const bug = find(id);
+    if ('reply' in body) {
+      const reply = check.text(body.reply, 'Ответ', 4000, 1);
+      if (reply === bug.reply) return;
+      db.change('bugs', bug, { reply });
+      say(service, bug.user_id, `Ответ на ваше сообщение об ошибке №${id}:\n${reply}`);
+      return;
+    }
+    const status = check.oneOf(body.status, STATUSES, 'Статус');
+    if (status === bug.status) return;
+    db.change('bugs', bug, { status });
+    say(service, bug.user_id, `Ваше сообщение об ошибке №${id}: ${NEWS[status]}.`.replace(/([!?])\.$/, '$1'));
+    tellStaff(service, 'bug');
+  });
+
+  routes.on('DELETE /api/admin/bugs/:id', ({ me, id }) => {
+    onDuty(me, 'service');
+    find(id);
+    db.delete('bugs', id);
+    tellStaff(service, 'bug');
+  });
+}

@@ -1,0 +1,108 @@
+import { labelOf } from '../../www/app/core/kinds';
+import type { SupportTicket, TicketRow as TicketLine, TicketStatus } from '../../www/app/views/admin/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { peerOf, privateChat } from '../chats/members';
+import { messageFor } from '../messages/records';
+import type { MessageRow } from '../messages/tables';
+import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { onDuty, serves } from '../staff/roles';
+import { say, supportOf } from './account';
+
+/** Everything between one person and the support: each has one. */
+export interface TicketRow {
+  user_id: number;
+  status: TicketStatus;
+  /** When something was written last. */
+  last_at: number;
+  /** The newest message that somebody of the staff has seen. */
+  seen: number;
+}
+
+declare module '../base/timers' {
+  interface Due {
+    'support greets': { user_id: number };
+  }
+}
+
+const PAGE = 50;
+/** The newest messages that a ticket shows. */
+const THREAD = 300;
+
+export function tickets(service: Service): void {
+  const { db, events, realtime, routes, timers } = service;
+  const tell = (user_id: number) => {
+    const staff = db.all<UserRow>`SELECT * FROM users WHERE staff_role IS NOT NULL`.filter((user) => serves(user, 'support'));
+    realtime.send(
+      staff.map(({ id }) => id),
+      'support',
+      { user_id },
+    );
+  };
+  const threadOf = (userId: number) => privateChat(service, supportOf(service).id, userId).id;
+
+  events.on('posted', ({ chat, message: { sender_id, type, created_at } }) => {
+    if (chat.type !== 'private' || !sender_id || type === 'system') return;
+    const support = supportOf(service).id;
+    const user_id = sender_id === support ? peerOf(chat, support) : sender_id;
+    if (!user_id || (sender_id !== support && peerOf(chat, sender_id) !== support)) return;
+    const ticket = db.get('support_tickets', user_id);
+    const asks = sender_id === user_id;
+    // What the service writes by itself begins no ticket.
+    if (!ticket && !asks) return;
+    if (asks && ticket?.status !== 'open') timers.set('support greets', Date.now() + 700, { user_id });
+    const status = asks ? 'open' : ticket!.status;
+    db.put('support_tickets', { user_id, status, last_at: created_at, seen: ticket?.seen ?? 0 });
+    tell(user_id);
+  });
+  timers.on('support greets', ({ user_id }) => {
+    if (db.get('users', user_id)?.gone === false || db.get('support_tickets', user_id))
+      say(service, user_id, 'Спасибо, что написали! Мы прочитаем сообщение и ответим здесь же.');
+  });
+
+  routes.on('GET /api/admin/support', ({ me, query }): TicketLine[] => {
+    onDuty(me, 'support');
+    const status = check.oneOf(query.get('status') ?? 'open', ['open', 'closed'] as const, 'Статус');
+    const before = check.number(query.get('before'), Number.MAX_SAFE_INTEGER);
+    const rows = db.all<TicketRow>`
+      SELECT * FROM support_tickets WHERE status = ${status} AND last_at < ${before} ORDER BY last_at DESC LIMIT ${PAGE}`;
+    return rows.map(({ user_id, last_at, seen }) => {
+      const chat = threadOf(user_id);
+      const last = db.one<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat} AND type <> 'system' ORDER BY id DESC LIMIT 1`;
+      const user = db.get('users', user_id);
+      return {
+        user: user && !user.gone ? faceOf(service, user) : undefined,
+        last_text: last ? last.text || labelOf(last) : '',
+        last_at,
+        unread: db.number`SELECT count(*) FROM messages WHERE chat_id = ${chat} AND sender_id = ${user_id} AND id > ${seen}`,
+      };
+    });
+  });
+
+  const find = (userId: number): { ticket: TicketRow; user: UserRow } => {
+    const [ticket, user] = [db.get('support_tickets', userId), db.get('users', userId)];
+    return ticket && user ? { ticket, user } : refuse(404, 'Такого обращения нет');
+  };
+
+  routes.on('GET /api/admin/support/:user_id', ({ me, user_id }): SupportTicket => {
+    onDuty(me, 'support');
+    const { ticket, user } = find(user_id);
+    const bot_id = supportOf(service).id;
+    const rows = db.all<MessageRow>`
+      SELECT * FROM messages WHERE chat_id = ${threadOf(user_id)} AND type <> 'system' ORDER BY id DESC LIMIT ${THREAD}`;
+    if (rows.length) db.change('support_tickets', ticket, { seen: rows[0].id });
+    const messages = rows.reverse().map((row) => messageFor(service, row, bot_id));
+    return { ticket: { user: faceOf(service, user), status: ticket.status }, messages, bot_id };
+  });
+
+  routes.keyed('POST /api/admin/support/:user_id', ({ me, user_id, body }) => {
+    onDuty(me, 'support');
+    const { ticket } = find(user_id);
+    if ('close' in body) {
+      db.change('support_tickets', ticket, { status: check.flag(body.close, 'Обращение') ? 'closed' : 'open' });
+      tell(user_id);
+    } else say(service, user_id, check.text(body.text, 'Ответ', 4000, 1));
+  });
+}
