@@ -4,16 +4,13 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
-import { privateChat } from '../chats/members';
 import { unpublish } from '../feed/posts';
 import { erase } from '../messages/deleting';
 import { numberNow } from '../messages/moving';
-import { post } from '../messages/posting';
 import { silence } from '../moderation/silences';
 import type { ReportRow } from '../moderation/tables';
-import { userByName } from '../people/names';
 import type { UserRow } from '../people/tables';
-import { SUPPORT } from '../support/index';
+import { say } from '../support/account';
 import { ban } from './bans';
 import { tellStaff } from './counts';
 import { faceAt } from './faces';
@@ -26,8 +23,7 @@ const LONGEST_MUTE = 365 * 24 * 60;
 /** Tells somebody that they have broken the rules: at once, and in a message for whoever isn't there now. */
 function warn(service: Service, user: UserRow, reason: string): void {
   const text = `Модераторы вынесли вам предупреждение. Причина: ${reason}. Если это повторится, аккаунт могут заблокировать.`;
-  const sender_id = (userByName(service.db, SUPPORT.username) as UserRow).id;
-  post(service, { chat_id: privateChat(service, sender_id, user.id).id, sender_id, type: 'text', text });
+  say(service, user.id, text);
   service.realtime.send([user.id], 'notify', { kind: 'warning', text });
 }
 

@@ -1,8 +1,8 @@
 import type { Service } from '../base/service';
 import type { Bot } from '../bots/bot';
 import { privateChat } from '../chats/members';
-import type { MessageRow } from '../messages/tables';
 import { post } from '../messages/posting';
+import type { MessageRow } from '../messages/tables';
 import { userByName } from '../people/names';
 import type { UserRow } from '../people/tables';
 

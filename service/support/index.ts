@@ -36,9 +36,9 @@ const steps: Step[] = [
    CREATE INDEX support_tickets_by_status ON support_tickets (status, last_at);
    INSERT INTO support_tickets
      SELECT sender_id, 'open', max(messages.created_at), 0 FROM messages
-     JOIN chats ON chats.id = chat_id AND pair IS NOT NULL
+     JOIN chats ON chats.id = messages.chat_id AND pair IS NOT NULL
      JOIN members ON members.chat_id = chats.id
-     JOIN users ON users.id = members.user_id AND username = '${SUPPORT.username}'
+     JOIN users ON users.id = members.user_id AND users.username = '${SUPPORT.username}'
      WHERE sender_id <> users.id AND messages.type <> 'system' GROUP BY sender_id;`,
 ];
 

@@ -23,9 +23,14 @@ export interface TicketRow {
 
 declare module '../base/timers' {
   interface Due {
-    'support greets': { user_id: number };
+    'support greets': { user_id: number; text: string };
   }
 }
+
+/** What a new chat begins with, before anything was asked. */
+const BEGIN = '/start';
+const HELLO = 'Здравствуйте! Напишите, что случилось: мы ответим здесь же.';
+const THANKS = 'Спасибо, что написали! Мы прочитаем сообщение и ответим здесь же.';
 
 const PAGE = 50;
 /** The newest messages that a ticket shows. */
@@ -43,7 +48,7 @@ export function tickets(service: Service): void {
   };
   const threadOf = (userId: number) => privateChat(service, supportOf(service).id, userId).id;
 
-  events.on('posted', ({ chat, message: { sender_id, type, created_at } }) => {
+  events.on('posted', ({ chat, message: { sender_id, type, text, created_at } }) => {
     if (chat.type !== 'private' || !sender_id || type === 'system') return;
     const support = supportOf(service).id;
     const user_id = sender_id === support ? peerOf(chat, support) : sender_id;
@@ -52,15 +57,18 @@ export function tickets(service: Service): void {
     const asks = sender_id === user_id;
     // What the service writes by itself begins no ticket.
     if (!ticket && !asks) return;
-    if (asks && ticket?.status !== 'open') timers.set('support greets', Date.now() + 700, { user_id });
+    const greet = (words: string) => timers.set('support greets', Date.now() + 700, { user_id, text: words });
+    if (asks && text === BEGIN) return void greet(HELLO);
+    if (asks && ticket?.status !== 'open') greet(THANKS);
     const status = asks ? 'open' : ticket!.status;
     db.put('support_tickets', { user_id, status, last_at: created_at, seen: ticket?.seen ?? 0 });
     tell(user_id);
   });
   timers.on('support greets', ({ user_id }) => {
-    if (db.get('users', user_id)?.gone === false || db.get('support_tickets', user_id))
-      say(service, user_id, 'Спасибо, что написали! Мы прочитаем сообщение и ответим здесь же.');
+    if (db.get('support_tickets', user_id)) say(service, user_id, 'Спасибо, что написали! Мы прочитаем сообщение и ответим здесь же.');
   });
+
+  routes.on('GET /api/support/bot', () => ({ id: supportOf(service).id }));
 
   routes.on('GET /api/admin/support', ({ me, query }): TicketLine[] => {
     onDuty(me, 'support');

@@ -1,0 +1,60 @@
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { ago } from '#core/format';
+import { all, checkUser, number, record, text, time } from '#core/records';
+import { avatar } from '#kit/avatar';
+import { choices } from '#kit/choices';
+import { $, fill, type Html, html } from '#kit/html';
+import { remoteList } from '#kit/remotelist';
+import { emptyState } from '#kit/states';
+import { toast } from '#kit/toast';
+import type { Tab } from '../panel';
+import { supportChat } from '../ticket';
+import type { TicketRow } from '../types';
+
+const tickets = all(
+  record<TicketRow>({ user: checkUser, last_text: text, last_at: time, unread: number }, [], { last_text: '', last_at: 0, unread: 0 }),
+);
+
+/** The service gives as many at once. */
+const PAGE = 50;
+
+const row = ({ user, last_text, last_at, unread }: TicketRow): Html => html`
+  <button type="button" class="item" data-act="open">
+    ${avatar(user ?? { name: '' }, 44)}
+    <span class="grow"><b class="name">${user ? `${user.name}${user.premium ? ' ⭐' : ''}` : 'Удалён'}</b><small class="name">${last_text}</small></span>
+    <span class="value adm-when">${ago(last_at)}${unread > 0 && html`<span class="badge">${unread}</span>`}</span>
+  </button>`;
+
+/** What people have asked the support, to be answered in its name. */
+export default function supportDesk(box: HTMLElement, { signal, onNews }: Tab): void {
+  fill(
+    box,
+    html`
+      <div class="chips" role="radiogroup" aria-label="Обращения">
+        <button type="button" class="chip" role="radio" data-value="open" aria-checked="true">Открытые</button>
+        <button type="button" class="chip" role="radio" data-value="closed">Закрытые</button>
+      </div>
+      <div></div>`,
+  );
+  const chips = choices($('.chips', box)!, () => void list.reload(true));
+  const list = remoteList<TicketRow, number>(box.lastElementChild as HTMLElement, {
+    async load({ after }) {
+      const path = `/api/admin/support?status=${chips.value}${after ? `&before=${after}` : ''}`;
+      const items = await api.get(path, { as: tickets, signal });
+      return { items, next: items.length >= PAGE ? items.at(-1)!.last_at : undefined };
+    },
+    key: ({ user, last_at }) => user?.id ?? `gone ${last_at}`,
+    row,
+    acts: { open: ({ user }) => (user ? supportChat(user.id, () => void list.reload()) : toast('Аккаунт удалён: отвечать некому')) },
+    empty: () =>
+      emptyState(
+        'headphones',
+        chips.value === 'closed' ? 'Пусто' : 'Новых обращений нет',
+        'Пользователи пишут в чат @support (Настройки → Поддержка)',
+      ),
+    signal,
+  });
+  onNews(() => list.reload());
+  bus.on('ws:support', () => void list.reload(), { signal });
+}
