@@ -8,7 +8,7 @@ import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { premiumUntil } from '../premium/term';
 import { setting } from '../staff/settings';
-import { book } from '../wallet/books';
+import { book, samePrice } from '../wallet/books';
 import { type Aim, aimOf, changeVotes, here, LEVELS, levelOf, looksOf, PERKS, votesOf } from './levels';
 import { looks } from './looks';
 import { seedVotes } from './seed';
@@ -80,7 +80,9 @@ function start(service: Service): void {
     const count = check.id(body.count, 'Голоса');
     const most = setting(service, 'vote_most');
     if (count < 1 || count > most) refuse(400, `Голоса: от 1 до ${most}`);
-    const amount = Math.round(count * setting(service, 'vote_price') * 100);
+    const price = setting(service, 'vote_price');
+    samePrice(body.price, price);
+    const amount = Math.round(count * price * 100);
     book(service, [
       { account: me.id, amount: -amount, kind: 'shop', comment: `Голоса: ${aim.title}` },
       { account: 'sales', amount, kind: 'shop', other_id: me.id },

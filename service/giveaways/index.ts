@@ -26,7 +26,7 @@ function prizeOf(service: Service, body: Body): Pick<GiveawayMedia, 'kind' | 'pr
   }
   if (kind === 'premium') {
     const { months, price } = plansOf(service).find(({ key }) => key === body.item) ?? refuse(400, 'Выберите срок Premium');
-    return { kind, prize_info: { months }, cost: price * 100 };
+    return { kind, prize_info: { months }, cost: Math.round(price * 100) };
   }
   const { key, name, emoji, bg, price } =
     CATALOG.find((gift) => gift.key === body.item && !gift.limit && !gift.retired) ?? refuse(400, 'Выберите подарок');

@@ -5,7 +5,7 @@ import type { Service } from '../base/service';
 import { mayMeet, ownChat } from '../chats/access';
 import { privateChat } from '../chats/members';
 import { post } from '../messages/posting';
-import { accountOf, book } from '../wallet/books';
+import { accountOf, book, samePrice } from '../wallet/books';
 import { grantPremium, plansOf, premiumUntil } from './term';
 
 /** One pays for a term, of one's own or a friend's. Nothing renews by itself. */
@@ -19,14 +19,16 @@ export function buying(service: Service): void {
 
   routes.keyed('POST /api/premium/buy', ({ me, body }) => {
     const { title, months, price } = plansOf(service).find(({ key }) => key === body.plan) ?? refuse(400, 'Такого срока нет');
+    samePrice(body.price, price);
     const friend =
       body.gift_to == null ? undefined : (db.get('users', check.id(body.gift_to, 'Друг')) ?? refuse(404, 'Пользователь не найден'));
     if (friend?.is_bot || friend?.id === me.id) refuse(400, 'Подарить Premium можно другому человеку');
     const text = check.text(body.message, 'Подпись к подарку', 200);
     const kind = 'premium';
+    const kopecks = Math.round(price * 100);
     book(service, [
-      { account: me.id, amount: -price * 100, kind, other_id: friend?.id, comment: friend ? `Premium: ${title}` : title },
-      { account: 'sales', amount: price * 100, kind, other_id: me.id },
+      { account: me.id, amount: -kopecks, kind, other_id: friend?.id, comment: friend ? `Premium: ${title}` : title },
+      { account: 'sales', amount: kopecks, kind, other_id: me.id },
     ]);
     if (!friend) return { until: grantPremium(service, me.id, months) };
     const { chat, member } = ownChat(service, privateChat(service, me.id, friend.id).id, me);

@@ -1,6 +1,7 @@
 import type { Area } from '../base/service';
 import { buying } from './buying';
 import { looks } from './looks';
+import { prices } from './prices';
 import { seedPremium } from './seed';
 import { steps, terms } from './term';
 
@@ -13,6 +14,7 @@ export default {
   start(service) {
     terms(service);
     buying(service);
+    prices(service);
     looks(service);
   },
   seed: seedPremium,

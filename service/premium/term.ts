@@ -59,9 +59,9 @@ export const PLANS = [
 export function plansOf(service: Service): PremiumPlan[] {
   const terms = setting(service, 'plans');
   return PLANS.filter(({ key }) => terms[key].enabled).map((plan) => {
-    const { price } = terms[plan.key];
+    const { price, old_price, badge } = terms[plan.key];
     const save = Math.round((1 - price / (terms.m1.price * plan.months)) * 100);
-    return { ...plan, price, save: save > 0 ? save : undefined };
+    return { ...plan, price, save: save > 0 ? save : undefined, old_price, badge };
   });
 }
 

@@ -17,7 +17,8 @@ test('who asks the support is greeted once, answered in its name, and opens the 
   const { id: support } = await anna.get<{ id: number }>('/api/support/bot');
   const chat = await anna.post<{ id: number }>('/api/chats/private', { user_id: support });
   const list = (status: string) => timur.get<TicketRow[]>(`/api/admin/support?status=${status}`);
-  const from = (text: string) => anna.hear<Message>('message', (message) => message.sender?.id === support && !!message.text?.includes(text));
+  const from = (text: string) =>
+    anna.hear<Message>('message', (message) => message.sender?.id === support && !!message.text?.includes(text));
   const path = `/api/admin/support/${anna.me.id}`;
 
   await anna.say(chat.id, 'Где мой подарок?');

@@ -64,8 +64,8 @@ export function tickets(service: Service): void {
     db.put('support_tickets', { user_id, status, last_at: created_at, seen: ticket?.seen ?? 0 });
     tell(user_id);
   });
-  timers.on('support greets', ({ user_id }) => {
-    if (db.get('support_tickets', user_id)) say(service, user_id, 'Спасибо, что написали! Мы прочитаем сообщение и ответим здесь же.');
+  timers.on('support greets', ({ user_id, text }) => {
+    if (!db.get('users', user_id)?.gone) say(service, user_id, text);
   });
 
   routes.on('GET /api/support/bot', () => ({ id: supportOf(service).id }));

@@ -28,6 +28,11 @@ export function kopecks(rubles: unknown, what: string, most = 1_000_000): number
   return found;
 }
 
+/** Refuses an order whose price has risen since whoever orders has seen it. */
+export function samePrice(seen: unknown, price: number): void {
+  if (typeof seen === 'number' && price > seen) refuse(409, 'Цена изменилась. Посмотрите её и попробуйте ещё раз');
+}
+
 /** Somebody's account, or one of the service. It is opened on first use. */
 export function accountOf(service: Service, owner: number | House, opened = Date.now()): AccountRow {
   const { db } = service;

@@ -9,6 +9,10 @@ export interface PremiumPlan {
   price: number;
   /** How many percent less than month by month. */
   save?: number;
+  /** An earlier price, to be seen struck out. */
+  old_price?: number | null;
+  /** A few words on it: "Хит". */
+  badge?: string;
 }
 
 export type GiftTier = 'common' | 'rare' | 'epic' | 'legendary' | 'limited';

@@ -8,6 +8,8 @@ import { closeAllPages } from '#kit/pages';
 import { press, shown, toasted } from '#kit/testing';
 import { openAdmin, tabsOf } from './panel';
 import { bump } from './tables';
+import { deviceText } from './tabs/bugs';
+import { monthly } from './tabs/prices';
 import { plainTarget } from './tabs/withdrawals';
 import type { AbuseReport } from './types';
 import { signedRubles } from './usercard';
@@ -155,4 +157,33 @@ test('a ban takes its reason, even an empty one, and the switch; whoever turns b
   $$('.modal .btn').at(-1)!.click();
   expect((await service.next('POST /api/admin/users/8/ban')).body).toEqual({ banned: true, reason: '', reset_balance: true });
   expect(service.count('POST /api/admin/users/8/ban')).toBe(1);
+});
+
+test('a month of a plan beside a single one, and a browser without its brackets', () => {
+  const said = (months: number, price: number) => String(monthly({ months }, price, 199)).replace(/<[^>]*>/g, '');
+  expect([said(1, 199), said(3, 499), said(3, 597), said(3, 649)]).toEqual([
+    'Базовая цена — от неё считается выгода',
+    '166 ₽ в месяц · выгода 16%',
+    '199 ₽ в месяц',
+    '216 ₽ в месяц · дороже помесячной!',
+  ]);
+  expect(['Firefox (X11; Linux) Gecko (a)', 'x'.repeat(120)].map(deviceText)).toEqual(['Firefox Gecko (a)', 'x'.repeat(90)]);
+});
+
+test('a price that could not be loaded is not saved over, and goes out as it was typed once it is there', async () => {
+  state.me = { id: 1, name: 'Илья', is_admin: true };
+  service.always = ({ path }) => (path.endsWith('/stats') ? {} : undefined);
+  openAdmin('prem');
+  const plan = { key: 'm1', title: '1 месяц', months: 1, price: 199, old_price: null, badge: '', enabled: true };
+  (await service.next('GET /api/admin/premium-prices')).answer({ plans: [plan], defaults: {} });
+  (await service.next('GET /api/admin/boost-price')).answer({ error: 'Сервис не отвечает' }, 502);
+  const form = await shown(() => $$('.adm-box > section').find(({ textContent }) => textContent?.includes('Сервис не отвечает')));
+  const save = $<HTMLButtonElement>('[data-act="save"]', form)!;
+  expect([save.disabled, $<HTMLInputElement>('[name="price"]', form)!.value]).toEqual([true, '4']);
+  $('[data-act="again"]', form)!.click();
+  (await service.next('GET /api/admin/boost-price')).answer({ price: 5, days: 30, max: 1000 });
+  await until(() => expect(save.disabled).toBe(false));
+  $<HTMLInputElement>('[name="price"]', form)!.value = '4,50';
+  save.click();
+  expect((await service.next('POST /api/admin/boost-price')).body).toEqual({ price: 4.5, days: 30, max: 1000 });
 });

@@ -192,6 +192,24 @@ export interface SupportTicket {
 
 export type BugStatus = 'new' | 'work' | 'fixed' | 'rejected';
 
+/** What a term of the subscription costs, as administrators set it. */
+export interface PlanPrice {
+  /** "m1" is a single month: what the others save is reckoned from it. */
+  key: string;
+  title: string;
+  months: number;
+  price: number;
+  old_price: number | null;
+  badge: string;
+  enabled: boolean;
+}
+
+export interface PremiumPrices {
+  plans: PlanPrice[];
+  /** By the keys of the plans. */
+  defaults: Record<string, { title: string; price: number }>;
+}
+
 /** A fault that somebody has found. */
 export interface BugReport {
   id: number;

@@ -93,7 +93,7 @@ export async function buyVotes(aim: { type: Target; id: number; title: string },
       close();
       return void toast(`Не хватает рублей: нужно ${coins(cost)}`);
     }
-    const { level } = await pay<{ level: number }>(`/api/boosts/${aim.type}/${aim.id}/buy`, { count });
+    const { level } = await pay<{ level: number }>(`/api/boosts/${aim.type}/${aim.id}/buy`, { count, price });
     close();
     haptic(30);
     celebrate(`⚡ +${count}`);

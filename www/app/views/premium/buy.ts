@@ -26,9 +26,9 @@ export async function agree({ title, price }: PremiumPlan, friend?: User): Promi
 }
 
 /** Pays for a term, the user's own or a friend's. */
-export async function buy(pay: ReturnType<typeof payer>, { key }: PremiumPlan, message: string, friend?: User): Promise<void> {
+export async function buy(pay: ReturnType<typeof payer>, { key, price }: PremiumPlan, message: string, friend?: User): Promise<void> {
   notePurchase();
-  const order = { plan: key, message, ...(friend && { gift_to: friend.id }) };
+  const order = { plan: key, price, message, ...(friend && { gift_to: friend.id }) };
   const { until } = await pay<{ until: number }>('/api/premium/buy', order).finally(notePurchase);
   haptic(40);
   if (!friend && state.me) keepMe({ ...state.me, premium: true, premium_until: until });

@@ -22,9 +22,13 @@ import { perkRows } from './perks';
 import type { PremiumInfo } from './types';
 import './premium.css';
 
-const checkPlan = record<PremiumPlan>({ key: text, title: text, months: number, price: number, save: number }, ['key', 'months', 'price'], {
-  title: '',
-});
+const checkPlan = record<PremiumPlan>(
+  { key: text, title: text, months: number, price: number, save: number, old_price: number, badge: text },
+  ['key', 'months', 'price'],
+  {
+    title: '',
+  },
+);
 const checkPremium = record<PremiumInfo>({ plans: list(checkPlan) }, ['plans']);
 
 /** The plan that saves most, the earlier one of equals. */
@@ -36,12 +40,14 @@ export function planCards(plans: readonly PremiumPlan[], chosen: string): Html[]
   const best = bestPlan(plans);
   const month = plans.find(({ months }) => months === 1)?.price ?? 0;
   return plans.map((plan) => {
-    const { key, title, months, price, save } = plan;
-    const less = html`${!!save && html`<b>−${save}%</b> `}${months > 1 && !!month && html`<s>${fmt(month * months)}</s>`}`;
+    const { key, title, months, price, save, old_price, badge } = plan;
+    const before = old_price || (months > 1 && month * months);
+    const tag = badge || (plan === best && 'Выгодно');
+    const less = html`${!!save && html`<b>−${save}%</b> `}${!!before && html`<s>${fmt(before)}</s>`}`;
     return html`
       <button type="button" class="prem-plan" role="radio" aria-checked="${key === chosen}" data-value="${key}">
         <span class="check radio"></span>
-        <span class="grow"><b>${title}${plan === best && html`<span class="tag">Выгодно</span>`}</b><small>${
+        <span class="grow"><b>${title}${tag && html`<span class="tag">${tag}</span>`}</b><small>${
           months > 1 ? `${coins(Math.round(price / months))} в месяц` : 'Без автопродления'
         }</small></span>
         <span class="sum"><small>${less}</small>${coins(price)}</span>

@@ -1,0 +1,27 @@
+import type { PlanPrice, PremiumPrices } from '../../www/app/views/admin/types';
+import type { Service } from '../base/service';
+import { onDuty } from '../staff/roles';
+import { changeSettings, normally, setting } from '../staff/settings';
+import { PLANS } from './term';
+
+/** Administrators decide what the subscription costs. What was bought stays as it is. */
+export function prices(service: Service): void {
+  const { routes } = service;
+  const now = (): PremiumPrices => {
+    const terms = setting(service, 'plans');
+    return {
+      plans: PLANS.map((plan): PlanPrice => ({ ...plan, ...terms[plan.key] })),
+      defaults: Object.fromEntries(PLANS.map(({ key, title }) => [key, { title, price: normally('plans')[key].price }])),
+    };
+  };
+
+  routes.on('GET /api/admin/premium-prices', ({ me }) => {
+    onDuty(me, 'service');
+    return now();
+  });
+  routes.on('POST /api/admin/premium-prices', ({ me, body }) => {
+    onDuty(me, 'service');
+    changeSettings(service, me, 'prices', { plans: body });
+    return now();
+  });
+}
