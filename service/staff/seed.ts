@@ -53,7 +53,7 @@ export function seedStaff(seed: Seed): void {
   report(service, seed.user('pavel'), { kind: 'chat', target_id: flea, reason: 'other', comment: 'Пишут не по делу' });
 
   db.add('bugs', {
-    ...{ user_id: seed.user('marina').id, images: [], app_version: '0.1.0', created_at: now - 3 * HOUR },
+    ...{ user_id: seed.user('marina').id, status: 'new', images: [], app_version: '0.1.0', created_at: now - 3 * HOUR },
     text: 'В поезде сообщения уходят по два раза, если связь пропала ровно в момент отправки.',
     device: 'Mozilla/5.0 (Linux; Android 14) AppleWebKit/537.36 Chrome/131.0 Mobile Safari/537.36',
   });

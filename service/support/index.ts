@@ -1,6 +1,8 @@
 import type { Area } from '../base/service';
 import type { Step } from '../base/steps';
-import { SUPPORT } from './account';
+import { privateChat } from '../chats/members';
+import { post } from '../messages/posting';
+import { SUPPORT, supportOf } from './account';
 import { type BugRow, bugs } from './bugs';
 import { type TicketRow, tickets } from './tickets';
 
@@ -43,11 +45,20 @@ const steps: Step[] = [
 ];
 
 export default {
-  needs: ['bots', 'uploads', 'staff'],
+  needs: ['bots', 'uploads', 'messages'],
   steps,
   start(service) {
     bugs(service);
     tickets(service);
   },
   bots: [SUPPORT],
+  seed({ service, user }) {
+    const { id: support } = supportOf(service);
+    const ask = (name: string, text: string) => {
+      const { id: sender_id } = user(name);
+      post(service, { chat_id: privateChat(service, sender_id, support).id, sender_id, type: 'text', text });
+    };
+    ask('konstantin_p', 'Как вернуть логин, если его заняли, пока я был в отпуске?');
+    ask('dina', 'Перевод ушёл, а подарок не появился');
+  },
 } satisfies Area;
