@@ -52,10 +52,11 @@ export default {
     tickets(service);
   },
   bots: [SUPPORT],
-  seed({ service, user }) {
+  seed(seed) {
+    const { service } = seed;
     const { id: support } = supportOf(service);
     const ask = (name: string, text: string) => {
-      const { id: sender_id } = user(name);
+      const { id: sender_id } = seed.user(name);
       post(service, { chat_id: privateChat(service, sender_id, support).id, sender_id, type: 'text', text });
     };
     ask('konstantin_p', 'Как вернуть логин, если его заняли, пока я был в отпуске?');

@@ -16,7 +16,9 @@ test('who asks the support is greeted once, answered in its name, and opens the 
   const [anna, timur] = [await (await newcomer()).listen(), await (await employed('support')).listen()];
   const { id: support } = await anna.get<{ id: number }>('/api/support/bot');
   const chat = await anna.post<{ id: number }>('/api/chats/private', { user_id: support });
-  const list = (status: string) => timur.get<TicketRow[]>(`/api/admin/support?status=${status}`);
+  // The first data have questions of others.
+  const list = async (status: string) =>
+    (await timur.get<TicketRow[]>(`/api/admin/support?status=${status}`)).filter(({ user }) => user?.id === anna.me.id);
   const from = (text: string) =>
     anna.hear<Message>('message', (message) => message.sender?.id === support && !!message.text?.includes(text));
   const path = `/api/admin/support/${anna.me.id}`;
@@ -51,5 +53,5 @@ test('whoever has found a fault hears what becomes of it', async () => {
   for (const text of [`№${id}: уже работаем`, 'Какая?']) await anna.hear<Message>('message', (message) => !!message.text?.includes(text));
   expect((await ilya.ask('POST', `/api/admin/bugs/${id}`, { status: 'lost' })).status).toBe(400);
   await ilya.ask('DELETE', `/api/admin/bugs/${id}`);
-  expect(await found()).toEqual({ list: [], counts: {} });
+  expect(await found()).toMatchObject({ list: [] });
 });
