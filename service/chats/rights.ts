@@ -236,8 +236,9 @@ export function need(service: Service, chat: ChatRow, member: MemberRow, right: 
 /** Refuses to touch those who stand as high as oneself, or higher. */
 export function needAbove(service: Service, chat: ChatRow, member: MemberRow, other: MemberRow): void {
   const rights = new ChatRights(service, chat);
-  if (rights.rank(member) >= rights.rank(other))
-    refuse(403, isAdmin(other) ? 'С администраторами так может только владелец' : 'Этот участник стоит не ниже вас');
+  if (rights.rank(member) < rights.rank(other)) return;
+  if (other.role === 'owner') refuse(403, 'С владельцем так нельзя');
+  refuse(403, isAdmin(other) ? 'С администраторами так может только владелец' : 'Этот участник стоит не ниже вас');
 }
 
 /** The rights of somebody as an administrator's, whether a rank gave them or a role. Null when there are none. */

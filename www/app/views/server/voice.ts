@@ -1,7 +1,7 @@
 import { bus } from '#core/bus';
 import { running } from '#core/calls';
 import type { Events } from '#core/events';
-import { $$ } from '#kit/html';
+import { $, $$ } from '#kit/html';
 import { drawChannels } from './list';
 import type { ServerView } from './view';
 import { drawVoiceBar } from './voicebar';
@@ -40,5 +40,7 @@ export function followVoice(server: ServerView): void {
     if (joined === running.group?.chatId) return;
     joined = running.group?.chatId;
     drawChannels(server);
+    // The bar that has just come may cover it.
+    $('.srv-ch.joined', list)?.scrollIntoView({ block: 'nearest' });
   });
 }

@@ -29,7 +29,7 @@ const answer = record<{ chat: Chat; channels: VoiceChannel[] }>({ chat: checkCha
  * Goes into a channel of a server, also from another one: what the user has switched off there stays off. Where people only
  * talk, the call begins as its bar, unless there is something to watch.
  */
-export function joinVoice(server: Chat, channel: VoiceChannel, watch = false): void {
+export function joinVoice(server: Chat, channel: VoiceChannel, watch = false, camera = channel.kind === 'video'): void {
   const { id, title, kind, user_limit, can_connect, can_stream, can_video, can_vad, voice: active_call = null } = channel;
   const before = running.group as GroupCall | null;
   if (before?.chatId === -id) return before.restore();
@@ -40,7 +40,7 @@ export function joinVoice(server: Chat, channel: VoiceChannel, watch = false): v
   const { role, voice_sounds } = server;
   const place = { id: -id, title: `${films ? '📹' : '🔊'} ${title} · ${server.title}`, role, voice_sounds };
   if (before && before.chatId < 0) before.end();
-  void joinGroupCall({ ...place, can_stream, can_video, can_vad, active_call }, films, films ? 'call' : 'room', before);
+  void joinGroupCall({ ...place, can_stream, can_video, can_vad, active_call }, camera, films ? 'call' : 'room', before);
   const shows = films || watch || active_call?.participants.some(({ screen }) => screen);
   if (!shows && running.group !== before) running.group?.minimize();
 }
@@ -56,5 +56,6 @@ export async function obeyMove({ chat_id, server_id, to }: ServerFrames['gcall:m
   toast(`Вас переместили в ${quoted(channel.title)}`);
   const watches = !call.window?.minimized;
   await openServer(server.chat, { autoOpen: false, stays: true });
-  if (running.group === call) joinVoice(server.chat, channel, watches);
+  // Where the others are seen, they still decide themselves whether they are.
+  if (running.group === call) joinVoice(server.chat, channel, watches, call.devices.cameraOn);
 }
