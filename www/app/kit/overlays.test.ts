@@ -34,13 +34,20 @@ test('an action answers its value, its label without one, and null when dismisse
   expect(await nothing).toBeNull();
 });
 
-test('the second half of a double tap on what opened a sheet chooses nothing and closes nothing', async () => {
+test('the second half of a double tap does nothing with what has come under the finger: a sheet, or what was beneath one', async () => {
   const picked = actionSheet(['Первое', 'Второе'].map((label) => ({ label })));
   const tap = (element: HTMLElement, detail: number) => element.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
+  const opened = vi.fn();
+  $('#opener')!.addEventListener('click', opened);
   tap($$('.backdrop').at(-1)!, 2);
   tap($$('.action').at(-2)!, 2);
   tap($$('.action').at(-1)!, 1);
   expect(await picked).toBe('Второе');
+  tap($('#opener')!, 2);
+  expect(opened).not.toHaveBeenCalled();
+  tap($('#opener')!, 1);
+  tap($('#opener')!, 2);
+  expect(opened).toHaveBeenCalledTimes(2);
 });
 
 test('a dialog answers what was pressed', async () => {

@@ -46,17 +46,20 @@ export function reveal(elements: HTMLElement[], signal?: AbortSignal, then?: () 
 }
 
 /**
- * What has just opened under the finger: the second half of a double tap on what opened it isn't meant for it. What came `unasked`
- * takes no press at all so soon.
+ * What has just come under the finger: the second half of a double tap on what was there before isn't meant for it. What came
+ * `unasked` takes no press at all so soon.
  */
 export function sparePress(layer: HTMLElement, unasked = false): void {
+  const life = new AbortController();
   const sift = (event: MouseEvent) => {
-    if ((event.detail < 2 && !unasked) || !layer.contains(event.target as Node)) return;
+    // Another tap begins.
+    if (event.detail < 2 && !unasked) return life.abort();
+    if (!layer.contains(event.target as Node)) return;
     event.preventDefault();
     event.stopPropagation();
   };
-  addEventListener('click', sift, { capture: true });
-  setTimeout(() => removeEventListener('click', sift, { capture: true }), 500);
+  addEventListener('click', sift, { capture: true, signal: life.signal });
+  setTimeout(() => life.abort(), 500);
 }
 
 const FOCUSABLE = ':is(a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, iframe, [tabindex]):not([tabindex="-1"])';
@@ -150,6 +153,7 @@ export function openPanel(
     if (signal.aborted) return;
     panels.delete(close);
     takeOff();
+    sparePress(appRoot());
     const focused = panel.contains(document.activeElement) || document.activeElement === document.body;
     panel.inert = true;
     if (focused) before?.focus({ preventScroll: true });
