@@ -17,7 +17,7 @@ import type { RoleCatalogue, RoleRecord } from './types';
 import './roles.css';
 
 const SENIORITY =
-  'Чем выше роль в списке, тем она старше. Модератор управляет только теми, у кого роль ниже его, и выдаёт только роли ниже своей. Выдать роль: Участники → нажмите на участника → «Выдать роль».';
+  'Чем выше роль в списке, тем она старше. Модератор управляет только теми, у кого роль ниже его, и выдаёт только роли ниже своей.';
 
 /** A list with two neighbours in each other's place. */
 const swapped = <T>(list: readonly T[], at: number, other: number): T[] =>
@@ -94,7 +94,7 @@ const view = (chat: Chat, catalogue: RoleCatalogue, roles: RoleRecord[]): Html =
     ${!roles.length && html`<div class="item"><span class="grow">Ролей пока нет</span></div>`}
   </div>
   ${catalogue.server && html`<div class="list">${row('everyone', '👥 Все участники', { sub: 'Общая роль, которая есть у каждого' })}</div>`}
-  <p class="note">${SENIORITY}</p>`;
+  <p class="note">${SENIORITY} Выдать роль: Участники → нажмите на участника → «${chat.server ? 'Роли' : 'Выдать роль'}».</p>`;
 
 function roleRow(catalogue: RoleCatalogue, role: RoleRecord, above?: RoleRecord, below?: RoleRecord): Html {
   const given = givenBy(role, catalogue).slice(0, 4).join(', ') || 'Только значок';
