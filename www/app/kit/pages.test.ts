@@ -141,6 +141,15 @@ test('on a wide window a press in the list replaces what is open, any other open
   vi.useRealTimers();
   expect(titles()).toEqual(['Долго в пути']);
 
+  // What the column says of the open conversation leaves it there.
+  page({ title: 'Канал', cls: 'chat-page', replace: true });
+  row.parentElement!.dataset.aboutChat = '';
+  for (const title of ['События', 'Участники']) choose(title);
+  expect(titles()).toEqual(['Канал', 'Участники']);
+  delete row.parentElement!.dataset.aboutChat;
+  choose('Чат');
+  expect(titles()).toEqual(['Чат']);
+
   switchTab('settings');
   expect(stack).toHaveLength(0);
 

@@ -74,10 +74,14 @@ export const isDesk = (): boolean => innerWidth >= 900;
 
 /** When the user last pressed something in the list column, 0 when the last press was elsewhere. */
 let listPress = 0;
+/** It was something about the open conversation: what it opens lies upon that. `data-about-chat` marks such parts of the list column. */
+let aboutChat = false;
 const fromList = (): boolean => Date.now() - listPress < 4000;
 const notePress = (event: Event): void => {
   if (event instanceof KeyboardEvent && event.key !== 'Enter') return;
-  listPress = event.target instanceof Element && event.target.closest('.tabs') ? Date.now() : 0;
+  const at = event.target instanceof Element ? event.target : null;
+  listPress = at?.closest('.tabs') ? Date.now() : 0;
+  aboutChat = !!at?.closest('[data-about-chat]');
 };
 for (const type of ['pointerdown', 'keydown', 'click']) document.addEventListener(type, notePress, { capture: true, passive: true });
 
@@ -151,7 +155,8 @@ export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overL
   const replaces = stack.length > 0 && (replace ?? fromList());
   // Beside the list a page is there at once: between two that fade, the empty ground would flash.
   if (isDesk() && (replaces || !stack.length)) el.classList.add('show');
-  const before = isDesk() && replaces ? [...stack] : [];
+  const staysOn = aboutChat && !replace && stack[0]?.el.matches('.chat-page');
+  const before = isDesk() && replaces ? stack.slice(staysOn ? 1 : 0) : [];
   // Where one of them asks, or a sheet, the new page stands above the others until the answer, and makes way if the user stays.
   const stay = () => entry.close();
   const goOn = () => leave(before, () => before.length && closeAtOnce(before), stay);

@@ -81,7 +81,7 @@ export class ForumView {
   ) {
     this.el = h(html`
       <section class="${side ? 'forum' : 'page forum'}" aria-label="${chat.title}">
-        <header class="page-head chat-head">
+        <header class="page-head chat-head" data-about-chat>
           <button class="icon-btn" data-back aria-label="Назад">${icon('back')}</button>
           <button class="peer" data-act="about"></button>
           <button class="icon-btn" data-act="search" aria-label="Поиск темы" aria-expanded="false">${icon('search')}</button>

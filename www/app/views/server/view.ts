@@ -57,8 +57,8 @@ export class ServerView implements ServerBase {
     this.data = seen.get(chat.id);
     this.el = h(html`
       <section class="${side ? 'srv' : 'page srv'}">
-        <header class="page-head"></header>
-        <div class="srv-scroll"><div class="srv-hero"><div></div><div class="chips"></div></div><div class="srv-list">${skeletonList(5)}</div></div>
+        <header class="page-head" data-about-chat></header>
+        <div class="srv-scroll"><div class="srv-hero" data-about-chat><div></div><div class="chips"></div></div><div class="srv-list">${skeletonList(5)}</div></div>
         <footer class="srv-voice" hidden></footer>
       </section>`);
     this.hero = $('.srv-hero', this.el)!;
