@@ -1,31 +1,36 @@
-import { existsSync, readdirSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { existsSync } from 'node:fs';
 import { build, type Plugin, type Rolldown } from 'vite';
 
 const ENDING = '?program';
 
-/** `import engine from './engine/main.ts?program'` gives a program that runs somewhere else, with its own modules, as one text. */
-export function programs(): Plugin {
+/**
+ * `import engine from './engine/main.ts?program'` gives a program that runs somewhere else, with its own modules, as one text.
+ * `files` takes what it is made of.
+ */
+export function programs(files = new Set<string>()): Plugin {
   return {
     name: 'programs',
     enforce: 'pre',
     async load(id) {
       if (!id.endsWith(ENDING)) return null;
-      const entry = id.slice(0, -ENDING.length);
-      const folder = dirname(entry);
-      for (const name of existsSync(folder) ? readdirSync(folder) : []) this.addWatchFile(join(folder, name));
+      const within = new Set<string>();
       const result = await build({
         configFile: false,
         logLevel: 'warn',
-        plugins: [programs()],
+        plugins: [programs(within)],
         build: {
-          ssr: entry,
+          ssr: id.slice(0, -ENDING.length),
           write: false,
           minify: false,
           target: 'es2023',
         },
       });
-      const [{ code }] = (result as Rolldown.RolldownOutput).output;
+      const [{ code, moduleIds }] = (result as Rolldown.RolldownOutput).output;
+      for (const file of [...moduleIds, ...within]) {
+        if (!existsSync(file)) continue;
+        files.add(file);
+        this.addWatchFile(file);
+      }
       return `export default ${JSON.stringify(code)};`;
     },
   };
