@@ -25,7 +25,10 @@ export function personOf(service: Service, user: UserRow): BotPerson {
 
 export function chatOf(service: Service, chat: ChatRow, bot: UserRow): BotChat {
   const peer = service.db.get('users', peerOf(chat, bot.id));
-  if (peer) return { ...personOf(service, peer), type: 'private' };
+  if (peer) {
+    const { is_bot: _, ...person } = personOf(service, peer);
+    return { ...person, type: 'private' };
+  }
   const { id, type, title, username } = chat;
   return { id: -id, type: type === 'channel' ? 'channel' : 'group', title, username: username ?? undefined };
 }

@@ -1,5 +1,6 @@
 import type { Area, Service } from '../base/service';
 import { peerOf } from '../chats/members';
+import { readChat } from '../chats/reading';
 import { post } from '../messages/posting';
 import { userByName } from '../people/names';
 import type { UserRow } from '../people/tables';
@@ -39,6 +40,12 @@ function start(service: Service): void {
   inline(service);
   mine(service);
   places(service);
+
+  // A bot that answers has read the question.
+  events.on('posted', ({ chat, message: { id, sender_id } }) => {
+    const member = db.get('users', sender_id)?.is_bot && db.get('members', chat.id, sender_id);
+    if (member) readChat(service, chat, member, id);
+  });
 
   events.on('posted', ({ chat, message }) => {
     const { sender_id: user_id, text = '', type, via_bot } = message;
