@@ -72,6 +72,8 @@ test('cards side by side stay in their columns while others come and go above th
     await new Promise((done) => requestAnimationFrame(() => setTimeout(done, 5)));
     const wrong = $$('p', box).filter((card) => Math.round((card.offsetLeft - box.offsetLeft) / 100) !== Number(card.textContent) % 3);
     expect(wrong.map(({ textContent }) => textContent)).toEqual([]);
+    const [first, , , below] = $$('p', box);
+    expect(below.offsetTop - first.offsetTop).toBeLessThan(250);
   }
   expect(Number(seen(box)?.textContent)).toBeGreaterThan(100);
   expect($$('p', box).length).toBeLessThan(150);

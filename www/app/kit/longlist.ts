@@ -61,6 +61,8 @@ export class LongList<T> {
     this.height = options.height ?? 64;
     // The list holds its place by itself: both together would go too far.
     root.style.overflowAnchor = 'none';
+    // The height kept for the rows that follow isn't for those that are there.
+    root.style.alignContent = 'start';
     const onScroll = ({ target }: Event) => {
       if (!(target as Node).contains(root)) return;
       this.scroller = target === document ? document.scrollingElement : (target as Element);

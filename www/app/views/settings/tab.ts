@@ -117,10 +117,10 @@ export function drawTab(tab: HTMLElement): void {
     requests = withdrawals + verifications + reports + bugs;
     draw();
   });
-  bus.on('tab:show', (shown) => {
-    // What was counted last stays when nobody answers.
-    if (shown === 'settings') countRequests().catch(() => {});
-  });
+  // What was counted last stays when nobody answers.
+  const count = () => countRequests().catch(() => {});
+  bus.on('tab:show', (shown) => shown === 'settings' && void count());
+  void count();
   void drawAll();
   void refreshBalance();
 }
