@@ -1,49 +1,13 @@
 import { expect, test } from 'vitest';
 import { writeZip } from '../www/app/office/zip/write';
-import type { Bot } from '../www/app/views/bots/types';
-import type { BotHostInfo, FileAnswer, ProjectListing, TermAnswer } from '../www/app/views/studio/types';
-import { newcomer, type Person, service, useService } from './testing';
+import type { BotHostInfo } from '../www/app/views/studio/types';
+import { hostedBot } from './hosting/testing';
+import { newcomer, service, useService } from './testing';
 
 useService();
 
-let count = 0;
-
-/** Somebody's new bot, with what its owner does to it. */
-async function ownerOfBot() {
-  const owner = await (await newcomer()).listen();
-  const username = `hosted${++count}_bot`;
-  const bot = await owner.post<Bot>('/api/mybots', { name: 'Проба', username });
-  const path = `/api/mybots/${bot.id}`;
-  const send = async <T>(
-    method: string,
-    what: string,
-    body?: Uint8Array<ArrayBuffer> | string,
-  ): Promise<{ status: number; answer: T & { error?: string } }> => {
-    const answer = await fetch(`${service.url}${path}/${what}`, { method, body, headers: { Authorization: `Bearer ${owner.token}` } });
-    return { status: answer.status, answer: await answer.json() };
-  };
-  return {
-    ...{ owner, bot, path, send },
-    write: (file: string, text: string) => owner.ask('PUT', `${path}/file`, { path: file, text }),
-    read: (file: string) => owner.ask<FileAnswer>('GET', `${path}/file?path=${encodeURIComponent(file)}`),
-    files: async () => (await owner.get<ProjectListing>(`${path}/files`)).files.map(({ path, dir }) => path + (dir ? '/' : '')),
-    op: (body: object) => owner.ask(`POST`, `${path}/files/op`, body),
-    term: (line: string, cwd = '') => owner.post<TermAnswer>(`${path}/term`, { line, cwd }),
-    /** Starts the bot, and waits until it is at work. */
-    async run(code?: string) {
-      if (code !== undefined) await owner.ask('PUT', `${path}/script`, { code });
-      await owner.post<BotHostInfo>(`${path}/script/start`);
-      const { status, error } = await owner.hear<{ status: string; error: string }>(
-        'bothost:status',
-        ({ status }) => status !== 'starting',
-      );
-      expect([status, error]).toEqual(['running', '']);
-    },
-  };
-}
-
 test('a project is files and folders, which only its owner reaches', async () => {
-  const { owner, path, write, read, files, op, send } = await ownerOfBot();
+  const { owner, path, write, read, files, op, send } = await hostedBot();
   await write('/lib/a.js', ' x\r\n');
   expect((await read('lib/a.js')).body).toEqual({ text: ' x\r\n' });
   expect((await send('PUT', 'upload?path=img%2Flogo.png', new Uint8Array([137, 80, 0]))).status).toBe(200);
@@ -85,7 +49,7 @@ test('a project is files and folders, which only its owner reaches', async () =>
 });
 
 test('a project travels as an archive', async () => {
-  const { owner, path, send, files, write } = await ownerOfBot();
+  const { owner, path, send, files, write } = await hostedBot();
   await write('old.txt', 'old');
   const zip = async (entries: [string, string][]) => new Uint8Array(await (await writeZip(entries, '')).arrayBuffer());
   expect(
@@ -112,23 +76,16 @@ test('a project travels as an archive', async () => {
   expect(await files()).toHaveLength(4);
 });
 
-/** What somebody hears from a bot after writing to it. */
-async function talk(who: Person, bot: Bot, text: string): Promise<string | undefined> {
-  const { id } = await who.post<{ id: number }>('/api/chats/private', { user_id: bot.id });
-  await who.say(id, text);
-  return (await who.hear<{ text?: string; sender?: { id: number } }>('message', ({ sender }) => sender?.id === bot.id)).text;
-}
-
 test('a bot answers people, breaks, starts again, and stops with what it has kept', async () => {
-  const { owner, bot, path, run, term } = await ownerOfBot();
+  const { owner, path, run, term, hears } = await hostedBot();
   await run(`
     bot.command('start', (ctx) => ctx.reply('Привет, ' + ctx.from.first_name + ' ' + bot.storage.incr('seen') + process.env.SIGN));
     bot.hears('сломайся', () => { setTimeout(() => [].indexOf.call({ length: 2 ** 53 - 1 }, 1), 1); });`);
   const reader = await (await newcomer()).listen();
-  expect(await talk(reader, bot, '/start')).toBe(`Привет, ${reader.me.name} 1undefined`);
+  expect((await hears(reader, '/start')).text).toBe(`Привет, ${reader.me.name} 1undefined`);
   expect((await term('env SIGN=!')).out).toContain('restart');
   await run();
-  expect(await talk(reader, bot, '/start')).toBe(`Привет, ${reader.me.name} 2!`);
+  expect((await hears(reader, '/start')).text).toBe(`Привет, ${reader.me.name} 2!`);
   expect((await term('kv ls')).out).toBe('seen = 2');
   expect((await term('js bot.storage.get("seen") * 2')).out).toBe('4');
   const info = await owner.get<BotHostInfo>(`${path}/script`);

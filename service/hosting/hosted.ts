@@ -14,7 +14,7 @@ import { Project } from './project';
 import type { ProjectRow, StorageRow } from './tables';
 
 const MOST_LINES = 300;
-/** What comes while a bot is starting. */
+/** What comes before a bot that broke starts again. */
 const MOST_WAITING = 200;
 /** A bot that breaks so often within this time stays where it is. */
 const CRASHES = 5;
@@ -153,7 +153,6 @@ export class Hosted {
         started: () => {
           this.log([{ level: 'info', text: 'Бот запущен' }]);
           this.stand('running');
-          for (const update of this.waiting.splice(0)) this.hear(update);
         },
         log: (lines: LogLine[]) => this.log(lines),
         kept: (changes) => this.keep(changes),
@@ -161,6 +160,7 @@ export class Hosted {
         ended: (error, final) => this.broke(error, final),
       },
     );
+    for (const update of this.waiting.splice(0)) this.hear(update);
   }
 
   private keep(changes: Record<string, string | null>): void {
@@ -189,7 +189,7 @@ export class Hosted {
 
   /** Something has happened that the bot is to know. */
   hear(update: BotUpdate): void {
-    if (this.process && this.status === 'running') {
+    if (this.process) {
       this.updates++;
       return this.process.tell(update);
     }

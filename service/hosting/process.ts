@@ -31,6 +31,7 @@ export class BotProcess {
 
   private child: ChildProcess;
   private calls = new Map<number, (answer: Answer) => void>();
+  private held?: Call[] = [];
   private last = 0;
   private beat: NodeJS.Timeout;
   /** Beats since it was last heard; nothing before it has begun. */
@@ -65,13 +66,19 @@ export class BotProcess {
     this.send({ t: 'start', ...start });
   }
 
+  /** Says something to the script, which hears nothing before it has begun. */
+  private say(call: Call): void {
+    if (!this.held) this.send(call);
+    else if (this.held.length < MOST_CALLS) this.held.push(call);
+  }
+
   private send(message: ToBot): void {
     if (this.child.connected) this.child.send(message, () => {});
   }
 
   private hear(message: FromBot): void {
     if (this.over) return;
-    if (message.t === 'started') this.ears.started();
+    if (message.t === 'started') this.begin();
     else if (message.t === 'log') this.ears.log(message.lines);
     else if (message.t === 'kept') this.ears.kept(message.changes);
     else if (message.t === 'failed') this.error = message;
@@ -80,6 +87,12 @@ export class BotProcess {
       this.memory = message.memory;
     } else if (message.t === 'ask') void this.answer(message);
     else this.settle(message);
+  }
+
+  private begin(): void {
+    this.ears.started();
+    for (const call of this.held ?? []) this.send(call);
+    this.held = undefined;
   }
 
   private async answer(ask: Ask): Promise<void> {
@@ -105,7 +118,7 @@ export class BotProcess {
 
   /** Tells the bot of something that has happened. */
   tell(update: BotUpdate): void {
-    this.send({ t: 'call', id: 0, kind: 'update', data: update });
+    this.say({ t: 'call', id: 0, kind: 'update', data: update });
   }
 
   /** Asks the script something, and waits for its answer. */
@@ -120,7 +133,7 @@ export class BotProcess {
         if (error === undefined) done(result);
         else fail(new Refusal(502, error));
       });
-      this.send({ t: 'call', id, kind, data });
+      this.say({ t: 'call', id, kind, data });
     });
   }
 

@@ -29,8 +29,8 @@ export function sites(service: Service, hosting: Hosting): void {
 
   /** What the script answers under `api/`. */
   const ask = async (hosted: Hosted, path: string, { request, response, query, body }: Call): Promise<void> => {
-    const { process, bot, status } = hosted;
-    if (!process || status !== 'running') refuse(503, 'Бот сейчас не запущен');
+    const { process, bot } = hosted;
+    if (!process) refuse(503, 'Бот сейчас не запущен');
     hosted.requests++;
     const data = request.headers['x-init-data'];
     const asked: Site = {

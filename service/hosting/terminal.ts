@@ -276,8 +276,8 @@ const COMMANDS: Record<string, Command> = {
     usage: 'js код',
     about: 'выполнить код в работающем боте',
     run: async ({ hosted, rest }) => {
-      if (hosted.status !== 'running' || !hosted.process) refuse(400, 'Бот не запущен. Запустить: start');
-      return String(await hosted.process.call('js', rest, PATIENCE));
+      const { process } = hosted;
+      return process ? String(await process.call('js', rest, PATIENCE)) : refuse(400, 'Бот не запущен. Запустить: start');
     },
   },
   template: {
