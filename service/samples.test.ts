@@ -151,9 +151,9 @@ const CHECKS: Record<string, (hosted: Hosted) => Promise<void>> = {
     const word = await boris.say(id, 'Ну и ну');
     await owner.say(id, '/kick', { reply_to: word.id });
     expect(await reads(/Ушёл/)).toBe(`Ушёл: ${boris.me.name}`);
-    const { code } = await owner.post<{ code: string }>(`/api/chats/${id}/invites`, { approval: true });
+    const { link } = await owner.post<{ link: string }>(`/api/chats/${id}/invites`, { approval: true });
     const gleb = await (await newcomer()).listen();
-    await gleb.post(`/api/invite/${code}/join`);
+    await gleb.post(`/api/invite/${link.split('+')[1]}/join`);
     await gleb.hear<Chat>('chat', (chat) => chat.id === id);
   },
 

@@ -1,4 +1,5 @@
 import { notYet } from '#core/notyet';
+import { opens } from '#kit/opens';
 import type { StudioBot } from './studio';
 
 export const openDevStudio = notYet<[bot: StudioBot, onChange?: () => void]>('openDevStudio');
@@ -6,4 +7,5 @@ export const openDevStudio = notYet<[bot: StudioBot, onChange?: () => void]>('op
 /** The page of a bot whose program is a single file. */
 export const openScript = notYet<[bot: StudioBot, onChange?: () => void]>('openScript');
 
-export const openDevDocs = notYet<[]>('openDevDocs');
+/** What the scripts of bots can do. */
+export const openDevDocs = opens(async () => (await import('./docs/page')).openDevDocs);

@@ -11,6 +11,7 @@ import { base, isWithin } from '../files/paths';
 import type { Editor, EditorTab, Studio } from '../studio';
 import { type CodeView, codeView, type Place } from './code';
 import './editor.css';
+import './marks.css';
 import { fileIc } from './kinds';
 import { preview } from './preview';
 import { read } from './reading';
