@@ -31,6 +31,8 @@ test.each<[string, Partial<Chat> | null, Partial<Message>, preview: boolean, say
   ['muted', { muted: true }, {}, true, null],
   ['unknown chat', null, {}, true, null],
   ['service line', {}, { type: 'system' }, true, null],
+  ['a call that was held', {}, { type: 'call', media: { status: 'done', duration: 5 } }, true, null],
+  ['a missed call', {}, { type: 'call', media: { status: 'missed' } }, true, 'Марина | 📞 Пропущенный звонок'],
   ['muted general topic', { type: 'group', forum: true, muted_topics: [0] }, {}, true, null],
   ['other topic', { type: 'group', forum: true, muted_topics: [0] }, { topic_id: 3 }, true, 'Чат | Марина: Привет'],
 ])('a notice of a message: %s', (_, chatFields, messageFields, preview, says) => {
