@@ -2,12 +2,16 @@ import * as check from '../base/check';
 import { type Sql, sql } from '../base/sql';
 
 const PAGE = 50;
+const MOST = 1000;
+
+/** How many are wanted: whoever reads on after a change wants as many as before. */
+export const countOf = (query: URLSearchParams): number => Math.max(PAGE, check.number(query.get('count'), PAGE, MOST));
 
 /** A page of what people have asked for: who waits longest comes first, of what is decided the newest. `after` is the last one before it. */
 export function pageOf(query: URLSearchParams, statuses: readonly string[]): Sql {
   const status = check.oneOf(query.get('status') ?? statuses[0], statuses, 'Статус');
   const after = check.number(query.get('after'), 0);
   return status === statuses[0]
-    ? sql`status = ${status} AND id > ${after} ORDER BY id LIMIT ${PAGE}`
-    : sql`status = ${status} AND id < ${after || Number.MAX_SAFE_INTEGER} ORDER BY id DESC LIMIT ${PAGE}`;
+    ? sql`status = ${status} AND id > ${after} ORDER BY id LIMIT ${countOf(query)}`
+    : sql`status = ${status} AND id < ${after || Number.MAX_SAFE_INTEGER} ORDER BY id DESC LIMIT ${countOf(query)}`;
 }

@@ -17,9 +17,9 @@ import { accountOf, adjust } from '../wallet/books';
 import type { EntryRow } from '../wallet/tables';
 import { ban, unban } from './bans';
 import { logAction } from './log';
+import { countOf } from './pages';
 import { needAbove, onDuty } from './roles';
 
-const PAGE = 50;
 const HISTORY = 20;
 const MOST_RUBLES = 10_000_000;
 const MOST_DAYS = 3650;
@@ -63,7 +63,7 @@ export function users(service: Service): void {
     const found = db.all<UserRow>`
       SELECT * FROM users
       WHERE gone IS NOT TRUE AND is_bot IS NOT TRUE AND id < ${after} AND ${FILTERS[filter]()} AND ${meant((query.get('q') ?? '').trim())}
-      ORDER BY id DESC LIMIT ${PAGE}`;
+      ORDER BY id DESC LIMIT ${countOf(query)}`;
     return found.map(rowOf);
   });
 

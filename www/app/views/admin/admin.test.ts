@@ -187,3 +187,29 @@ test('a price that could not be loaded is not saved over, and goes out as it was
   save.click();
   expect((await service.next('POST /api/admin/boost-price')).body).toEqual({ price: 4.5, days: 30, max: 1000 });
 });
+
+test('who has read far into a list stays there when news come; a decision shows nothing beneath another chip', async () => {
+  state.me = { id: 1, name: 'Соня', staff_role: 'moderator' };
+  openAdmin();
+  const some = (from: number, count: number) => Array.from({ length: count }, (_, i) => report(from + i));
+  (await service.next('GET /api/admin/reports?status=open')).answer(some(1, 50));
+  await shown(() => $('.adm-req'));
+  const more = await until(async () => {
+    const scroller = $('.adm > .page-body')!;
+    scroller.scrollTop = scroller.scrollHeight;
+    const at = service.open.findIndex(({ path }) => path.includes('after=50'));
+    if (at < 0) throw new Error('not at the end yet');
+    return service.open.splice(at, 1)[0];
+  });
+  more.answer(some(51, 10));
+  await shown(() => $('.remote-end:empty'));
+  bus.emit('ws:admin', { kind: 'report', counts: { reports: 61 } });
+  (await service.next('GET /api/admin/reports?status=open&count=60')).answer(some(1, 61));
+
+  await shown(() => $('.adm-req [data-act="apply"]')).then((button) => button.click());
+  const decision = await service.next('POST /api/admin/reports/');
+  await press('Решённые');
+  decision.answer({ done: [] });
+  await toasted('Готово: без действий');
+  expect($$('.adm-req')).toHaveLength(0);
+});

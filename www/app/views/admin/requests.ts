@@ -13,11 +13,20 @@ import type { StaffCounts } from './types';
 /** The service gives as many at once. */
 const PAGE = 50;
 
-/** A page of what the service lists by number. A service without pages answers the same again, and that was all. */
-export const pageOf = <T extends { id: number }>(items: readonly T[], after?: number): Page<T, number> => {
-  const last = items.at(-1)?.id;
-  return { items, next: items.length >= PAGE && last !== after ? last : undefined };
-};
+/** Reads a list in pages. Asked again, it comes as far as it was there before: nothing may move under who reads it. */
+export function pager<T extends { id: number }>(ask: (path: string) => Promise<T[]>) {
+  let before = '';
+  let size = 0;
+  return async (path: string, after?: number): Promise<Page<T, number>> => {
+    const again = path === before && size > PAGE ? `&count=${size}` : '';
+    const items = await ask(path + (after ? `&after=${after}` : again));
+    size = after ? size + items.length : items.length;
+    before = path;
+    const last = items.at(-1)?.id;
+    // A service without pages answers the same again, and that was all.
+    return { items, next: items.length >= PAGE && last !== after ? last : undefined };
+  };
+}
 
 /** A word on a coloured ground: how something stands. */
 export const toned = (tone: Tone | undefined, text: string | Html): Html => html`<span class="tag${tone && ` adm-${tone}`}">${text}</span>`;
@@ -29,7 +38,7 @@ interface Options<T> {
   read(answer: unknown): T[] | undefined;
   /** The chips above the list. What waits for a decision comes first. */
   statuses: readonly Choice[];
-  /** `status` is the chip that it lies under. Its buttons have `data-act`. */
+  /** Its buttons have `data-act`. */
   card(item: T): Html;
   acts: Record<string, (item: T, element: HTMLElement) => unknown>;
   /** What stands there when nothing waits. */
@@ -60,16 +69,23 @@ export function requests<T extends { id: number }>(box: HTMLElement, tab: Tab, o
       <div></div>`,
   );
   const first = statuses[0].value;
-  const chips = choices($('.chips', box)!, () => void list.reload(true));
+  /** What is still in the list lies under another chip. */
+  let foreign = false;
+  const chips = choices($('.chips', box)!, () => {
+    foreign = true;
+    void list.reload(true);
+  });
   const status = () => chips.value ?? first;
 
   const count = () => api.get<StaffCounts>('/api/admin/stats', { signal }).then(tab.setCounts, () => {});
+  const page = pager<T>((path) => api.get(path, { as: read, signal }));
   const list = remoteList<T, number>(box.lastElementChild as HTMLElement, {
     async load({ after }) {
       const asked = status();
-      const found = await api.get(`${path}?status=${asked}${after ? `&after=${after}` : ''}`, { as: read, signal });
+      const found = await page(`${path}?status=${asked}`, after);
       if (asked === first && !after) void count();
-      return pageOf(found, after);
+      if (asked === status()) foreign = false;
+      return found;
     },
     row: card,
     acts,
@@ -95,7 +111,7 @@ export function requests<T extends { id: number }>(box: HTMLElement, tab: Tab, o
         try {
           const answer = await api.post<A>(`${path}/${id}`, decision);
           toast(typeof done === 'string' ? done : done(answer));
-          list.show(list.items.filter((item) => item.id !== id));
+          if (!foreign) list.show(list.items.filter((item) => item.id !== id));
           void list.reload();
         } catch (error) {
           // Somebody else may have decided it.

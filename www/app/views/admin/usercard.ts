@@ -100,7 +100,9 @@ export async function userCard(id: number, tab: Tab, reload: () => void): Promis
     toast(said);
     close();
     reload();
-    after(350, () => void userCard(id, tab, reload).catch(showError), tab.signal);
+    // Another one may have been opened by then.
+    const wanted = begin();
+    after(350, () => wanted() && void userCard(id, tab, reload).catch(showError), tab.signal);
   };
   const change = (button: HTMLElement, what: string, order: object, said: string) =>
     busy(button, async () => {

@@ -6,7 +6,7 @@ import { $, h, html } from '#kit/html';
 import { userItem } from '#kit/people';
 import { remoteList } from '#kit/remotelist';
 import type { Tab } from '../panel';
-import { pageOf, toned } from '../requests';
+import { pager, toned } from '../requests';
 import type { AdminUserRow } from '../types';
 import { userCard } from '../usercard';
 
@@ -34,12 +34,10 @@ export default function users(box: HTMLElement, tab: Tab): void {
         html`<button type="button" class="chip" role="radio" data-value="${value}" aria-checked="${!value}">${label}</button>`,
     )}</div>`);
   const filter = choices(chips, () => void list.reload(true));
+  const page = pager<AdminUserRow>((path) => api.get(path, { as: read, signal }));
   const list = remoteList<AdminUserRow, number>(box, {
     search: 'Имя, @логин или ID',
-    async load({ query, after }) {
-      const path = `/api/admin/users?q=${encodeURIComponent(query)}&filter=${filter.value ?? ''}${after ? `&after=${after}` : ''}`;
-      return pageOf(await api.get(path, { as: read, signal }), after);
-    },
+    load: ({ query, after }) => page(`/api/admin/users?q=${encodeURIComponent(query)}&filter=${filter.value ?? ''}`, after),
     row: (user) =>
       // Its premium is to be seen, whatever they wear in its place.
       userItem(
