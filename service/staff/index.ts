@@ -3,7 +3,7 @@ import { refuse } from '../base/refusal';
 import type { Area } from '../base/service';
 import { tellChat } from '../chats/members';
 import { addresses } from './addresses';
-import { countsFor } from './counts';
+import { figures } from './figures';
 import { forms } from './forms';
 import { reports } from './reports';
 import { requests } from './requests';
@@ -25,15 +25,11 @@ export default {
     requests(service);
     reports(service);
     forms(service);
+    figures(service);
 
     events.on('me record', ({ record, user }) => {
       if (user.is_admin) record.is_admin = true;
       if (user.staff_role) record.staff_role = user.staff_role;
-    });
-
-    routes.on('GET /api/admin/stats', ({ me }) => {
-      onDuty(me, 'support');
-      return countsFor(service, me);
     });
 
     routes.on('POST /api/admin/chats/:id/verify', ({ me, id, body }) => {

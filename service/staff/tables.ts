@@ -14,4 +14,6 @@ export const steps: Step[] = [
      created_at INTEGER NOT NULL
    );`,
   'CREATE TABLE settings (name TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID',
+  `CREATE INDEX messages_by_time ON messages (created_at, type);
+   CREATE INDEX entries_by_kind ON entries (kind, created_at, amount);`,
 ];

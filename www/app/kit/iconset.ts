@@ -187,6 +187,7 @@ export const LATER = [
   'textSize',
   'timer',
   'trash',
+  'trophy',
   'unlock',
   'upload',
   'userCheck',

@@ -11,6 +11,34 @@ export interface StaffCounts {
   bugs?: number;
 }
 
+/** How the service is doing. Money is in rubles. */
+export interface AdminStats extends StaffCounts {
+  users: number;
+  users_today: number;
+  online: number;
+  messages_today: number;
+  premium: number;
+  verified: number;
+  balances: number;
+  earned_today: number;
+  earned_total: number;
+  withdraw_pending_sum: number;
+  withdraw_paid_sum: number;
+  /** The common chat, if there is one. */
+  community_id?: number;
+}
+
+/** The same day by day, the oldest first: a value for each label. */
+export interface AdminCharts {
+  labels: string[];
+  users: number[];
+  active: number[];
+  messages: number[];
+  earned: number[];
+  withdrawals: number[];
+  premium: number[];
+}
+
 /** What a frame says has come or was decided; `other` where only the numbers change. */
 export type StaffNews = 'withdraw' | 'verify' | 'report' | 'bug' | 'other';
 
