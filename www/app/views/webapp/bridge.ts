@@ -3,21 +3,16 @@ import { api, parseJson } from '#core/api';
 import { own } from '#core/own';
 import { resender } from '#core/resend';
 import { showError } from '#kit/actions';
-import { confirmDlg, type DialogButton, modal } from '#kit/dialog';
 import { $ } from '#kit/html';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { openInvite } from '#screens';
-import { nothingToPay, payInvoiceLink } from './invoice';
-import type { FromPage } from './messages';
+import { type FromPage, type Given, words } from './messages';
+import { clipboard, pay, popup } from './questions';
 import { toHex } from './theme';
 import type { AppWindow } from './window';
 
-/** What a page sends, as it comes: it belongs to a stranger. */
-type Given = Record<string, unknown>;
 type Answer = (app: AppWindow, given: Given) => unknown;
-
-const words = (value: unknown): string => (value === undefined || value === null ? '' : String(value));
 
 const IMPACTS: Record<string, number> = { light: 8, medium: 15, heavy: 30, rigid: 20, soft: 10 };
 
@@ -37,35 +32,6 @@ function paint({ el }: AppWindow, part: string, colour: unknown): void {
   painted.dataset.theme = bright ? 'light' : 'dark';
 }
 
-const CAPTIONS: Record<string, string> = { ok: 'OK', close: 'Закрыть', cancel: 'Отмена' };
-const LOOKS: Record<string, DialogButton['cls']> = { destructive: 'danger', ok: 'primary', default: 'primary' };
-
-function popupButton(given: unknown): DialogButton {
-  const { id, type, text } = Object(given) as Given;
-  return { value: words(id), label: words(text) || (own(CAPTIONS, type) ?? 'OK'), cls: own(LOOKS, type) ?? 'secondary' };
-}
-
-async function popup(app: AppWindow, { title, message, buttons }: Given): Promise<void> {
-  // Above a question about money it would have the user press twice at the same place.
-  await nothingToPay();
-  if (app.signal.aborted) return;
-  const shown = Array.isArray(buttons) ? buttons.slice(0, 3).map(popupButton) : [];
-  const button_id = await modal({
-    title: (words(title) || app.bot.name).slice(0, 64),
-    text: words(message).slice(0, 256),
-    buttons: shown.length ? shown : [{ label: 'Закрыть', value: '', cls: 'secondary' }],
-  });
-  app.send('popup_closed', { button_id });
-}
-
-/** What the user has copied may be a password: no page gets it without their word. */
-async function clipboard(app: AppWindow, { req_id }: Given): Promise<void> {
-  const question = `Приложение «${app.bot.name}» получит текст, который вы скопировали.`;
-  const agreed = await confirmDlg('Вставить из буфера обмена?', question, 'Вставить', false, true);
-  const data = agreed ? await Promise.resolve(navigator.clipboard?.readText()).catch(() => null) : null;
-  app.send('clipboard_text_received', { req_id, data: data ?? null });
-}
-
 /** Opens a person or chat by their name. It lies beneath the window, which makes way. */
 function toName({ close }: AppWindow, name: string): void {
   void openMention(name);
@@ -82,12 +48,18 @@ function insideLink(app: AppWindow, { path_full }: Given): void {
   if (name) toName(app, name);
 }
 
-function webLink(app: AppWindow, { url }: Given): void {
+/** Nobody wants two of them within this time, and whatever opens over the window leaves room to close it. */
+const BETWEEN_LINKS = 1000;
+const linked = new WeakMap<AppWindow, number>();
+
+function webLink(app: AppWindow, { url }: Given): unknown {
   const address = words(url);
-  if (!/^https?:\/\//i.test(address)) return;
+  if (!/^https?:\/\//i.test(address) || Date.now() - (linked.get(app) ?? 0) < BETWEEN_LINKS) return;
+  linked.set(app, Date.now());
   const route = routeOf(address);
-  if (route.to === 'name') toName(app, route.code);
-  else openLink(address);
+  if (route.to === 'name') return toName(app, route.code);
+  if (route.to === 'invoice') return pay(app, route.code);
+  openLink(address);
 }
 
 const sending = new WeakSet<AppWindow>();
@@ -142,7 +114,7 @@ const ANSWERS: { [Name in keyof FromPage]?: Answer } = {
   web_app_open_tg_link: insideLink,
   async web_app_open_invoice(app, given) {
     const slug = words(given.slug);
-    app.send('invoice_closed', { slug, status: await payInvoiceLink(slug, app.signal) });
+    app.send('invoice_closed', { slug, status: await pay(app, slug) });
   },
   web_app_data_send: sendData,
   web_app_open_popup: popup,

@@ -3,10 +3,10 @@
  * Both ends take the names from here, the window and the script that pages include (`www/web-app.ts`).
  */
 
-export interface Envelope<Name extends string = string> {
-  eventType: Name;
-  eventData: Record<string, unknown>;
-}
+/** What came from the other side, which may be a stranger's: any field may be missing, or of another kind. */
+export type Given = Record<string, unknown>;
+
+export const words = (value: unknown): string => (value === undefined || value === null ? '' : String(value));
 
 /** Each is `#rrggbb`. */
 export interface ThemeParams {

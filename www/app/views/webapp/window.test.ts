@@ -219,6 +219,20 @@ test('what a page asks the user comes back to it', async () => {
   await until(() => expect(windows()).toBe(0));
 });
 
+test('a page that asks again and again leaves room to close it', async () => {
+  await opened();
+  const open = () => $$('.modal:not([inert])').length;
+  for (let i = 0; i < 8; i++) say('web_app_open_popup', { message: `Приз ${i}` });
+  for (let i = 0; i < 3; i++) expect(await answer('popup_closed')).toEqual({ button_id: null });
+  await until(() => expect(open()).toBe(5));
+  while (open()) handleBack();
+  say('web_app_open_popup', { message: 'Постойте!' });
+  await settled();
+  expect(open()).toBe(0);
+  await press('Закрыть');
+  await until(() => expect([windows(), open()]).toEqual([0, 0]));
+});
+
 test('only a page from the keyboard sends something to its bot, and only once', async () => {
   await opened({ source: 'inline' });
   say('web_app_data_send', { data: 'x' });

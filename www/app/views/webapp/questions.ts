@@ -1,0 +1,68 @@
+import { sleep } from '#core/async';
+import { own } from '#core/own';
+import { confirmDlg, type DialogButton, modal } from '#kit/dialog';
+import { nothingToPay, payInvoiceLink } from './invoice';
+import { type Given, words } from './messages';
+import type { Outcome } from './types';
+import type { AppWindow } from './window';
+
+/** What a page asks the user. Whatever it asks, and however often, its window can be closed. */
+
+/** So long it has to wait after somebody has turned it away: they may want to leave. */
+const ROOM = 1000;
+/** What it asks beyond these, while they are open, counts as turned away. */
+const MOST = 5;
+
+const asked = new WeakMap<AppWindow, { open: number; until: number }>();
+
+async function ask<T>(app: AppWindow, question: () => Promise<T>, away: T): Promise<T> {
+  const now = asked.get(app) ?? { open: 0, until: 0 };
+  asked.set(app, now);
+  if (now.open >= MOST) return away;
+  now.open++;
+  try {
+    while (now.until > Date.now()) await sleep(now.until - Date.now());
+    const answer = app.signal.aborted ? away : await question();
+    if (answer === away) now.until = Date.now() + ROOM;
+    return answer;
+  } finally {
+    now.open--;
+  }
+}
+
+const CAPTIONS: Record<string, string> = { ok: 'OK', close: 'Закрыть', cancel: 'Отмена' };
+const LOOKS: Record<string, DialogButton['cls']> = { destructive: 'danger', ok: 'primary', default: 'primary' };
+
+function popupButton(given: unknown): DialogButton {
+  const { id, type, text } = Object(given) as Given;
+  return { value: words(id), label: words(text) || (own(CAPTIONS, type) ?? 'OK'), cls: own(LOOKS, type) ?? 'secondary' };
+}
+
+/** Shows a message of the page, with up to three buttons. */
+export async function popup(app: AppWindow, { title, message, buttons }: Given): Promise<void> {
+  const shown = Array.isArray(buttons) ? buttons.slice(0, 3).map(popupButton) : [];
+  const show = async () => {
+    // Above a question about money it would have the user press twice at the same place.
+    await nothingToPay();
+    if (app.signal.aborted) return null;
+    return modal({
+      title: (words(title) || app.bot.name).slice(0, 64),
+      text: words(message).slice(0, 256),
+      buttons: shown.length ? shown : [{ label: 'Закрыть', value: '', cls: 'secondary' }],
+    });
+  };
+  app.send('popup_closed', { button_id: await ask(app, show, null) });
+}
+
+/** What the user has copied may be a password: no page gets it without their word. */
+export async function clipboard(app: AppWindow, { req_id }: Given): Promise<void> {
+  const read = async () => {
+    const words = `Приложение «${app.bot.name}» получит текст, который вы скопировали.`;
+    const agreed = await confirmDlg('Вставить из буфера обмена?', words, 'Вставить', false, true);
+    return agreed ? await navigator.clipboard.readText().catch(() => null) : null;
+  };
+  app.send('clipboard_text_received', { req_id, data: await ask(app, read, null) });
+}
+
+/** Has the user pay what a link of the bot's asks for. */
+export const pay = (app: AppWindow, slug: string): Promise<Outcome> => ask(app, () => payInvoiceLink(slug, app.signal), 'cancelled');
