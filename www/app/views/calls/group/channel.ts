@@ -39,8 +39,12 @@ export function joinVoice(server: Chat, channel: VoiceChannel, watch = false, ca
   const films = kind === 'video';
   const { role, voice_sounds } = server;
   const place = { id: -id, title: `${films ? '📹' : '🔊'} ${title} · ${server.title}`, role, voice_sounds };
-  if (before && before.chatId < 0) before.end();
-  void joinGroupCall({ ...place, can_stream, can_video, can_vad, active_call }, camera, films ? 'call' : 'room', before);
+  void joinGroupCall(
+    { ...place, can_stream, can_video, can_vad, active_call },
+    camera,
+    films ? 'call' : 'room',
+    before && before.chatId < 0 ? before : null,
+  );
   const shows = films || watch || active_call?.participants.some(({ screen }) => screen);
   if (!shows && running.group !== before) running.group?.minimize();
 }

@@ -189,6 +189,16 @@ test('whoever is moved to another channel keeps the microphone off, and sees no 
   expect([running.group?.chatId, call().window?.minimized]).toEqual([3, false]);
 });
 
+test('nobody loses the channel in which they talk for one that they can’t enter', async () => {
+  await join({ ...hike, id: -5 }, false, 'room');
+  const lobby = call();
+  joinVoice(hike, { id: 6, title: 'Игры', user_limit: 1, voice: { mode: 'room', count: 1, participants: [ilya] } });
+  socket.close();
+  joinVoice(hike, { id: 6, title: 'Игры' });
+  expect(toasts()).toEqual(['В этом канале уже нет места', 'Нет соединения с сервером']);
+  expect([running.group, lobby.signal.aborted]).toEqual([lobby, false]);
+});
+
 test.each(['can_speak', 'can_vad'])('a microphone that a channel kept closed (%s) isn’t opened by the next one', async (right) => {
   await join({ ...hike, id: -5 }, false, 'room');
   answer({ chat_id: -5, mode: 'room', [right]: false });

@@ -7,19 +7,20 @@ import { type CallPlace, GroupCall } from './call';
 import { enter } from './enter';
 import { openScreen } from './screen';
 
-/** Joins the call of a chat, or begins one. The one that the user is in comes to the front. What was off in the call `before` stays off. */
+/** Joins the call of a chat, or begins one. The one that the user is in comes to the front. The call `before` ends for it, once nothing stands against it; what was off there stays off. */
 export async function joinGroupCall(place: CallPlace, video = false, mode?: CallMode, before?: GroupCall | null): Promise<void> {
   const { active_call: there, role } = place;
   const wanted = mode ?? there?.mode ?? 'call';
   const watches = wanted === 'stream' && !!there && there.host !== state.me?.id;
   if (running.group?.chatId === place.id) return running.group.restore();
   const refused =
-    (running.group && 'Сначала завершите текущий звонок') ||
+    (running.group && running.group !== before && 'Сначала завершите текущий звонок') ||
     (!('RTCPeerConnection' in window) && 'Звонки доступны в приложении Vantiro для Android') ||
     (!socket.connected && 'Нет соединения с сервером') ||
     (wanted === 'stream' && !watches && role !== 'owner' && role !== 'admin' && 'Эфир может начать только администратор');
   if (refused) return void toast(refused);
 
+  before?.end();
   // From here on it is the one call of this device, whatever there is to wait for.
   const call = new GroupCall(place, wanted, watches);
   if (before) {
