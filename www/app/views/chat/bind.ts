@@ -170,10 +170,18 @@ function followChat(view: ChatView, chat: Chat): void {
     renderComposer(view);
     if (chat.sub_price && !chat.member !== !old.member) chat.member ? void loadAnew(view) : renderAll(view);
   }
-  // Only a member gets the topics of a forum; to others it is a plain conversation.
-  if (!chat.member || !!chat.forum === (view.topicId !== undefined)) return;
+  followKind(view);
+}
+
+/**
+ * A group that has topics now, or none any more, opens anew as what it is: once nothing lies upon it, as the settings do in which
+ * somebody has just decided that. Only a member gets the topics; to others it is a plain conversation.
+ */
+export function followKind(view: ChatView): void {
+  const { chat, id, topicId } = view;
+  if (!view.onTop || !chat.member || !!chat.forum === (topicId !== undefined)) return;
   view.entry.close();
-  void openChat(view.id);
+  void openChat(id);
 }
 
 /** Nicknames, roles and titles stand in the rows of those who have them. */

@@ -3,7 +3,7 @@ import { bus } from '#core/bus';
 import { loadChats, upsertChat } from '#core/chats';
 import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';
-import { closeAllPages, stack } from '#kit/pages';
+import { closeAllPages, page, stack } from '#kit/pages';
 import { openChat } from './open';
 import { openPages } from './view';
 
@@ -140,6 +140,16 @@ test('a forum is a plain conversation to who has not joined, and otherwise one p
   // Each topic is read up to what was there when one left it.
   await until(() => posted.length > 1);
   expect(posted).toEqual(['5/topics/0/read {"message_id":50}', '5/topics/3/read {"message_id":53}']);
+});
+
+test('a group gets topics while its settings are open: those stay, and the topics are there when they close', async () => {
+  state.chats.set(409, record(409));
+  await openChat(409);
+  const settings = page({ title: 'Настройки' });
+  for (const forum of [true, false, true]) upsertChat({ ...record(409), forum });
+  expect([stack.length, stack.at(-1)]).toEqual([2, settings]);
+  settings.close();
+  await until(() => stack.at(-1)?.el.matches('.forum') || document.querySelector('.side-panel.forum'));
 });
 
 test("a bot's late record takes nothing back of what the chat has learned meanwhile", async () => {

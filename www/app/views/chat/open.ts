@@ -12,7 +12,7 @@ import { showError } from '#kit/actions';
 import { stillWanted } from '#kit/pages';
 import { ensureUnlocked, type OpenChat, openForum, openServer } from '#screens';
 import './features';
-import { bind } from './bind';
+import { bind, followKind } from './bind';
 import { renderComposer } from './composer/composer';
 import { focusComposer } from './composer/field';
 import { gather } from './feature';
@@ -114,6 +114,7 @@ function turn(view: ChatView, top: boolean): void {
   openPages.set(id, view);
   showChat(id);
   void resumeList(view);
+  followKind(view);
 }
 
 function close(view: ChatView): void {

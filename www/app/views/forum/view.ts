@@ -18,7 +18,7 @@ import { icon } from '#kit/icons';
 import { animate } from '#kit/motion';
 import { titleIcons, vb } from '#kit/names';
 import { opens } from '#kit/opens';
-import { closeAllPages, openSide, push, type SidePanel, stillWanted } from '#kit/pages';
+import { closeAllPages, openSide, push, type SidePanel, stack, stillWanted } from '#kit/pages';
 import { typingDots } from '#kit/people';
 import { redraw } from '#kit/redraw';
 import { type RemoteList, remoteList, searchField } from '#kit/remotelist';
@@ -92,7 +92,7 @@ export class ForumView {
         <button class="fab icon-btn" data-act="create" aria-label="Новая тема" title="Новая тема" hidden>${icon('plus', 28)}</button>
       </section>`);
     const onClose = () => this.end();
-    this.entry = side ? openSide(this.el, { onClose }) : push(this.el, { onClose });
+    this.entry = side ? openSide(this.el, { onClose }) : push(this.el, { onClose, onTop: (top) => top && this.change(this.chat) });
     // On a wide window there is always a topic to read.
     if (side && autoOpen) this.mayOpen = stillWanted();
     this.renderHead();
@@ -252,6 +252,8 @@ export class ForumView {
       this.renderHead();
       return this.render();
     }
+    // What lies upon it stays: it may be the settings in which that was decided.
+    if (!this.side && stack.at(-1)?.el !== this.el) return;
     this.entry.close();
     // It is a server now, or has a single conversation again.
     if (chat.member) void openChat(chat.id);
