@@ -34,20 +34,24 @@ export function layout(studio: Studio): Layout {
     for (const alert of el.querySelectorAll<HTMLElement>('.ds-alert')) alert.hidden = !on;
   };
 
-  const setBottom = (panel: BottomPanel) => {
-    state.bottom = panel;
-    bottom.choose(panel);
-    for (const key of BOTTOM) $(`[data-part="${key}"]`, el)!.hidden = key !== panel;
-    $('[data-act="clear"]', el)!.hidden = panel === 'host';
-    if (panel === 'term' && isDesk()) after(30, studio.focusTerminal, signal);
-    if (panel === 'logs') {
+  const front = (): StudioPanel => (isDesk() ? state.bottom : state.mobile);
+  /** Something has come into sight. */
+  const arrive = () => {
+    if (front() === 'logs') {
       mark(false);
       studio.logShown();
     }
-    if (panel === 'host') {
+    if (front() === 'host') {
       studio.paintHost();
       void studio.loadInfo();
     }
+  };
+  const setBottom = (panel: BottomPanel) => {
+    state.bottom = panel;
+    el.dataset.bottom = panel;
+    bottom.choose(panel);
+    arrive();
+    if (panel === 'term' && isDesk()) after(30, studio.focusTerminal, signal);
   };
   const setMobile = (panel: StudioPanel) => {
     state.mobile = panel;
@@ -57,13 +61,15 @@ export function layout(studio: Studio): Layout {
   };
   const bottom = tabs('.ds-bottom > header', setBottom);
   const mobile = tabs('.ds-pg', setMobile);
+  matchMedia('(min-width: 900px)').addEventListener('change', arrive, { signal });
 
   return {
     setBottom,
     setMobile,
+    front,
     bring: (panel) => (isDesk() ? setBottom(panel) : setMobile(panel)),
     markLog() {
-      if ((isDesk() ? state.bottom : state.mobile) !== 'logs') mark(true);
+      if (front() !== 'logs') mark(true);
     },
   };
 }

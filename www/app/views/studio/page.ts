@@ -40,9 +40,9 @@ const pageOf = ({ name, username }: StudioBot): HTMLElement =>
           <header>
             ${bottomBar}<button class="icon-btn" data-act="clear" title="Очистить" aria-label="Очистить">${icon('trash', 20)}</button>
           </header>
-          <div class="ds-term" data-part="term" data-theme="dark"></div>
-          <div class="ds-log" data-part="logs"></div>
-          <div class="ds-host" data-part="host"></div>
+          <div class="ds-term" data-theme="dark"></div>
+          <div class="ds-log"></div>
+          <div class="ds-host"></div>
         </div>
       </div>
     </section>`);
@@ -104,11 +104,11 @@ export function openDevStudio(bot: StudioBot, onChange?: () => void): void {
     hostingPanel(studio, part('host')),
   );
 
-  onActs(el, { ...acts, clear: () => (state.bottom === 'logs' ? studio.clearLog() : studio.clearTerminal()) }, { signal });
+  onActs(el, { ...acts, clear: () => (studio.front() === 'logs' ? studio.clearLog() : studio.clearTerminal()) }, { signal });
   studioKeys(studio);
   bus.on('ws:bothost:log', ({ bot_id, ...line }) => bot_id === bot.id && studio.addLog(line), { signal });
   bus.on('resync', () => void catchUp(studio), { signal });
-  const refresh = setInterval(() => [state.bottom, state.mobile].includes('host') && void studio.loadInfo(), REFRESH);
+  const refresh = setInterval(() => studio.front() === 'host' && void studio.loadInfo(), REFRESH);
   signal.addEventListener('abort', () => clearInterval(refresh));
 
   studio.setBottom('term');

@@ -31,7 +31,7 @@ export function botProcess(studio: Studio): Process & { acts: Record<'run' | 'sa
     run.classList.toggle('primary', !alive);
     run.removeAttribute('aria-label');
     fill(run, html`${icon(alive ? 'stop' : 'play', 20)}${alive ? 'Остановить' : 'Запустить'}`);
-    if (state.bottom === 'host' || state.mobile === 'host') studio.paintHost();
+    if (studio.front() === 'host') studio.paintHost();
   };
   const record = hostRecord(bot.id, { show, signal });
 

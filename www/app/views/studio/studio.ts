@@ -62,6 +62,8 @@ interface Ground {
 export interface Layout {
   setBottom(panel: BottomPanel): void;
   setMobile(panel: StudioPanel): void;
+  /** What shows beside the file column and the editor of a wide window, or alone in a narrow one. */
+  front(): StudioPanel;
   /** Brings a panel to the front, whichever layout there is. */
   bring(panel: BottomPanel): void;
   /** An error is in the log: marks its tab, unless the log shows. */

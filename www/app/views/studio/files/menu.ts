@@ -9,31 +9,30 @@ import type { ProjectFile } from '../types';
 import { newFile, uploadFiles } from './add';
 import { askPath } from './askpath';
 import { change } from './change';
-import { base, copyOf, isWithin } from './paths';
+import { base, copyOf, isWithin, join } from './paths';
+
+/** Asks where a file or folder is to go. What goes into a folder that is there keeps its name. */
+const askTarget = (studio: Studio, path: string, title: string, value: string, send: (to: string) => Promise<void>) =>
+  askPath({
+    title,
+    value,
+    label: 'Путь в проекте',
+    none: path,
+    async send(typed) {
+      const isFolder = studio.state.files?.some((file) => file.dir && file.path === typed);
+      const to = isFolder ? join(typed, base(path)) : typed;
+      if (to !== path) await send(to);
+      await studio.loadFiles();
+    },
+  });
 
 const rename = (studio: Studio, path: string) =>
-  askPath({
-    title: 'Новое имя или путь',
-    value: path,
-    label: 'Путь в проекте',
-    none: path,
-    async send(to) {
-      await change(studio, { op: 'rename', path, to }, () => studio.renameTabs(path, to));
-      await studio.loadFiles();
-    },
-  });
+  askTarget(studio, path, 'Новое имя или путь', path, (to) =>
+    change(studio, { op: 'rename', path, to }, () => studio.renameTabs(path, to)),
+  );
 
 const copy = (studio: Studio, path: string) =>
-  askPath({
-    title: 'Копия',
-    value: copyOf(path),
-    label: 'Путь в проекте',
-    none: path,
-    async send(to) {
-      await change(studio, { op: 'copy', path, to });
-      await studio.loadFiles();
-    },
-  });
+  askTarget(studio, path, 'Копия', copyOf(path), (to) => change(studio, { op: 'copy', path, to }));
 
 async function makeMain(studio: Studio, path: string): Promise<void> {
   await studio.change('script/settings', { entry: path });

@@ -76,10 +76,13 @@ export function filesPanel(studio: Studio, column: HTMLElement): Files {
     try {
       const answer = await api.get(studio.of('files'), { as: listing, signal });
       if (!current()) return true;
-      state.files = answer.files;
-      state.entry = answer.entry;
+      const { files, entry, usage, quota } = answer;
+      Object.assign(state, { files, entry });
+      if (state.info) Object.assign(state.info, { entry, usage, quota });
       redraw($('footer', column)!, space(answer));
       paintTree();
+      // It offers the scripts as main files.
+      if (studio.front() === 'host') studio.paintHost();
       return true;
     } catch (error) {
       if (state.files || signal.aborted) showError(error);
