@@ -1,11 +1,10 @@
-import { notYet } from '#core/notyet';
 import { opens } from '#kit/opens';
-import type { StudioBot } from './studio';
 
-export const openDevStudio = notYet<[bot: StudioBot, onChange?: () => void]>('openDevStudio');
+/** Opens the place where the owner of a bot writes its program, starts it and watches it work. */
+export const openDevStudio = opens(async () => (await import('./page')).openDevStudio);
 
-/** The page of a bot whose program is a single file. */
-export const openScript = notYet<[bot: StudioBot, onChange?: () => void]>('openScript');
+/** The same for a bot whose program is a single file. */
+export const openScript = opens(async () => (await import('./script/page')).openScript);
 
 /** What the scripts of bots can do. */
 export const openDevDocs = opens(async () => (await import('./docs/page')).openDevDocs);

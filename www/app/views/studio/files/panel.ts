@@ -30,7 +30,7 @@ const COLUMN = html`
     <footer></footer>
   </div>`;
 
-const EMPTY = emptyState('folder', 'Проект пуст', '', html`<button class="btn primary" data-act="templates">Начать с шаблона</button>`);
+const EMPTY = emptyState('folder', 'Проект пуст', '', html`<button class="btn" data-act="templates">Начать с шаблона</button>`);
 
 const space = ({ files, usage, quota }: ProjectListing): Html => html`
   <i class="ds-meter" style="--v:${quota ? Math.min(100, (usage / quota) * 100) : 0}%"></i>
