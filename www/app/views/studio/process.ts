@@ -1,5 +1,4 @@
 import { hostLook, hostWords } from '#components/hoststatus';
-import { isReady } from '#core/notyet';
 import { busy, showError } from '#kit/actions';
 import { $, fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -8,7 +7,6 @@ import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { hostRecord, isAlive } from './hostrecord';
-import { openDevDocs } from './screens';
 import type { Process, Studio } from './studio';
 
 /** The bot's process: its state at the top of the window, and the buttons beside it. */
@@ -66,7 +64,7 @@ export function botProcess(studio: Studio): Process & { acts: Record<'run' | 'sa
         { label: 'Скачать проект (ZIP)', icon: 'download', value: studio.exportZip },
         { label: 'Загрузить проект (ZIP)', icon: 'upload', value: studio.importZip },
         { label: 'Открыть сайт бота', icon: 'globe', value: () => state.info && openOutside(state.info.site_url) },
-        isReady(openDevDocs) && { label: 'Справка по API', icon: 'info', value: studio.docs },
+        { label: 'Справка по API', icon: 'info', value: studio.docs },
       ],
       `Проект @${bot.username}`,
     );

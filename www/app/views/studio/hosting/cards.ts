@@ -96,13 +96,12 @@ export const variablesCard = ({ env_keys }: BotHostInfo): Html =>
     'process.env',
   );
 
-export const projectCard = (hasDocs: boolean): Html =>
-  card(
-    'archive',
-    'Проект',
-    html`
-      <div class="keys">
-        <button class="btn" data-act="export">Скачать ZIP</button><button class="btn" data-act="import">Загрузить ZIP</button>
-        <button class="btn" data-act="templates">Шаблоны</button>${hasDocs && html`<button class="btn" data-act="docs">Справка по API</button>`}
-      </div>`,
-  );
+export const PROJECT = card(
+  'archive',
+  'Проект',
+  html`
+    <div class="keys">
+      <button class="btn" data-act="export">Скачать ZIP</button><button class="btn" data-act="import">Загрузить ZIP</button>
+      <button class="btn" data-act="templates">Шаблоны</button><button class="btn" data-act="docs">Справка по API</button>
+    </div>`,
+);

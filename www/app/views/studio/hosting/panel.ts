@@ -1,4 +1,3 @@
-import { isReady } from '#core/notyet';
 import { wish, wished } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
@@ -7,10 +6,9 @@ import { $, html } from '#kit/html';
 import { openOutside } from '#kit/outside';
 import { redraw } from '#kit/redraw';
 import { toast } from '#kit/toast';
-import { openDevDocs } from '../screens';
 import type { Hosting, Studio } from '../studio';
 import { exportZip, importZip } from './archive';
-import { addressCard, processCard, projectCard, variablesCard } from './cards';
+import { addressCard, PROJECT, processCard, variablesCard } from './cards';
 import './hosting.css';
 import { templates } from './templates';
 
@@ -35,7 +33,7 @@ export function hostingPanel(studio: Studio, panel: HTMLElement): Hosting {
     redraw(
       panel,
       html`${processCard(info)}${addressCard(info, { site: now('site'), autorestart: now('autorestart'), entry, scripts })}
-        ${variablesCard(info)}${projectCard(isReady(openDevDocs))}`,
+        ${variablesCard(info)}${PROJECT}`,
     );
     $<HTMLSelectElement>('select', panel)!.value = entry;
   };
