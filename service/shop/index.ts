@@ -5,6 +5,7 @@ import type { Area, Service } from '../base/service';
 import { tellOthers } from '../people/presence';
 import { charge } from '../wallet/books';
 import { GOODS } from './goods';
+import { keeping, steps as keepingSteps } from './keeping';
 import { officialPacks } from './officialpacks';
 
 /** Somebody has bought a frame or a background. */
@@ -33,6 +34,7 @@ const steps = [
      PRIMARY KEY (user_id, item)
    ) WITHOUT ROWID;
    ALTER TABLE users ADD COLUMN frame TEXT;`,
+  ...keepingSteps,
 ];
 
 /** What the service itself sells to people for their looks: frames, backgrounds, packs of stickers. */
@@ -67,6 +69,7 @@ function start(service: Service): void {
     if (user.frame) record.frame = user.frame;
   });
   officialPacks(service);
+  keeping(service);
 }
 
 /** What people of the first start have bought, and the frame that they wear. */

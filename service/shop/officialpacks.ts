@@ -30,10 +30,12 @@ export function officialPacks(service: Service): void {
   };
 
   routes.on('GET /api/stickers/store', ({ me }): StorePack[] =>
-    db.all<PackRow>`SELECT * FROM packs WHERE official AND type = 'stickers' ORDER BY id DESC`.map((pack) => {
-      const { stickers, ...card } = packFor(pack, me);
-      return card;
-    }),
+    db.all<PackRow>`SELECT * FROM packs WHERE official AND type = 'stickers' AND hidden IS NOT TRUE ORDER BY sort IS NULL, sort, id DESC`.map(
+      (pack) => {
+        const { stickers, ...card } = packFor(pack, me);
+        return card;
+      },
+    ),
   );
   routes.on('GET /api/stickers/store/:id', ({ me, id }) => packFor(found(id), me));
   routes.keyed('POST /api/stickers/store/:id/add', ({ me, id }) => {

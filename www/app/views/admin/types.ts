@@ -1,5 +1,5 @@
 import type {} from '#core/events';
-import type { Message, User, WalletOperation } from '#core/types';
+import type { Message, Sticker, User, WalletOperation } from '#core/types';
 
 export type StaffRole = 'owner' | 'admin' | 'moderator' | 'support';
 
@@ -256,4 +256,21 @@ export interface BugReport {
 export interface BugReports {
   list: BugReport[];
   counts: Partial<Record<BugStatus, number>>;
+}
+
+/** One of the service's own packs of stickers. */
+export interface OfficialPack {
+  id: number;
+  title: string;
+  cover?: Sticker;
+  count: number;
+  price: number;
+  /** Costs subscribers nothing. */
+  premium: boolean;
+  /** How many people have it. */
+  users: number;
+  /** Whether the shop shows it. */
+  active: boolean;
+  /** Its place there. */
+  sort?: number;
 }

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { writeZip } from '../../www/app/office/zip/write';
+import type { OfficialPack } from '../../www/app/views/admin/types';
+import type { OpenStorePack, StorePack } from '../../www/app/views/shop/types';
+import { roleFields } from '../staff/roles';
+import { newcomer, service, useService } from '../testing';
+
+useService();
+
+test('an archive becomes packs of the shop, which can be hidden and deleted with their files', async () => {
+  const [ilya, anna] = [await newcomer(), await newcomer()];
+  service.db.change('users', service.db.get('users', ilya.me.id)!, roleFields('admin'));
+  const upload = async (entries: [string, string][]) => {
+    const body = await writeZip(entries, 'application/zip');
+    const headers = { Authorization: `Bearer ${ilya.token}`, 'Content-Type': 'application/zip' };
+    return ((await (await fetch(`${service.url}/api/upload?name=packs.zip`, { method: 'PUT', headers, body })).json()) as { url: string }).url;
+  };
+  const take = async (entries: [string, string][], more = {}) =>
+    ilya.ask<{ made: { id: number }[] }>('POST', '/api/admin/stickers/import', {
+      ...{ url: await upload(entries), price: 59.5, premium: true },
+      ...more,
+    });
+  const shop = async () => (await anna.get<StorePack[]>('/api/stickers/store')).map(({ title }) => title);
+
+  expect((await take([['readme.txt', 'Привет']])).status).toBe(400);
+  const { body } = await take([
+    ['Все/Коты/2 😺.png', 'two'],
+    ['Все/Коты/10.webp', 'ten'],
+    ['Все/Псы/1.tgs', 'dog'],
+    ['__MACOSX/Коты/._2.png', 'x'],
+  ]);
+  expect(body.made).toHaveLength(2);
+  const list = await ilya.get<OfficialPack[]>('/api/admin/stickers');
+  const cats = list.find(({ title }) => title === 'Коты')!;
+  expect(cats).toMatchObject({ count: 2, price: 59.5, premium: true, users: 0, active: true, cover: { kind: 'png', emoji: '😺' } });
+  const open = await anna.get<OpenStorePack>(`/api/stickers/store/${cats.id}`);
+  expect(open.stickers.map(({ kind }) => kind)).toEqual(['png', 'webp']);
+
+  const terms = { title: 'Кошки', price: 0, sort: -1, premium: false, active: true };
+  await ilya.post(`/api/admin/stickers/${cats.id}`, terms);
+  expect((await shop())[0]).toBe('Кошки');
+  await ilya.post(`/api/admin/stickers/${cats.id}`, { ...terms, active: false });
+  expect(await shop()).not.toContain('Кошки');
+  expect((await ilya.ask('POST', `/api/admin/stickers/${cats.id}`, { ...terms, price: null })).status).toBe(400);
+
+  await ilya.ask('DELETE', `/api/admin/stickers/${cats.id}`);
+  expect((await fetch(service.url + open.stickers[0].url)).status).toBe(404);
+  expect(await shop()).toContain('Псы');
+});

@@ -1,0 +1,118 @@
+import { rmSync } from 'node:fs';
+import { basename, dirname, extname, join } from 'node:path';
+import type { OfficialPack } from '../../www/app/views/admin/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { Archive, type Entry } from '../importer/archive';
+import { onDuty } from '../staff/roles';
+import { stickerFor } from '../stickers/packs';
+import { type PackRow, stickersOf } from '../stickers/tables';
+import { mimeOf, storeUpload, uploaded, uploadFolder } from '../uploads/files';
+
+declare module '../stickers/tables' {
+  interface PackRow {
+    /** Administrators have taken it off the shop. Whoever has it keeps it. */
+    hidden?: boolean;
+    /** Its place in the shop; the lowest comes first. */
+    sort?: number;
+  }
+}
+
+export const steps = ['ALTER TABLE packs ADD COLUMN hidden BOOL; ALTER TABLE packs ADD COLUMN sort INTEGER;'];
+
+const MOST_STICKERS = 200;
+const LARGEST = 4 * 1024 * 1024;
+const KINDS = ['.tgs', '.webm', '.webp', '.png'];
+
+/** The stickers of an archive by the folder that they lie in. What systems add by themselves stays outside. */
+function foldersOf(archive: Archive): Map<string, Entry[]> {
+  const folders = new Map<string, Entry[]>();
+  for (const entry of archive.entries.values()) {
+    const title = basename(dirname(entry.path));
+    const isSticker = KINDS.includes(extname(entry.path).toLowerCase()) && !/(?:^|\/)(?:__MACOSX|\.)/.test(entry.path);
+    if (!isSticker || title === '.') continue;
+    if (entry.size > LARGEST) refuse(413, `${entry.path}: стикер больше 4 МБ`);
+    folders.set(title, [...(folders.get(title) ?? []), entry]);
+  }
+  for (const [title, entries] of folders) if (entries.length > MOST_STICKERS) refuse(400, `${title}: больше ${MOST_STICKERS} стикеров`);
+  return folders.size ? folders : refuse(400, 'В архиве нет папок со стикерами .tgs, .webm, .webp или .png');
+}
+
+/** Administrators keep the service's own packs of stickers. */
+export function keeping(service: Service): void {
+  const { db, routes } = service;
+  const found = (id: number): PackRow => {
+    const pack = db.get('packs', id);
+    return pack?.official ? pack : refuse(404, 'Такого набора больше нет');
+  };
+  const price = (value: unknown): number => {
+    const rubles = typeof value === 'number' ? Math.round(value * 100) / 100 : Number.NaN;
+    return rubles >= 0 && rubles <= 100_000 ? rubles : refuse(400, 'Цена: от 0 до 100 000 ₽');
+  };
+
+  routes.on('GET /api/admin/stickers', ({ me }): OfficialPack[] => {
+    onDuty(me, 'service');
+    const packs = db.all<PackRow>`SELECT * FROM packs WHERE official AND type = 'stickers' ORDER BY sort IS NULL, sort, id DESC`;
+    return packs.map(({ id, title, price, premium, hidden, sort }) => {
+      const stickers = stickersOf(service, id);
+      const users = db.number`SELECT count(*) FROM packs_added WHERE pack_id = ${id}`;
+      const cover = stickers[0] && stickerFor(stickers[0]);
+      return { id, title, cover, count: stickers.length, price, premium: !!premium, users, active: !hidden, sort };
+    });
+  });
+
+  routes.async('POST /api/admin/stickers/import', async ({ me, body }) => {
+    onDuty(me, 'service');
+    const terms = { price: price(body.price), premium: check.flag(body.premium, 'Бесплатно для Premium') };
+    const { file } = uploaded(service, body.url);
+    const archive = await Archive.open(join(uploadFolder(service), file.id));
+    const packs: [title: string, files: [name: string, content: Buffer][]][] = [];
+    for (const [title, entries] of foldersOf(archive)) {
+      const files: [string, Buffer][] = [];
+      for (const entry of entries.toSorted((a, b) => a.path.localeCompare(b.path, 'ru', { numeric: true }))) {
+        const parts: Buffer[] = [];
+        for await (const part of archive.read(entry)) parts.push(part);
+        files.push([basename(entry.path), Buffer.concat(parts)]);
+      }
+      packs.push([title.slice(0, 64), files]);
+    }
+    return db.transaction(() => ({
+      made: packs.map(([title, files]) => {
+        const pack = db.add('packs', { type: 'stickers', title, official: true, ...terms, sales: 0, earned: 0 });
+        for (const [name, content] of files) {
+          const ending = extname(name).toLowerCase();
+          const url = storeUpload(service, content, ending === '.tgs' ? 'application/gzip' : (mimeOf(name) as string), name);
+          // A file may be named after what it says.
+          const emoji = /\p{Extended_Pictographic}/u.exec(name)?.[0];
+          db.add('stickers', { pack_id: pack.id, url, kind: ending.slice(1), emoji });
+        }
+        return { id: pack.id, title };
+      }),
+    }));
+  });
+
+  routes.on('POST /api/admin/stickers/:id', ({ me, id, body }) => {
+    onDuty(me, 'service');
+    db.change('packs', found(id), {
+      title: check.text(body.title, 'Название', 64, 1),
+      price: price(body.price),
+      sort: Number.isSafeInteger(body.sort) ? (body.sort as number) : refuse(400, 'Порядок: нужно целое число'),
+      premium: check.flag(body.premium, 'Бесплатно для Premium'),
+      hidden: !check.flag(body.active, 'Показывать в магазине'),
+    });
+  });
+
+  routes.on('DELETE /api/admin/stickers/:id', ({ me, id }) => {
+    onDuty(me, 'service');
+    const files = stickersOf(service, found(id).id).flatMap(({ url, preview }) => [url, preview ?? url]);
+    db.delete('packs', id);
+    for (const url of new Set(files)) {
+      // Another pack may show the same picture.
+      if (!url.startsWith('/uploads/') || db.number`SELECT 1 FROM stickers WHERE url = ${url} OR preview = ${url} LIMIT 1`) continue;
+      const name = url.slice('/uploads/'.length);
+      db.delete('uploads', name);
+      db.afterwards(() => rmSync(join(uploadFolder(service), name), { force: true }));
+    }
+  });
+}

@@ -1,0 +1,150 @@
+import { sticker } from '#core/answers';
+import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { coins, rublesOf } from '#core/format';
+import { all, flag, number, record, text } from '#core/records';
+import { upload } from '#core/upload';
+import { busy, onActs, showError } from '#kit/actions';
+import { confirmDlg, modal } from '#kit/dialog';
+import { pickFiles } from '#kit/files';
+import { field } from '#kit/form';
+import { $, each, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { redraw } from '#kit/redraw';
+import { switchRow } from '#kit/rows';
+import { toast } from '#kit/toast';
+import { stickerEl } from '#media/sticker';
+import type { Tab } from '../panel';
+import type { OfficialPack } from '../types';
+
+const packs = all(
+  record<OfficialPack>(
+    { id: number, title: text, cover: sticker, count: number, price: number, premium: flag, users: number, active: flag, sort: number },
+    ['id'],
+    { title: '', count: 0, price: 0, premium: false, users: 0, active: true },
+  ),
+);
+
+const priceText = (price: number): string => (price ? coins(price) : 'бесплатно');
+
+const packRow = ({ id, title, cover, count, price, premium, users, active }: OfficialPack): Html => html`
+  <button type="button" class="item${!active && ' adm-off'}" data-act="edit" data-id="${id}">
+    <span class="adm-cover" data-keep="${cover?.url ?? ''}">${cover && stickerEl(cover, { size: 46, play: false })}</span>
+    <span class="grow"><b class="name">${title}${premium && ' ⭐'}</b><small>${count} шт · ${priceText(price)} · у ${users} польз.${!active && ' · скрыт'}</small></span>
+    ${icon('chevron', 20)}
+  </button>`;
+
+const content = (list: readonly OfficialPack[]): Html => html`
+  <button type="button" class="btn primary wide" data-act="import">${icon('upload', 20)}Загрузить наборы (ZIP)</button>
+  <p class="note">В архиве — папки наборов со стикерами .tgs, .webm, .webp или .png. Каждая папка станет отдельным набором в магазине. Наборы хранятся на сервере отдельно (data/stickerpacks) и не пропадают при обновлении. Чтобы удалить набор — нажмите на него.</p>
+  <span class="progress adm-progress" data-keep="progress" hidden></span>
+  <div class="section">Наборы<small>${list.length}</small></div>
+  <div class="list">${each(list, packRow)}</div>`;
+
+interface Terms {
+  price: number;
+  premium: boolean;
+}
+
+const PRICE = 'Цена, ₽ (0 — бесплатно)';
+const typed = (dialog: HTMLElement, name: string): string => $<HTMLInputElement>(`[name="${name}"]`, dialog)!.value.trim();
+const isOn = (dialog: HTMLElement, name: string): boolean => $(`[data-act="${name}"]`, dialog)!.ariaChecked === 'true';
+/** An emptied field is nothing; what is no number the service refuses. */
+const sumOf = (typed: string): number => (typed ? rublesOf(typed) : 0);
+
+const askTerms = (): Promise<Terms | null> =>
+  modal<Terms>({
+    title: 'Цена новых наборов',
+    html: html`${field('price', PRICE, { value: 0, inputmode: 'decimal' })}${switchRow('premium', 'Бесплатно для Premium', false)}`,
+    buttons: [
+      { label: 'Отмена', value: null },
+      {
+        label: 'Загрузить',
+        cls: 'primary',
+        collect: (dialog) => ({ price: sumOf(typed(dialog, 'price')), premium: isOn(dialog, 'premium') }),
+      },
+    ],
+  });
+
+/** Lets somebody change a pack; "delete" when they want it gone. */
+const askPack = (pack: OfficialPack, save: (changes: object) => Promise<unknown>): Promise<object | 'delete' | null> =>
+  modal<object | 'delete'>({
+    title: pack.title,
+    html: html`
+      ${field('title', 'Название', { value: pack.title, max: 64 })}
+      ${field('price', PRICE, { value: pack.price, inputmode: 'decimal' })}
+      ${field('sort', 'Порядок', { value: pack.sort ?? 0, inputmode: 'numeric' })}
+      ${switchRow('premium', 'Бесплатно для Premium', pack.premium)}
+      ${switchRow('active', 'Показывать в магазине', pack.active)}`,
+    buttons: [
+      { label: 'Удалить', value: 'delete', cls: 'danger' },
+      { label: 'Отмена', value: null },
+      {
+        label: 'Сохранить',
+        cls: 'primary',
+        collect: (dialog) => ({
+          title: typed(dialog, 'title'),
+          price: sumOf(typed(dialog, 'price')),
+          sort: Number(typed(dialog, 'sort')) || 0,
+          premium: isOn(dialog, 'premium'),
+          active: isOn(dialog, 'active'),
+        }),
+        send: save,
+      },
+    ],
+  });
+
+/** The service's own packs of stickers, as the shop offers them. */
+export default async function stickersAdmin(box: HTMLElement, { signal, onNews }: Tab): Promise<void> {
+  let list: OfficialPack[] = [];
+  const load = async () => {
+    list = await api.get('/api/admin/stickers', { as: packs, signal });
+    if (!signal.aborted) redraw(box, content(list));
+  };
+  await load();
+  onNews(() => load().catch(showError));
+
+  const take = async () => {
+    const [file] = await pickFiles('.zip,application/zip');
+    const terms = file && !signal.aborted && (await askTerms());
+    if (!terms) return;
+    const bar = $('.adm-progress', box)!;
+    bar.hidden = false;
+    bar.style.setProperty('--p', '0');
+    try {
+      const name = file.name.endsWith('.zip') ? file.name : `${file.name}.zip`;
+      const { url } = await upload(file, name, (part) => bar.style.setProperty('--p', String(part)), signal);
+      const { made } = await api.post<{ made: unknown[] }>('/api/admin/stickers/import', { url, ...terms });
+      toast(`Добавлено наборов: ${made.length}`);
+    } finally {
+      bar.hidden = true;
+    }
+    bus.emit('stickers:changed');
+    await load();
+  };
+
+  const edit = async (pack: OfficialPack) => {
+    const path = `/api/admin/stickers/${pack.id}`;
+    const answer = await askPack(pack, (changes) => api.post(path, changes));
+    if (!answer || signal.aborted) return;
+    if (answer === 'delete') {
+      const text = `Набор пропадёт из магазина и у ${pack.users} польз. Файлы удалятся с сервера. Уже отправленные стикеры перестанут показываться.`;
+      if (!(await confirmDlg(`Удалить набор «${pack.title}»?`, text, 'Удалить', true))) return;
+      await api.del(path);
+      bus.emit('stickers:changed');
+    }
+    toast(answer === 'delete' ? 'Набор удалён' : 'Сохранено');
+    await load();
+  };
+  onActs(
+    box,
+    {
+      import: (button) => void busy(button, take),
+      edit(row) {
+        const pack = list.find(({ id }) => id === Number(row.dataset.id));
+        if (pack) void edit(pack).catch(showError);
+      },
+    },
+    { signal },
+  );
+}
