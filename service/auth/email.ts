@@ -3,6 +3,7 @@ import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { letter } from '../mail/letter';
 import { userByEmail } from '../people/names';
 import { meOf } from '../people/records';
 import { prove } from './proof';
@@ -13,7 +14,7 @@ const CODE_LIVES = 15 * 60_000;
 
 /** People give the address of their mail, or another one, and show by a code that it is theirs. */
 export function ownAddress(service: Service): void {
-  const { db, events, log, realtime, routes } = service;
+  const { db, events, realtime, routes } = service;
   const attempts: Attempts = new Attempts();
   const ticketOf = (userId: number): string => `email ${userId}`;
 
@@ -39,7 +40,7 @@ export function ownAddress(service: Service): void {
       attempts.count(sending);
       const code = String(randomInt(1_000_000)).padStart(6, '0');
       db.put('tickets', { id: ticketOf(me.id), kind: 'email', email, code, user_id: me.id, expires: Date.now() + CODE_LIVES });
-      log(`Code for ${email}: ${code}`);
+      letter(service, email, 'Код Vantiro', `Ваш код: ${code}\nНикому его не сообщайте.`, `Code for ${email}: ${code}`);
       return { email };
     });
   });
@@ -54,10 +55,10 @@ export function ownAddress(service: Service): void {
     // Somebody else may have taken it since.
     isFree(ticket.email, me.id);
     db.delete('tickets', ticket.id);
-    if (me.email && me.email !== ticket.email)
-      log(
-        `Letter to ${me.email}: У вашего аккаунта Vantiro теперь другая почта. Если это были не вы, смените пароль и завершите чужие сеансы`,
-      );
+    if (me.email && me.email !== ticket.email) {
+      const text = 'У вашего аккаунта Vantiro теперь другая почта. Если это были не вы, смените пароль и завершите чужие сеансы';
+      letter(service, me.email, 'Почта аккаунта изменена', text, `Letter to ${me.email}: ${text}`);
+    }
     const user = db.change('users', me, { email: ticket.email });
     realtime.send([me.id], 'me:refresh', {});
     return { user: meOf(service, user) };

@@ -9,6 +9,7 @@ import { secret } from '../base/secret';
 import type { Area, Service } from '../base/service';
 import type { Bot } from '../bots/index';
 import { privateChat } from '../chats/members';
+import { letter } from '../mail/letter';
 import { post } from '../messages/posting';
 import { freeName, userByEmail, userByName } from '../people/names';
 import { meOf } from '../people/records';
@@ -48,7 +49,7 @@ const askerOf = ({ kind, email, user_id }: Pick<TicketRow, 'kind' | 'email' | 'u
 const masked = (email: string): string => email.replace(/^(.)[^@]*/, '$1***');
 
 function start(service: Service): void {
-  const { db, events, routes, realtime, log } = service;
+  const { db, events, routes, realtime } = service;
   devices(service);
   ownAccount(service);
   goneFaces(service);
@@ -76,7 +77,7 @@ function start(service: Service): void {
   };
 
   const mail = ({ kind, email, code, user_id }: TicketRow, { device }: Body) => {
-    if (email) log(`Code for ${email}: ${code}`);
+    if (email) letter(service, email, 'Код Vantiro', `Ваш код: ${code}\nНикому его не сообщайте.`, `Code for ${email}: ${code}`);
     if (kind !== '2fa' || !user_id) return;
     const sender_id = (userByName(db, SECURITY.username) as UserRow).id;
     const text = `Код для входа: **${code}**\nНикому его не сообщайте, даже если вас просят от имени Vantiro.`;

@@ -13,7 +13,8 @@ test('an archive becomes packs of the shop, which can be hidden and deleted with
   const upload = async (entries: [string, string][]) => {
     const body = await writeZip(entries, 'application/zip');
     const headers = { Authorization: `Bearer ${ilya.token}`, 'Content-Type': 'application/zip' };
-    return ((await (await fetch(`${service.url}/api/upload?name=packs.zip`, { method: 'PUT', headers, body })).json()) as { url: string }).url;
+    return ((await (await fetch(`${service.url}/api/upload?name=packs.zip`, { method: 'PUT', headers, body })).json()) as { url: string })
+      .url;
   };
   const take = async (entries: [string, string][], more = {}) =>
     ilya.ask<{ made: { id: number }[] }>('POST', '/api/admin/stickers/import', {

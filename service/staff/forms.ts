@@ -1,4 +1,5 @@
 import type { Service } from '../base/service';
+import { mailSettings } from '../mail/letter';
 import { onDuty } from './roles';
 import { changeSettings, setting } from './settings';
 
@@ -30,7 +31,7 @@ export function forms(service: Service): void {
     const now = () => Object.fromEntries(fields.map(([field, name]) => [field, setting(service, name)]));
     service.routes.on(`GET /api/admin/${path}`, ({ me }) => {
       onDuty(me, 'service');
-      return now();
+      return { ...now(), ...(path === 'settings' && { mail: mailSettings(service) }) };
     });
     service.routes.on(`POST /api/admin/${path}`, ({ me, body }) => {
       onDuty(me, 'service');

@@ -274,3 +274,39 @@ export interface OfficialPack {
   /** Its place there. */
   sort?: number;
 }
+
+/** The mail server through which codes go out. Its password never comes back. */
+export interface MailSettings {
+  enabled: boolean;
+  /** Set where the service was started. */
+  from_env: boolean;
+  last_error: string;
+  host: string;
+  port: number;
+  user: string;
+  from: string;
+  has_pass: boolean;
+}
+
+/** What became of a try at one port. */
+export interface MailProbe {
+  port: number;
+  secure: 'tls' | 'starttls';
+  ok: boolean;
+  error?: string;
+  /** How far it came: `connect` and `greeting` mean that no mail server was reached. */
+  stage?: string;
+}
+
+export interface EarningSettings {
+  earn_enabled: boolean;
+  earn_rate: number;
+  earn_daily_cap: number;
+  earn_cooldown: number;
+  earn_min_len: number;
+  withdraw_min: number;
+  withdraw_verified: boolean;
+  ref_reward: number;
+  ref_min_msgs: number;
+  mail?: MailSettings;
+}

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import type { Chat, Message } from '../../www/app/core/types';
+import { roleFields } from '../staff/roles';
+import { newcomer, service, useService } from '../testing';
+
+useService();
+
+test('what goes to everybody goes once, also to who comes later, and not to who has left', async () => {
+  const [ilya, anna, boris] = [await newcomer(), await (await newcomer()).listen(), await newcomer()];
+  service.db.change('users', service.db.get('users', ilya.me.id)!, roleFields('admin'));
+  const send = (text: string, key: string) =>
+    ilya.post<{ recipients: number }>('/api/admin/broadcast', { text, image: null, community: true, key });
+  expect((await ilya.ask('POST', '/api/admin/broadcast', { text: ' ', image: null, community: false })).status).toBe(400);
+
+  const { recipients } = await send('Новая версия', 'a');
+  expect(await send('Новая версия', 'a')).toEqual({ recipients });
+  await anna.hear('notify', ({ kind }: { kind: string }) => kind === 'broadcast');
+  const channelOf = async (who: typeof anna) => (await who.get<Chat[]>('/api/chats')).find(({ username }) => username === 'vantiro');
+  const channel = (await channelOf(anna))!;
+  const messages = await anna.get<Message[]>(`/api/chats/${channel.id}/messages`);
+  expect(messages.filter(({ text }) => text === 'Новая версия')).toHaveLength(1);
+
+  await boris.ask('DELETE', `/api/chats/${channel.id}`);
+  const later = await newcomer();
+  expect((await send('И ещё одна', 'b')).recipients).toBe(recipients);
+  expect(await channelOf(boris)).toBeUndefined();
+  expect(await channelOf(later)).toMatchObject({ id: channel.id });
+});

@@ -1,0 +1,78 @@
+import type { MailProbe } from '../../www/app/views/admin/types';
+import { MAIL } from '../auth/email';
+import { Sealing } from '../auth/sealing';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import { logAction } from '../staff/log';
+import { onDuty } from '../staff/roles';
+import { mailboxOf } from './letter';
+import { addressOf, type MailFault, sendMail, tryMailbox } from './smtp';
+
+/** The ports at which mail servers take letters, the usual one first. */
+const PORTS = [587, 465, 2525, 25];
+
+const line = (value: unknown, what: string): string => check.text(value, what, 200).replace(/[\r\n]+/g, ' ');
+
+function start(service: Service): void {
+  const { db, routes } = service;
+  const mailbox = () => mailboxOf(service) ?? refuse(400, 'Сначала укажите сервер SMTP и сохраните');
+
+  routes.on('POST /api/admin/mail', ({ me, body }) => {
+    onDuty(me, 'service');
+    const port = check.id(body.port, 'Порт');
+    if (port < 1 || port > 65_535) refuse(400, 'Порт: от 1 до 65535');
+    const from_name = line(body.from, 'Отправитель');
+    const user = line(body.user, 'Логин');
+    const host = line(body.host, 'Сервер SMTP');
+    if (host && !MAIL.test(addressOf(from_name || user))) refuse(400, 'Отправитель: нужен адрес почты');
+    const pass = body.pass ? new Sealing(service).seal(Buffer.from(check.text(body.pass, 'Пароль', 200))) : db.get('mail', 1)?.pass;
+    db.put('mail', { id: 1, host, port, user, from_name, pass, last_error: '' });
+    logAction(db, 'settings', { by: me, details: ['Почта для кодов'] });
+  });
+
+  routes.async('POST /api/admin/mail/test', async ({ me, body }) => {
+    onDuty(me, 'service');
+    const to = check.text(body.to, 'Почта', 254);
+    if (!MAIL.test(to)) refuse(400, 'Проверьте адрес почты');
+    const failed = (error: Error) => refuse(502, `Письмо не отправлено: ${error.message}`);
+    await sendMail(mailbox(), to, 'Vantiro: проверка почты', 'Если вы читаете это письмо, почта настроена.').catch(failed);
+  });
+
+  routes.async('POST /api/admin/mail/diagnose', async ({ me }) => {
+    onDuty(me, 'service');
+    const box = mailbox();
+    const probe = async (port: number): Promise<MailProbe> => {
+      const secure = port === 465 ? 'tls' : 'starttls';
+      try {
+        await tryMailbox({ ...box, port });
+        return { port, secure, ok: true };
+      } catch (error) {
+        const { message, stage } = error as MailFault;
+        return { port, secure, ok: false, error: message, stage };
+      }
+    };
+    const results = await Promise.all(PORTS.map(probe));
+    // The one that works is used from now on.
+    const row = db.get('mail', 1);
+    const working = results.find(({ ok }) => ok)?.port;
+    if (row?.host && working && !results.some(({ ok, port }) => ok && port === row.port)) db.change('mail', row, { port: working });
+    return { results };
+  });
+}
+
+export default {
+  needs: ['auth'],
+  steps: [
+    `CREATE TABLE mail (
+       id INTEGER PRIMARY KEY,
+       host TEXT NOT NULL,
+       port INTEGER NOT NULL,
+       user TEXT NOT NULL,
+       from_name TEXT NOT NULL,
+       pass TEXT,
+       last_error TEXT
+     )`,
+  ],
+  start,
+} satisfies Area;

@@ -1,0 +1,64 @@
+import type { MailSettings } from '../../www/app/views/admin/types';
+import { Sealing } from '../auth/sealing';
+import type { Service } from '../base/service';
+import { type Mailbox, sendMail } from './smtp';
+
+/** The mail server of the service. Without one, letters are printed. */
+export interface MailRow {
+  /** There is one. */
+  id: 1;
+  host: string;
+  port: number;
+  user: string;
+  from_name: string;
+  /** The password, sealed. */
+  pass?: string;
+  last_error?: string;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    mail: MailRow;
+  }
+}
+
+/** The settings of the surroundings go before those of the panel. */
+function given(): Mailbox | undefined {
+  const { SMTP_HOST: host, SMTP_PORT: port, SMTP_USER: user = '', SMTP_PASS: pass = '', SMTP_FROM: from = user } = process.env;
+  return host ? { host, port: Number(port) || 587, user, pass, from } : undefined;
+}
+
+export function mailboxOf(service: Service): Mailbox | undefined {
+  const row = service.db.get('mail', 1);
+  if (!row?.host) return given();
+  const { host, port, user, from_name, pass } = row;
+  return given() ?? { host, port, user, from: from_name || user, pass: pass ? new Sealing(service).open(pass).toString() : '' };
+}
+
+/** What administrators see of it: never the password. */
+export function mailSettings(service: Service): MailSettings {
+  const box = mailboxOf(service);
+  const row = service.db.get('mail', 1);
+  const { host = '', port = 587, user = '', from = '' } = box ?? {};
+  return { enabled: !!box, from_env: !!given(), last_error: row?.last_error ?? '', host, port, user, from, has_pass: !!row?.pass };
+}
+
+/** Sends somebody a letter, once what it tells of has happened. `printed` is what the console says in its place. */
+export function letter(service: Service, to: string, subject: string, text: string, printed: string): void {
+  const { db, log } = service;
+  const box = mailboxOf(service);
+  if (!box) return log(printed);
+  const note = (last_error: string) => {
+    const row = !db.closed && db.get('mail', 1);
+    if (row) db.change('mail', row, { last_error });
+  };
+  db.afterwards(() => {
+    sendMail(box, to, subject, text).then(
+      () => note(''),
+      (error: Error) => {
+        log(`Mail: ${error.message}`);
+        note(error.message);
+      },
+    );
+  });
+}

@@ -1,0 +1,81 @@
+import { createServer, type Server } from 'node:net';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { EarningSettings, MailProbe } from '../../www/app/views/admin/types';
+import { roleFields } from '../staff/roles';
+import { ask, newcomer, type Person, printed, service, useService } from '../testing';
+
+useService();
+
+/** A mail server that takes everything, without a word about encryption. */
+let server: Server;
+let port = 0;
+const letters: string[] = [];
+beforeAll(async () => {
+  server = createServer((socket) => {
+    let text = '';
+    let writing = false;
+    const say = (line: string) => socket.write(`${line}\r\n`);
+    say('220 hello');
+    socket.on('error', () => {});
+    socket.on('data', (bytes) => {
+      text += bytes;
+      for (let end = text.indexOf('\r\n'); end >= 0; end = text.indexOf('\r\n')) {
+        const line = text.slice(0, end);
+        text = text.slice(end + 2);
+        if (writing) {
+          letters[letters.length - 1] += `${line}\n`;
+          if (line === '.') {
+            writing = false;
+            say('250 taken');
+          }
+        } else if (line === 'DATA') {
+          letters.push('');
+          writing = true;
+          say('354 go on');
+        } else if (line.startsWith('EHLO')) say('250-here\r\n250 SIZE 1000');
+        else say('250 ok');
+      }
+    });
+  });
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  port = (server.address() as { port: number }).port;
+});
+afterAll(() => void server.close());
+
+const textOf = (letter: string): string => Buffer.from(letter.split('\n\n')[1].replace(/\n\.\n$/, ''), 'base64').toString();
+
+test('once there is a mail server, codes go there and no longer to the console', async () => {
+  const ilya: Person = await newcomer();
+  service.db.change('users', service.db.get('users', ilya.me.id)!, roleFields('admin'));
+  const box = { host: '127.0.0.1', port, user: '', from: 'Vantiro\r\nBcc: all@example.org <help@example.org>' };
+  expect((await ilya.ask('POST', '/api/admin/mail', { ...box, from: 'Vantiro' })).status).toBe(400);
+  await ilya.post('/api/admin/mail', { ...box, pass: 'secret' });
+  const { mail } = await ilya.get<EarningSettings>('/api/admin/settings');
+  expect(mail).toMatchObject({ enabled: true, has_pass: true, host: '127.0.0.1' });
+  expect(JSON.stringify([mail, service.db.get('mail', 1)])).not.toContain('secret');
+
+  await ilya.post('/api/admin/mail/test', { to: 'ilya@example.org' });
+  expect(letters[0]).toContain('To: <ilya@example.org>');
+  expect(letters[0]).not.toMatch(/^Bcc:/m);
+
+  const before = printed.length;
+  const account = {
+    name: 'Аня',
+    username: 'by_mail',
+    email: 'anna@example.org',
+    password: 'Тихая река 5',
+    gender: 'f',
+    birth_date: '1999-01-01',
+  };
+  expect((await ask('POST', '/api/auth/register', account)).status).toBe(200);
+  await expect.poll(() => letters.length).toBe(2);
+  expect(textOf(letters[1])).toMatch(/^Ваш код: \d{6}/);
+  expect(printed.slice(before).join()).not.toContain('anna@example.org');
+
+  // A password isn't sent where anybody could read along.
+  await ilya.post('/api/admin/mail', { ...box, user: 'help@example.org' });
+  const refused = await ilya.ask('POST', '/api/admin/mail/test', { to: 'ilya@example.org' });
+  expect([refused.status, refused.body.error]).toEqual([502, expect.stringContaining('не шифрует')]);
+  const { results } = await ilya.post<{ results: MailProbe[] }>('/api/admin/mail/diagnose');
+  expect(results.map(({ port: one, ok, stage }) => [one, ok, stage])).toEqual([587, 465, 2525, 25].map((one) => [one, false, 'connect']));
+});

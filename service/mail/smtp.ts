@@ -1,0 +1,154 @@
+import { connect, type Socket } from 'node:net';
+import { connect as connectTls } from 'node:tls';
+
+/** Where letters are handed over, and as whom. */
+export interface Mailbox {
+  host: string;
+  port: number;
+  user: string;
+  pass: string;
+  /** "Vantiro <help@example.org>" */
+  from: string;
+}
+
+export type Stage = 'connect' | 'greeting' | 'encryption' | 'login' | 'letter';
+
+/** What went wrong, and how far it had come. */
+export class MailFault extends Error {
+  constructor(
+    message: string,
+    readonly stage: Stage,
+  ) {
+    super(message);
+  }
+}
+
+export const addressOf = (from: string): string => /<([^<>]+)>\s*$/.exec(from)?.[1] ?? from;
+
+const base64 = (text: string): string => Buffer.from(text).toString('base64');
+
+/** A header that may hold any letter. Nothing in it can begin another one. */
+const word = (text: string): string => `=?UTF-8?B?${base64(text.replace(/[\r\n]+/g, ' '))}?=`;
+
+/** A conversation with a mail server: one command, one answer. */
+class Talk {
+  private socket: Socket;
+  private text = '';
+  private wake = () => {};
+  private fault?: Error;
+  stage: Stage = 'connect';
+
+  constructor(
+    private box: Pick<Mailbox, 'host' | 'port'>,
+    private timeout: number,
+  ) {
+    this.socket = this.secure ? connectTls({ ...box, servername: box.host }) : connect(box);
+    this.socket.once(this.secure ? 'secureConnect' : 'connect', () => {
+      this.stage = 'greeting';
+    });
+    this.watch();
+  }
+
+  /** One port is encrypted from the start, the others once both sides have agreed. */
+  get secure(): boolean {
+    return this.box.port === 465;
+  }
+
+  private watch(): void {
+    const end = (error?: Error) => {
+      this.fault ??= error ?? new Error('Соединение закрыто');
+      this.wake();
+    };
+    this.socket.setTimeout(this.timeout, () => end(new Error('Сервер не отвечает')));
+    this.socket.on('error', end).on('close', () => end());
+    this.socket.on('data', (bytes) => {
+      this.text += bytes;
+      this.wake();
+    });
+  }
+
+  async answer(wanted: number): Promise<string> {
+    for (;;) {
+      const whole = /^(?:\d{3}-.*\r?\n)*(\d{3})(?: .*)?\r?\n/.exec(this.text);
+      if (whole) {
+        this.text = this.text.slice(whole[0].length);
+        if (Math.floor(Number(whole[1]) / 100) !== wanted) throw new Error(whole[0].trim().slice(0, 200));
+        return whole[0];
+      }
+      if (this.fault) throw this.fault;
+      await new Promise<void>((go) => {
+        this.wake = go;
+      });
+    }
+  }
+
+  say(line: string, wanted = 2): Promise<string> {
+    this.socket.write(`${line}\r\n`);
+    return this.answer(wanted);
+  }
+
+  async encrypt(): Promise<void> {
+    await this.say('STARTTLS');
+    this.socket.removeAllListeners();
+    this.text = '';
+    this.socket = connectTls({ socket: this.socket, servername: this.box.host });
+    this.watch();
+    await new Promise<void>((done, fail) => this.socket.once('secureConnect', done).once('error', fail));
+  }
+
+  end(): void {
+    this.socket.removeAllListeners();
+    this.socket.on('error', () => {});
+    this.socket.destroy();
+  }
+}
+
+/** Signs in at the mail server and does there what is to be done. */
+async function visit(box: Mailbox, timeout: number, work?: (talk: Talk) => Promise<unknown>): Promise<void> {
+  const talk = new Talk(box, timeout);
+  try {
+    await talk.answer(2);
+    const hello = await talk.say('EHLO vantiro');
+    if (!talk.secure) {
+      talk.stage = 'encryption';
+      // A password isn't told to everybody on the way.
+      if (!/STARTTLS/i.test(hello) && box.user) throw new Error('Сервер не шифрует соединение, а без этого пароль не отправить');
+      if (/STARTTLS/i.test(hello)) {
+        await talk.encrypt();
+        await talk.say('EHLO vantiro');
+      }
+    }
+    talk.stage = 'login';
+    if (box.user) await talk.say(`AUTH PLAIN ${base64(`\0${box.user}\0${box.pass}`)}`);
+    talk.stage = 'letter';
+    await work?.(talk);
+    await talk.say('QUIT').catch(() => {});
+  } catch (error) {
+    throw new MailFault((error as Error).message, talk.stage);
+  } finally {
+    talk.end();
+  }
+}
+
+/** Whether the server lets us in. */
+export const tryMailbox = (box: Mailbox, timeout = 10_000): Promise<void> => visit(box, timeout);
+
+/** Hands over a letter. */
+export function sendMail(box: Mailbox, to: string, subject: string, text: string): Promise<void> {
+  const address = addressOf(box.from);
+  const name = box.from.slice(0, -address.length - 2).trim();
+  const letter = [
+    `From: ${name && box.from.endsWith('>') ? `${word(name)} ` : ''}<${address}>`,
+    `To: <${to}>`,
+    `Subject: ${word(subject)}`,
+    `Date: ${new Date().toUTCString()}`,
+    ...['MIME-Version: 1.0', 'Content-Type: text/plain; charset=utf-8', 'Content-Transfer-Encoding: base64', ''],
+    ...(base64(text).match(/.{1,76}/g) ?? []),
+  ];
+  return visit(box, 30_000, async (talk) => {
+    await talk.say(`MAIL FROM:<${address}>`);
+    await talk.say(`RCPT TO:<${to}>`);
+    await talk.say('DATA', 3);
+    await talk.say(`${letter.join('\r\n')}\r\n.`);
+  });
+}

@@ -1,0 +1,134 @@
+import { payer } from '#components/pay';
+import { api } from '#core/api';
+import { fmt, rublesOf } from '#core/format';
+import { busy, onActs } from '#kit/actions';
+import { confirmDlg } from '#kit/dialog';
+import { compressImage } from '#kit/files';
+import { field } from '#kit/form';
+import { $, fill, type Html, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { flip, switchRow } from '#kit/rows';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { mailForm } from '../mail';
+import type { Tab } from '../panel';
+import type { EarningSettings } from '../types';
+import { uploadField } from '../uploadfield';
+
+type NumberName = { [K in keyof EarningSettings]: EarningSettings[K] extends number ? K : never }[keyof EarningSettings] & string;
+
+const NUMBERS: Record<NumberName, string> = {
+  earn_rate: '₽ за сообщение',
+  earn_daily_cap: 'Лимит сообщ. в день',
+  earn_cooldown: 'Пауза между, сек',
+  earn_min_len: 'Мин. длина текста',
+  withdraw_min: 'Минимальная сумма вывода, ₽',
+  ref_reward: '₽ за друга',
+  ref_min_msgs: 'Сообщений от друга',
+};
+
+function settingsForm(settings: EarningSettings): Html {
+  const numbers = (...names: NumberName[]) =>
+    names.map((name) =>
+      field(name, NUMBERS[name], { value: settings[name] === undefined ? '' : fmt(settings[name]), inputmode: 'decimal' }),
+    );
+  return html`
+    <div class="section">Заработок в общем чате</div>
+    <div class="card adm-form">
+      ${switchRow('flip', 'Платить за сообщения', settings.earn_enabled, { id: 'earn_enabled' })}
+      ${numbers('earn_rate', 'earn_daily_cap', 'earn_cooldown', 'earn_min_len')}
+      <p class="note" data-part="most"></p>
+    </div>
+    <div class="section">Вывод средств</div>
+    <div class="card adm-form">
+      ${numbers('withdraw_min')}
+      ${switchRow('flip', 'Только для подтверждённых', settings.withdraw_verified, { id: 'withdraw_verified', sub: 'Выводить могут только верифицированные аккаунты' })}
+    </div>
+    <div class="section">Реферальная программа</div>
+    <div class="card adm-form">
+      ${numbers('ref_reward', 'ref_min_msgs')}
+      <p class="note">Награда начисляется, когда приглашённый подтвердил почту и написал указанное число сообщений.</p>
+      <button type="button" class="btn primary" data-act="save">Сохранить настройки</button>
+    </div>`;
+}
+
+/** Rules by which people earn and are paid out. */
+function rules(settings: EarningSettings): HTMLElement {
+  const el = h(html`<div class="adm-box">${settingsForm(settings)}</div>`);
+  const numberOf = (name: string) => {
+    const { value } = $<HTMLInputElement>(`[name="${name}"]`, el)!;
+    return value.trim() ? rublesOf(value) : 0;
+  };
+  const isOn = (name: string) => $(`[data-id="${name}"]`, el)!.ariaChecked === 'true';
+  const reckon = () => {
+    const most = numberOf('earn_rate') * numberOf('earn_daily_cap') || 0;
+    $('[data-part="most"]', el)!.textContent = `Один активный пользователь может заработать максимум ${fmt(most)} ₽ в день.`;
+  };
+  el.addEventListener('input', reckon);
+  reckon();
+  onActs(el, {
+    flip: (row) => void flip(row),
+    save: (button) =>
+      void busy(button, async () => {
+        const numbers = Object.fromEntries(Object.keys(NUMBERS).map((name) => [name, numberOf(name)]));
+        const flags = Object.fromEntries(['earn_enabled', 'withdraw_verified'].map((name) => [name, isOn(name) ? 1 : 0]));
+        await api.post('/api/admin/settings', { ...numbers, ...flags });
+        haptic(20);
+        toast('Настройки сохранены');
+      }),
+  });
+  return el;
+}
+
+/** Something that everybody reads. */
+function announcement(signal: AbortSignal): HTMLElement {
+  const el = h(html`
+    <div class="card adm-form">
+      <div class="wide">${field('text', 'Текст рассылки для всех пользователей…', { lines: true, max: 4000 })}</div>
+      ${switchRow('flip', 'Также в общий чат', false, { id: 'community' })}
+      <button type="button" class="btn primary" data-act="send">${icon('megaphone', 20)}Отправить всем</button>
+      <p class="note">Сообщение придёт в официальный канал «Vantiro» (подписаны все пользователи), а у тех, кто онлайн, появится уведомление.</p>
+    </div>`);
+  const picture = uploadField({
+    title: 'Добавить картинку',
+    hint: 'Необязательно',
+    accept: 'image/*',
+    prepare: async (file) => (await compressImage(file, 1600)).blob,
+    done: () => 'Нажмите, чтобы заменить',
+    signal,
+  });
+  $('.item', el)!.before(picture.el);
+  const text = $<HTMLTextAreaElement>('textarea', el)!;
+  const send = payer();
+  onActs(el, {
+    flip: (row) => void flip(row),
+    send: (button) =>
+      void busy(button, async () => {
+        // A picture that is still on its way belongs to it.
+        const image = (await picture.result())?.url ?? null;
+        const words = text.value.trim();
+        if (!words && !image) return toast('Введите текст');
+        if (!(await confirmDlg('Отправить рассылку?', 'Сообщение получат все пользователи.', 'Отправить')) || signal.aborted) return;
+        const community = $('[data-id="community"]', el)!.ariaChecked === 'true';
+        const { recipients } = await send<{ recipients: number }>('/api/admin/broadcast', { text: words, image, community });
+        toast(`Отправлено · ${fmt(recipients)} получателей`);
+        text.value = '';
+      }),
+  });
+  return el;
+}
+
+/** What goes to everybody, how people earn, and the mail through which codes go out. */
+export default async function more(box: HTMLElement, tab: Tab): Promise<void> {
+  const { signal } = tab;
+  const load = () => api.get<EarningSettings>('/api/admin/settings', { signal });
+  const settings = await load();
+  if (signal.aborted) return;
+  const mail = h(html`<div></div>`);
+  const drawMail = ({ mail: now }: EarningSettings): void => {
+    mail.replaceChildren(mailForm(now, async () => drawMail(await load())));
+  };
+  drawMail(settings);
+  fill(box, html`<div class="section">Рассылка</div>`);
+  box.append(announcement(signal), rules(settings), h(html`<div class="section">Почта для кодов (SMTP)</div>`), mail);
+}
