@@ -1,4 +1,5 @@
-import type { ButtonState, ThemeParams } from './messages';
+import { fill, html } from '#kit/html';
+import { type ButtonState, type ThemeParams, words } from './messages';
 
 export type Kind = 'main' | 'sec';
 
@@ -9,7 +10,7 @@ export type ButtonGiven = { [Name in keyof ButtonState]?: unknown };
 export function drawBtn(button: HTMLButtonElement, state: ButtonGiven, kind: Kind, theme: ThemeParams): void {
   const { is_visible, is_active, text, is_progress_visible, has_shine_effect } = state;
   button.hidden = is_visible !== true;
-  button.textContent = String(text ?? '');
+  fill(button, html`<span>${words(text)}</span>`);
   button.disabled = is_active === false;
   button.classList.toggle('busy', is_progress_visible === true);
   button.classList.toggle('shine', has_shine_effect === true);
