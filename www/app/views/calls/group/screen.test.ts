@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bus } from '#core/bus';
+import { running } from '#core/calls';
 import { service } from '#core/standin';
 import { state } from '#core/state';
 import type { CallMode, Me, ServerFrames } from '#core/types';
@@ -66,6 +67,18 @@ test.each<[CallMode, count: number | undefined, served: boolean, text: string]>(
   call.transport = { served, send: () => {} };
   if (count !== undefined) call.state = { mode, count, participants: [] };
   expect(statusOf(call).replaceAll('\u00a0', ' ')).toBe(text);
+});
+
+test('a page that is left ends its call, but not the stream of a host who may only load it anew', () => {
+  for (const [mode, viewer, stays] of [
+    ['room', false, false],
+    ['stream', true, false],
+    ['stream', false, true],
+  ] as const) {
+    enter(mode, [], { viewer });
+    dispatchEvent(new Event('pagehide'));
+    expect(!!running.group).toBe(stays);
+  }
 });
 
 test('whoever leaves fades where they were; a picture that plays stays the same element', async () => {
