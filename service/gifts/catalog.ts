@@ -1,6 +1,8 @@
 import type { Gift, GiftCatalogItem, GiftTier } from '../../www/app/core/types';
+import type { Database } from '../base/database';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import type { KindRow } from './tables';
 
 const gift = (
   key: string,
@@ -12,8 +14,8 @@ const gift = (
   more: Partial<GiftCatalogItem> = {},
 ): GiftCatalogItem => ({ key, name, emoji, media: `/gifts/${key}.svg`, media_type: 'image', price, tier, bg, ...more });
 
-/** What people can be given, in the order of the shop window. */
-export const CATALOG: GiftCatalogItem[] = [
+/** What people can be given at first, in the order of the shop window. */
+const FIRST: GiftCatalogItem[] = [
   gift('lighthouse', 'Маяк надежды', '🗼', 'limited', 900, ['#ffd9a0', '#e8643f'], { limit: 100 }),
   gift('crown', 'Корона', '👑', 'legendary', 750, ['#ffe7b0', '#e8940a']),
   gift('whale', 'Синий кит', '🐳', 'epic', 250, ['#a9d4ff', '#4a6fe0']),
@@ -32,22 +34,35 @@ export const CATALOG: GiftCatalogItem[] = [
   gift('mandarin', 'Новогодний мандарин', '🍊', 'common', 10, ['#ffd59a', '#e07a1a'], { retired: true }),
 ];
 
+/** Fills the catalogue of a data folder that has none yet. */
+export function fillCatalogue(db: Database): void {
+  for (const [place, { limit: size, ...kind }] of FIRST.entries()) db.add('gift_kinds', { ...kind, size, place } as KindRow);
+}
+
+const itemOf = ({ size, place: _, ...kind }: KindRow): GiftCatalogItem => ({ ...kind, limit: size, tier: size ? 'limited' : kind.tier });
+
 /** The gift with a key, whether or not it is still offered. */
-export const giftNamed = (key: unknown): GiftCatalogItem | undefined => CATALOG.find((one) => one.key === key);
+export function giftNamed({ db }: Pick<Service, 'db'>, key: unknown): GiftCatalogItem | undefined {
+  const kind = typeof key === 'string' ? db.get('gift_kinds', key) : undefined;
+  return kind && itemOf(kind);
+}
 
 /** What others are told of a gift. */
 export const lookOf = ({ key: _, retired: __, ...look }: GiftCatalogItem): Gift => look;
 
-const issued = ({ db }: Service, key: string): number => db.get('editions', key)?.issued ?? 0;
+/** How many copies were ever given. */
+export const issued = ({ db }: Pick<Service, 'db'>, key: string): number => db.get('editions', key)?.issued ?? 0;
 
+/** What is offered now. */
 export const catalogNow = (service: Service): GiftCatalogItem[] =>
-  CATALOG.map((one) => (one.limit ? { ...one, left: one.limit - issued(service, one.key) } : one));
+  service.db.all<KindRow>`SELECT * FROM gift_kinds WHERE retired IS NOT TRUE ORDER BY place`
+    .map(itemOf)
+    .map((one) => (one.limit ? { ...one, left: Math.max(0, one.limit - issued(service, one.key)) } : one));
 
-/** The number of the next copy; none where the edition isn't limited. */
+/** Counts one more copy, and gives its number where the edition is limited. */
 export function nextSerial(service: Service, { key, limit }: GiftCatalogItem): number | undefined {
-  if (!limit) return undefined;
   const serial = issued(service, key) + 1;
-  if (serial > limit) refuse(409, 'Этот подарок уже разобрали');
+  if (limit && serial > limit) refuse(409, 'Этот подарок уже разобрали');
   service.db.put('editions', { gift: key, issued: serial });
-  return serial;
+  return limit && serial;
 }

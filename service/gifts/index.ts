@@ -7,14 +7,15 @@ import { allows } from '../people/privacy';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { setting } from '../staff/settings';
-import { book } from '../wallet/books';
+import { book, samePrice } from '../wallet/books';
 import { chatForGiving } from '../wallet/transfers';
 import { catalogNow, giftNamed, lookOf } from './catalog';
+import { office } from './office';
 import { seedGifts } from './seed';
 import { grantGift, mediaOf } from './shelf';
 import { type GiftRow, steps } from './tables';
 
-export { CATALOG } from './catalog';
+export { giftNamed } from './catalog';
 export { grantGift } from './shelf';
 
 /** What people can be given, and what they have. */
@@ -24,6 +25,7 @@ const PICTURE = { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'max-age=864
 
 function start(service: Service): void {
   const { db, realtime, routes } = service;
+  office(service);
 
   routes.open('GET /gifts/:name', ({ name, response }) => {
     const picture = PICTURES[`./art/${name}`] ?? refuse(404, 'Такой картинки нет');
@@ -33,11 +35,11 @@ function start(service: Service): void {
   routes.open('GET /api/gifts/sell-info', () => ({ pct: setting(service, 'gift_sell_pct') }));
 
   const recordFor = (row: GiftRow, reader: UserRow): OwnedGift | undefined => {
-    const gift = giftNamed(row.gift);
+    const gift = giftNamed(service, row.gift);
     if (!gift) return undefined;
-    const { id, user_id, from_id, serial, acquired, created_at, message, anonymous, hidden } = row;
+    const { id, user_id, from_id, serial, acquired, created_at, message, anonymous, hidden, price } = row;
     const giver = anonymous && user_id !== reader.id ? undefined : db.get('users', from_id);
-    return { ...lookOf(gift), id, serial, acquired, created_at, message, hidden, from: giver && faceOf(service, giver, reader.id) };
+    return { ...lookOf(gift), price, id, serial, acquired, created_at, message, hidden, from: giver && faceOf(service, giver, reader.id) };
   };
 
   routes.on('GET /api/users/:id/gifts', ({ me, id }) => {
@@ -52,11 +54,12 @@ function start(service: Service): void {
 
   routes.keyed('POST /api/gifts/send', ({ me, body }) => {
     const to = userNamed(body.to_user_id);
-    const gift = giftNamed(body.gift);
+    const gift = giftNamed(service, body.gift);
     if (!gift || gift.retired) refuse(404, 'Этот подарок больше не дарят');
     const message = check.text(body.message, 'Подпись', 200);
     const chat = chatForGiving(service, me, to);
-    const price = gift.price * 100;
+    samePrice(body.price, gift.price);
+    const price = Math.round(gift.price * 100);
     book(service, [
       { account: me.id, amount: -price, kind: 'gift', other_id: to.id, comment: gift.name },
       { account: 'sales', amount: price, kind: 'gift', other_id: me.id },
@@ -66,7 +69,7 @@ function start(service: Service): void {
       message: message || undefined,
       anonymous: body.anonymous === true,
     });
-    post(service, { chat_id: chat.id, sender_id: me.id, type: 'gift', text: message, media: mediaOf(given) });
+    post(service, { chat_id: chat.id, sender_id: me.id, type: 'gift', text: message, media: mediaOf(service, given) });
     if (gift.limit) realtime.send(realtime.connected(), 'gifts_changed', {});
   });
 
@@ -76,12 +79,12 @@ function start(service: Service): void {
   };
 
   routes.keyed('POST /api/gifts/:id/convert', ({ me, id }) => {
-    const gift = giftNamed(ownGift(id, me).gift) ?? refuse(400, 'Этот подарок нельзя продать');
-    const amount = Math.round(gift.price * setting(service, 'gift_sell_pct'));
+    const { gift, price } = ownGift(id, me);
+    const amount = Math.round(price * setting(service, 'gift_sell_pct'));
     db.delete('gifts', id);
     book(service, [
       { account: 'sales', amount: -amount, kind: 'gift_sell', other_id: me.id },
-      { account: me.id, amount, kind: 'gift_sell', comment: gift.name },
+      { account: me.id, amount, kind: 'gift_sell', comment: giftNamed(service, gift)?.name },
     ]);
     return { amount: amount / 100 };
   });
@@ -91,10 +94,10 @@ function start(service: Service): void {
     const to = userNamed(body.to_user_id);
     const chat = chatForGiving(service, me, to);
     // The words and the name that came with it were for its first owner.
-    const { gift, serial } = row;
+    const { gift, serial, price } = row;
     db.delete('gifts', id);
-    const given = db.add('gifts', { user_id: to.id, gift, serial, acquired: 'transfer', from_id: me.id, created_at: Date.now() });
-    post(service, { chat_id: chat.id, sender_id: me.id, type: 'gift', media: mediaOf(given) });
+    const given = db.add('gifts', { user_id: to.id, gift, serial, price, acquired: 'transfer', from_id: me.id, created_at: Date.now() });
+    post(service, { chat_id: chat.id, sender_id: me.id, type: 'gift', media: mediaOf(service, given) });
   });
 
   routes.on('POST /api/gifts/:id/hide', ({ me, id, body }) => {

@@ -30,7 +30,7 @@ export function seedGifts(seed: Seed): void {
   for (const [gift, issued] of Object.entries(ISSUED)) db.put('editions', { gift, issued });
 
   const give = (from_id: number, to_id: number, key: string, created_at: number, message?: string, anonymous?: boolean) => {
-    const { name: comment, price } = giftNamed(key)!;
+    const { name: comment, price } = giftNamed(service, key)!;
     const sides = [
       { account: from_id, amount: -price * 100, kind: 'gift', other_id: to_id, comment } as const,
       { account: 'sales', amount: price * 100, kind: 'gift', other_id: from_id } as const,
@@ -44,6 +44,6 @@ export function seedGifts(seed: Seed): void {
     const { chat_id, sender_id = 0, text, created_at } = message;
     const { gift = '', anonymous } = message.media as GiftMedia;
     const to = peerOf(db.get('chats', chat_id) as ChatRow, sender_id) as number;
-    db.change('messages', message, { media: mediaOf(give(sender_id, to, gift, created_at, text || undefined, anonymous)) });
+    db.change('messages', message, { media: mediaOf(service, give(sender_id, to, gift, created_at, text || undefined, anonymous)) });
   }
 }

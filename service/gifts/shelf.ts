@@ -6,13 +6,13 @@ import type { GiftRow } from './tables';
 
 /** Puts a gift on somebody's shelf. */
 export function grantGift(service: Service, user_id: number, key: string, acquired: string, more: Partial<GiftRow> = {}): GiftRow {
-  const gift = giftNamed(key) ?? refuse(404, 'Такого подарка нет');
+  const gift = giftNamed(service, key) ?? refuse(404, 'Такого подарка нет');
   const serial = nextSerial(service, gift);
-  return service.db.add('gifts', { user_id, gift: key, acquired, serial, created_at: Date.now(), ...more });
+  return service.db.add('gifts', { user_id, gift: key, acquired, serial, price: gift.price, created_at: Date.now(), ...more });
 }
 
 /** What the message carries that tells of a gift. */
-export function mediaOf({ gift: key, serial, anonymous }: GiftRow): GiftMedia {
-  const gift = giftNamed(key);
+export function mediaOf(service: Service, { gift: key, serial, anonymous }: GiftRow): GiftMedia {
+  const gift = giftNamed(service, key);
   return { ...(gift && lookOf(gift)), gift: key, serial, anonymous };
 }

@@ -1,4 +1,6 @@
+import type { GiftTier } from '../../www/app/core/types';
 import type { Step } from '../base/steps';
+import { fillCatalogue } from './catalog';
 
 /** A gift that somebody owns. */
 export interface GiftRow {
@@ -15,12 +17,34 @@ export interface GiftRow {
   message?: string;
   anonymous?: boolean;
   hidden?: boolean;
+  /** What it cost, in rubles: its kind may cost something else by now. */
+  price: number;
+}
+
+/** What can be given. */
+export interface KindRow {
+  key: string;
+  /** In the shop window, from the front. */
+  place: number;
+  name: string;
+  emoji: string;
+  media?: string | null;
+  media_type?: 'image' | 'video';
+  bg: [string, string];
+  /** Rubles. */
+  price: number;
+  /** Of a numbered edition. */
+  size?: number;
+  tier: GiftTier;
+  /** Not in the shop window; those who have it keep it. */
+  retired?: boolean;
 }
 
 declare module '../base/database' {
   interface Tables {
     gifts: GiftRow;
-    /** How many copies of a numbered edition were ever given. A number never comes twice. */
+    gift_kinds: KindRow;
+    /** How many copies were ever given. A number never comes twice. */
     editions: { gift: string; issued: number };
   }
 }
@@ -41,4 +65,22 @@ export const steps: Step[] = [
    ALTER TABLE gifts ADD COLUMN hidden BOOL;
    CREATE UNIQUE INDEX gifts_by_serial ON gifts (gift, serial);
    CREATE TABLE editions (gift TEXT PRIMARY KEY, issued INTEGER NOT NULL) WITHOUT ROWID;`,
+  `CREATE TABLE gift_kinds (
+     key TEXT PRIMARY KEY,
+     place INTEGER NOT NULL,
+     name TEXT NOT NULL,
+     emoji TEXT NOT NULL,
+     media TEXT,
+     media_type TEXT,
+     bg JSON NOT NULL,
+     price REAL NOT NULL,
+     size INTEGER,
+     tier TEXT NOT NULL,
+     retired BOOL
+   );
+   ALTER TABLE gifts ADD COLUMN price REAL NOT NULL DEFAULT 0;`,
+  fillCatalogue,
+  // Only those of numbered editions were counted.
+  `UPDATE gifts SET price = coalesce((SELECT price FROM gift_kinds WHERE key = gift), 0);
+   INSERT OR IGNORE INTO editions SELECT gift, count(*) FROM gifts GROUP BY gift;`,
 ];

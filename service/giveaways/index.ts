@@ -5,7 +5,7 @@ import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat } from '../chats/access';
 import { need } from '../chats/rights';
-import { CATALOG } from '../gifts';
+import { giftNamed } from '../gifts';
 import { changeMedia, post } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
@@ -28,8 +28,9 @@ function prizeOf(service: Service, body: Body): Pick<GiveawayMedia, 'kind' | 'pr
     const { months, price } = plansOf(service).find(({ key }) => key === body.item) ?? refuse(400, 'Выберите срок Premium');
     return { kind, prize_info: { months }, cost: Math.round(price * 100) };
   }
-  const { key, name, emoji, bg, price } =
-    CATALOG.find((gift) => gift.key === body.item && !gift.limit && !gift.retired) ?? refuse(400, 'Выберите подарок');
+  const gift = giftNamed(service, body.item);
+  if (!gift || gift.limit || gift.retired) refuse(400, 'Выберите подарок');
+  const { key, name, emoji, bg, price } = gift;
   return { kind, prize_info: { name, emoji, bg }, cost: price * 100, gift: key };
 }
 

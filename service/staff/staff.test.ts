@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
-import type { Chat } from '../../www/app/core/types';
+import type { Chat, GiftCatalogItem, OwnedGift } from '../../www/app/core/types';
 import type {
   AbuseReport,
   ActionLogEntry,
+  AdminGift,
   AdminUserCard,
   AdminUserRow,
+  GiftOffice,
   PayoutRequest,
   StaffRole,
   StaffTeam,
@@ -297,4 +299,39 @@ test('what somebody has written goes from every chat and the feed; the rest stay
   expect((await purge(anna)).body).toEqual({ messages: 1, posts: 1 });
   const left = JSON.stringify(await boris.get(`/api/chats/${id}/messages`));
   expect([left.includes('слона'), left.includes('Не хочу')]).toEqual([false, true]);
+});
+
+test('a gift comes into the shop, changes its price unseen by nobody, is granted once, and stays with those who have it', async () => {
+  const [admin, anna, boris] = [await employed('admin'), await (await newcomer()).listen(), await newcomer()];
+  const kind = { name: 'Бумажный кораблик', emoji: '⛵', price: 40, limit: 2, tier: 'epic', bg: ['#ffffff', '#3366ff'], media: null };
+  const save = (more: object = {}) => admin.ask('POST', '/api/admin/gifts', { ...kind, ...more });
+  const office = async () => (await admin.get<GiftOffice>('/api/admin/gifts')).list.find(({ name }) => name === kind.name) as AdminGift;
+  const shop = async () => (await anna.get<GiftCatalogItem[]>('/api/gifts/catalog')).find(({ name }) => name === kind.name);
+
+  for (const wrong of [{ price: 0 }, { name: ' ' }, { bg: ['red', '#3366ff'] }, { tier: 'limited' }, { media: '/uploads/none.png' }])
+    expect((await save(wrong)).status).toBe(400);
+  expect([(await save()).status, (await save()).status]).toEqual([200, 409]);
+  await anna.hear('gifts_changed');
+  expect(await shop()).toMatchObject({ tier: 'limited', limit: 2, left: 2 });
+  const { key } = await office();
+
+  await save({ key, price: 60 });
+  const give = (price: number) => anna.ask('POST', '/api/gifts/send', { to_user_id: boris.me.id, gift: key, price });
+  expect([(await give(40)).status, (await give(60)).status]).toEqual([409, 200]);
+  const grant = { username: `@${boris.me.username}`, gift: key, count: 0, message: 'За песню', key: 'g' };
+  for (const _ of 'ab') await admin.post('/api/admin/gifts/grant', grant);
+  const shelf = () => boris.get<OwnedGift[]>(`/api/users/${boris.me.id}/gifts`);
+  expect(await shelf()).toMatchObject([{ serial: 2, message: 'За песню' }, { serial: 1 }]);
+  expect((await admin.ask('POST', '/api/admin/gifts/grant', { ...grant, key: 'h' })).status).toBe(409);
+  expect((await save({ key, limit: 1 })).status).toBe(400);
+
+  // A dearer kind makes nobody rich.
+  await save({ key, price: 900 });
+  expect((await boris.post<{ amount: number }>(`/api/gifts/${(await shelf())[1].id}/convert`)).amount).toBe(48);
+  await admin.ask('DELETE', `/api/admin/gifts/${key}`);
+  expect([await shop(), (await office()).active, (await shelf()).length]).toEqual([undefined, false, 1]);
+  await admin.post(`/api/admin/gifts/${key}/active`, { active: true });
+  expect(await shop()).toMatchObject({ left: 0 });
+  expect((await admin.ask('POST', '/api/admin/gifts/settings', { sell_pct: 0 })).status).toBe(400);
+  expectSoundBooks(service.db);
 });

@@ -72,7 +72,6 @@ let catalog: GiftCatalogItem[] | undefined;
 export const forgetCatalog = (): void => {
   catalog = undefined;
 };
-for (const news of ['ws:gifts_changed', 'resync'] as const) bus.on(news, forgetCatalog);
 
 /** What can be given. `fresh` asks the service even when the list is known. */
 export async function getCatalog(fresh = false): Promise<GiftCatalogItem[]> {
@@ -81,6 +80,12 @@ export async function getCatalog(fresh = false): Promise<GiftCatalogItem[]> {
 }
 
 let share: number | undefined;
+for (const news of ['ws:gifts_changed', 'resync'] as const) {
+  bus.on(news, () => {
+    forgetCatalog();
+    share = undefined;
+  });
+}
 
 /** The percents of its price that a gift brings when it is sold back. Asked again until the service has told. */
 export async function sellPct(): Promise<number> {

@@ -108,6 +108,7 @@ export const ACTIONS: Record<StaffAction, string> = {
   ip_ban: 'Бан по IP',
   ip_unban: 'Снят бан IP',
   purge: 'Удалены сообщения',
+  gift: 'Выдан подарок',
   backup: 'Резервная копия',
   role: 'Роль сотрудника',
 };

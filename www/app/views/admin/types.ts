@@ -1,5 +1,5 @@
 import type {} from '#core/events';
-import type { Message, Sticker, User, WalletOperation } from '#core/types';
+import type { Gift, Message, Sticker, User, WalletOperation } from '#core/types';
 
 export type StaffRole = 'owner' | 'admin' | 'moderator' | 'support';
 
@@ -68,6 +68,7 @@ export type StaffAction =
   | 'ip_ban'
   | 'ip_unban'
   | 'purge'
+  | 'gift'
   | 'backup';
 
 declare module '#core/events' {
@@ -309,4 +310,21 @@ export interface EarningSettings {
   ref_reward: number;
   ref_min_msgs: number;
   mail?: MailSettings;
+}
+
+/** What people can give each other, as administrators see it. */
+export interface AdminGift extends Omit<Gift, 'limit' | 'serial'> {
+  key: string;
+  /** The size of a numbered edition, 0 without one. */
+  lim: number;
+  /** How many copies were ever given. */
+  issued: number;
+  /** In the shop window. */
+  active: boolean;
+}
+
+export interface GiftOffice {
+  /** The percents of its price that a gift brings when it is given back. */
+  sell_pct: number;
+  list: AdminGift[];
 }

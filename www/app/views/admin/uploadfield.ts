@@ -30,6 +30,8 @@ export interface UploadField {
   result(): Promise<UploadResult | undefined>;
   /** Tells something beneath the name. */
   tell(text: string): void;
+  /** No file counts any more, not even one that is on its way. */
+  clear(): void;
 }
 
 /** A place for one file, sent as soon as it is picked. Only the latest pick counts. */
@@ -82,6 +84,12 @@ export function uploadField({ title, hint, signal, ...options }: Options): Uploa
   return {
     el,
     tell,
+    clear() {
+      life.abort();
+      coming = Promise.resolve(undefined);
+      el.classList.remove('done');
+      fill(el, look('upload', title, hint));
+    },
     async result() {
       for (;;) {
         const waited = coming;

@@ -46,7 +46,7 @@ export async function confirmGift(user: User, gift: GiftCatalogItem, onSent: () 
   const send = async () => {
     if (!(await canPay(price))) return;
     const message = $<HTMLInputElement>('[name="message"]', body)!.value.trim();
-    await pay('/api/gifts/send', { to_user_id: user.id, gift: key, message, anonymous });
+    await pay('/api/gifts/send', { to_user_id: user.id, gift: key, price, message, anonymous });
     close();
     onSent();
     forgetCatalog();

@@ -57,7 +57,14 @@ test('a gift goes out with its words, if there is enough for it', async () => {
   press('Подарить за 100 ₽');
   await balance(100);
   const asked = await service.next('POST /api/gifts/send');
-  expect(asked.body).toEqual({ to_user_id: 4, gift: 'Роза', message: '', anonymous: false, key: expect.any(String) });
+  expect(asked.body).toEqual({
+    to_user_id: 4,
+    gift: 'Роза',
+    price: expect.any(Number),
+    message: '',
+    anonymous: false,
+    key: expect.any(String),
+  });
   asked.answer({ ok: true });
   await until(() => expect(toast()).toBe('Подарок отправлен 🎁'));
 });

@@ -1,0 +1,132 @@
+import type { AdminGift, GiftOffice } from '../../www/app/views/admin/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import { secret } from '../base/secret';
+import type { Service } from '../base/service';
+import { privateChat } from '../chats/members';
+import { post } from '../messages/posting';
+import { userByName } from '../people/names';
+import { logAction } from '../staff/log';
+import { onDuty } from '../staff/roles';
+import { changeSettings, setting } from '../staff/settings';
+import { supportOf } from '../support/account';
+import { uploaded } from '../uploads/files';
+import { kopecks } from '../wallet/books';
+import { issued } from './catalog';
+import { grantGift, mediaOf } from './shelf';
+import type { KindRow } from './tables';
+
+const LARGEST = 15 * 1024 * 1024;
+const MOST_COPIES = 1_000_000;
+const MOST_AT_ONCE = 100;
+
+/** Administrators decide what can be given, and give some of it themselves. */
+export function office(service: Service): void {
+  const { db, realtime, routes } = service;
+  const known = (key: string): KindRow => db.get('gift_kinds', key) ?? refuse(404, 'Такого подарка нет');
+  const changed = () => realtime.send(realtime.connected(), 'gifts_changed', {});
+
+  routes.on('GET /api/admin/gifts', ({ me }): GiftOffice => {
+    onDuty(me, 'service');
+    const kinds = db.all<KindRow>`SELECT * FROM gift_kinds ORDER BY place`;
+    const list = kinds.map(
+      ({ size, retired, place: _, ...kind }): AdminGift => ({
+        ...kind,
+        lim: size ?? 0,
+        issued: issued(service, kind.key),
+        active: !retired,
+      }),
+    );
+    return { sell_pct: setting(service, 'gift_sell_pct'), list };
+  });
+
+  /** The picture or film of a gift; one that it has already may stay. */
+  const filmOf = (url: unknown, before?: KindRow): Pick<KindRow, 'media' | 'media_type'> => {
+    if (!url) return { media: undefined, media_type: undefined };
+    if (url === before?.media) return { media: before?.media, media_type: before?.media_type };
+    const { file, url: media } = uploaded(service, url);
+    if (!/^(?:image|video)\//.test(file.mime)) refuse(400, 'Нужна картинка или анимация');
+    if (file.size > LARGEST) refuse(413, 'Файл больше 15 МБ');
+    return { media, media_type: file.mime.startsWith('video/') ? 'video' : 'image' };
+  };
+  const colours = (value: unknown): [string, string] => {
+    const [light, bright] = check.list(value, 'Цвет фона', 2);
+    const isColour = (one: unknown): one is string => typeof one === 'string' && /^#[0-9a-f]{6}$/i.test(one);
+    return isColour(light) && isColour(bright) ? [light, bright] : refuse(400, 'Цвет фона: нужны два цвета');
+  };
+  const kindOf = (body: Body, before?: KindRow): Omit<KindRow, 'key' | 'place'> => {
+    const size = check.id(body.limit ?? 0, 'Тираж');
+    if (size > MOST_COPIES) refuse(400, `Тираж: не больше ${MOST_COPIES.toLocaleString('ru-RU')}`);
+    const given = before ? issued(service, before.key) : 0;
+    if (size && size < given) refuse(400, `Тираж: уже выдано ${given}`);
+    return {
+      name: check.text(body.name, 'Название', 40, 1),
+      emoji: check.text(body.emoji, 'Эмодзи', 8, 1),
+      price: kopecks(body.price, 'Цена') / 100,
+      size: size || undefined,
+      tier: check.oneOf(body.tier, ['common', 'rare', 'epic', 'legendary'], 'Редкость'),
+      bg: colours(body.bg),
+      ...filmOf(body.media, before),
+    };
+  };
+
+  routes.on('POST /api/admin/gifts', ({ me, body }) => {
+    onDuty(me, 'service');
+    const before = body.key === undefined ? undefined : known(check.text(body.key, 'Подарок', 40));
+    const kind = kindOf(body, before);
+    // Whoever has had no answer tries again, and would have two.
+    if (db.number`SELECT 1 FROM gift_kinds WHERE name = ${kind.name} AND key IS NOT ${before?.key}`)
+      refuse(409, 'Подарок с таким названием уже есть');
+    if (before) db.change('gift_kinds', before, kind);
+    // What is new stands in front.
+    else db.add('gift_kinds', { ...kind, key: secret(9), place: db.number`SELECT min(place) FROM gift_kinds` - 1 });
+    changed();
+  });
+
+  routes.on('POST /api/admin/gifts/:key/active', ({ me, key, body }) => {
+    onDuty(me, 'service');
+    db.change('gift_kinds', known(key), { retired: !check.flag(body.active, 'Продажа') });
+    changed();
+  });
+
+  // What somebody has stays theirs, and is only no longer sold.
+  routes.on('DELETE /api/admin/gifts/:key', ({ me, key }) => {
+    onDuty(me, 'service');
+    const kind = known(key);
+    if (issued(service, key)) db.change('gift_kinds', kind, { retired: true });
+    else db.delete('gift_kinds', key);
+    changed();
+  });
+
+  routes.on('POST /api/admin/gifts/settings', ({ me, body }) => {
+    onDuty(me, 'service');
+    changeSettings(service, me, 'prices', { gift_sell_pct: body.sell_pct });
+    changed();
+  });
+
+  routes.keyed('POST /api/admin/gifts/grant', ({ me, body }) => {
+    onDuty(me, 'service');
+    const user = userByName(db, check.text(body.username, 'Логин', 64, 1));
+    if (!user || user.gone || user.is_bot) refuse(404, 'Пользователь не найден');
+    const kind = known(check.text(body.gift, 'Подарок', 40, 1));
+    const count = check.id(body.count, 'Количество') || 1;
+    if (count > MOST_AT_ONCE) refuse(400, `Количество: от 1 до ${MOST_AT_ONCE}`);
+    const message = check.text(body.message, 'Подпись', 200) || undefined;
+    const sender_id = supportOf(service).id;
+    for (let copy = 0; copy < count; copy++) {
+      const given = grantGift(service, user.id, kind.key, 'admin', { message });
+      // One message tells of all of them.
+      if (!copy)
+        post(service, {
+          chat_id: privateChat(service, sender_id, user.id).id,
+          sender_id,
+          type: 'gift',
+          text: [count > 1 && `${count} шт.`, message].filter(Boolean).join(' · '),
+          media: mediaOf(service, given),
+        });
+    }
+    logAction(db, 'gift', { by: me, target_id: user.id, details: [`${kind.name}${count > 1 ? ` × ${count}` : ''}`, message] });
+    if (kind.size) changed();
+  });
+}
