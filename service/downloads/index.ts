@@ -24,13 +24,19 @@ const leadTo = (response: ServerResponse, fragment: string): void => void respon
 
 /** What people find at the addresses that the application gives them, to pass on or to have it as a program. */
 export default {
-  start({ routes }) {
+  start({ db, routes }) {
     const PAGES = { '/download': 'Vantiro для Android', '/download/': 'Vantiro', '/download/windows': 'Vantiro для Windows' };
     for (const [path, what] of Object.entries(PAGES))
       routes.openAsync(`GET ${path}`, async ({ query, response }) => {
         const ref = refOf(query);
         response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(page(what, ref && `?ref=${ref}`));
       });
+
+    // The newest installer under a name that stays.
+    routes.openAsync('GET /download/vantiro-setup.exe', async ({ response }) => {
+      const url = db.get('releases', 'computer')?.record.url ?? '/download/windows';
+      response.writeHead(302, { Location: url, 'Cache-Control': 'no-store' }).end();
+    });
 
     routes.openAsync('GET /@:name', async ({ name, response }) => leadTo(response, `@${encodeURIComponent(name)}`));
     routes.openAsync('GET /@:name/:id', async ({ name, id, response }) => leadTo(response, `@${encodeURIComponent(name)}/${id}`));

@@ -2,6 +2,7 @@ import type { AppRelease, DesktopRelease } from '../../www/app/views/releases/ty
 import type { Command } from '../base/commands';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
+import { publish, publishing } from './publishing';
 
 /** The newest programs for phones and computers. Those that are installed ask whether they are the newest. */
 
@@ -19,24 +20,20 @@ declare module '../base/database' {
 const steps: Step[] = ['CREATE TABLE releases (program TEXT PRIMARY KEY, record JSON NOT NULL) WITHOUT ROWID'];
 
 /** Who isn't signed in is to be told as well: an old program may not manage to. */
-function start({ db, routes }: Service): void {
+function start(service: Service): void {
+  const { db, routes } = service;
+  publishing(service);
   routes.open('GET /api/app/latest', () => db.get('releases', 'phone')?.record ?? {});
   routes.open('GET /api/app/desktop', () => db.get('releases', 'computer')?.record ?? {});
 }
 
-function publish({ db, realtime }: Service, version: string, more: string[], mandatory: boolean): string {
+function release(service: Service, version: string, more: string[], mandatory: boolean): string {
   if (!/^\d+\.\d+\.\d+$/.test(version)) return 'Which version? Three numbers with dots between them';
   // Only the build of a phone's program has a number of its own.
   const build = /^\d+$/.test(more[0] ?? '') ? Number(more.shift()) : 0;
   const about = { changelog: more.join(' '), mandatory, size: 0 };
-  if (build) {
-    const record = { version_name: version, version_code: build, url: '/download', ...about };
-    db.put('releases', { program: 'phone', record });
-    realtime.send(realtime.connected(), 'app_update', record);
-  } else {
-    db.put('releases', { program: 'computer', record: { version, url: '/download/windows', ...about } });
-    realtime.send(realtime.connected(), 'desktop_update', {});
-  }
+  if (build) publish(service, { version_name: version, version_code: build, url: '/download', ...about });
+  else publish(service, { version, url: '/download/windows', ...about });
   return `${build ? 'Phones' : 'Computers'} hear of version ${version}`;
 }
 
@@ -45,12 +42,12 @@ const commands: Record<string, Command> = {
   release: {
     usage: 'release 3.8.0 58',
     about: 'offers phones build 58, or without a build computers a new program; more words tell what is new',
-    run: (service, version, ...more) => publish(service, version, more, false),
+    run: (service, version, ...more) => release(service, version, more, false),
   },
   require: {
     usage: 'require 3.8.0 58',
     about: 'the same, and nobody goes on without it',
-    run: (service, version, ...more) => publish(service, version, more, true),
+    run: (service, version, ...more) => release(service, version, more, true),
   },
 };
 

@@ -8,6 +8,8 @@ interface Release {
   changelog?: string;
   /** Older ones are not to be used any more. */
   mandatory?: boolean;
+  /** When it was published. */
+  created_at?: number;
 }
 
 /** A program for Android, told apart by the number of its build. */

@@ -1,0 +1,90 @@
+import { join } from 'node:path';
+import type { AppRelease, DesktopRelease } from '../../www/app/views/releases/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body } from '../base/routes';
+import type { Service } from '../base/service';
+import { Archive } from '../importer/archive';
+import { logAction } from '../staff/log';
+import { onDuty } from '../staff/roles';
+import { uploaded, uploadFolder } from '../uploads/files';
+import { type PackageInfo, versionIn } from './package';
+
+/** Offers a program to everybody who has an older one. */
+export function publish({ db, realtime }: Service, record: AppRelease | DesktopRelease): void {
+  const dated = { ...record, created_at: Date.now() };
+  if ('version_code' in record) {
+    db.put('releases', { program: 'phone', record: dated });
+    realtime.send(realtime.connected(), 'app_update', record);
+  } else {
+    db.put('releases', { program: 'computer', record: dated });
+    realtime.send(realtime.connected(), 'desktop_update', {});
+  }
+}
+
+const NUMBERS = /^\d+\.\d+\.\d+$/;
+/** A manifest is small; what claims to be larger is something else. */
+const LARGEST = 32 * 1024 * 1024;
+
+async function packageInfo(file: string): Promise<PackageInfo> {
+  const archive = await Archive.open(file);
+  const contentOf = async (path: string): Promise<Buffer | undefined> => {
+    const entry = archive.entries.get(path);
+    if (!entry || entry.size > LARGEST) return undefined;
+    const parts: Buffer[] = [];
+    for await (const part of archive.read(entry)) parts.push(part);
+    return Buffer.concat(parts);
+  };
+  const manifest = await contentOf('AndroidManifest.xml');
+  if (!manifest) refuse(400, 'Это не APK: в файле нет AndroidManifest.xml');
+  try {
+    const info = versionIn(manifest, await contentOf('resources.arsc'));
+    if (info.version_code) return info;
+  } catch (error) {
+    if (!(error instanceof RangeError)) throw error;
+  }
+  return refuse(400, 'Не удалось прочитать версию из APK');
+}
+
+/** Administrators publish new programs, and take them back. */
+export function publishing(service: Service): void {
+  const { db, routes } = service;
+  const about = (body: Body) => {
+    const { url, file } = uploaded(service, body.url);
+    if (file.virus) refuse(400, 'В этом файле вирус');
+    return {
+      url,
+      size: file.size,
+      changelog: check.text(body.changelog, 'Что нового', 3000),
+      mandatory: check.flag(body.mandatory, 'Обязательное'),
+    };
+  };
+
+  routes.async('POST /api/admin/apk-info', async ({ me, body }) => {
+    onDuty(me, 'service');
+    return packageInfo(join(uploadFolder(service), uploaded(service, body.url).file.id));
+  });
+  routes.on('POST /api/admin/app-release', ({ me, body }) => {
+    onDuty(me, 'service');
+    const version_name = check.text(body.version_name, 'Версия', 40, 1);
+    const version_code = check.id(body.version_code, 'versionCode');
+    if (!version_code) refuse(400, 'versionCode: нужно число больше нуля');
+    publish(service, { version_name, version_code, ...about(body) });
+    logAction(db, 'settings', { by: me, details: [`Android ${version_name} (${version_code})`] });
+  });
+  routes.on('POST /api/admin/desktop-release', ({ me, body }) => {
+    onDuty(me, 'service');
+    const version = check.text(body.version, 'Версия', 40, 1);
+    if (!NUMBERS.test(version)) refuse(400, 'Версия в формате 1.9.0');
+    publish(service, { version, ...about(body) });
+    logAction(db, 'settings', { by: me, details: [`Windows ${version}`] });
+  });
+  for (const [path, program] of [
+    ['app-release', 'phone'],
+    ['desktop-release', 'computer'],
+  ] as const)
+    routes.on(`DELETE /api/admin/${path}`, ({ me }) => {
+      onDuty(me, 'service');
+      db.delete('releases', program);
+    });
+}
