@@ -310,9 +310,9 @@ afterEach(() => {
 test('with a media server, whoever is in a call gets a signed way in', async () => {
   const [anna] = await comers(1);
   const { id: chat_id } = await groupOf(anna);
-  expect(await anna.get('/api/live/config')).toEqual({ livekit: false });
+  expect(await anna.get('/api/live/config')).toMatchObject({ livekit: false });
   Object.assign(process.env, SET);
-  expect(await anna.get('/api/live/config')).toEqual({ livekit: true });
+  expect(await anna.get('/api/live/config')).toMatchObject({ livekit: true });
   expect((await anna.ask('POST', '/api/live/token', { chat_id, mode: 'call' })).status).toBe(403);
   anna.send('gcall:join', { chat_id, video: false, mode: 'call', lk: true });
   await hears(anna, 'gcall:joined');

@@ -247,6 +247,11 @@ export class Database {
     this.keys.clear();
   }
 
+  /** Writes a copy of everything as it is now. */
+  copyTo(path: string): void {
+    this.driver.prepare('VACUUM INTO ?').run([path]);
+  }
+
   /** Runs what makes tables anew: meanwhile nothing goes with the old ones that are taken away. */
   rebuild(run: () => void): void {
     this.driver.exec('PRAGMA foreign_keys = OFF');

@@ -2,12 +2,12 @@ import type { BotCheck } from '../../www/app/views/gates/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
+import { setting } from '../staff/settings';
 import { makePuzzle } from './puzzles';
 
 /** Whoever writes like a program has to show that a person is there, before they go on. */
 
-/** The same words so often within this time, and nobody reads them any more. */
-const SAME = 12;
+/** Within this time the same words may come so often as the setting says. */
 const WITHIN = 60_000;
 /** Who answers faster hasn't looked. */
 const GLANCE = 1000;
@@ -33,7 +33,11 @@ function start(service: Service): void {
     const before = repeated.get(sender_id);
     const times = [...(before?.text === text ? before.times : []), now].filter((time) => time > now - WITHIN);
     repeated.set(sender_id, { text, times });
-    if (times.length >= SAME) suspect(sender_id);
+    if (times.length >= setting(service, 'spam_repeat')) suspect(sender_id);
+  });
+
+  events.on('signed up', ({ user }) => {
+    if (setting(service, 'captcha_enabled')) suspect(user.id);
   });
 
   events.on('writing', ({ member }) => {

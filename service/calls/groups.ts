@@ -9,7 +9,7 @@ import { seeing } from '../chats/members';
 import { everyoneIn } from '../chats/rights';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { mediaServer } from './mediaserver';
+import { MOST, mediaServer } from './mediaserver';
 import { KEEPS_PLACE } from './pairs';
 import { chatOf, onlookers, type Place, placeFor } from './places';
 import {
@@ -43,13 +43,11 @@ declare module '../base/service' {
 }
 
 const MODES = ['call', 'room', 'stream'] as const;
-/** How many get along without a media server, where each sends to each. */
-const MOST: Record<CallMode, number> = { call: 8, room: 20, stream: 16 };
 const RINGS = 30_000;
 
 /** Whether a call holds as many as it can, or as its channel lets in; 0 is any number. */
 export const isFull = (service: Service, id: number, mode: CallMode, limit = 0): boolean =>
-  (roomsOf(service).get(id)?.people.size ?? 0) >= Math.min(limit || Infinity, mediaServer() ? Infinity : MOST[mode]);
+  (roomsOf(service).get(id)?.people.size ?? 0) >= Math.min(limit || Infinity, mediaServer(service) ? Infinity : MOST[mode]);
 
 const ORDERS = { mute: 'gcall:forcemute', deafen: 'gcall:forcedeaf', novideo: 'gcall:novideo', noscreen: 'gcall:noscreen' } as const;
 

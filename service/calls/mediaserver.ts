@@ -1,8 +1,11 @@
 import { createHmac } from 'node:crypto';
+import type { CallMode } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { faceOf } from '../people/records';
+import { onDuty } from '../staff/roles';
+import { changeSettings, setting } from '../staff/settings';
 import { chatOf, placeFor } from './places';
 import { roomsOf } from './rooms';
 
@@ -14,11 +17,17 @@ interface MediaServer {
 
 const VALID = 6 * 3600;
 
+/** How many get along without a media server, where each sends to each. */
+export const MOST: Record<CallMode, number> = { call: 8, room: 20, stream: 16 };
+
 /** The media server that passes on sound and picture for many, where whoever runs the service has set one up. */
-export function mediaServer(): MediaServer | null {
+const given = (): MediaServer | null => {
   const { MEDIA_URL: url, MEDIA_KEY: key, MEDIA_SECRET: secret } = process.env;
   return url && key && secret ? { url, key, secret } : null;
-}
+};
+
+/** The same, unless administrators have turned it off. */
+export const mediaServer = (service: Service): MediaServer | null => (setting(service, 'media_server') ? given() : null);
 
 const base64url = (value: object): string => Buffer.from(JSON.stringify(value)).toString('base64url');
 
@@ -34,10 +43,21 @@ export function ways(service: Service): void {
   // On one machine or in one network, devices find each other without help.
   routes.on('GET /api/ice', () => ({ iceServers: [] }));
 
-  routes.on('GET /api/live/config', () => ({ livekit: !!mediaServer() }));
+  routes.on('GET /api/live/config', () => {
+    const livekit = !!mediaServer(service);
+    return {
+      livekit,
+      livekit_installed: !!given(),
+      limits: livekit ? { call: 100, stream: 10_000 } : { call: MOST.call, stream: MOST.stream - 1 },
+    };
+  });
+  routes.on('POST /api/admin/livekit', ({ me, body }) => {
+    onDuty(me, 'service');
+    changeSettings(service, me, 'settings', { media_server: body.enabled });
+  });
 
   routes.on('POST /api/live/token', ({ me, body }) => {
-    const { url, key, secret } = mediaServer() ?? refuse(404, 'Медиасервер не настроен');
+    const { url, key, secret } = mediaServer(service) ?? refuse(404, 'Медиасервер не настроен');
     const chat_id = chatOf(body);
     check.oneOf(body.mode, ['call', 'room', 'stream'], 'Вид звонка');
     const room = roomsOf(service).get(chat_id);

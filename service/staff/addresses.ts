@@ -8,7 +8,7 @@ import { logAction } from './log';
 import { needAbove, onDuty } from './roles';
 
 /** The machine itself: everybody comes from there who sits at it, or behind a server in front of it. */
-const isLocal = (ip: string): boolean => ip === '::1' || ip.startsWith('127.');
+export const isLocal = (ip: string): boolean => ip === '::1' || ip.startsWith('127.');
 
 const MOST = 50;
 

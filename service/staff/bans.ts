@@ -5,14 +5,14 @@ import type { UserRow } from '../people/tables';
 import { logAction } from './log';
 import { needAbove } from './roles';
 
-/** Signs somebody out everywhere and keeps them out: `openSession` lets nobody in who is banned. */
-export function ban(service: Service, by: UserRow, user: UserRow, reason: string): void {
+/** Signs somebody out everywhere and keeps them out. Nobody has decided it when the service does so by itself: `openSession` lets nobody in who is banned. */
+export function ban(service: Service, by: UserRow | undefined, user: UserRow, reason: string): void {
   const { db } = service;
   if (user.is_bot || user.gone) refuse(400, 'Заблокировать можно только человека');
-  needAbove(by, user);
-  db.put('account_bans', { user_id: user.id, reason, by_id: by.id, created_at: Date.now() });
+  if (by) needAbove(by, user);
+  db.put('account_bans', { user_id: user.id, reason, by_id: by?.id ?? 0, created_at: Date.now() });
   endSessions(service, user.id);
-  logAction(db, 'ban', { by, target_id: user.id, details: [reason] });
+  logAction(db, by ? 'ban' : 'autoban', { by, target_id: user.id, details: [reason] });
 }
 
 /** Lets somebody in again. */

@@ -110,6 +110,9 @@ const SETTINGS = {
   /** The percents of its price that a gift brings when it is given back. */
   gift_sell_pct: number('Выкуп подарка', 80, 1, 100),
 
+  /** Calls of many go through the media server, where there is one. */
+  media_server: flag('Медиасервер', true),
+
   /** A riddle for whoever signs up. */
   captcha_enabled: flag('Капча при регистрации', false),
   /** New accounts of one address within a day. */

@@ -328,3 +328,17 @@ export interface GiftOffice {
   sell_pct: number;
   list: AdminGift[];
 }
+
+/** A copy of the service's data. */
+export interface BackupFile {
+  name: string;
+  size: number;
+  created_at: number;
+}
+
+/** An address from which nobody gets in. */
+export interface AddressBan {
+  ip: string;
+  reason: string;
+  created_at: number;
+}

@@ -1,0 +1,72 @@
+import { mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import type { BackupFile } from '../../www/app/views/admin/types';
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import { sendFile } from '../base/web';
+import { logAction } from '../staff/log';
+import { onDuty } from '../staff/roles';
+
+/** Copies of everything that people have written, made every day. The files that they sent lie beside the data. */
+
+declare module '../base/timers' {
+  interface Due {
+    'daily backup': Record<string, never>;
+  }
+}
+
+const DAY = 86_400_000;
+const KEEP = 7;
+const NAME = /^vantiro-[\d-]+\.db$/;
+
+function start(service: Service): void {
+  const { db, folder, log, routes, timers } = service;
+  const place = join(folder, 'backups');
+
+  const list = (): BackupFile[] => {
+    mkdirSync(place, { recursive: true });
+    const files = readdirSync(place).filter((name) => NAME.test(name));
+    const told = files.map((name): BackupFile => {
+      const { size, mtimeMs } = statSync(join(place, name));
+      return { name, size, created_at: Math.round(mtimeMs) };
+    });
+    return told.sort((a, b) => b.name.localeCompare(a.name));
+  };
+  const make = () => {
+    const before = list();
+    const name = `vantiro-${new Date().toISOString().replace(/\D/g, '-').slice(0, 23)}.db`;
+    db.copyTo(join(place, name));
+    for (const old of before.slice(KEEP - 1)) rmSync(join(place, old.name));
+  };
+
+  const tomorrow = () => timers.set('daily backup', Date.now() + DAY, {}, 'all');
+  timers.on('daily backup', () => {
+    tomorrow();
+    db.afterwards(() => {
+      try {
+        make();
+      } catch (error) {
+        log(`Backup: ${(error as Error).message}`);
+      }
+    });
+  });
+  if (!db.number`SELECT 1 FROM timers WHERE name = 'daily backup'`) tomorrow();
+
+  routes.on('GET /api/admin/backups', ({ me }) => {
+    onDuty(me, 'service');
+    return { list: list(), keep: KEEP };
+  });
+  // A copy can't be made in the middle of a transaction.
+  routes.async('POST /api/admin/backups', async ({ me }) => {
+    onDuty(me, 'service');
+    make();
+    logAction(db, 'backup', { by: me });
+  });
+  routes.async('GET /api/admin/backups/:name', async ({ me, name, request, response }) => {
+    onDuty(me, 'service');
+    if (!list().some((file) => file.name === name)) refuse(404, 'Такой копии нет');
+    await sendFile({ request, response }, join(place, name), { 'Content-Type': 'application/octet-stream', 'Cache-Control': 'no-store' });
+  });
+}
+
+export default { start } satisfies Area;

@@ -1,0 +1,68 @@
+import { refuse } from '../base/refusal';
+import type { Area, Service } from '../base/service';
+import { isAdmin } from '../chats/rights';
+import { silence } from '../moderation/silences';
+import type { UserRow } from '../people/tables';
+import { isLocal } from '../staff/addresses';
+import { ban } from '../staff/bans';
+import { logAction } from '../staff/log';
+import { setting } from '../staff/settings';
+
+/** Keeps off those who flood groups, and those who make accounts by the dozen. */
+
+interface StrikeRow {
+  user_id: number;
+  /** How often they have flooded. */
+  count: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    spam_strikes: StrikeRow;
+  }
+}
+
+const DAY = 86_400_000;
+const WINDOW = 10_000;
+/** Minutes in which they can't write there: the first time, and each further one. */
+const SILENCES = [60, 1440];
+const REASON = 'Слишком много сообщений подряд';
+
+function start(service: Service): void {
+  const { db, events } = service;
+  const written = new Map<number, number[]>();
+
+  events.on('signing up', ({ address }) => {
+    // Here and behind a server in front everybody comes from the same address.
+    if (isLocal(address)) return;
+    const made = db.number`
+      SELECT count(*) FROM addresses JOIN users ON users.id = user_id WHERE ip = ${address} AND created_at > ${Date.now() - DAY}`;
+    if (made >= setting(service, 'reg_per_ip')) refuse(429, 'С этого адреса сегодня создано слишком много аккаунтов. Попробуйте завтра');
+  });
+
+  const punish = (user: UserRow, chat_id: number) => {
+    const count = (db.get('spam_strikes', user.id)?.count ?? 0) + 1;
+    db.put('spam_strikes', { user_id: user.id, count });
+    if (count >= setting(service, 'spam_ban_strikes')) return ban(service, undefined, user, REASON);
+    const minutes = SILENCES[Math.min(count, SILENCES.length) - 1];
+    silence(service, chat_id, user.id, minutes, REASON);
+    logAction(db, 'automute', { target_id: user.id, details: [`${minutes / 60} ч`] });
+  };
+  events.on('posted', ({ chat, message: { sender_id } }) => {
+    if (chat.type !== 'group' || !sender_id) return;
+    const now = Date.now();
+    const times = [...(written.get(sender_id) ?? []), now].filter((time) => time > now - WINDOW);
+    written.set(sender_id, times);
+    if (times.length < setting(service, 'spam_burst')) return;
+    written.delete(sender_id);
+    const user = db.get('users', sender_id);
+    if (!user || user.is_bot || user.staff_role || isAdmin(db.get('members', chat.id, sender_id))) return;
+    punish(user, chat.id);
+  });
+}
+
+export default {
+  needs: ['auth', 'moderation', 'staff'],
+  steps: ['CREATE TABLE spam_strikes (user_id INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE, count INTEGER NOT NULL)'],
+  start,
+} satisfies Area;

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import type { Chat } from '../../www/app/core/types';
+import { roleFields } from '../staff/roles';
+import { newcomer, service, useService } from '../testing';
+
+useService();
+
+test('whoever floods a group falls silent, then is out; its owner and the staff may write as fast as they like', async () => {
+  const [ilya, anna, boris] = [await newcomer(), await newcomer(), await newcomer()];
+  service.db.change('users', service.db.get('users', ilya.me.id)!, roleFields('admin'));
+  const safety = { captcha_enabled: 0, reg_per_ip: 5, spam_burst: 3, spam_repeat: 100, spam_ban_strikes: 2 };
+  for (const wrong of [{ spam_burst: 0 }, { spam_ban_strikes: 0 }])
+    expect((await ilya.ask('POST', '/api/admin/security', { ...safety, ...wrong })).status).toBe(400);
+  await ilya.post('/api/admin/security', safety);
+
+  const group = async (title: string) => {
+    const { id } = await anna.post<Chat>('/api/chats', { type: 'group', title, is_public: true, username: `flood_${title}` });
+    await boris.post(`/api/chats/${id}/join`);
+    return id;
+  };
+  const flood = async (who: typeof anna, id: number) => {
+    const answers: number[] = [];
+    for (let i = 0; i < 4; i++) answers.push((await who.ask('POST', `/api/chats/${id}/messages`, { type: 'text', text: `${i}` })).status);
+    return answers;
+  };
+  const [first, second] = [await group('one'), await group('two')];
+  expect(await flood(anna, first)).toEqual([200, 200, 200, 200]);
+  expect(await flood(boris, first)).toEqual([200, 200, 200, 403]);
+  expect(await flood(boris, second)).toEqual([200, 200, 200, 401]);
+});

@@ -1,0 +1,147 @@
+import { api } from '#core/api';
+import { ago, fmt, rublesOf } from '#core/format';
+import { fetchBytes } from '#core/rawfile';
+import { all, number, record, text, time } from '#core/records';
+import { type Act, busy, onActs, showError } from '#kit/actions';
+import { field } from '#kit/form';
+import { $, each, type Html, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { download } from '#kit/outside';
+import { redraw } from '#kit/redraw';
+import { flip, switchRow } from '#kit/rows';
+import { toast } from '#kit/toast';
+import type { Tab } from '../panel';
+import type { AddressBan, BackupFile } from '../types';
+
+interface Safety {
+  captcha_enabled: boolean | number;
+  reg_per_ip: number;
+  spam_burst: number;
+  spam_repeat: number;
+  spam_ban_strikes: number;
+}
+
+interface Everything {
+  security: Safety;
+  backups: { list: BackupFile[]; keep: number };
+  bans: AddressBan[];
+  fees: { content_fee: number };
+  live: { livekit?: boolean; livekit_installed?: boolean; limits?: { call: number; stream: number } };
+}
+
+const LIMITS = {
+  reg_per_ip: 'Аккаунтов с IP/сутки',
+  spam_burst: 'Флуд: сообщ. за 10 с',
+  spam_repeat: 'Спам: повторов',
+  spam_ban_strikes: 'Нарушений до бана',
+} satisfies Partial<Record<keyof Safety, string>>;
+
+const files = all(record<BackupFile>({ name: text, size: number, created_at: time }, ['name'], { size: 0, created_at: 0 }));
+const bans = all(record<AddressBan>({ ip: text, reason: text, created_at: time }, ['ip'], { reason: '', created_at: 0 }));
+
+const MB = 1_048_576;
+export const sizeText = (bytes: number): string => (bytes > MB ? `${(bytes / MB).toFixed(1)} МБ` : `${Math.round(bytes / 1024)} КБ`);
+
+const mediaServer = ({ livekit, livekit_installed, limits }: Everything['live']): Html =>
+  livekit_installed
+    ? html`<div class="list">${switchRow('livekit', 'LiveKit для групповых звонков и эфиров', !!livekit, {
+        sub: limits && `Сейчас: до ${fmt(limits.call)} в звонке, до ${fmt(limits.stream)} в эфире`,
+      })}</div>`
+    : html`<p class="note">Медиасервер не установлен. Без него групповой звонок — до 8 человек, голосовая комната — до 20, эфир — до 15 зрителей. Чтобы включить звонки до 100 человек, запустите на сервере: <code class="adm-code">sudo INSTALL_LIVEKIT=yes bash install.sh</code></p>`;
+
+const backupRow = ({ name, size, created_at }: BackupFile): Html => html`
+  <div class="item">${icon('data', 22)}<span class="grow adm-link">${name}<small>${sizeText(size)} · ${ago(created_at)}</small></span>
+    <button type="button" class="icon-btn" data-act="save" data-id="${name}" aria-label="Скачать ${name}">${icon('download', 20)}</button></div>`;
+
+const banRow = ({ ip, reason, created_at }: AddressBan): Html => html`
+  <div class="item">${icon('block', 22)}<span class="grow adm-link">${ip}<small>${reason || 'без причины'} · ${ago(created_at)}</small></span>
+    <button type="button" class="btn small" data-act="unban" data-id="${ip}">Снять</button></div>`;
+
+const none = (words: string): Html => html`<div class="item"><span class="grow">${words}</span></div>`;
+
+const content = ({ security, backups, bans, fees, live }: Everything): Html => html`
+  <div class="section">Защита от накрутки</div>
+  <div class="card adm-form">
+    ${switchRow('captcha', 'Капча при регистрации', !!security.captcha_enabled)}
+    ${Object.entries(LIMITS).map(([name, label]) => field(name, label, { value: security[name as keyof typeof LIMITS], inputmode: 'numeric', max: 8 }))}
+    <p class="note">За флуд в группах: 1-е нарушение — мут на 1 час, 2-е — на сутки, дальше — автоматическая блокировка.</p>
+    <button type="button" class="btn primary" data-act="safety">Сохранить</button>
+  </div>
+  <div class="section">Комиссии платформы</div>
+  <div class="card adm-form">
+    ${field('content_fee', 'Комиссия с платного контента, %', { value: fmt(fees.content_fee), inputmode: 'decimal', max: 8 })}
+    <button type="button" class="btn primary" data-act="fee">Сохранить</button>
+  </div>
+  <div class="section">Медиасервер (звонки до 100 человек)</div>
+  ${mediaServer(live)}
+  <div class="section">Резервные копии базы<button type="button" class="btn small" data-act="backup">${icon('plus', 18)}Сделать сейчас</button></div>
+  <div class="list">${backups.list.length ? each(backups.list, backupRow) : none('Копий пока нет')}</div>
+  <p class="note">Копия создаётся автоматически раз в сутки, хранятся последние ${backups.keep}. Файлы лежат на сервере в /opt/quorvex/data/backups.</p>
+  <div class="section">Заблокированные IP</div>
+  <div class="list">${bans.length ? each(bans, banRow) : none('Нет блокировок')}</div>`;
+
+/** What keeps the service safe: limits, copies, addresses that are kept out. */
+export default async function system(box: HTMLElement, { signal, onNews }: Tab): Promise<void> {
+  const load = async () => {
+    const [security, backups, banned, fees, live] = await Promise.all([
+      api.get<Safety>('/api/admin/security', { signal }),
+      api.get<Everything['backups']>('/api/admin/backups', { signal }),
+      api.get('/api/admin/ipbans', { as: bans, signal }),
+      api.get<Everything['fees']>('/api/admin/fees', { signal }),
+      api.get<Everything['live']>('/api/live/config', { signal }),
+    ]);
+    if (signal.aborted) return;
+    redraw(box, content({ security, backups: { ...backups, list: files(backups.list)! }, bans: banned, fees, live }));
+  };
+  await load();
+  onNews(() => load().catch(showError));
+
+  const numberOf = (name: string): number => {
+    const { value } = $<HTMLInputElement>(`[name="${name}"]`, box)!;
+    return value.trim() ? rublesOf(value) : 0;
+  };
+  const acts: Record<string, (element: HTMLElement) => Promise<unknown>> = {
+    async safety() {
+      const limits = Object.fromEntries(Object.keys(LIMITS).map((name) => [name, numberOf(name)]));
+      await api.post('/api/admin/security', { captcha_enabled: $('[data-act="captcha"]', box)!.ariaChecked === 'true' ? 1 : 0, ...limits });
+      toast('Сохранено');
+    },
+    async fee() {
+      await api.post('/api/admin/fees', { content_fee: numberOf('content_fee') });
+      toast('Сохранено');
+    },
+    async backup() {
+      const hide = toast('Создаю копию…', 60_000);
+      try {
+        await api.post('/api/admin/backups');
+      } finally {
+        hide();
+      }
+      toast('Резервная копия создана');
+      await load();
+    },
+    async save({ dataset: { id = '' } }) {
+      download(await fetchBytes(`/api/admin/backups/${encodeURIComponent(id)}`, 'Ошибка загрузки', signal), id);
+    },
+    async unban({ dataset: { id = '' } }) {
+      await api.del(`/api/admin/ipbans/${encodeURIComponent(id)}`);
+      toast('Бан снят');
+      await load();
+    },
+  };
+  onActs(
+    box,
+    {
+      ...Object.fromEntries(
+        Object.entries(acts).map(([name, act]): [string, Act] => [name, (element) => void busy(element, () => act(element))]),
+      ),
+      captcha: (row) => void flip(row),
+      livekit: (row) =>
+        void flip(row, async (enabled) => {
+          await api.post('/api/admin/livekit', { enabled });
+          toast(`Сохранено. Новые звонки пойдут через ${enabled ? 'медиасервер' : 'прямые соединения'}`);
+        }),
+    },
+    { signal },
+  );
+}
