@@ -1,10 +1,19 @@
-import { expect, test } from 'vitest';
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import type { Chat, Message } from '../www/app/core/types';
 import { writeZip } from '../www/app/office/zip/write';
+import type { Bot } from '../www/app/views/bots/types';
 import type { BotHostInfo } from '../www/app/views/studio/types';
 import { hostedBot } from './hosting/testing';
-import { newcomer, service, useService } from './testing';
+import { startService } from './main';
+import { ask, newcomer, service, useService } from './testing';
 
 useService();
+
+/** A process takes its time to begin when others are at work. */
+const PATIENT = { timeout: 60_000 };
 
 test('a project is files and folders, which only its owner reaches', async () => {
   const { owner, path, write, read, files, op, send } = await hostedBot();
@@ -98,4 +107,96 @@ test('a bot answers people, breaks, starts again, and stops with what it has kep
   await owner.post(`${path}/script/start`);
   const { error } = await owner.hear<{ status: string; error: string }>('bothost:status', ({ status }) => status === 'error');
   expect(error).toMatch(/SyntaxError.*\n.*main\.js:1/);
+});
+
+test('the site of a bot is a stranger on every page', async () => {
+  const { bot, owner, path, run } = await hostedBot();
+  await owner.post(`${path}/template`, { name: 'site' });
+  const get = (what: string) => fetch(`${service.url}/b/${bot.username}${what}`);
+  const page = await get('');
+  expect([page.url.endsWith('/'), page.headers.get('Content-Type')]).toEqual([true, 'text/html; charset=utf-8']);
+  expect((await get('/api/taps')).status).toBe(503);
+  await run();
+  const seen: Record<string, number> = {};
+  for (const what of ['/', '/app.js', '/api/taps', '/main.js', '/..%2fmain.js', '/%2e%2e/main.js', '/api/none', '/%ff']) {
+    const answer = await get(what);
+    const policy = answer.headers.get('Content-Security-Policy') ?? '';
+    expect([what, policy.startsWith('sandbox '), policy.includes('same-origin')]).toEqual([what, true, false]);
+    seen[what] = answer.status;
+  }
+  expect(seen).toEqual({
+    '/': 200,
+    '/app.js': 200,
+    '/api/taps': 200,
+    '/main.js': 404,
+    '/..%2fmain.js': 404,
+    '/%2e%2e/main.js': 404,
+    '/api/none': 404,
+    '/%ff': 400,
+  });
+  await owner.post(`${path}/script/settings`, { site: false });
+  expect((await get('/')).status).toBe(404);
+});
+
+test('greedy bots take nothing from others', async () => {
+  const greedy = [
+    'for (;;);',
+    `const again = () => { const until = Date.now() + 500; while (Date.now() < until); setTimeout(again, 1); }; again();`,
+    `setInterval(() => { for (let at = 0; at < 1000; at++) console.log('x'.repeat(4000)); }, 10);`,
+    `setInterval(() => { for (let at = 0; at < 100; at++) bot.api('getMe').catch(() => {}); }, 10);`,
+    `setInterval(() => { for (let at = 0; at < 100; at++) bot.storage.set('k' + at, 'x'.repeat(9000)); }, 10);`,
+  ];
+  for (const code of greedy) {
+    const { owner, path } = await hostedBot();
+    await owner.ask('PUT', `${path}/script`, { code });
+    await owner.post(`${path}/script/start`);
+    await owner.hear<{ status: string }>('bothost:status', ({ status }) => /running|error/.test(status));
+  }
+  const [anna, boris] = [await newcomer(), await (await newcomer()).listen()];
+  const { id } = await anna.chatWith(boris);
+  for (let at = 0; at < 50; at++) {
+    await anna.say(id, `Слово ${at}`);
+    await boris.hear<Message>('message', ({ text }) => text === `Слово ${at}`);
+  }
+});
+
+test('a new owner finds the project without what was secret; a deleted bot leaves nothing', async () => {
+  const { owner, bot, path, run, term } = await hostedBot();
+  await term('env KEY=secret');
+  await run('');
+  const heir = await newcomer();
+  await owner.post(`${path}/transfer`, { to_user_id: heir.me.id });
+  expect(await heir.get<BotHostInfo>(`${path}/script`)).toMatchObject({ status: 'stopped', env_keys: [], logs: [], entry: 'main.js' });
+  expect((await owner.ask('GET', `${path}/files`)).status).toBe(404);
+  await heir.ask('DELETE', path);
+  expect(existsSync(join(service.folder, 'botprojects', String(bot.id)))).toBe(false);
+});
+
+test('bots end with the service, and whoever writes to them after the next start wakes them', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'vantiro-'));
+  onTestFinished(() => rmSync(data, { recursive: true }));
+  const lines: string[] = [];
+  const begin = async () => {
+    const { url, close } = await startService({ port: 0, data, log: (line) => lines.push(line) });
+    const password = lines.join('\n').match(/Sign in as anya with the password (\S+)/)?.[1];
+    const { body } = await ask<{ token: string }>('POST', '/api/auth/login', { username: 'anya', password }, undefined, url);
+    return {
+      close,
+      request: async <T>(method: string, path: string, given?: object) => (await ask<T>(method, path, given, body.token, url)).body,
+    };
+  };
+  const first = await begin();
+  const { id } = await first.request<Bot>('POST', '/api/mybots', { name: 'Соня', username: 'sleepy_bot' });
+  await first.request('POST', `/api/mybots/${id}/template`, { name: 'echo' });
+  await first.request('POST', `/api/mybots/${id}/script/start`, {});
+  await expect.poll(async () => (await first.request<BotHostInfo>('GET', `/api/mybots/${id}/script`)).status, PATIENT).toBe('running');
+  await first.close();
+
+  const second = await begin();
+  onTestFinished(second.close);
+  const chat = await second.request<Chat>('POST', '/api/chats/private', { user_id: id });
+  await second.request('POST', `/api/chats/${chat.id}/messages`, { type: 'text', text: 'Доброе утро' });
+  await expect
+    .poll(async () => (await second.request<Message[]>('GET', `/api/chats/${chat.id}/messages`)).map(({ text }) => text), PATIENT)
+    .toEqual(['Доброе утро', 'Доброе утро']);
 });

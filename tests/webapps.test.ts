@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { createServer, request, type Server } from 'node:http';
+import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Page } from '@playwright/test';
 import { expect, openTalk, test, write } from './local';
@@ -72,19 +72,6 @@ const hostile = (home: string): string => `<!doctype html>
     })();
   </script>`;
 
-/** Passes everything on to the service, and has a page of its own among the service's, as the sites of bots are. */
-const withSite = (port: number, site: string, page: () => string) =>
-  createServer((asked, answer) => {
-    if (asked.url === site) return void answer.setHeader('Content-Type', 'text/html').end(page());
-    const { method, url: path, headers } = asked;
-    asked.pipe(
-      request({ port, host: '127.0.0.1', method, path, headers }, (given) => {
-        answer.writeHead(given.statusCode ?? 500, given.headers);
-        given.pipe(answer);
-      }).on('error', () => answer.destroy()),
-    );
-  });
-
 /** Its address, once it listens. */
 async function open(server: Server): Promise<string> {
   await once(server.listen(0), 'listening');
@@ -92,10 +79,10 @@ async function open(server: Server): Promise<string> {
 }
 
 test('a hostile mini-app reaches nothing, from wherever it comes', async ({ signIn, service }) => {
-  const home = await open(withSite(service.port, '/b/prize_bot/', () => hostile(home)));
+  const home = `http://${service.host}`;
   const away = await open(createServer((_, answer) => void answer.setHeader('Content-Type', 'text/html').end(hostile(home))));
 
-  const page = await signIn('anya', { url: `${home}/web/` });
+  const page = await signIn('anya');
   const password = await service.printed(/Sign in as anya with the password (\S+)/);
   let token = '';
   const ask = async <T>(method: string, path: string, body?: object): Promise<T> => {
@@ -105,6 +92,7 @@ test('a hostile mini-app reaches nothing, from wherever it comes', async ({ sign
   ({ token } = await ask<{ token: string }>('POST', 'auth/login', { username: 'anya', password }));
   const { balance } = await ask<{ balance: number }>('GET', 'wallet');
   const bot = await ask<{ id: number }>('POST', 'mybots', { name: 'Приз', username: 'prize_bot' });
+  await ask('PUT', `mybots/${bot.id}/file`, { path: 'public/index.html', text: hostile(home) });
   const { id } = await ask<{ id: number }>('POST', 'chats/private', { user_id: bot.id });
   await ask('POST', `chats/${id}/messages`, { type: 'text', text: 'Где приз?' });
 
@@ -126,5 +114,10 @@ test('a hostile mini-app reaches nothing, from wherever it comes', async ({ sign
     await expect(app).toBeHidden();
     await chat.getByRole('button', { name: 'Назад' }).click();
   }
+  // Opened in a tab of its own, a bot's site is as far from the application.
+  const alone = await page.context().newPage();
+  await alone.goto(`${home}/b/prize_bot/`);
+  await expect(alone.getByText('Всё проверено: нигде')).toBeVisible();
+  await expect(alone.locator('ul')).toHaveText('');
   expect((await ask<{ balance: number }>('GET', 'wallet')).balance).toBe(balance);
 });

@@ -40,6 +40,7 @@ export class Hosted {
   constructor(
     private service: Service,
     private sealing: Sealing,
+    private refusal: () => string | undefined,
     readonly id: number,
   ) {
     if (this.row.error) this.status = 'error';
@@ -85,11 +86,12 @@ export class Hosted {
 
   /** Runs the project from its first file, anew if it runs already. */
   start(): void {
-    const { enabled } = limitsOf(this.service);
-    if (!enabled) refuse(403, 'Хостинг ботов сейчас выключен администратором');
+    const why = this.process ? undefined : this.refusal();
+    if (why) refuse(403, why);
     const { entry } = this.row;
     if (!this.project.has(entry)) refuse(400, `В проекте нет главного файла ${entry}`);
     this.crashes = [];
+    this.logs.length = 0;
     this.change({ wanted: true, deployed_at: Date.now() });
     this.service.db.afterwards(() => this.launch());
   }
@@ -101,6 +103,17 @@ export class Hosted {
       this.end();
       this.stand('stopped');
     });
+  }
+
+  /** Starts a bot that is to run and doesn't, where there is room. */
+  wake(): void {
+    if (this.status === 'stopped' && this.row.wanted && !this.refusal()) this.launch();
+  }
+
+  /** Ends the process of a bot that is to run again later. */
+  rest(): void {
+    this.end();
+    if (this.status !== 'error') this.stand('stopped');
   }
 
   /** Ends the process, without a word. */
@@ -195,7 +208,7 @@ export class Hosted {
     }
     if (this.waiting.length < MOST_WAITING) this.waiting.push(update);
     // After a start of the service, the first one who writes wakes it.
-    if (this.status === 'stopped') this.launch();
+    this.wake();
   }
 
   /** What its script asks for, with the rights of the bot. */

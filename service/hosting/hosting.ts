@@ -1,5 +1,7 @@
+import { plural } from '../../www/app/core/format';
 import { Sealing } from '../auth/sealing';
 import type { Service } from '../base/service';
+import { setting } from '../staff/settings';
 import { Hosted } from './hosted';
 import { limitsOf } from './limits';
 
@@ -11,20 +13,35 @@ export class Hosting {
   constructor(private service: Service) {}
 
   get enabled(): boolean {
-    return limitsOf(this.service).enabled;
+    return setting(this.service, 'host_enabled');
   }
+
+  /** Why nothing more can start now; nothing when it can. */
+  refusal = (): string | undefined => {
+    if (!this.enabled) return 'Хостинг ботов сейчас выключен администратором';
+    const { max } = limitsOf(this.service);
+    return this.running() < max ? undefined : `На сервере уже работает ${plural(max, 'бот', 'бота', 'ботов')}: больше нельзя`;
+  };
 
   find(id: number): Hosted {
     let found = this.bots.get(id);
     if (!found) {
       this.sealing ??= new Sealing(this.service);
-      this.bots.set(id, (found = new Hosted(this.service, this.sealing, id)));
+      this.bots.set(id, (found = new Hosted(this.service, this.sealing, this.refusal, id)));
     }
     return found;
   }
 
   /** How many have a process now. */
   running = (): number => [...this.bots.values()].filter(({ process }) => process).length;
+
+  /** Ends all bots when hosting is switched off. Switched on, those that are to run start again. */
+  keepTo(): void {
+    if (!this.enabled) for (const hosted of this.bots.values()) hosted.rest();
+    else for (const id of this.wanted()) this.find(id).wake();
+  }
+
+  wanted = (): number[] => this.service.db.values`SELECT bot_id FROM bot_projects WHERE wanted ORDER BY bot_id`;
 
   forget(id: number): void {
     this.bots.get(id)?.end();

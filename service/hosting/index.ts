@@ -5,6 +5,7 @@ import type { UserRow } from '../people/tables';
 import { Hosting } from './hosting';
 import { requests } from './requests';
 import { sites } from './sites';
+import { staff } from './staff';
 import { steps } from './tables';
 
 /** The service runs the scripts of people's bots, each in a process of its own. */
@@ -14,11 +15,10 @@ const REST = 5000;
 /** Between one start and the next. */
 const BREATH = 300;
 
-async function begin({ db, signal }: Service, hosting: Hosting): Promise<void> {
+async function begin({ signal }: Service, hosting: Hosting): Promise<void> {
   await pause(REST, undefined, { signal, ref: false });
-  for (const id of db.values<number>`SELECT bot_id FROM bot_projects WHERE wanted ORDER BY bot_id`) {
-    const hosted = hosting.find(id);
-    if (hosted.status === 'stopped' && hosted.row.wanted) hosted.launch();
+  for (const id of hosting.wanted()) {
+    hosting.find(id).wake();
     await pause(BREATH, undefined, { signal, ref: false });
   }
 }
@@ -28,6 +28,7 @@ function start(service: Service): void {
   const hosting = new Hosting(service);
   requests(service, hosting);
   sites(service, hosting);
+  staff(service, hosting);
 
   events.on('bot hears', (told) => {
     const project = db.get('bot_projects', told.bot.id);
@@ -66,4 +67,4 @@ function start(service: Service): void {
   });
 }
 
-export default { needs: ['botapi'], steps, start } satisfies Area;
+export default { needs: ['botapi', 'staff'], steps, start } satisfies Area;

@@ -1,28 +1,14 @@
+import type { HostingLimits } from '../../www/app/views/admin/types';
 import type { Service } from '../base/service';
-
-/** What the bots that run here may take, each of them. The staff decides it. */
-export interface LimitsRow {
-  id: 1;
-  /** Whether any run at all. */
-  enabled: boolean;
-  /** How many run at once. */
-  max: number;
-  /** For a script with everything that it makes. */
-  mem_mb: number;
-  /** For the files of a project. */
-  quota_mb: number;
-  /** Requests into the web a minute. */
-  fetch_min: number;
-  /** The share of a processor. */
-  cpu_pct: number;
-}
-
-declare module '../base/database' {
-  interface Tables {
-    hosting: LimitsRow;
-  }
-}
-
-export const limitsOf = ({ db }: Service): LimitsRow => db.get('hosting', 1) as LimitsRow;
+import { setting } from '../staff/settings';
 
 export const MB = 1 << 20;
+
+/** What the bots that run here may take, each of them. The staff decides it. */
+export const limitsOf = (service: Service): HostingLimits => ({
+  max: setting(service, 'host_max'),
+  mem_mb: setting(service, 'host_mem_mb'),
+  quota_mb: setting(service, 'host_quota_mb'),
+  fetch_min: setting(service, 'host_fetch_min'),
+  cpu_pct: setting(service, 'host_cpu_pct'),
+});

@@ -3,6 +3,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
+import { setting } from '../staff/settings';
 import type { Hosted } from './hosted';
 import { limitsOf, MB } from './limits';
 import { under } from './paths';
@@ -11,12 +12,23 @@ import { SAMPLE, TEMPLATES } from './templates';
 /** A project as its owner sees it and decides about it, in the studio's panels and in its terminal. */
 
 export function infoOf(service: Service, hosted: Hosted): BotHostInfo {
-  const { enabled, mem_mb, quota_mb } = limitsOf(service);
+  const { mem_mb, quota_mb } = limitsOf(service);
   const { entry, site, autorestart, deployed_at = null, error = '' } = hosted.row;
   const { process, project, status } = hosted;
   const code = project.has(entry) && !project.isFolder(entry) ? (project.read(entry).text ?? '') : '';
   return {
-    ...{ status, error, logs: hosted.logs, hosting: enabled, entry, site, autorestart, deployed_at, code, template: SAMPLE },
+    ...{
+      status,
+      error,
+      logs: hosted.logs,
+      hosting: setting(service, 'host_enabled'),
+      entry,
+      site,
+      autorestart,
+      deployed_at,
+      code,
+      template: SAMPLE,
+    },
     stats: process ? { uptime: Date.now() - process.began, mem: process.memory, updates: hosted.updates, http: hosted.requests } : null,
     ...{ mem_limit: mem_mb * MB, usage: project.usage(), quota: quota_mb * MB, isolated_net: false },
     ...{ site_url: hosted.siteUrl, env_keys: Object.keys(hosted.env).sort(), templates: TEMPLATES },

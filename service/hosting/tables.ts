@@ -32,17 +32,7 @@ declare module '../base/database' {
 }
 
 export const steps: Step[] = [
-  `CREATE TABLE hosting (
-     id INTEGER PRIMARY KEY,
-     enabled BOOL NOT NULL,
-     max INTEGER NOT NULL,
-     mem_mb INTEGER NOT NULL,
-     quota_mb INTEGER NOT NULL,
-     fetch_min INTEGER NOT NULL,
-     cpu_pct INTEGER NOT NULL
-   );
-   INSERT INTO hosting VALUES (1, 1, 50, 64, 50, 60, 35);
-   CREATE TABLE bot_projects (
+  `CREATE TABLE bot_projects (
      bot_id INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
      entry TEXT NOT NULL,
      env TEXT,

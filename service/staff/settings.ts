@@ -122,6 +122,14 @@ const SETTINGS = {
   spam_repeat: number('Повторов сообщения', 12, 1, 1000),
   /** Offences after which an account is closed. */
   spam_ban_strikes: number('Нарушений до блокировки', 3, 1, 100),
+
+  /** Whether the scripts of bots run here, how many at once, and what each of them may take. */
+  host_enabled: flag('Хостинг ботов', true),
+  host_max: number('Ботов на сервере', 50, 1, 10_000),
+  host_mem_mb: number('Память бота, МБ', 64, 32, 2048),
+  host_quota_mb: number('Место на проект, МБ', 50, 1, 10_000),
+  host_fetch_min: number('Запросов бота в минуту', 60, 0, 100_000),
+  host_cpu_pct: number('Процессор бота, %', 35, 1, 100),
 } satisfies Record<string, Setting<unknown>>;
 
 type Name = keyof typeof SETTINGS;

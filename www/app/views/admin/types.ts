@@ -42,6 +42,49 @@ export interface AdminCharts {
 /** What a frame says has come or was decided; `other` where only the numbers change. */
 export type StaffNews = 'withdraw' | 'verify' | 'report' | 'bug' | 'other';
 
+/** What each bot may take whose script the service runs. */
+export interface HostingLimits {
+  /** How many run at once. */
+  max: number;
+  mem_mb: number;
+  quota_mb: number;
+  /** Requests into the web a minute. */
+  fetch_min: number;
+  /** The share of a processor. */
+  cpu_pct: number;
+}
+
+export interface HostedProject {
+  bot_id: number;
+  name: string;
+  username: string;
+  owner?: { id: number; username: string };
+  entry: string;
+  status: string;
+  /** Whether it is to run. */
+  enabled: boolean;
+  /** Milliseconds, and bytes. */
+  uptime: number;
+  mem: number;
+  disk: number;
+  updates: number;
+  http: number;
+  error: string;
+}
+
+export interface HostingState {
+  enabled: boolean;
+  running: number;
+  disk: number;
+  isolated_net: boolean;
+  settings: HostingLimits;
+  projects: HostedProject[];
+}
+
+export interface HostingLog {
+  logs: { level?: string; t?: number; text: string }[];
+}
+
 export type StaffAction =
   | 'ban'
   | 'unban'

@@ -1,0 +1,63 @@
+import type { HostedProject, HostingLog, HostingState } from '../../www/app/views/admin/types';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import type { UserRow } from '../people/tables';
+import { onDuty } from '../staff/roles';
+import { changeSettings } from '../staff/settings';
+import type { Hosted } from './hosted';
+import type { Hosting } from './hosting';
+import { limitsOf } from './limits';
+
+/** What the staff sees of the bots that run here, and does about them. */
+export function staff(service: Service, hosting: Hosting): void {
+  const { db, routes } = service;
+
+  const shown = (hosted: Hosted): HostedProject => {
+    const { bot, row, process, status, project } = hosted;
+    const owner = db.get('users', bot.owner_id);
+    return {
+      ...{ bot_id: bot.id, name: bot.name, username: bot.username, owner: owner && { id: owner.id, username: owner.username } },
+      ...{ entry: row.entry, status, enabled: !!row.wanted, error: row.error ?? '' },
+      ...{ uptime: process ? Date.now() - process.began : 0, mem: process?.memory ?? 0, disk: project.usage() },
+      ...{ updates: hosted.updates, http: hosted.requests },
+    };
+  };
+
+  const state = (): HostingState => {
+    const projects = db.values<number>`SELECT bot_id FROM bot_projects ORDER BY bot_id`.map((id) => shown(hosting.find(id)));
+    const disk = projects.reduce((sum, project) => sum + project.disk, 0);
+    return { enabled: hosting.enabled, running: hosting.running(), disk, isolated_net: false, settings: limitsOf(service), projects };
+  };
+
+  const known = (me: UserRow, id: number): Hosted => {
+    onDuty(me, 'service');
+    return db.get('bot_projects', id) ? hosting.find(id) : refuse(404, 'У этого бота нет проекта');
+  };
+
+  routes.on('GET /api/admin/bothost', ({ me }) => {
+    onDuty(me, 'service');
+    return state();
+  });
+
+  routes.async('POST /api/admin/bothost', async ({ me, body }) => {
+    onDuty(me, 'service');
+    const { enabled, max, mem_mb, quota_mb, fetch_min, cpu_pct } = body;
+    const limits = { host_max: max, host_mem_mb: mem_mb, host_quota_mb: quota_mb, host_fetch_min: fetch_min, host_cpu_pct: cpu_pct };
+    db.transaction(() => changeSettings(service, me, 'settings', 'enabled' in body ? { host_enabled: enabled } : limits));
+    if ('enabled' in body) hosting.keepTo();
+    return state();
+  });
+
+  routes.on('POST /api/admin/bothost/:id/logs', ({ me, id }): HostingLog => ({ logs: known(me, id).logs }));
+
+  routes.async('POST /api/admin/bothost/:id/stop', async ({ me, id }) => {
+    const hosted = known(me, id);
+    hosted.stop();
+    hosted.log([{ level: 'warn', text: 'Бот остановлен администратором' }]);
+    return state();
+  });
+  routes.async('POST /api/admin/bothost/:id/restart', async ({ me, id }) => {
+    known(me, id).start();
+    return state();
+  });
+}
