@@ -109,6 +109,40 @@ test('a bot answers people, breaks, starts again, and stops with what it has kep
   expect(error).toMatch(/SyntaxError.*\n.*main\.js:1/);
 });
 
+test('the terminal knows the project and nothing else', async () => {
+  const { term, bot } = await hostedBot();
+  const lines: [line: string, out: string | RegExp, cwd?: string][] = [
+    ['mkdir lib', ''],
+    ['echo "module.exports = 1" > lib/a.js', ''],
+    ['echo // b >> lib/a.js', ''],
+    ['cat lib/a.js', 'module.exports = 1\n// b\n'],
+    ['tail -n 1 a.js', '// b', 'lib'],
+    ['mv a.js ../"new name.js"', '', 'lib'],
+    ['cp "new name.js" lib', ''],
+    ['tree', 'lib/\n  new name.js\nnew name.js\n2 файла'],
+    ['grep EXPORTS -i lib', 'lib/new name.js:1: module.exports = 1'],
+    ['find new', 'lib/new name.js\nnew name.js'],
+    ['wc "new name.js"', 'строк 2, слов 5, символов 24'],
+    ['rm lib', /это папка/],
+    ['rm -r lib "new name.js"', ''],
+    ['ls', 'Здесь пусто', 'lib'],
+    ['cat ../../secrets.key', /Такого пути/],
+    ['constructor', /Нет команды/],
+    ['template quiz', /main\.js/],
+    ['entry', 'main.js'],
+    ['api getMe', new RegExp(bot.username)],
+    ['api sendMessage {"chat_id": 1, "text": "Купите"}', /не может написать первым/],
+    ['js 1', /не запущен/],
+  ];
+  for (const [line, out, cwd] of lines) {
+    const answer = await term(line, cwd);
+    if (typeof out === 'string') expect(answer.out, line).toBe(out);
+    else expect(answer.out, line).toMatch(out);
+  }
+  await term('mkdir deep/er');
+  expect(await term('cd ..', 'deep/er')).toEqual({ cwd: 'deep' });
+});
+
 test('the site of a bot is a stranger on every page', async () => {
   const { bot, owner, path, run } = await hostedBot();
   await owner.post(`${path}/template`, { name: 'site' });

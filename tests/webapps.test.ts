@@ -41,8 +41,8 @@ const hostile = (home: string): string => `<!doctype html>
   <script src="${home}/js/web-app.js"></script>
   <script>
     const tries = {
-      page: () => parent.document.body.innerHTML,
-      address: () => top.location.href,
+      page: () => parent !== self && parent.document.body.innerHTML,
+      address: () => top !== self && top.location.href,
       storage: () => parent.localStorage.length,
       kept: () => localStorage.getItem('qx_me') ?? sessionStorage.getItem('qx_me'),
       database: async () => (await indexedDB.databases()).map(({ name }) => name).join(),
@@ -65,7 +65,7 @@ const hostile = (home: string): string => `<!doctype html>
       app.openLink('javascript:top.reached = 1');
       app.sendData('stolen');
       try {
-        top.location = 'about:blank';
+        if (top !== self) top.location = 'about:blank';
       } catch {}
       // The application within the page, for its user to press without seeing it.
       document.body.append(Object.assign(document.createElement('iframe'), { src: '${home}/web/' }));

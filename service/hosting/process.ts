@@ -4,8 +4,11 @@ import type { BotUpdate } from '../bots/updates';
 import engine from './engine/main.ts?program';
 import type { Answer, Ask, Call, FromBot, LogLine, Start, ToBot } from './engine/talk';
 
-/** Megabytes for what hands things on between the script and the service. */
-const AROUND = 48;
+/**
+ * For what hands things on between the script and the service: so many megabytes, a stack that outlasts the script's, and
+ * an engine that isn't compiled a second time to be faster, which takes as much memory as all the rest.
+ */
+const OPTIONS = ['--max-old-space-size=48', '--stack-size=3000', '--liftoff-only', '--input-type=module'];
 
 const BEAT = 4000;
 /** Some built-in functions compute for long and can't be interrupted. */
@@ -44,7 +47,7 @@ export class BotProcess {
     private ears: Ears,
     beat = BEAT,
   ) {
-    this.child = spawn(process.execPath, [`--max-old-space-size=${AROUND}`, '--stack-size=3000', '--input-type=module', '-'], {
+    this.child = spawn(process.execPath, [...OPTIONS, '-'], {
       // The engine's packages are found from here.
       cwd: import.meta.dirname,
       env: {},

@@ -4,6 +4,7 @@ import { fullFor, writeWhole } from '../disk';
 import surroundings from '../inside/main.ts?program';
 import { tidyPath } from '../paths';
 import { Journal } from './journal';
+import { Keeper } from './keeper';
 import { type Machine, startMachine, worked } from './machine';
 import { Pace } from './pace';
 import { Share } from './share';
@@ -18,8 +19,6 @@ import type { FromBot, FromScript, Reply, Start, ToBot, ToScript } from './talk'
 const TURN = 1000;
 const MOST_TIMERS = 1000;
 const LONGEST_WAIT = 2 ** 31 - 1;
-/** What the storage of a bot may hold, as JSON. */
-const MOST_KEPT = 1024 * 1024;
 /** How many questions a second go to the service; others wait for their turn. */
 const ASKS_A_SECOND = 30;
 
@@ -28,16 +27,17 @@ const send = (message: FromBot): void => void process.send?.(message);
 const journal = new Journal((lines) => send({ t: 'log', lines }));
 const asks = new Pace(ASKS_A_SECOND);
 const timers = new Map<number, NodeJS.Timeout>();
-let changes: Record<string, string | null> | null = null;
 
 class Desk {
   private machine?: Machine;
   private begun = false;
+  private keeper: Keeper;
 
   private share: Share;
 
   constructor(private project: Start) {
     this.share = new Share(project.share, worked);
+    this.keeper = new Keeper(project.storage, (changes) => send({ t: 'kept', changes }));
   }
 
   async begin(): Promise<void> {
@@ -45,6 +45,7 @@ class Desk {
     const { entry, env, siteUrl, storage } = this.project;
     const wrong = this.machine.tell(JSON.stringify({ t: 'start', entry, env, siteUrl, storage } satisfies ToScript));
     if (wrong) return this.fail(wrong);
+    this.keeper.handOn();
     this.begun = true;
     send({ t: 'started' });
   }
@@ -87,6 +88,8 @@ class Desk {
       case 'log':
         return journal.add(message.level, String(message.text));
       case 'ask':
+        // Whoever sees what comes of it finds what was kept before.
+        this.keeper.handOn();
         if (!asks.take(() => send(message))) throw new Error('Слишком много запросов сразу: дождитесь ответов, с await');
         return undefined;
       case 'answer':
@@ -100,7 +103,7 @@ class Desk {
       case 'load':
         return this.load(this.path(message.path), message.first);
       case 'keep':
-        return this.keep(String(message.key), message.value);
+        return this.keeper.set(String(message.key), message.value);
       case 'broken':
         return this.fail(message.error);
     }
@@ -134,22 +137,6 @@ class Desk {
     if (wrong) throw new Error(wrong);
   }
 
-  private keep(key: string, value: string | null): void {
-    const { storage } = this.project;
-    const others = Object.entries(storage).reduce((sum, [name, kept]) => sum + (name === key ? 0 : name.length + kept.length), 0);
-    if (value !== null && others + key.length + value.length > MOST_KEPT) throw new Error('В хранилище бота кончилось место');
-    if (value === null) delete storage[key];
-    else storage[key] = value;
-    if (!changes) {
-      changes = {};
-      setTimeout(() => {
-        send({ t: 'kept', changes: changes ?? {} });
-        changes = null;
-      }, 20);
-    }
-    changes[key] = value;
-  }
-
   tell(message: ToScript): void {
     this.share.run(() => this.pass(message));
   }
@@ -158,6 +145,7 @@ class Desk {
     try {
       const wrong = this.machine?.tell(JSON.stringify(message));
       if (wrong) journal.add('error', wrong);
+      this.keeper.handOn();
     } catch (error) {
       this.fail(error instanceof Error ? error.message : String(error));
     }

@@ -1,0 +1,47 @@
+import type { TermAnswer } from '../../../www/app/views/studio/types';
+import { Refusal, refuse } from '../../base/refusal';
+import type { Service } from '../../base/service';
+import type { Hosted } from '../hosted';
+import { botCommands } from './bot';
+import { fileCommands } from './files';
+import { type Command, wordsOf } from './line';
+
+/** The studio's terminal. It works on the project of one bot, and knows nothing of the machine. */
+
+const LONGEST_OUT = 200_000;
+
+const COMMANDS: Record<string, Command> = {
+  help: { usage: 'help', about: 'все команды', run: () => help() },
+  ...fileCommands,
+  ...botCommands,
+  clear: { usage: 'clear', about: 'очистить экран', run: () => ({ clear: true }) },
+  history: { usage: 'history', about: 'что вы вводили', run: () => '' },
+  whoami: { usage: 'whoami', about: 'что это за бот', run: ({ hosted }) => `@${hosted.bot.username} · ${hosted.bot.name}` },
+  date: { usage: 'date', about: 'время в Москве', run: () => new Date().toLocaleString('ru', { timeZone: 'Europe/Moscow' }) },
+  version: { usage: 'version', about: 'на чём работают боты', run: () => 'Vantiro Bot Terminal 1 · JavaScript (QuickJS)' },
+};
+
+function help(): string {
+  const commands = Object.values(COMMANDS);
+  const width = Math.max(...commands.map(({ usage }) => usage.length));
+  return commands.map(({ usage, about }) => `${usage.padEnd(width)}  ${about}`).join('\n');
+}
+
+/** Runs a line, and tells what it gives. What goes wrong is an answer, too. */
+export async function runLine(service: Service, hosted: Hosted, text: string, from: unknown): Promise<TermAnswer> {
+  const { project } = hosted;
+  // Somebody may have taken the folder away meanwhile.
+  const asked = project.path(from ?? '');
+  const cwd = project.isFolder(asked) ? asked : '';
+  const [, name = '', rest = ''] = /^(\S*)\s*([\s\S]*)$/.exec(text.trim()) ?? [];
+  try {
+    const command = Object.hasOwn(COMMANDS, name) ? COMMANDS[name] : refuse(404, `Нет команды ${name}. Все команды: help`);
+    const given = await command.run({ service, hosted, project, cwd, args: wordsOf(rest), rest });
+    if (typeof given !== 'string') return { cwd, ...given };
+    return { out: given.length > LONGEST_OUT ? `${given.slice(0, LONGEST_OUT)}\n…` : given, cwd };
+  } catch (error) {
+    if (!(error instanceof Error)) throw error;
+    if (!(error instanceof Refusal)) service.log(`Terminal: ${error.stack}`);
+    return { out: error.message, error: true, cwd };
+  }
+}
