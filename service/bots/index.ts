@@ -9,7 +9,6 @@ import { buttons } from './buttons';
 import { bookNamed, CRICKET, keysOf } from './cricket';
 import { inline } from './inline';
 import { mine } from './mine';
-import { MUG } from './mug';
 import { places } from './places';
 import { steps } from './tables';
 
@@ -20,6 +19,9 @@ declare module '../base/timers' {
     'bot answers': { chat_id: number; bot: string; user_id: number; text: string };
   }
 }
+
+/** A bot that somebody has made for their friends. What it answers stands in its project. */
+const MUG = { name: 'Где кружка', username: 'kruzhka_bot', bio: 'Знаю, где кружка Тимура. Почти всегда', is_bot: true };
 
 const FATHER: Bot = {
   name: 'Vantiro Father',
@@ -67,8 +69,8 @@ export default {
   needs: ['messages'],
   steps,
   start,
-  bots: [FATHER, CRICKET, MUG],
-  seed: (seed) => void seed.service.db.change('users', seed.user(MUG.username), { owner_id: seed.user('anya').id }),
+  bots: [FATHER, CRICKET],
+  seed: (seed) => void seed.service.db.add('users', { ...MUG, owner_id: seed.user('anya').id, color: 3, last_seen: 0 }),
   talks: [{ file: 'bot', type: 'private', who: 'anya cricket_bot' }],
   notes: {
     // The buttons under a book that the cricket itself has brought, or one that somebody found through it.

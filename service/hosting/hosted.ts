@@ -1,4 +1,3 @@
-import { join } from 'node:path';
 import type { HostLogEntry, HostStatus } from '../../www/app/views/studio/types';
 import type { Sealing } from '../auth/sealing';
 import { reach } from '../base/outside';
@@ -10,7 +9,7 @@ import type { UserRow } from '../people/tables';
 import type { Ask, LogLine } from './engine/talk';
 import { limitsOf, MB } from './limits';
 import { BotProcess } from './process';
-import { Project } from './project';
+import { folderOf, Project } from './project';
 import type { ProjectRow, StorageRow } from './tables';
 
 const MOST_LINES = 300;
@@ -58,7 +57,7 @@ export class Hosted {
   change = (changes: Partial<ProjectRow>): void => void this.service.db.change('bot_projects', this.row, changes);
 
   get folder(): string {
-    return join(this.service.folder, 'botprojects', String(this.id));
+    return folderOf(this.service, this.id);
   }
 
   get project(): Project {

@@ -4,14 +4,15 @@ import type { Area, Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 import { Hosting } from './hosting';
 import { requests } from './requests';
+import { seedProject } from './seed';
 import { sites } from './sites';
 import { staff } from './staff';
 import { steps } from './tables';
 
 /** The service runs the scripts of people's bots, each in a process of its own. */
 
-/** When the service starts, people come first. */
-const REST = 5000;
+/** When the service starts, people come first. Who needs a bot sooner wakes it. */
+const REST = 20_000;
 /** Between one start and the next. */
 const BREATH = 300;
 
@@ -67,4 +68,4 @@ function start(service: Service): void {
   });
 }
 
-export default { needs: ['botapi', 'staff'], steps, start } satisfies Area;
+export default { needs: ['botapi', 'staff'], steps, start, seed: seedProject } satisfies Area;

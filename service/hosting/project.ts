@@ -2,8 +2,11 @@ import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSy
 import { join } from 'node:path';
 import type { FileAnswer, ProjectFile } from '../../www/app/views/studio/types';
 import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
 import { type Entry, entriesOf, fullFor, usageOf, writeWhole } from './disk';
 import { dirOf, tidyPath, under } from './paths';
+
+export const folderOf = ({ folder }: Pick<Service, 'folder'>, bot: number): string => join(folder, 'botprojects', String(bot));
 
 /** The files of a bot, as its owner works with them. Paths are what somebody has typed, from a folder of the project. */
 export class Project {

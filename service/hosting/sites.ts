@@ -29,6 +29,7 @@ export function sites(service: Service, hosting: Hosting): void {
 
   /** What the script answers under `api/`. */
   const ask = async (hosted: Hosted, path: string, { request, response, query, body }: Call): Promise<void> => {
+    hosted.wake();
     const { process, bot } = hosted;
     if (!process) refuse(503, 'Бот сейчас не запущен');
     hosted.requests++;
