@@ -5,8 +5,10 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { Chat, Message, ServerFrames } from '../www/app/core/types';
 import type { Bot, BotStats } from '../www/app/views/bots/types';
 import type { InlineAnswer } from '../www/app/views/chat/types';
+import { Refusal } from './base/refusal';
 import { callBot } from './botapi';
 import { METHODS } from './botapi/call';
+import { withFiles } from './botapi/files';
 import { payLink } from './botapi/payments';
 import type { BotMessage, BotUpdate } from './bots/updates';
 import type { UserRow } from './people/tables';
@@ -288,4 +290,79 @@ test('a broadcast reaches those who use the bot, once, and the figures count the
   expect(stats).toMatchObject({ total: 2, today: 2, reachable: 1, blocked: 1, wau: 2, mau: 2, new_30: 2, messages_30: 2 });
   expect(stats.series).toHaveLength(30);
   expect(stats.series.at(-1)).toMatchObject({ active: 2, new: 2, messages: 2 });
+});
+
+/** What no script should say, and some will. */
+const WRONG: unknown[] = [null, true, -1, 'слово', [null], [[7]], { toString: 1 }, { url: 7 }, { inline_keyboard: [[{ text: 1 }]] }];
+
+test('whatever a bot says, it is done or refused, and never fails', async () => {
+  const anna = await newcomer();
+  const bot = await born(anna);
+  service.db.add('boosts', { bot_id: bot.id, count: 5 });
+  const { id: chat } = await anna.post<Chat>('/api/chats/private', { user_id: bot.id });
+  await anna.say(chat, 'Привет');
+  const { message_id } = await bot.call('sendMessage', { chat_id: anna.me.id, text: 'И вам' });
+  const right = {
+    ...{
+      chat_id: anna.me.id,
+      user_id: anna.me.id,
+      message_id,
+      text: 'Да',
+      caption: 'Да',
+      title: 'Да',
+      amount: 5,
+      question: 'Да?',
+      options: ['Да', 'Нет'],
+    },
+    ...{
+      latitude: 1,
+      longitude: 2,
+      commands: [{ command: 'a' }],
+      name: 'Бот',
+      description: '',
+      menu_button: {},
+      action: 'typing',
+      url: '',
+      results: [],
+    },
+    ...{
+      photo: { name: 'a.png', bytes: Buffer.from('a') },
+      reply_markup: {},
+      buttons: [[{ text: 'Да', data: 1 }]],
+      minutes: 5,
+      theme: 'a',
+      permissions: {},
+    },
+    ...{
+      parse_mode: 'HTML',
+      reply_to_message_id: message_id,
+      reply_parameters: {},
+      message_thread_id: 0,
+      callback_query_id: 'a',
+      inline_query_id: 'a',
+    },
+  };
+  const row = service.db.get('users', bot.id) as UserRow;
+  const faults = new Set<string>();
+  const refused = (error: unknown) => expect(error).toBeInstanceOf(Refusal);
+  const run = async (method: string, said: object) => {
+    const params = await withFiles(service, row, { ...said });
+    const read = new Set<string>();
+    const seen = new Proxy(params, { get: (all, name: string) => read.add(name) && all[name] });
+    // What it has done is undone: the next call finds everything as it was.
+    const undone = new Refusal(200, '');
+    const error = await Promise.resolve()
+      .then(() =>
+        service.db.transaction(() => {
+          METHODS[method]({ service, bot: row, params: seen });
+          throw undone;
+        }),
+      )
+      .catch((error) => error);
+    if (!(error instanceof Refusal)) faults.add(`${method} ${JSON.stringify(said).slice(0, 200)}: ${error}`);
+    return read;
+  };
+  for (const method of Object.keys(METHODS))
+    for (const field of await run(method, right)) for (const wrong of WRONG) await run(method, { ...right, [field]: wrong }).catch(refused);
+  expect([...faults]).toEqual([]);
 });

@@ -8,10 +8,11 @@ import { erase } from '../messages/deleting';
 import type { MessageRow } from '../messages/tables';
 import type { BotCall } from './call';
 import { chatFrom, chatOf, personOf } from './records';
+import { numberOf } from './values';
 
 /** Bots keep order in groups and channels, as far as their administrators have trusted them with it. */
 
-const userFrom = ({ params }: BotCall): number => check.id(Number(params.user_id), 'user_id');
+const userFrom = ({ params }: BotCall): number => check.id(numberOf(params.user_id), 'user_id');
 
 /** The path of a chat that the call names, for a request there. */
 const placeOf = ({ service, bot, params }: BotCall): string => `/api/chats/${chatFrom(service, bot, params.chat_id).chat.id}`;
@@ -59,8 +60,8 @@ function ban(call: BotCall): void {
 function restrict(call: BotCall): void {
   const { minutes, until_date, permissions } = call.params;
   const allowed = (permissions as { can_send_messages?: boolean } | undefined)?.can_send_messages === true;
-  const until = Number(until_date) ? Math.ceil((Number(until_date) * 1000 - Date.now()) / 60_000) : 365 * 24 * 60;
-  const length = allowed ? 0 : Math.max(1, Math.round(Number(minutes)) || until);
+  const until = numberOf(until_date) ? Math.ceil((numberOf(until_date) * 1000 - Date.now()) / 60_000) : 365 * 24 * 60;
+  const length = allowed ? 0 : Math.max(1, Math.round(numberOf(minutes)) || until);
   call.service.routes.ask(call.bot, `POST ${placeOf(call)}/mute/${userFrom(call)}`, { minutes: length });
 }
 

@@ -11,6 +11,7 @@ import { hears } from './hears';
 import { keyboardFrom } from './keyboards';
 import { personOf } from './records';
 import { wordsFrom } from './texts';
+import { textOf } from './values';
 
 /** People ask bots from the middle of other conversations, and wait for what they find. */
 
@@ -71,7 +72,7 @@ export function foundBy(id: string, user: UserRow, resultId: unknown): { bot: nu
 /** One finding as a bot sends it: a text, or a picture that lies here. */
 function foundFrom(service: Service, value: unknown): Found {
   const sent = check.fields(value, 'Результат');
-  const id = check.text(String(sent.id ?? ''), 'id', 64, 1);
+  const id = check.text(textOf(sent.id), 'id', 64, 1);
   const title = check.text(sent.title, 'Название', 200) || undefined;
   const description = check.text(sent.description, 'Описание', 300) || undefined;
   const reply_markup = keyboardFrom({ reply_markup: sent.reply_markup, buttons: sent.buttons });
@@ -94,7 +95,7 @@ function foundFrom(service: Service, value: unknown): Found {
 }
 
 export function answerInline({ service, bot, params }: BotCall): void {
-  const question = questions.get(String(params.inline_query_id));
+  const question = questions.get(textOf(params.inline_query_id));
   if (question?.bot !== bot.id || !question.answer) refuse(400, 'На этот запрос уже ответили, или он был слишком давно');
   const found = check.list(params.results, 'Результаты', MOST).map((one) => foundFrom(service, one));
   question.findings = { found, next: check.text(params.next_offset, 'next_offset', 64) || undefined };

@@ -3,6 +3,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import { webAddress } from '../bots/mine';
+import { textOf } from './values';
 
 /** What a bot puts under its messages, and below the field of whoever writes to it. */
 
@@ -37,7 +38,7 @@ function actionOf(sent: Body): Partial<InlineButton> {
   if (sent.pay === true) return { pay: true };
   for (const name of ['switch_inline_query', 'switch_inline_query_current_chat'] as const)
     if (typeof sent[name] === 'string') return { [name]: check.text(sent[name], 'Запрос кнопки', 256) };
-  return data === undefined ? {} : { callback_data: check.text(String(data), 'Данные кнопки', 256, 1) };
+  return data === undefined ? {} : { callback_data: check.text(textOf(data), 'Данные кнопки', 256, 1) };
 }
 
 function rowsFrom(value: unknown, make: (button: Body, text: string) => InlineButton): InlineButton[][] {

@@ -13,6 +13,7 @@ import type { BotCall } from './call';
 import { keyboardFrom } from './keyboards';
 import { chatFrom, messageOf } from './records';
 import { wordsFrom } from './texts';
+import { numberOf, textOf } from './values';
 
 /** Bots send messages, change them and take them away. */
 
@@ -46,7 +47,7 @@ const sendFile =
 /** A message that a bot names, in the chat that it names with it. */
 export function messageFrom({ service, bot, params }: BotCall): { message: MessageRow; chat: ChatRow } {
   const { chat } = chatFrom(service, bot, params.chat_id);
-  const { message } = seenMessage(service, check.id(Number(params.message_id), 'message_id'), bot);
+  const { message } = seenMessage(service, check.id(numberOf(params.message_id), 'message_id'), bot);
   return message.chat_id === chat.id ? { message, chat } : refuse(404, 'В этом чате такого сообщения нет');
 }
 
@@ -104,7 +105,7 @@ export const messageMethods: Record<string, (call: BotCall) => unknown> = {
   },
   sendChatAction: ({ service, bot, params }) => {
     const { chat } = chatFrom(service, bot, params.chat_id);
-    const kind = /^record_(voice|video)|^(upload)/.exec(String(params.action))?.slice(1).find(Boolean) ?? 'text';
+    const kind = /^record_(voice|video)|^(upload)/.exec(textOf(params.action))?.slice(1).find(Boolean) ?? 'text';
     tellDoing(service, bot, { chat_id: chat.id, topic_id: params.message_thread_id, kind });
   },
   pinChatMessage: (call) => {

@@ -16,6 +16,7 @@ import type { BotCall } from './call';
 import { hears } from './hears';
 import { keyboardFrom } from './keyboards';
 import { chatFrom, chatOf, messageOf, personOf } from './records';
+import { numberOf, textOf } from './values';
 
 /** Bots ask for money: by a message in a chat, or by a link that anybody pays who has it. */
 
@@ -54,12 +55,12 @@ CREATE INDEX bot_invoices_by_message ON bot_invoices (message_id) WHERE message_
 function invoiceFrom({ service, bot, params }: BotCall): Omit<BotInvoiceRow, 'slug'> {
   if (levelOf(service, { type: 'bot', id: bot.id }) < PAYING_LEVEL)
     refuse(403, `Принимать оплату бот может с ${PAYING_LEVEL} уровня: за него голосуют в его профиле`);
-  const amount = kopecks(Number(params.amount), 'Сумма') / 100;
+  const amount = kopecks(numberOf(params.amount), 'Сумма') / 100;
   return {
     ...{ bot_id: bot.id, amount },
     title: check.text(params.title, 'Название', 100, 1),
     description: check.text(params.description, 'Описание', 500),
-    payload: check.text(params.payload === undefined ? '' : String(params.payload), 'payload', 1000),
+    payload: check.text(textOf(params.payload), 'payload', 1000),
   };
 }
 

@@ -11,6 +11,7 @@ import type { MessageRow } from '../messages/tables';
 import { chatByName } from '../people/names';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
+import { textOf } from './values';
 
 /**
  * People, chats and messages as bots know them. A private chat has the number of the person in it, a group or channel its
@@ -36,7 +37,7 @@ export function chatOf(service: Service, chat: ChatRow, bot: UserRow): BotChat {
 /** The chat that a bot names. It has to be in it, and nobody hears from a bot to which they have never written. */
 export function chatFrom(service: Service, bot: UserRow, value: unknown): { chat: ChatRow; member: MemberRow } {
   const { db } = service;
-  const text = String(value ?? '').trim();
+  const text = textOf(value).trim();
   if (text.startsWith('@'))
     return ownChat(service, chatByName(db, text)?.id ?? refuse(404, `Нет группы или канала ${text.slice(0, 40)}`), bot);
   const id = Number(text);

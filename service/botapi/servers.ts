@@ -13,6 +13,7 @@ import { callBot } from './call';
 import docs from './docs.html?raw';
 import { LARGEST } from './files';
 import type { BotUpdateRow } from './hears';
+import { numberOf } from './values';
 
 /** Bots that run on servers of their own: they call over the network, and fetch what they hear or have it sent. */
 
@@ -81,10 +82,10 @@ export function servers(service: Service): void {
   /** What a bot hasn't heard yet. Whoever asks from a number on has all before it. */
   async function getUpdates(bot: UserRow, { offset, limit, timeout }: Body, response: ServerResponse): Promise<BotUpdate[]> {
     if (settingsOf(service, bot).webhook) refuse(409, 'Обновления приходят на webhook. Уберите его, чтобы спрашивать самому');
-    const from = Number(offset) || 0;
+    const from = numberOf(offset) || 0;
     if (from > 0) db.run`DELETE FROM bot_updates WHERE bot_id = ${bot.id} AND id < ${from}`;
-    const most = Math.min(Math.max(Number(limit) || 100, 1), 100);
-    const wait = Math.min(Math.max(Number(timeout) || 0, 0), LONGEST_WAIT) * 1000;
+    const most = Math.min(Math.max(numberOf(limit) || 100, 1), 100);
+    const wait = Math.min(Math.max(numberOf(timeout) || 0, 0), LONGEST_WAIT) * 1000;
     // Of two questions at once, the later one is answered.
     waiting.get(bot.id)?.();
     if (wait && !next(bot.id, 1).length)

@@ -1,5 +1,6 @@
 import * as check from '../base/check';
 import type { Body } from '../base/routes';
+import { textOf } from './values';
 
 /**
  * Bots write HTML or Markdown; messages have markers of their own (`**`, `__`, `~~`, `||`, a grave accent). What isn't a tag
@@ -122,7 +123,7 @@ export const fromMarkdown = (source: string): string =>
 /** The words of a message that a bot sends. */
 export function wordsFrom(params: Body, field = 'text'): string {
   const text = check.text(params[field], 'Сообщение', 20_000);
-  const mode = String(params.parse_mode ?? '').toLowerCase();
+  const mode = textOf(params.parse_mode).toLowerCase();
   if (params.html === true || mode === 'html') return fromHtml(text);
   return params.markdown === true || mode.startsWith('markdown') ? fromMarkdown(text) : text;
 }
