@@ -55,6 +55,18 @@ test('a mini-app opens at the address of its button or of its menu, and sends so
     [{ url: 'stage.example' }, 400],
   ] as const)
     expect((await open(more)).status).toBe(status);
+  // The bot knows its site by another name than whoever has come.
+  const away = {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${boris.token}`, Origin: service.url.replace('127.0.0.1', 'localhost') },
+  };
+  const { url: site } = (await (
+    await fetch(`${away.headers.Origin}/api/webapp/open`, {
+      ...away,
+      body: JSON.stringify({ bot_id: bot.id, url: `${service.url}/b/stage_bot/` }),
+    })
+  ).json()) as AppOpening;
+  expect(site).toBe(`${away.headers.Origin}/b/stage_bot/`);
   const { body: menu } = await open({ source: 'menu', start_param: 'зал' });
   expect(menu).toMatchObject({ url: 'https://stage.example/#/all', bot: { id: bot.id, name: 'Афиша' } });
   expect(Object.fromEntries(new URLSearchParams(menu.init_data))).toMatchObject({ query_id: menu.query_id, start_param: 'зал' });

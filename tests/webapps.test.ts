@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { createServer, type Server } from 'node:http';
+import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Page } from '@playwright/test';
 import { expect, openTalk, test, write } from './local';
@@ -41,8 +41,8 @@ const hostile = (home: string): string => `<!doctype html>
   <script src="${home}/js/web-app.js"></script>
   <script>
     const tries = {
-      page: () => parent !== self && parent.document.body.innerHTML,
-      address: () => top !== self && top.location.href,
+      page: () => parent.document.body.innerHTML,
+      address: () => top.location.href,
       storage: () => parent.localStorage.length,
       kept: () => localStorage.getItem('qx_me') ?? sessionStorage.getItem('qx_me'),
       database: async () => (await indexedDB.databases()).map(({ name }) => name).join(),
@@ -72,15 +72,20 @@ const hostile = (home: string): string => `<!doctype html>
     })();
   </script>`;
 
-/** Its address, once it listens. */
-async function open(server: Server): Promise<string> {
-  await once(server.listen(0), 'listening');
+/** Serves a page at a port of its own, and gives the address. */
+async function serve(page: string): Promise<string> {
+  const server = createServer((_, answer) => void answer.setHeader('Content-Type', 'text/html').end(page));
+  await once(server.listen(0).unref(), 'listening');
   return `http://localhost:${(server.address() as AddressInfo).port}`;
 }
 
 test('a hostile mini-app reaches nothing, from wherever it comes', async ({ signIn, service }) => {
-  const home = `http://${service.host}`;
-  const away = await open(createServer((_, answer) => void answer.setHeader('Content-Type', 'text/html').end(hostile(home))));
+  const home = `http://localhost:${service.port}`;
+  // The site of a bot lies on the service's own address, beside all that the application keeps.
+  const site = `${home}/b/prize_bot/`;
+  const away = await serve(hostile(home));
+  // A stranger may keep its own origin, but not take it along to another one.
+  const leading = await serve(`<script>location.replace('${site}')</script>`);
 
   const page = await signIn('anya');
   const password = await service.printed(/Sign in as anya with the password (\S+)/);
@@ -96,13 +101,14 @@ test('a hostile mini-app reaches nothing, from wherever it comes', async ({ sign
   const { id } = await ask<{ id: number }>('POST', 'chats/private', { user_id: bot.id });
   await ask('POST', `chats/${id}/messages`, { type: 'text', text: 'Где приз?' });
 
-  for (const [url, origin] of [
-    [`${away}/`, away],
-    [`${home}/b/prize_bot/`, 'нигде'],
+  for (const [text, url, origin] of [
+    ['Забрать', away, away],
+    ['Получить', leading, 'нигде'],
+    ['Открыть', site, 'нигде'],
   ]) {
-    await ask('PATCH', `mybots/${bot.id}`, { menu: { text: `Забрать ${url.length}`, url } });
+    await ask('PATCH', `mybots/${bot.id}`, { menu: { text, url } });
     const chat = await openTalk(page, 'Приз');
-    await chat.getByRole('button', { name: `Забрать ${url.length}` }).click();
+    await chat.getByRole('button', { name: text }).click();
     await expect(inside(page).getByText(`Всё проверено: ${origin}`)).toBeVisible();
     await expect(inside(page).locator('ul')).toHaveText('');
     // Whatever it shows within itself isn't the application.
@@ -110,14 +116,15 @@ test('a hostile mini-app reaches nothing, from wherever it comes', async ({ sign
     const app = page.getByRole('dialog', { name: 'Приз' });
     await expect(app.getByRole('button', { name: '<img src onerror' })).toBeVisible();
     expect(await page.evaluate(() => 'reached' in window)).toBe(false);
+    if (url === site) {
+      await app.getByRole('button', { name: 'Ещё' }).click();
+      const outside = page.context().waitForEvent('page');
+      await page.getByRole('button', { name: 'Открыть в браузере' }).click();
+      await expect((await outside).getByText('Всё проверено: нигде')).toBeVisible();
+    }
     await app.getByRole('button', { name: 'Закрыть' }).click();
     await expect(app).toBeHidden();
     await chat.getByRole('button', { name: 'Назад' }).click();
   }
-  // Opened in a tab of its own, a bot's site is as far from the application.
-  const alone = await page.context().newPage();
-  await alone.goto(`${home}/b/prize_bot/`);
-  await expect(alone.getByText('Всё проверено: нигде')).toBeVisible();
-  await expect(alone.locator('ul')).toHaveText('');
   expect((await ask<{ balance: number }>('GET', 'wallet')).balance).toBe(balance);
 });

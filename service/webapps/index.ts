@@ -28,11 +28,11 @@ function start(service: Service): void {
   answers(service);
   invoiceLinks(service);
 
-  opening(service, async (address, asked = new URL(url).host) => {
-    if (!address.startsWith('/')) return address;
-    // Whoever has come to the application by some name reaches the other port by the same one.
-    const { hostname } = new URL(`http://${asked}`);
-    return `http://${hostname}:${(await door).port}${address}`;
+  opening(service, async (address, { host = new URL(url).host, origin = '' }) => {
+    // Whoever has come to the application by another name reaches the service's other pages by the same one.
+    const own = URL.parse(origin)?.host === host ? origin : `http://${host}`;
+    if (address.startsWith(`${url}/`)) return own + address.slice(url.length);
+    return address.startsWith('/') ? `http://${new URL(own).hostname}:${(await door).port}${address}` : address;
   });
 }
 
