@@ -15,6 +15,7 @@ import { giftEditor } from '../gifteditor';
 import { grantGift, tierOf } from '../grantgift';
 import type { Tab } from '../panel';
 import type { AdminGift, GiftOffice } from '../types';
+import '../gifts.css';
 
 const checkGift = record<AdminGift>(
   {
@@ -50,11 +51,11 @@ export default async function gifts(box: HTMLElement, { signal }: Tab): Promise<
   fill(
     box,
     html`
-      <div class="adm-line">
+      <div class="adm-duo">
         <button type="button" class="btn primary" data-act="create">${icon('plus', 20)}Создать</button>
         <button type="button" class="btn" data-act="grant">${icon('gift', 20)}Выдать</button>
       </div>
-      <form class="adm-line">${field('sell_pct', 'Выкуп подарка, %', { value: office.sell_pct, inputmode: 'numeric' })}<button type="button" class="btn">Сохранить</button></form>
+      <form class="adm-duo">${field('sell_pct', 'Выкуп подарка, %', { value: office.sell_pct, inputmode: 'numeric' })}<button type="button" class="btn">Сохранить</button></form>
       <div class="adm-box"></div>`,
   );
   const wall = $('.adm-box', box)!;
