@@ -1,3 +1,4 @@
+import { quoted } from '../../www/app/core/format';
 import type { InlineButton, ReplyMarkup } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -55,7 +56,7 @@ function rowsFrom(value: unknown, make: (button: Body, text: string) => InlineBu
 const inlineRows = (value: unknown): InlineButton[][] =>
   rowsFrom(value, (sent, text) => {
     const action = actionOf(sent);
-    if (!Object.keys(action).length) refuse(400, `Кнопка «${text}» ничего не делает: нужны data, url, copy, webApp или pay`);
+    if (!Object.keys(action).length) refuse(400, `Кнопка ${quoted(text)} ничего не делает: нужны data, url, copy, webApp или pay`);
     return { text, ...lookOf(sent), ...action };
   });
 

@@ -1,6 +1,7 @@
 import { adminForm } from '#components/adminform';
 import { api } from '#core/api';
 import { fetchChat, upsertChat } from '#core/chats';
+import { quoted } from '#core/format';
 import { all, checkMember, flag, object, record } from '#core/records';
 import type { Chat, ChatMember, RightMap, User } from '#core/types';
 import { inTurn } from '#core/wishes';
@@ -61,7 +62,7 @@ export async function configureBot(chat: Chat, found: User | ChatMember, onDone 
     );
     if (answer?.chat) upsertChat(answer.chat);
     haptic(15);
-    toast(isAdmin ? 'Права бота сохранены' : `${bot.name} добавлен в «${chat.title}»`);
+    toast(isAdmin ? 'Права бота сохранены' : `${bot.name} добавлен в ${quoted(chat.title)}`);
   };
 
   if (chat.type === 'group' && !isAdmin) {
@@ -120,7 +121,7 @@ export async function configureBot(chat: Chat, found: User | ChatMember, onDone 
 /** Takes a bot out of a group or channel, once the user has agreed. */
 export async function removeBot(chat: Chat, { id, name }: User, onDone = () => {}): Promise<void> {
   try {
-    if (!(await confirmDlg(`Удалить ${name}?`, `Бот перестанет работать в «${chat.title}».`, 'Удалить', true))) return;
+    if (!(await confirmDlg(`Удалить ${name}?`, `Бот перестанет работать в ${quoted(chat.title)}.`, 'Удалить', true))) return;
     await api.del(`/api/chats/${chat.id}/members/${id}`);
     toast('Бот удалён');
     await fetchChat(chat.id).catch(() => {});

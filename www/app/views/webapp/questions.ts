@@ -1,4 +1,5 @@
 import { sleep } from '#core/async';
+import { quoted } from '#core/format';
 import { own } from '#core/own';
 import { confirmDlg, type DialogButton, modal } from '#kit/dialog';
 import { nothingToPay, payInvoiceLink } from './invoice';
@@ -57,7 +58,7 @@ export async function popup(app: AppWindow, { title, message, buttons }: Given):
 /** What the user has copied may be a password: no page gets it without their word. */
 export async function clipboard(app: AppWindow, { req_id }: Given): Promise<void> {
   const read = async () => {
-    const words = `Приложение «${app.bot.name}» получит текст, который вы скопировали.`;
+    const words = `Приложение ${quoted(app.bot.name)} получит текст, который вы скопировали.`;
     const agreed = await confirmDlg('Вставить из буфера обмена?', words, 'Вставить', false, true);
     return agreed ? await navigator.clipboard.readText().catch(() => null) : null;
   };

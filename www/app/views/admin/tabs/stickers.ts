@@ -1,7 +1,7 @@
 import { sticker } from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { coins, rublesOf } from '#core/format';
+import { coins, quoted, rublesOf } from '#core/format';
 import { all, flag, number, record, text } from '#core/records';
 import { upload } from '#core/upload';
 import { busy, onActs, showError } from '#kit/actions';
@@ -129,7 +129,7 @@ export default async function stickersAdmin(box: HTMLElement, { signal, onNews }
     if (!answer || signal.aborted) return;
     if (answer === 'delete') {
       const text = `Набор пропадёт из магазина и у ${pack.users} польз. Файлы удалятся с сервера. Уже отправленные стикеры перестанут показываться.`;
-      if (!(await confirmDlg(`Удалить набор «${pack.title}»?`, text, 'Удалить', true))) return;
+      if (!(await confirmDlg(`Удалить набор ${quoted(pack.title)}?`, text, 'Удалить', true))) return;
       await api.del(path);
       bus.emit('stickers:changed');
     }

@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { latest } from '#core/async';
+import { quoted } from '#core/format';
 import { type Act, onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { h, html } from '#kit/html';
@@ -141,7 +142,7 @@ export function editorPanel(studio: Studio, el: HTMLElement): Editor {
     paint();
   };
   const closeTab = async (tab: EditorTab) => {
-    const text = `Изменения в «${base(tab.path)}» будут потеряны.`;
+    const text = `Изменения в ${quoted(base(tab.path))} будут потеряны.`;
     if (tab.dirty && !(await confirmDlg('Закрыть без сохранения?', text, 'Закрыть', true))) return;
     if (state.open.includes(tab)) drop([tab]);
   };

@@ -1,4 +1,5 @@
 import { ApiError, api } from '#core/api';
+import { quoted } from '#core/format';
 import { sendBytes } from '#core/upload';
 import { isReadable, pickFiles } from '#kit/files';
 import { toast } from '#kit/toast';
@@ -54,7 +55,7 @@ export async function sendAll(studio: Studio, files: readonly File[], folder: st
   let sent = 0;
   for (const [i, file] of files.entries()) {
     const path = join(folder, file.name);
-    const progress = toast(`Загружаем «${file.name}»${files.length > 1 ? ` (${i + 1} из ${files.length})` : ''}…`, 600_000);
+    const progress = toast(`Загружаем ${quoted(file.name)}${files.length > 1 ? ` (${i + 1} из ${files.length})` : ''}…`, 600_000);
     try {
       // A dropped folder looks like a file.
       if (!(await isReadable(file))) throw new ApiError('не удалось прочитать');

@@ -1,3 +1,4 @@
+import { quoted } from '#core/format';
 import { fetchBytes } from '#core/rawfile';
 import { copyText } from '#kit/clipboard';
 import { confirmDlg } from '#kit/dialog';
@@ -45,7 +46,7 @@ async function save(studio: Studio, path: string): Promise<void> {
 }
 
 async function remove(studio: Studio, { path, dir }: ProjectFile): Promise<void> {
-  const text = dir ? `Папка «${path}» будет удалена вместе со всем содержимым.` : `Файл «${path}» будет удалён.`;
+  const text = dir ? `Папка ${quoted(path)} будет удалена вместе со всем содержимым.` : `Файл ${quoted(path)} будет удалён.`;
   if (!(await confirmDlg('Удалить?', text, 'Удалить', true))) return;
   await change(studio, { op: 'delete', path }, () => studio.closeTabs((open) => isWithin(open, path)));
   await studio.loadFiles();

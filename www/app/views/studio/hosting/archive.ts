@@ -1,3 +1,4 @@
+import { quoted } from '#core/format';
 import { fetchBytes } from '#core/rawfile';
 import { sendBytes } from '#core/upload';
 import { confirmDlg } from '#kit/dialog';
@@ -31,7 +32,7 @@ export async function importZip(studio: Studio): Promise<void> {
   ].filter((text) => text !== false);
   if (lost.length && !(await confirmDlg('Загрузить проект?', lost.join('\n'), 'Загрузить', true))) return;
 
-  const done = toast(`Загружаем «${file.name}»…`, 600_000);
+  const done = toast(`Загружаем ${quoted(file.name)}…`, 600_000);
   try {
     await studio.inTurn(async () => {
       const { files } = await sendBytes<{ files: number }>(`${studio.of('import')}${way === 'replace' ? '?replace=1' : ''}`, file);

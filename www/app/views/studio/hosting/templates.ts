@@ -1,3 +1,4 @@
+import { quoted } from '#core/format';
 import { confirmDlg } from '#kit/dialog';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -18,7 +19,7 @@ export async function templates(studio: Studio): Promise<void> {
   );
   if (!key) return;
   const { title, files } = offered[key];
-  const text = `Файлы шаблона «${title}» (${files.join(', ')}) заменят одноимённые файлы проекта.`;
+  const text = `Файлы шаблона ${quoted(title)} (${files.join(', ')}) заменят одноимённые файлы проекта.`;
   // Until a listing has come, nobody knows what there is to lose.
   if (state.files?.length !== 0 && !(await confirmDlg('Создать из шаблона?', text, 'Создать'))) return;
   await studio.inTurn(async () => {

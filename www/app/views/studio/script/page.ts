@@ -1,5 +1,6 @@
 import { hostLook, hostWords } from '#components/hoststatus';
 import { bus } from '#core/bus';
+import { quoted } from '#core/format';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { pickFiles } from '#kit/files';
@@ -90,7 +91,7 @@ export function openScript(bot: StudioBot, onChange?: () => void): void {
     const [file] = await pickFiles('.js,.mjs,.cjs,.txt,text/javascript,application/javascript');
     if (!file) return;
     if (file.size > MOST) return void toast('Файл больше 1,5 МБ — уменьшите скрипт');
-    if (!(await mayReplace('Загрузить файл?', `Код в редакторе заменится содержимым «${file.name}».`, 'Загрузить'))) return;
+    if (!(await mayReplace('Загрузить файл?', `Код в редакторе заменится содержимым ${quoted(file.name)}.`, 'Загрузить'))) return;
     write(await file.text(), true);
     const size = Math.ceil(file.size / 1024);
     log.add({ text: `📄 Загружен файл ${file.name} (${size} КБ). Нажмите «Сохранить» или «Запустить».` });
