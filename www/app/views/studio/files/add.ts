@@ -4,6 +4,7 @@ import { sendBytes } from '#core/upload';
 import { isReadable, pickFiles } from '#kit/files';
 import { toast } from '#kit/toast';
 import type { Studio } from '../studio';
+import type { ProjectFile } from '../types';
 import { askPath } from './askpath';
 import { change } from './change';
 import { base, dirOf, join } from './paths';
@@ -80,7 +81,7 @@ export async function uploadFiles(studio: Studio, folder = targetDir(studio)): P
 }
 
 /** Files dropped on the column go into the folder under the pointer. Beside it they are refused, or the browser would open them. */
-export function acceptDrops(studio: Studio, column: HTMLElement): void {
+export function acceptDrops(studio: Studio, column: HTMLElement, fileAt: (target: Element) => ProjectFile | undefined): void {
   const { signal } = studio;
   const { el } = studio.entry;
   const carries = ({ dataTransfer }: DragEvent): boolean => !!dataTransfer?.types.includes('Files');
@@ -104,9 +105,9 @@ export function acceptDrops(studio: Studio, column: HTMLElement): void {
       if (!carries(event)) return;
       event.preventDefault();
       column.classList.remove('drop');
-      const { id: path = '', dir } = (event.target as Element).closest<HTMLElement>('.ds-file')?.dataset ?? {};
+      const { path, dir } = fileAt(event.target as Element) ?? { path: '', dir: true };
       const files = [...event.dataTransfer!.files];
-      if (isOver(event) && files.length) void sendAll(studio, files, dir === undefined ? dirOf(path) : path, 'Загружено');
+      if (isOver(event) && files.length) void sendAll(studio, files, dir ? path : dirOf(path), 'Загружено');
     },
     { signal },
   );

@@ -2,8 +2,9 @@ import { api } from '#core/api';
 import { latest } from '#core/async';
 import { fsize } from '#core/format';
 import { busy, onActs, showError } from '#kit/actions';
-import { $, type Html, h, html } from '#kit/html';
+import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { LongList } from '#kit/longlist';
 import { redraw } from '#kit/redraw';
 import { emptyState, fault, skeletonList } from '#kit/states';
 import { toast } from '#kit/toast';
@@ -26,7 +27,7 @@ const COLUMN = html`
       <button class="icon-btn" data-act="upload" title="Загрузить файлы" aria-label="Загрузить файлы">${icon('upload', 20)}</button>
       <button class="icon-btn" data-act="reload" title="Обновить" aria-label="Обновить">${icon('refresh', 20)}</button>
     </header>
-    <div class="ds-tree">${skeletonList(4)}</div>
+    <div class="ds-tree"><div>${skeletonList(4)}</div></div>
     <footer></footer>
   </div>`;
 
@@ -40,7 +41,7 @@ const space = ({ files, usage, quota }: ProjectListing): Html => html`
 export function filesPanel(studio: Studio, column: HTMLElement): Files {
   const { state, signal } = studio;
   column.append(...h(COLUMN).children);
-  const tree = $('.ds-tree', column)!;
+  const tree = $('.ds-tree > div', column)!;
   const folded = new Set<string>();
 
   const isHidden = (path: string): boolean => {
@@ -48,26 +49,40 @@ export function filesPanel(studio: Studio, column: HTMLElement): Files {
     return false;
   };
   const folderRow = (path: string): Html => html`
-    <button data-act="fold" data-id="${path}" aria-expanded="${!folded.has(path)}">
+    <button aria-expanded="${!folded.has(path)}">
       ${icon('select', 16, folded.has(path) ? 'fold off' : 'fold')}${icon('folder', 18)}<span class="grow name">${base(path)}</span>
     </button>`;
   const fileRow = (path: string): Html => {
     const { label, colour } = fileIc(path);
     return html`
-      <button data-act="open" data-id="${path}">
+      <button aria-current="${path === state.cur?.path}">
         <span class="ds-kind" style="--c:${colour}" aria-hidden="true">${label}</span><span class="grow name">${base(path)}</span>
         ${path === state.entry && html`<span class="tag" title="Главный файл">main</span>`}
         ${state.open.some((tab) => tab.path === path && tab.dirty) && html`<i class="ds-dirty" role="img" aria-label="Не сохранён"></i>`}
       </button>`;
   };
-  const row = ({ path, dir }: ProjectFile): Html => html`
-    <div class="ds-file${path === state.cur?.path && ' active'}" data-id="${path}" ${dir && html`data-dir`} style="--d:${path.split('/').length - 1}">
-      ${dir ? folderRow(path) : fileRow(path)}
-      <button class="icon-btn" data-act="menu" data-id="${path}" aria-label="Действия: ${base(path)}">${icon('more', 20)}</button>
-    </div>`;
+  const list = new LongList<ProjectFile>(tree, {
+    key: ({ path }) => path,
+    row: ({ path, dir }) => html`
+      <div class="ds-file${path === state.cur?.path && ' active'}" style="--d:${path.split('/').length - 1}">
+        ${dir ? folderRow(path) : fileRow(path)}
+        <button class="icon-btn" data-act="menu" aria-label="Действия: ${base(path)}">${icon('more', 20)}</button>
+      </div>`,
+    acts: {
+      open({ path, dir }) {
+        if (!dir) return studio.openFile(path);
+        if (!folded.delete(path)) folded.add(path);
+        paintTree();
+      },
+      menu: (file) => itemMenu(studio, file),
+    },
+    height: 44,
+    signal,
+  });
   const paintTree = () => {
     if (!state.files) return;
-    redraw(tree, state.files.length ? html`${state.files.filter(({ path }) => !isHidden(path)).map(row)}` : EMPTY);
+    list.show(state.files.filter(({ path }) => !isHidden(path)));
+    if (!state.files.length) fill(tree, EMPTY);
   };
 
   const begin = latest();
@@ -86,15 +101,11 @@ export function filesPanel(studio: Studio, column: HTMLElement): Files {
       return true;
     } catch (error) {
       if (state.files || signal.aborted) showError(error);
-      else if (current()) redraw(tree, fault(error));
+      else if (current()) fill(tree, fault(error));
       return false;
     }
   };
 
-  const menuOf = (element: HTMLElement) => {
-    const file = state.files?.find(({ path }) => path === element.dataset.id);
-    if (file) void itemMenu(studio, file).catch(showError);
-  };
   onActs(
     column,
     {
@@ -104,17 +115,11 @@ export function filesPanel(studio: Studio, column: HTMLElement): Files {
       reload: (button) => void busy(button, async () => (await loadFiles()) && toast('Обновлено')),
       again: (button) => void busy(button, loadFiles),
       templates: () => void studio.templates().catch(showError),
-      fold({ dataset: { id = '' } }) {
-        if (!folded.delete(id)) folded.add(id);
-        paintTree();
-      },
-      open: ({ dataset }) => void studio.openFile(dataset.id!),
-      menu: menuOf,
     },
     { signal },
   );
-  longPress(tree, (_, element) => menuOf(element), { match: '.ds-file', signal });
-  acceptDrops(studio, column);
+  longPress(tree, (_, row) => void itemMenu(studio, list.itemOf(row)!).catch(showError), { match: '.ds-file', signal });
+  acceptDrops(studio, column, (target) => list.itemOf(target));
 
   return { loadFiles, paintTree, newFile: (folder) => newFile(studio, folder) };
 }
