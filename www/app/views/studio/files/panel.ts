@@ -49,13 +49,13 @@ export function filesPanel(studio: Studio, column: HTMLElement): Files {
     return false;
   };
   const folderRow = (path: string): Html => html`
-    <button aria-expanded="${!folded.has(path)}">
+    <button data-act="open" data-id="${path}" title="${base(path)}" aria-expanded="${!folded.has(path)}">
       ${icon('select', 16, folded.has(path) ? 'fold off' : 'fold')}${icon('folder', 18)}<span class="grow name">${base(path)}</span>
     </button>`;
   const fileRow = (path: string): Html => {
     const { label, colour } = fileIc(path);
     return html`
-      <button aria-current="${path === state.cur?.path}">
+      <button data-act="open" data-id="${path}" title="${base(path)}" aria-current="${path === state.cur?.path}">
         <span class="ds-kind" style="--c:${colour}" aria-hidden="true">${label}</span><span class="grow name">${base(path)}</span>
         ${path === state.entry && html`<span class="tag" title="Главный файл">main</span>`}
         ${state.open.some((tab) => tab.path === path && tab.dirty) && html`<i class="ds-dirty" role="img" aria-label="Не сохранён"></i>`}
@@ -66,7 +66,7 @@ export function filesPanel(studio: Studio, column: HTMLElement): Files {
     row: ({ path, dir }) => html`
       <div class="ds-file${path === state.cur?.path && ' active'}" style="--d:${path.split('/').length - 1}">
         ${dir ? folderRow(path) : fileRow(path)}
-        <button class="icon-btn" data-act="menu" aria-label="Действия: ${base(path)}">${icon('more', 20)}</button>
+        <button class="icon-btn" data-act="menu" data-id="${path}" aria-label="Действия: ${base(path)}">${icon('more', 20)}</button>
       </div>`,
     acts: {
       open({ path, dir }) {
