@@ -7,7 +7,7 @@ import { type BrowserContext, type BrowserContextOptions, test as base, expect, 
 import { Line } from './line';
 
 /** A service of its own for one test, with what a first start begins with. */
-class LocalService extends EventEmitter {
+export class LocalService extends EventEmitter {
   private folder = mkdtempSync(join(tmpdir(), 'vantiro-'));
   private process?: ChildProcess;
   private output = '';

@@ -2,7 +2,9 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Page } from '@playwright/test';
-import { expect, openTalk, test, write } from './local';
+import type { MyBots } from '../www/app/views/bots/types';
+import { SECTIONS } from '../www/app/views/studio/docs/sections';
+import { expect, type LocalService, openSettings, openTalk, talk, test, write } from './local';
 
 /** What stands in the window of the open mini-app. */
 const inside = (page: Page) => page.frameLocator('.webapp iframe');
@@ -33,6 +35,40 @@ test('a café takes an order and its payment, and keeps a table', async ({ signI
   await app.getByRole('button', { name: 'Забронировать' }).click();
   await expect(chat.getByText('Столик на четверых ждёт вас сегодня в 19:00')).toBeVisible();
   await expect(app).toBeHidden();
+});
+
+/** What Anya asks the service without a browser. */
+async function asAnya(service: LocalService) {
+  let token = '';
+  const ask = async <T>(method: string, path: string, body?: object): Promise<T> => {
+    const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
+    return (await fetch(`http://${service.host}/api/${path}`, { method, headers, body: JSON.stringify(body) })).json() as Promise<T>;
+  };
+  const password = await service.printed(/Sign in as anya with the password (\S+)/);
+  ({ token } = await ask<{ token: string }>('POST', 'auth/login', { username: 'anya', password }));
+  return ask;
+}
+
+test('the reference keeps its word: a bot of two files has a page that takes money', async ({ signIn, service }) => {
+  const ask = await asAnya(service);
+  const { bots } = await ask<MyBots>('GET', 'mybots');
+  const [bot] = bots.filter(({ username }) => username === 'kruzhka_bot');
+  const [, sample] = SECTIONS.find(([title]) => title.startsWith('Мини-приложение')) ?? [];
+  const [, ...files] = (sample ?? '').split(/^\/\/ Файл (\S+)\n/m);
+  for (let at = 0; at < files.length; at += 2) await ask('PUT', `mybots/${bot.id}/file`, { path: files[at], text: files[at + 1] });
+  await ask('POST', `mybots/${bot.id}/script/start`, {});
+
+  const page = await signIn('anya');
+  await openSettings(page, 'Мои боты', bot.name, 'Открыть чат');
+  const chat = talk(page, bot.name);
+  await chat.getByRole('button', { name: 'Запустить' }).click();
+  await chat.getByRole('button', { name: 'Открыть', exact: true }).click();
+  await inside(page).getByRole('button', { name: 'Пополнить' }).click();
+  const question = page.getByRole('dialog', { name: 'Оплатить 100' });
+  await expect(async () => {
+    await question.getByRole('button', { name: 'Оплатить' }).click({ timeout: 1000 });
+    await expect(question).toBeHidden({ timeout: 1000 });
+  }).toPass();
 });
 
 /** A page that tries to get at everything around it, and lists what it could reach. */
@@ -88,13 +124,7 @@ test('a hostile mini-app reaches nothing, from wherever it comes', async ({ sign
   const leading = await serve(`<script>location.replace('${site}')</script>`);
 
   const page = await signIn('anya');
-  const password = await service.printed(/Sign in as anya with the password (\S+)/);
-  let token = '';
-  const ask = async <T>(method: string, path: string, body?: object): Promise<T> => {
-    const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
-    return (await fetch(`http://${service.host}/api/${path}`, { method, headers, body: JSON.stringify(body) })).json() as Promise<T>;
-  };
-  ({ token } = await ask<{ token: string }>('POST', 'auth/login', { username: 'anya', password }));
+  const ask = await asAnya(service);
   const { balance } = await ask<{ balance: number }>('GET', 'wallet');
   const bot = await ask<{ id: number }>('POST', 'mybots', { name: 'Приз', username: 'prize_bot' });
   await ask('PUT', `mybots/${bot.id}/file`, { path: 'public/index.html', text: hostile(home) });
