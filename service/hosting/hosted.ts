@@ -1,7 +1,7 @@
 import type { HostLogEntry, HostStatus } from '../../www/app/views/studio/types';
 import type { Sealing } from '../auth/sealing';
-import { reach } from '../base/outside';
-import { refuse } from '../base/refusal';
+import { reach, type Sent } from '../base/outside';
+import { Refusal, refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { callBot } from '../botapi';
 import type { BotUpdate } from '../bots/updates';
@@ -112,7 +112,7 @@ export class Hosted {
   /** Ends the process of a bot that is to run again later. */
   rest(): void {
     this.end();
-    if (this.status !== 'error') this.stand('stopped');
+    if (this.row.wanted) this.stand('stopped');
   }
 
   /** Ends the process, without a word. */
@@ -212,8 +212,15 @@ export class Hosted {
 
   /** What its script asks for, with the rights of the bot. */
   private async answer({ kind, name, params }: Ask): Promise<unknown> {
-    if (kind === 'fetch') return this.fetch(name, params as { method: string; headers: Record<string, string>; body?: string });
-    return this.call(name, (params ?? {}) as Record<string, unknown>);
+    try {
+      if (kind === 'fetch') return await this.fetch(name, params as Sent);
+      return await this.call(name, (params ?? {}) as Record<string, unknown>);
+    } catch (error) {
+      if (error instanceof Refusal) throw error;
+      // The words of a fault tell of the service's insides.
+      this.service.log(`Bot ${this.id}, ${name}: ${error instanceof Error ? error.stack : error}`);
+      return refuse(500, 'Что-то сломалось. Попробуйте ещё раз');
+    }
   }
 
   /** Calls a method as the bot, with files of the project where it names them by their paths. */
@@ -231,7 +238,7 @@ export class Hosted {
     return ready;
   }
 
-  private async fetch(url: string, sent: { method: string; headers: Record<string, string>; body?: string }): Promise<unknown> {
+  private async fetch(url: string, sent: Sent): Promise<unknown> {
     const now = Date.now();
     const { fetch_min } = limitsOf(this.service);
     this.fetches = this.fetches.filter((at) => at > now - 60_000);

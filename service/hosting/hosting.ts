@@ -1,3 +1,5 @@
+import { mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { plural } from '../../www/app/core/format';
 import { Sealing } from '../auth/sealing';
 import type { Service } from '../base/service';
@@ -10,7 +12,12 @@ export class Hosting {
   private bots = new Map<number, Hosted>();
   private sealing?: Sealing;
 
-  constructor(private service: Service) {}
+  constructor(private service: Service) {
+    const folder = join(service.folder, 'botprojects');
+    mkdirSync(folder, { recursive: true });
+    // What a process was writing when it ended.
+    for (const name of readdirSync(folder)) if (name.includes('.')) rmSync(join(folder, name));
+  }
 
   get enabled(): boolean {
     return setting(this.service, 'host_enabled');

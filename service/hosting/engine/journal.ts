@@ -29,7 +29,7 @@ export class Journal {
     this.add('warn', text);
   }
 
-  private flush(): void {
+  flush(): void {
     clearTimeout(this.timer);
     this.timer = undefined;
     if (this.lines.length) this.send(this.lines.splice(0));

@@ -32,7 +32,6 @@ class Desk {
   private machine?: Machine;
   private begun = false;
   private keeper: Keeper;
-
   private share: Share;
 
   constructor(private project: Start) {
@@ -47,6 +46,7 @@ class Desk {
     if (wrong) return this.fail(wrong);
     this.keeper.handOn();
     this.begun = true;
+    journal.flush();
     send({ t: 'started' });
   }
 
