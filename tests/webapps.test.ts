@@ -148,9 +148,11 @@ test('a hostile mini-app reaches nothing, from wherever it comes', async ({ sign
     expect(await page.evaluate(() => 'reached' in window)).toBe(false);
     if (url === site) {
       await app.getByRole('button', { name: 'Ещё' }).click();
-      const outside = page.context().waitForEvent('page');
+      const opening = page.context().waitForEvent('page');
       await page.getByRole('button', { name: 'Открыть в браузере' }).click();
-      await expect((await outside).getByText('Всё проверено: нигде')).toBeVisible();
+      const tab = await opening;
+      await expect(tab.getByText('Всё проверено: нигде')).toBeVisible();
+      await expect(tab.locator('ul')).not.toContainText(/kept|database|balance/);
     }
     await app.getByRole('button', { name: 'Закрыть' }).click();
     await expect(app).toBeHidden();

@@ -183,6 +183,24 @@ test('a page shapes the window around it, and nobody else does', async () => {
   expect([windows(), $('.webapp-cover')]).toEqual([1, null]);
 });
 
+test('what the application may use, a page may not until the user says so', async () => {
+  vi.spyOn(navigator.permissions, 'query').mockImplementation(async ({ name }) => {
+    return { state: name === 'camera' ? 'prompt' : 'granted' } as PermissionStatus;
+  });
+  await opened();
+  expect(frame()!.allow).toBe('clipboard-write; fullscreen; autoplay; camera');
+  await press('Ещё');
+  await press('Разрешить геопозицию и микрофон');
+  await answer('loaded');
+  expect(frame()!.allow).toBe('clipboard-write; fullscreen; autoplay; geolocation; camera; microphone');
+  // Another bot isn't meant.
+  void openWebApp({ botId: 6 });
+  (await service.next('POST /api/webapp/open')).answer({ url: PAGE, init_data: '', bot: { ...bot, id: 6 }, query_id: '' });
+  await answer('loaded');
+  expect(frame()!.allow).not.toContain('microphone');
+  vi.restoreAllMocks();
+});
+
 test('what a page asks the user comes back to it', async () => {
   await opened();
   const buttons = [{ id: 7, type: 'cancel' }, { type: 'destructive', text: 'Удалить' }, { id: 'c' }, { id: 'd' }, { id: 'e' }];

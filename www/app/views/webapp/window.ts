@@ -10,19 +10,19 @@ import { icon } from '#kit/icons';
 import { vb } from '#kit/names';
 import { openPanel } from '#kit/overlays';
 import { stillWanted } from '#kit/pages';
-import { actionSheet } from '#kit/sheet';
 import { haptic } from '#kit/touch';
-import { openUser } from '#screens';
 import { launchAddress } from './address';
 import { listen } from './bridge';
 import { type ButtonGiven, drawBtn, type Kind } from './buttons';
+import { type Features, featuresOf } from './features';
 import type { ThemeParams, ToPage } from './messages';
+import { more } from './more';
 import { themeParams } from './theme';
 import type { AppOpening, AppOptions, AppWanted } from './types';
 import './webapp.css';
 
 /** The window of a mini-app, as the bridge to its page uses it. */
-export interface AppWindow extends Pick<AppOpening, 'bot' | 'query_id'> {
+export interface AppWindow extends Pick<AppOpening, 'bot' | 'query_id' | 'url'>, Pick<Features, 'held'> {
   source: string;
   theme: ThemeParams;
   el: HTMLElement;
@@ -34,6 +34,8 @@ export interface AppWindow extends Pick<AppOpening, 'bot' | 'query_id'> {
   /** The page has settings of its own. */
   hasSettings: boolean;
   send<Name extends keyof ToPage>(name: Name, ...data: ToPage[Name] extends Record<string, never> ? [] : [ToPage[Name]]): void;
+  /** Starts the page anew. */
+  reload(): Promise<void>;
   /** The page is there. */
   uncover(): void;
   setButton(kind: Kind, state: ButtonGiven): void;
@@ -62,26 +64,22 @@ export async function openWebApp(options: AppOptions): Promise<AppHandle | undef
   const wanted = stillWanted();
   const asked: AppWanted = { bot_id: botId, url, chat_id: chatId, source, button_text: buttonText, start_param: startParam };
   try {
-    const opening = await api.post('/api/webapp/open', asked, { as: checkOpening });
-    if (wanted()) return (current = show(opening, source, startParam));
+    const [opening, features] = await Promise.all([api.post('/api/webapp/open', asked, { as: checkOpening }), featuresOf(botId)]);
+    if (wanted()) return (current = show(opening, features, source, startParam));
   } catch (error) {
     showError(error);
   }
   return undefined;
 }
 
-const FEATURES = 'clipboard-write; fullscreen; autoplay; geolocation; camera; microphone';
 const SANDBOX = 'allow-scripts allow-forms allow-popups allow-popups-to-escape-sandbox allow-modals allow-downloads';
 
-function frameOf(address: string, title: string, foreign: boolean): HTMLIFrameElement {
-  return h<HTMLIFrameElement>(html`
-    <iframe title="${title}" sandbox="${SANDBOX}${foreign && ' allow-same-origin'}" allow="${FEATURES}" referrerpolicy="strict-origin" src="${address}"></iframe>`);
-}
-
-function show({ url, init_data, bot, query_id }: AppOpening, source: string, startParam: string): AppHandle {
+function show({ url, init_data, bot, query_id }: AppOpening, features: Features, source: string, startParam: string): AppHandle {
   const theme = themeParams();
   const address = launchAddress({ url, init_data, theme, startParam });
-  const foreign = isForeign(url);
+  const newFrame = (allow: string): HTMLIFrameElement =>
+    h<HTMLIFrameElement>(html`
+      <iframe title="${bot.name}" sandbox="${SANDBOX}${isForeign(url) && ' allow-same-origin'}" allow="${allow}" referrerpolicy="strict-origin" src="${address}"></iframe>`);
   const el = h(html`
     <section class="webapp">
       <header class="webapp-head">
@@ -111,11 +109,21 @@ function show({ url, init_data, bot, query_id }: AppOpening, source: string, sta
   const handle: AppHandle = { close: (force) => (force ? close() : panel.dismiss()) };
 
   const app: AppWindow = {
-    ...{ bot, query_id, source, theme, el, signal, close },
-    frame: frameOf(address, bot.name, foreign),
+    ...{ bot, query_id, url, source, theme, el, signal, close },
+    frame: newFrame(features.allow),
+    held: features.held,
     confirms: false,
     hasSettings: false,
     send: (eventType, eventData: object = {}) => app.frame.contentWindow?.postMessage(JSON.stringify({ eventType, eventData }), '*'),
+    async reload() {
+      const { allow, held } = await featuresOf(bot.id);
+      if (signal.aborted) return;
+      // A frame of its own for each start: going back would otherwise lead through them all.
+      app.frame.remove();
+      app.frame = newFrame(allow);
+      app.held = held;
+      start();
+    },
     uncover: () => cover.remove(),
     setButton(kind, state) {
       drawBtn(part<HTMLButtonElement>(`[data-act="${kind}"]`), state, kind, theme);
@@ -128,13 +136,11 @@ function show({ url, init_data, bot, query_id }: AppOpening, source: string, sta
     setFullscreen: (on) => void el.classList.toggle('full', on),
   };
 
-  /** A frame of its own for each start: going back would otherwise lead through them all. */
-  const load = (frame: HTMLIFrameElement) => {
-    app.frame = frame;
-    frame.addEventListener('load', () => after(400, app.uncover, signal));
-    part('.webapp-body').prepend(frame);
+  const start = () => {
+    app.frame.addEventListener('load', () => after(400, app.uncover, signal));
+    part('.webapp-body').prepend(app.frame);
   };
-  load(app.frame);
+  start();
   after(6000, app.uncover, signal);
 
   const pressed = (name: 'main_button_pressed' | 'secondary_button_pressed') => () => {
@@ -146,35 +152,8 @@ function show({ url, init_data, bot, query_id }: AppOpening, source: string, sta
     back: () => app.send('back_button_pressed'),
     main: pressed('main_button_pressed'),
     sec: pressed('secondary_button_pressed'),
-    more: () => void more(),
+    more: () => void more(app),
   });
-
-  const more = async () => {
-    const { openLink } = await import('#components/links');
-    const acts = {
-      settings: () => app.send('settings_button_pressed'),
-      refresh: () => {
-        app.frame.remove();
-        load(frameOf(address, bot.name, foreign));
-      },
-      outside: () => openLink(url),
-      bot: () => {
-        close();
-        void openUser(bot.id);
-      },
-    };
-    const picked = await actionSheet<keyof typeof acts>(
-      [
-        app.hasSettings && { icon: 'settings', label: 'Настройки', value: 'settings' },
-        { icon: 'refresh', label: 'Обновить', value: 'refresh' },
-        { icon: 'globe', label: 'Открыть в браузере', value: 'outside' },
-        { icon: 'bot', label: 'Профиль бота', value: 'bot' },
-      ],
-      bot.name,
-    );
-    // The page may have closed its window meanwhile.
-    if (picked && !signal.aborted) acts[picked]();
-  };
 
   listen(app);
   return handle;
