@@ -8,10 +8,10 @@ import { rankForm } from './rankform';
 
 interface AdminForm {
   title: string;
-  /** Beneath the name, and above the field for what they are called there. */
+  /** Beneath the name; what such administrators do; above the field for what they are called there. */
   about: string;
-  label: string;
   intro?: Html;
+  label: string;
   /** Above the rights, which come in their order with their words. */
   heading: string;
   rights: Record<string, string>;
@@ -26,14 +26,13 @@ interface AdminForm {
 
 /** A sheet in which the user decides what an administrator may do. It stays until `close`. */
 export function adminForm(member: ChatMember, form: AdminForm): { close(): void } {
-  const { intro, rights, given, own, remove } = form;
+  const { rights, given, own, remove } = form;
   const { el, close } = sheet({
     title: form.title,
     full: true,
     body: html`
       <form class="form">
-        ${rankForm(member, form.about, form.label)}
-        ${intro}
+        ${rankForm(member, form.about, form.label, form.intro)}
         <div class="section">${form.heading}</div>
         <div class="actions">${Object.entries(rights).map(([key, label]) => checkRow('flip', label, !!given[key], { id: key, disabled: !own[key] }))}</div>
         ${Object.keys(rights).some((key) => !own[key]) && html`<p class="note">Серые пункты недоступны: нельзя выдать право, которого нет у вас.</p>`}

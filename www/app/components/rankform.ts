@@ -4,8 +4,9 @@ import { type Html, html } from '#kit/html';
 import './rankform.css';
 
 /** The top of a form about what somebody is in a chat: who it is, and the field `title` for what they are called there. */
-export const rankForm = (member: ChatMember, about: string, label: string): Html => html`
+export const rankForm = (member: ChatMember, about: string, label: string, intro?: Html): Html => html`
   <div class="rank-who">${avatar(member, 52)}<span class="grow"><b>${member.name}</b><small>${about}</small></span></div>
+  ${intro}
   <label class="rank-title">
     <span>${label}</span>
     <span class="field"><input name="title" value="${member.admin_title}" maxlength="24" autocomplete="off"></span>

@@ -30,9 +30,10 @@ export function pickBot(title: string): Promise<FoundBot | null> {
       head: (_, query) => html`<div class="section">${query ? 'Найденные боты' : 'Мои боты'}</div>`,
       row: (bot) => userItem(bot, { size: 42, sub: `@${bot.username}`, end: !!bot.my_bot && html`<span class="tag">мой</span>` }),
       empty: (query) =>
-        query
-          ? emptyState('bot', 'Ботов не найдено')
-          : emptyState('bot', 'У вас пока нет ботов', 'Создайте в Настройках → «Мои боты» или найдите бота по логину'),
+        emptyState(
+          'bot',
+          query ? 'Ботов не найдено' : 'У вас пока нет ботов — создайте в Настройках → «Мои боты» или найдите бота по логину',
+        ),
       acts: {
         open(bot) {
           picked = bot;

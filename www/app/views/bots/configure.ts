@@ -27,7 +27,7 @@ const rightsAnswer = record<Rights>({ admin_rights: object, admin_defaults: obje
 
 /** The bots of a group or channel. */
 export const botsOf = ({ id }: Chat, signal?: AbortSignal): Promise<ChatMember[]> =>
-  api.get(`/api/chats/${id}/members?bots=1&limit=200`, { as: all(checkMember), signal });
+  api.get(`/api/chats/${id}/members?bots=1`, { as: all(checkMember), signal });
 
 /** What isn't given there: nobody calls in a channel, and in a group everybody writes. */
 const senseless = ({ type }: Chat): string[] => (type === 'channel' ? ['manage_calls'] : ['post_messages', 'edit_messages']);
