@@ -122,6 +122,10 @@ function show({ url, init_data, bot, query_id }: AppOpening, features: Features,
       app.frame.remove();
       app.frame = newFrame(allow);
       app.held = held;
+      // What the page before has put around itself isn't known to this one.
+      app.confirms = app.hasSettings = false;
+      app.setBack(false);
+      for (const kind of ['main', 'sec'] as const) app.setButton(kind, {});
       start();
     },
     uncover: () => cover.remove(),
