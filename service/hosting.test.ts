@@ -172,6 +172,21 @@ test('the site of a bot is a stranger on every page', async () => {
   expect((await get('/')).status).toBe(404);
 });
 
+test('a script reaches neither this machine nor the network around it', async () => {
+  const { run, reads } = await hostedBot();
+  await run(`
+    const said = new Map();
+    const addresses = ['${service.url}/api/me', 'http://localhost:${service.port}', 'http://[::1]/', 'http://10.0.0.1/', 'http://2130706433/', 'file:///etc/passwd'];
+    for (let at = 0; at < 61; at++)
+      await fetch(addresses[at % addresses.length]).then((answer) => answer.text(), (error) => error.message).then((text) => said.set(text, (said.get(text) ?? 0) + 1));
+    console.log('said', JSON.stringify([...said]));`);
+  expect(JSON.parse((await reads(/^said/)).slice(5))).toEqual([
+    ['Этот адрес недоступен: он не в интернете', 50],
+    ['Адрес начинается с https://', 10],
+    ['Не больше 60 запросов в интернет за минуту', 1],
+  ]);
+});
+
 test('greedy bots take nothing from others', async () => {
   const greedy = [
     'for (;;);',

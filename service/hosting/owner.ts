@@ -1,3 +1,4 @@
+import type { IncomingMessage } from 'node:http';
 import type { BotHostInfo } from '../../www/app/views/studio/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -11,7 +12,7 @@ import { SAMPLE, TEMPLATES } from './templates';
 
 /** A project as its owner sees it and decides about it, in the studio's panels and in its terminal. */
 
-export function infoOf(service: Service, hosted: Hosted): BotHostInfo {
+export function infoOf(service: Service, hosted: Hosted, { headers }: Pick<IncomingMessage, 'headers'>): BotHostInfo {
   const { mem_mb, quota_mb } = limitsOf(service);
   const { entry, site, autorestart, deployed_at = null, error = '' } = hosted.row;
   const { process, project, status } = hosted;
@@ -31,7 +32,7 @@ export function infoOf(service: Service, hosted: Hosted): BotHostInfo {
     },
     stats: process ? { uptime: Date.now() - process.began, mem: process.memory, updates: hosted.updates, http: hosted.requests } : null,
     ...{ mem_limit: mem_mb * MB, usage: project.usage(), quota: quota_mb * MB, isolated_net: false },
-    ...{ site_url: hosted.siteUrl, env_keys: Object.keys(hosted.env).sort(), templates: TEMPLATES },
+    ...{ site_url: `http://${headers.host}/b/${hosted.bot.username}/`, env_keys: Object.keys(hosted.env).sort(), templates: TEMPLATES },
   };
 }
 

@@ -25,33 +25,33 @@ export function requests(service: Service, hosting: Hosting): void {
   const { routes } = service;
   const own = (me: UserRow, id: number): Hosted => hosting.find(ownBot(service, id, me).id);
 
-  routes.on('GET /api/mybots/:id/script', ({ me, id }) => infoOf(service, own(me, id)));
+  routes.on('GET /api/mybots/:id/script', ({ me, id, request }) => infoOf(service, own(me, id), request));
   routes.stream('PUT /api/mybots/:id/script', async ({ me, id, request }) => {
     const { code } = await readBody(request, LONGEST_BODY);
     const hosted = own(me, id);
     hosted.project.write(hosted.row.entry, typeof code === 'string' ? code : refuse(400, 'Нужен текст скрипта'));
-    return infoOf(service, hosted);
+    return infoOf(service, hosted, request);
   });
-  routes.async('POST /api/mybots/:id/script/start', async ({ me, id }) => {
+  routes.async('POST /api/mybots/:id/script/start', async ({ me, id, request }) => {
     const hosted = own(me, id);
     hosted.start();
-    return infoOf(service, hosted);
+    return infoOf(service, hosted, request);
   });
-  routes.async('POST /api/mybots/:id/script/stop', async ({ me, id }) => {
+  routes.async('POST /api/mybots/:id/script/stop', async ({ me, id, request }) => {
     const hosted = own(me, id);
     hosted.stop();
-    return infoOf(service, hosted);
+    return infoOf(service, hosted, request);
   });
-  routes.on('POST /api/mybots/:id/script/settings', ({ me, id, body }) => {
+  routes.on('POST /api/mybots/:id/script/settings', ({ me, id, body, request }) => {
     const hosted = own(me, id);
     settle(hosted, body);
-    return infoOf(service, hosted);
+    return infoOf(service, hosted, request);
   });
-  routes.on('POST /api/mybots/:id/template', ({ me, id, body }) => {
+  routes.on('POST /api/mybots/:id/template', ({ me, id, body, request }) => {
     const hosted = own(me, id);
     hosted.project.takeIn(filesOf(check.oneOf(body.name, Object.keys(TEMPLATES), 'Шаблон')));
     hosted.change({ entry: 'main.js' });
-    return infoOf(service, hosted);
+    return infoOf(service, hosted, request);
   });
 
   routes.on('GET /api/mybots/:id/files', ({ me, id }): ProjectListing => {

@@ -43,7 +43,7 @@ export default async function bots({ serve }) {
   const taken = memories().map((size) => size / 1024);
   line(
     `${taken.length} bots running: memory of each`,
-    'at most 90 MB',
+    'at most 64 MB',
     `${median(taken).toFixed(0)} MB, the largest ${Math.max(...taken).toFixed(0)} MB`,
   );
   const times = [];
