@@ -100,11 +100,11 @@ test('whoever brings a friend is paid once the friend talks to others', async ()
 test('a report of a fault is answered in the chat with the support', async () => {
   const person = await (await newcomer()).listen();
   const report = (text: string, images: string[] = []) =>
-    person.ask('POST', '/api/bugs', { text, images, app_version: '1', device: 'Веб' });
+    person.ask<{ id: number }>('POST', '/api/bugs', { text, images, app_version: '1', device: 'Веб' });
   expect((await report('Коротко')).status).toBe(400);
   expect((await report('Кнопка не нажимается', ['https://elsewhere.example/a.png'])).status).toBe(400);
-  expect((await report('Кнопка не нажимается')).status).toBe(200);
+  const { body } = await report('Кнопка не нажимается');
   const { id } = await person.get<{ id: number }>('/api/support/bot');
   const answer = await person.hear<Message>('message', ({ sender }) => sender?.id === id);
-  expect(answer.text).toContain('№1');
+  expect(answer.text).toContain(`№${body.id}`);
 });
