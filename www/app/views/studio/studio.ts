@@ -62,7 +62,7 @@ interface Ground {
 export interface Layout {
   setBottom(panel: BottomPanel): void;
   setMobile(panel: StudioPanel): void;
-  /** What shows beside the file column and the editor of a wide window, or alone in a narrow one. */
+  /** What shows beneath the editor of a wide window, or alone in a narrow one. */
   front(): StudioPanel;
   /** Brings a panel to the front, whichever layout there is. */
   bring(panel: BottomPanel): void;
