@@ -22,7 +22,7 @@ export function terminalPanel(studio: Studio, el: HTMLElement): Terminal {
   el.append(
     h(html`<div role="log" aria-label="Терминал" tabindex="0"></div>`),
     h(html`
-      <label><span></span><input placeholder="help — список команд" aria-label="Команда" spellcheck="false" autocapitalize="off" autocomplete="off" autocorrect="off" enterkeyhint="send"></label>`),
+      <label><span><bdi></bdi></span><input placeholder="help — список команд" aria-label="Команда" spellcheck="false" autocapitalize="off" autocomplete="off" autocorrect="off" enterkeyhint="send"></label>`),
   );
   const output = $('[role="log"]', el)!;
   const input = $<HTMLInputElement>('input', el)!;
@@ -31,7 +31,7 @@ export function terminalPanel(studio: Studio, el: HTMLElement): Terminal {
 
   const prompt = () => `${bot.username}:~${cwd && `/${cwd}`}$`;
   const showPrompt = () => {
-    $('label > span', el)!.textContent = prompt();
+    $('label bdi', el)!.textContent = prompt();
   };
   const tprint = (text: string, kind: Kind = ''): HTMLElement => {
     const entry = h(html`<p class="${kind}">${text}</p>`);
