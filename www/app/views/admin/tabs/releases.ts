@@ -137,8 +137,7 @@ const PHONES: Half = {
   content(release) {
     const own = installedCode();
     const code = release ? release.version_code! + 1 : Math.max(13, own + 1);
-    const installed =
-      own && ` (у вас сейчас ${own}${installedName() && `, ${installedName()}`}). Его меняют в android/app/build.gradle.kts перед сборкой.`;
+    const installed = own ? ` (у вас сейчас ${own}${installedName() && `, ${installedName()}`})` : '';
     return html`
       ${
         release &&
@@ -150,7 +149,7 @@ const PHONES: Half = {
         ${field('version', 'Версия (например 1.8.1)', { value: release ? bump(release.version_name) : '1.8.0', max: 40, plain: true })}
         ${field('code', 'versionCode', { value: code, inputmode: 'numeric', max: 12 })}
         ${notes('Без обновления приложением нельзя будет пользоваться')}
-        <p class="note">Версия и versionCode считываются из APK автоматически. versionCode должен быть больше, чем в установленном приложении${installed}</p>
+        <p class="note">Версия и versionCode считываются из APK автоматически. versionCode должен быть больше, чем в установленном приложении${installed}. Его меняют в android/app/build.gradle.kts перед сборкой.</p>
         ${publishButton('Опубликовать обновление')}
       </div>`;
   },
