@@ -86,3 +86,15 @@ export function statsOf(service: Service, bot: UserRow): BotStats {
     series,
   };
 }
+
+/** People who have used a bot before the first start: one after another found it, and some come back. */
+export function seedAudience({ db }: Service, bot: UserRow): void {
+  const today = moscowDay();
+  db.values<number>`SELECT id FROM users WHERE is_bot IS NOT TRUE AND id <> ${bot.owner_id} ORDER BY id`.forEach((user_id, at) => {
+    const since = (at * 5 + 3) % 27;
+    for (let ago = since; ago >= 0; ago--) {
+      const messages = ago === since ? 3 : ((ago * 7 + at * 3) % 5) - 2;
+      if (messages > 0) db.add('bot_days', { bot_id: bot.id, user_id, day: today - ago, messages });
+    }
+  });
+}

@@ -4,6 +4,7 @@ import { readChat } from '../chats/reading';
 import { post } from '../messages/posting';
 import { userByName } from '../people/names';
 import type { UserRow } from '../people/tables';
+import { seedAudience } from './audience';
 import { type Bot, draftOf, mindOf } from './bot';
 import { buttons } from './buttons';
 import { bookNamed, CRICKET, keysOf } from './cricket';
@@ -70,7 +71,10 @@ export default {
   steps,
   start,
   bots: [FATHER, CRICKET],
-  seed: (seed) => void seed.service.db.add('users', { ...MUG, owner_id: seed.user('anya').id, color: 3, last_seen: 0 }),
+  seed(seed) {
+    const mug = seed.service.db.add('users', { ...MUG, owner_id: seed.user('anya').id, color: 3, last_seen: 0 });
+    seedAudience(seed.service, mug);
+  },
   talks: [{ file: 'bot', type: 'private', who: 'anya cricket_bot' }],
   notes: {
     // The buttons under a book that the cricket itself has brought, or one that somebody found through it.

@@ -15,7 +15,8 @@ import { toast } from '#kit/toast';
 import { openDevStudio, openPrivate, openWebApp } from '#screens';
 import { checkBot } from './answers';
 import { prompt2 } from './ask';
-import { statsCard } from './audience';
+import { openBotStats, statsCard } from './audience';
+import { openBroadcast } from './broadcast';
 import { askCommand, askMenu, dropped, raised } from './commands';
 import { openDocs } from './docs';
 import { botParts } from './parts';
@@ -118,6 +119,8 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
     unmenu: () => save({ menu: null }, 'Меню снова показывает команды'),
     inline: () =>
       save({ inline: !bot.inline }, bot.inline ? 'Inline-режим выключен' : 'Inline-режим включён — бот получит обновления inline_query'),
+    stats: () => openBotStats(bot),
+    cast: () => openBroadcast(bot),
     studio: () => openDevStudio(bot, () => void view.reload()),
     test: () => testWebhook(path),
     async token() {

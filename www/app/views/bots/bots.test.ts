@@ -103,6 +103,20 @@ test('a refused text stays in its sheet, and a command is asked for once', async
   await shown(() => $$('.sheet .hint.error').find(({ textContent }) => textContent === 'Такая команда уже есть'));
 });
 
+test('the audience of a bot leads to all its figures, and to a broadcast', async () => {
+  service.always = ({ path }) => (path.endsWith('/stats') ? { total: 21, series: [{ day: '2027-01-01', active: 3 }] } : undefined);
+  botPage(9, () => {});
+  (await service.next('GET /api/mybots/9')).answer(BOT);
+  await press('Подробнее');
+  await shown(() => $('.page[aria-label="Статистика @weather_bot"] .day-bars'));
+  await press('Сделать рассылку');
+  await shown(() => $('.page[aria-label="Рассылка @weather_bot"]'));
+  await press('Назад');
+  await press('Назад');
+  await press('Рассылка');
+  await until(() => expect($$('.page[aria-label^="Рассылка"]')).toHaveLength(1));
+});
+
 test('a broadcast whose answer was lost goes out once', async () => {
   // The figures can't be had, so the question names none.
   await openBroadcast(BOT);
