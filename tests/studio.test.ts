@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { FileChooser, Page } from '@playwright/test';
 import { expect, openSettings, talk, test, write } from './local';
 
 /** Puts a program in the place of what the editor holds, and starts the bot with it. */
@@ -41,4 +41,47 @@ test('a bot is written, started and mended in the studio, and answers in its cha
   await chat.getByRole('button', { name: 'Запустить' }).click();
   await write(chat, 'дождь');
   await expect(chat.getByText('Псков: дождь')).toBeVisible();
+});
+
+test('on a phone, a file goes up, into a folder and back out of an archive, with what was written meanwhile', async ({ signIn }) => {
+  const page = await signIn('anya');
+  await openSettings(page, 'Мои боты', 'Где кружка', 'Студия разработчика');
+  const studio = page.getByRole('region', { name: 'Студия разработчика' });
+  const choose = async (opens: () => Promise<void>, files: Parameters<FileChooser['setFiles']>[0]) => {
+    const chooser = page.waitForEvent('filechooser');
+    await opens();
+    await (await chooser).setFiles(files);
+  };
+  const notes = { name: 'заметки.txt', mimeType: 'text/plain', buffer: Buffer.from('один') };
+  await choose(() => studio.getByRole('button', { name: 'Загрузить файлы' }).click(), notes);
+  await studio.getByRole('button', { name: 'заметки.txt', exact: true }).click();
+  const text = studio.getByRole('textbox', { name: 'заметки.txt' });
+  await expect(text).toHaveValue('один');
+  await text.fill('два');
+
+  // Typed as it comes to mind, and the folder is new.
+  await studio.getByRole('tab', { name: 'Файлы' }).click();
+  await studio.getByRole('button', { name: 'Действия: заметки.txt' }).click();
+  await page.getByRole('button', { name: 'Переименовать / переместить' }).click();
+  await page.getByLabel('Путь в проекте').fill('/тексты / заметки.txt');
+  await page.getByRole('button', { name: 'Готово' }).click();
+  await expect(studio.getByRole('button', { name: 'тексты', exact: true })).toBeVisible();
+  await studio.getByRole('button', { name: 'Сохранить' }).click();
+  await expect(page.getByText('Сохранено', { exact: true })).toBeVisible();
+
+  const more = async (action: string) => {
+    await studio.getByRole('button', { name: 'Ещё' }).click();
+    await page.getByRole('button', { name: action }).click();
+  };
+  const download = page.waitForEvent('download');
+  await more('Скачать проект (ZIP)');
+  const archive = await (await download).path();
+  await studio.getByRole('button', { name: 'Действия: тексты' }).click();
+  await page.getByRole('button', { name: 'Удалить', exact: true }).click();
+  await page.getByRole('dialog', { name: 'Удалить?' }).getByRole('button', { name: 'Удалить' }).click();
+  await expect(studio.getByRole('button', { name: 'тексты', exact: true })).toBeHidden();
+  await choose(() => more('Загрузить проект (ZIP)'), archive);
+  await page.getByRole('button', { name: 'Добавить к проекту' }).click();
+  await studio.getByRole('button', { name: 'заметки.txt', exact: true }).click();
+  await expect(studio.getByRole('textbox', { name: 'тексты/заметки.txt' })).toHaveValue('два');
 });
