@@ -137,4 +137,8 @@ test('a broadcast whose answer was lost goes out once', async () => {
   expect((second.body as { key: string }).key).toBe((first.body as { key: string }).key);
   second.answer({});
   await toasted('Рассылка запущена 🚀');
+  const cast = { id: 1, text: 'Дождь!', status: 'done', sent: 2, total: 3, skipped: 1, created_at: 5 };
+  (await service.next('GET /api/mybots/9/broadcasts')).answer([cast]);
+  const row = await shown(() => $$('.page .item').find(({ textContent }) => textContent?.includes('Дождь!')));
+  expect(row.textContent).toContain('готово · доставлено 2 из 3 · пропущено 1');
 });

@@ -98,7 +98,7 @@ export async function openBroadcast(bot: Pick<Bot, 'id' | 'username'>): Promise<
     load: () => api.get(`${path}/broadcasts`, { as: checkBroadcasts, signal }),
     draw(casts) {
       if (casts.some(({ status }) => status === 'running')) again();
-      return casts.length ? each(casts, castRow) : html`<div class="item"><span class="grow">Рассылок ещё не было</span></div>`;
+      return casts.length ? html`${each(casts, castRow)}` : html`<div class="item"><span class="grow">Рассылок ещё не было</span></div>`;
     },
     waits: html`<div class="item"><span class="grow">Загрузка…</span></div>`,
     signal,
