@@ -101,10 +101,10 @@ for (const floor of ['core', 'kit', 'media', 'components']) {
 for (const family of families) {
   const file = (name) => read(`www/app/views/${family}/${name}`);
   console.log(`${family}${about.has(family) ? `: ${about.get(family)}` : ''}`);
-  const openers = [...file('screens.ts').matchAll(/^export const (\w+) =\s+(notYet)?/gm)];
-  const named = (later) => openers.filter((opener) => !!opener[2] === later).map(([, name]) => name);
-  show('screens', named(false));
-  show('to come', named(true));
+  show(
+    'screens',
+    [...file('screens.ts').matchAll(/^export const (\w+) =/gm)].map(([, name]) => name),
+  );
   show(
     'tab',
     [...file('start.ts').matchAll(/registerTab\('(\w+)'/g)].map(([, tab]) => tab),

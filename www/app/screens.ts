@@ -1,5 +1,4 @@
 /** Every screen that another part opens, one sorted line a family that says what it is. Each loads on first use. */
-export { isReady } from '#core/notyet';
 export * from './views/accessibility/screens'; // sizes, contrast, movement, saving of data
 export * from './views/accounts/screens'; // several accounts on one device
 export * from './views/admin/screens'; // what the staff of the service sees and decides

@@ -5,7 +5,7 @@ import type { Chat, User } from '#core/types';
 import { openOutside } from '#kit/outside';
 import { stillWanted } from '#kit/pages';
 import { toast } from '#kit/toast';
-import { isReady, type OpenChat, openChat, openInvite, openUser, payInvoiceLink, previewTheme } from '#screens';
+import { type OpenChat, openChat, openInvite, openUser, payInvoiceLink, previewTheme } from '#screens';
 
 /** What an address leads to. Whatever is not the service's own form lies outside the application. */
 export type Route =
@@ -46,10 +46,7 @@ export function openLink(address: string): void {
   if (route.to === 'chat') return void openChat(route.id, null, { jumpTo: route.message });
   if (route.to === 'outside') return openOutside(address);
   if (route.to === 'nowhere') return;
-  const open = OPENERS[route.to];
-  // The web page of a link says more than a screen that doesn't exist yet.
-  if (!isReady(open) && /^http/i.test(address)) openOutside(address);
-  else void open(route.code);
+  void OPENERS[route.to](route.code);
 }
 
 /** Who has a public name: one of the two. */

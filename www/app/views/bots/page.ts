@@ -10,7 +10,7 @@ import { page } from '#kit/pages';
 import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
 import { row } from '#kit/rows';
-import { isReady, openDevDocs } from '#screens';
+import { openDevDocs } from '#screens';
 import { checkMyBots } from './answers';
 import { botPage } from './bot';
 import { createBot } from './create';
@@ -35,7 +35,7 @@ const content = ({ bots, limit }: MyBots): Html => html`
       : html`<p class="note bot-none">У вас пока нет ботов. Бот может отвечать на команды, принимать оплату и присылать уведомления.</p>`
   }
   <div class="list">
-    ${isReady(openDevDocs) && row('scripts', 'Справка по скриптам ботов', { icon: 'info', tint: 'blue', sub: 'Модули, файлы, сайт и API бота, терминал' })}
+    ${row('scripts', 'Справка по скриптам ботов', { icon: 'info', tint: 'blue', sub: 'Модули, файлы, сайт и API бота, терминал' })}
     ${row('docs', 'Документация Bot API', { icon: 'code', tint: 'violet', sub: 'Как написать своего бота' })}
   </div>`;
 

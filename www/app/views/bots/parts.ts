@@ -6,7 +6,6 @@ import type { BotCommand } from '#core/types';
 import { each, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { row, switchRow } from '#kit/rows';
-import { isReady, openDevStudio, openWebApp } from '#screens';
 import type { Bot } from './types';
 import '#components/cover';
 import { usersText } from './users';
@@ -56,7 +55,7 @@ const menuPart = ({ menu, site }: Bot): Html => html`
   <div class="section">Мини-приложение и кнопка «Меню»</div>
   <div class="list">
     ${row('menu', menu ? `${menu.text || 'Открыть'} → ${menu.web_app.url}` : unset('«Меню» — список команд'), { sub: 'Кнопка слева от поля ввода в чате с ботом' })}
-    ${menu && isReady(openWebApp) && row('app', 'Открыть приложение', { icon: 'apps', tint: 'orange' })}
+    ${menu && row('app', 'Открыть приложение', { icon: 'apps', tint: 'orange' })}
     ${menu && row('unmenu', 'Убрать приложение из меню', { icon: 'trash', tint: 'red', danger: true })}
   </div>
   <p class="note">
@@ -96,19 +95,15 @@ export const botParts = (bot: Bot, { fresh, shown }: { fresh: boolean; shown: bo
   ${menuPart(bot)}${inlinePart(bot)}
   <div class="section">Аудитория</div>
   <div class="card bot-stats" data-keep="stats"></div>
-  ${
-    isReady(openDevStudio) &&
-    html`
-      <div class="section">Разработка и хостинг</div>
-      <div class="list">
-        <button type="button" class="item" data-act="studio">
-          <span class="tile green">${icon('code', 20)}</span>
-          <span class="grow"><b>Студия разработчика</b><small data-keep="studio">Загрузка…</small><small>Файлы и модули · редактор · терминал · журнал · сайт и API бота</small></span>
-          ${icon('chevron', 20)}
-        </button>
-      </div>
-      <p class="note">Пишите бота из многих файлов прямо здесь: модули, JSON, картинки, сайт в папке public/. Бот работает на сервере Vantiro — свой хостинг не нужен.</p>`
-  }
+  <div class="section">Разработка и хостинг</div>
+  <div class="list">
+    <button type="button" class="item" data-act="studio">
+      <span class="tile green">${icon('code', 20)}</span>
+      <span class="grow"><b>Студия разработчика</b><small data-keep="studio">Загрузка…</small><small>Файлы и модули · редактор · терминал · журнал · сайт и API бота</small></span>
+      ${icon('chevron', 20)}
+    </button>
+  </div>
+  <p class="note">Пишите бота из многих файлов прямо здесь: модули, JSON, картинки, сайт в папке public/. Бот работает на сервере Vantiro — свой хостинг не нужен.</p>
   <div class="section">Webhook</div>
   <div class="list">
     ${textRow('webhook', 'Адрес, куда приходят обновления', bot.webhook, 'Не задан — используется getUpdates')}

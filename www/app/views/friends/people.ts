@@ -8,7 +8,7 @@ import { LongList } from '#kit/longlist';
 import { userItem } from '#kit/people';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { isReady, openPrivate, openUser, startCall } from '#screens';
+import { openPrivate, openUser, startCall } from '#screens';
 
 /** A person in a list of the tab, with how they stand to the user. */
 export interface Entry {
@@ -60,10 +60,7 @@ const write = html`<button type="button" class="icon-btn" data-act="write" title
 
 function buttons({ user, friend, asked }: Entry): Html {
   if (friend === 'friends')
-    return html`${write}${
-      isReady(startCall) &&
-      html`<button type="button" class="icon-btn" data-act="call" title="Позвонить" aria-label="Позвонить">${icon('phone')}</button>`
-    }`;
+    return html`${write}<button type="button" class="icon-btn" data-act="call" title="Позвонить" aria-label="Позвонить">${icon('phone')}</button>`;
   if (friend === 'incoming')
     return html`<button type="button" class="btn small primary" data-act="befriend">Принять</button>${
       asked &&

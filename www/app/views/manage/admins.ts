@@ -12,7 +12,7 @@ import { userItem } from '#kit/people';
 import { remoteList } from '#kit/remotelist';
 import { row } from '#kit/rows';
 import { emptyState } from '#kit/states';
-import { adminEditor, configureBot, isReady, openUser } from '#screens';
+import { adminEditor, configureBot, openUser } from '#screens';
 import { ownerTitle } from './ownertitle';
 import type { Managed } from './types';
 
@@ -57,7 +57,7 @@ export function adminsPage(managed: Managed, onChange: () => unknown): void {
   function open(member: ChatMember): unknown {
     const { chat } = managed;
     if (member.role === 'owner') return isMe(member) ? ownerTitle(chat, member, changed) : openUser(member.id);
-    if (member.is_bot && mayAppoint(chat) && isReady(configureBot)) return configureBot(chat, member, changed);
+    if (member.is_bot && mayAppoint(chat)) return configureBot(chat, member, changed);
     return chat.role === 'owner' ? adminEditor(chat, member, changed) : openUser(member.id);
   }
   async function remove({ id: userId, name }: ChatMember): Promise<void> {

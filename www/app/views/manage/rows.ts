@@ -7,7 +7,6 @@ import { type Html, html } from '#kit/html';
 import type { IconName } from '#kit/icons';
 import { vb } from '#kit/names';
 import { row, switchRow, type Tint } from '#kit/rows';
-import { botsPage, isReady, openStats } from '#screens';
 
 export interface Counts {
   admins: number;
@@ -99,7 +98,7 @@ export function settingsOf(chat: Chat, counts: Counts): Html {
       lead('admins', 'Администраторы', 'admin', 'violet', count(counts.admins)),
       lead('roles', 'Роли', 'star', 'orange', count(roles?.length)),
       lead('members', channel ? 'Подписчики' : 'Участники', 'users', 'green', count(members_count)),
-      isReady(botsPage) && lead('bots', 'Боты', 'bot', 'blue'),
+      lead('bots', 'Боты', 'bot', 'blue'),
       lead('bans', 'Чёрный список', 'ban', 'red', count(counts.bans)),
     )}
     ${server && ofServer(chat)}
@@ -107,7 +106,7 @@ export function settingsOf(chat: Chat, counts: Counts): Html {
     ${card(
       lead('boost', 'Уровень и оформление', 'bolt', 'orange', level ? `Ур. ${level}` : 'Нет'),
       lead('give', 'Провести розыгрыш', 'gift', 'pink'),
-      isReady(openStats) && lead('stats', 'Статистика', 'poll', 'blue'),
+      lead('stats', 'Статистика', 'poll', 'blue'),
     )}
     ${role === 'owner' && card(lead('owner', 'Передать или продать', 'crown', 'orange'))}
     ${role === 'owner' && card(row('delete', `Удалить ${kindName(chat).whom}`, { icon: 'trash', tint: 'red', danger: true }))}`;

@@ -1,7 +1,6 @@
 import type { Friendship } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
-import { addBotToChat, isReady, openWebApp, startCall } from '#screens';
 import type { Profile } from './profile';
 
 /** What is done most, as a row of tiles: the name of the act, its sign and its word. */
@@ -21,13 +20,13 @@ const forSelf = (): Cell[] => [
 ];
 
 function forBot({ user }: Profile): (Cell | false)[] {
-  const app = user.bot_menu?.type === 'web_app' && isReady(openWebApp);
+  const app = user.bot_menu?.type === 'web_app';
   return [
     app && ['webapp', 'globe', 'Открыть', 'primary'],
     ['msg', 'chat', 'Чат', app ? undefined : 'primary'],
     !!user.my_bot && ['editbot', 'edit', 'Изменить'],
-    isReady(addBotToChat) && ['togroup', 'users', 'В группу'],
-    isReady(addBotToChat) && ['tochannel', 'megaphone', 'В канал'],
+    ['togroup', 'users', 'В группу'],
+    ['tochannel', 'megaphone', 'В канал'],
   ];
 }
 
@@ -42,8 +41,8 @@ function forPerson({ user }: Profile): (Cell | false)[] {
     ['msg', 'chat', 'Чат', 'primary'],
     FRIEND[user.friend as Friendship] ?? ['friend', 'addUser', 'Добавить', 'soft'],
     ['gift', 'gift', 'Подарок'],
-    isReady(startCall) && ['call', 'phone', 'Звонок'],
-    isReady(startCall) && ['vcall', 'video', 'Видео'],
+    ['call', 'phone', 'Звонок'],
+    ['vcall', 'video', 'Видео'],
   ];
 }
 

@@ -6,7 +6,7 @@ import { inTurn } from '#core/wishes';
 import { copyText } from '#kit/clipboard';
 import { type ActionItem, actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import { addBotToChat, isReady, openMusic, reportSheet, sendGift, sendTransfer, startSecretChat, toggleBlock } from '#screens';
+import { addBotToChat, openMusic, reportSheet, sendGift, sendTransfer, startSecretChat, toggleBlock } from '#screens';
 import { editContact } from './contact';
 import type { Profile } from './profile';
 
@@ -37,8 +37,8 @@ const forPerson = (profile: Profile): Choice[] => {
 };
 
 const forBot = ({ user }: Profile): (Choice | false)[] => [
-  isReady(addBotToChat) && { label: 'Добавить в группу', icon: 'users', value: () => addBotToChat(user, 'group') },
-  isReady(addBotToChat) && { label: 'Добавить в канал', icon: 'megaphone', value: () => addBotToChat(user, 'channel') },
+  { label: 'Добавить в группу', icon: 'users', value: () => addBotToChat(user, 'group') },
+  { label: 'Добавить в канал', icon: 'megaphone', value: () => addBotToChat(user, 'channel') },
 ];
 
 async function forgetContact(id: number): Promise<void> {

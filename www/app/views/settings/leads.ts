@@ -18,7 +18,6 @@ import {
   emailGate,
   encryptionPage,
   inviteFriends,
-  isReady,
   myBotsPage,
   openAdmin,
   openChatLockSettings,
@@ -115,9 +114,8 @@ const LEADS = {
 
 export type Lead = keyof typeof LEADS;
 
-/** The row that leads there, unless the screen is still to come. */
-export const lead = (name: Lead, label: string | Html, options: Parameters<typeof row>[2]): Html | false =>
-  isReady(LEADS[name]) && row(name, label, options);
+/** The row that leads there. */
+export const lead = (name: Lead, label: string | Html, options: Parameters<typeof row>[2]): Html => row(name, label, options);
 
 /** A list of those of its rows that there are. */
 export const listOf = (...rows: (Html | false)[]): Html | false => rows.some(Boolean) && html`<div class="list">${rows}</div>`;

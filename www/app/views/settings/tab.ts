@@ -13,7 +13,7 @@ import { avatar } from '#kit/avatar';
 import { $, $$, fill, type Html, html } from '#kit/html';
 import { nameHtml, vb } from '#kit/names';
 import { redraw } from '#kit/redraw';
-import { accountsBlock, isReady, openAdmin } from '#screens';
+import { accountsBlock } from '#screens';
 import { lead, leadsTo, listOf } from './leads';
 import { outdated } from './start';
 import './settings.css';
@@ -74,7 +74,7 @@ const content = (me: Me): Html => html`
   <p class="note set-version">Vantiro ${APP_VER}</p>`;
 
 async function countRequests(): Promise<void> {
-  if (!state.me?.is_admin || !isReady(openAdmin)) return;
+  if (!state.me?.is_admin) return;
   bus.emit('admin:counts', await api.get<Events['admin:counts']>('/api/admin/stats'));
 }
 

@@ -3,7 +3,6 @@ import { callLabel } from '#core/preview';
 import { isMe } from '#core/state';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { isReady, startCall } from '#screens';
 import { type Body, ending } from './frame';
 
 const UNHELD = ['missed', 'declined', 'cancelled', 'busy'];
@@ -18,9 +17,7 @@ export const call: Body<'call'> = (frame) => {
   const cls = missed ? 'm-card missed' : 'm-card';
   return {
     content: html`${
-      isReady(startCall) && view.peer
-        ? html`<button class="${cls}" data-act="call">${card}</button>`
-        : html`<div class="${cls}">${card}</div>`
+      view.peer ? html`<button class="${cls}" data-act="call">${card}</button>` : html`<div class="${cls}">${card}</div>`
     }${ending(frame)}`,
   };
 };

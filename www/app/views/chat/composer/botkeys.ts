@@ -4,7 +4,7 @@ import { fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { actionSheet } from '#kit/sheet';
 import { haptic } from '#kit/touch';
-import { isReady, openWebApp } from '#screens';
+import { openWebApp } from '#screens';
 import { keyHtml } from '../keyboards/button';
 import { sendText } from '../sending/send';
 import type { ChatView } from '../view';
@@ -19,7 +19,7 @@ export const botActs = (view: ChatView) => ({
 const menuOf = ({ chat }: ChatView) => {
   const bot = chat.type === 'private' && chat.peer?.is_bot ? chat.peer : null;
   return {
-    app: bot?.bot_menu?.type === 'web_app' && isReady(openWebApp) ? { ...bot.bot_menu, botId: bot.id } : null,
+    app: bot?.bot_menu?.type === 'web_app' ? { ...bot.bot_menu, botId: bot.id } : null,
     commands: bot?.bot_commands ?? [],
   };
 };
@@ -57,9 +57,7 @@ export function keyboardOf(chatId: number): Message | null {
 }
 
 const keysOf = (message: Message | null | undefined): InlineButton[][] =>
-  (message?.reply_markup?.keyboard ?? [])
-    .map((row) => row.filter((key) => !key.web_app || isReady(openWebApp)))
-    .filter((row) => row.length);
+  (message?.reply_markup?.keyboard ?? []).filter((row) => row.length);
 
 /** The message whose keyboard shows. */
 const shown = new WeakMap<ChatView, Message | null>();

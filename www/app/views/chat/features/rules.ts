@@ -2,7 +2,7 @@ import { api } from '#core/api';
 import { setInChat } from '#core/setinchat';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import { isReady, joinGroupCall } from '#screens';
+import { joinGroupCall } from '#screens';
 import type { Feature } from '../feature';
 import type { ChatView } from '../view';
 
@@ -88,7 +88,7 @@ export const feature: Feature = {
       key: 'stream',
       icon: 'live',
       label: 'Начать прямой эфир',
-      when: ({ chat, isAdmin }) => isReady(joinGroupCall) && chat.member && isAdmin && (chat.type === 'group' || chat.type === 'channel'),
+      when: ({ chat, isAdmin }) => chat.member && isAdmin && (chat.type === 'group' || chat.type === 'channel'),
       run: ({ chat }) => joinGroupCall(chat, true, 'stream'),
     },
     {
@@ -96,7 +96,7 @@ export const feature: Feature = {
       icon: 'headphones',
       label: ({ chat }) => (chat.voice_room ? 'Выключить голосовую комнату' : 'Голосовая комната'),
       sub: ({ chat }) => (chat.voice_room ? '' : 'Постоянный голосовой канал'),
-      when: (view) => isReady(joinGroupCall) && runsGroup(view),
+      when: runsGroup,
       run: toggleRoom,
     },
   ],

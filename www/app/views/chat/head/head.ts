@@ -12,7 +12,6 @@ import { fill, type Html, html, none } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { titleIcons, vb } from '#kit/names';
 import { typingDots } from '#kit/people';
-import { isReady, joinGroupCall, startCall } from '#screens';
 import { hasChatMenu } from '../menu/chatmenu';
 import type { ChatView } from '../view';
 
@@ -61,11 +60,11 @@ function chatInfo(chat: Chat): Html {
 /** The calls that fit the chat. */
 export function callButtons({ chat, topic, isAdmin }: Pick<ChatView, 'chat' | 'topic' | 'isAdmin'>): [string, IconName, string][] {
   if (topic || chat.saved) return [];
-  if (chat.type === 'channel') return isAdmin && isReady(joinGroupCall) ? [['stream', 'video', 'Прямой эфир']] : [];
+  if (chat.type === 'channel') return isAdmin ? [['stream', 'video', 'Прямой эфир']] : [];
   const may =
     chat.type === 'group'
-      ? isReady(joinGroupCall) && chat.member && (isAdmin || chat.perms?.start_calls || chat.active_call)
-      : isReady(startCall) && chat.peer && !chat.peer.is_bot && !chat.i_blocked && !chat.write_restricted;
+      ? chat.member && (isAdmin || chat.perms?.start_calls || chat.active_call)
+      : chat.peer && !chat.peer.is_bot && !chat.i_blocked && !chat.write_restricted;
   if (!may) return [];
   return [
     ['video-call', 'video', 'Видеозвонок'],
@@ -118,7 +117,7 @@ export function callLine({ mode, count }: Pick<ActiveCall, 'mode' | 'count'>): [
 export function renderCall(view: ChatView): void {
   const { active_call: call, voice_room: room, type } = view.chat;
   const bar = view.$('.call')!;
-  bar.hidden = !(call || room) || !!view.topic || !(type === 'group' || type === 'channel') || !isReady(joinGroupCall);
+  bar.hidden = !(call || room) || !!view.topic || !(type === 'group' || type === 'channel');
   if (bar.hidden) return;
   const [title, text, button] = call ? callLine(call) : ['Голосовая комната', 'Сейчас никого нет — зайдите первым', 'Войти'];
   // Into the call in which the user is, or to the stream that they host.

@@ -8,7 +8,7 @@ import { drawAlone, type Html, html } from '#kit/html';
 import type { IconName } from '#kit/icons';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { isReady, openWebApp, payInvoice } from '#screens';
+import { openWebApp, payInvoice } from '#screens';
 import { askBot } from '../composer/askbot';
 import type { ChatView } from '../view';
 import { keyHtml } from './button';
@@ -23,15 +23,12 @@ function markOf(key: InlineButton): IconName | undefined {
   return queryOf(key) === undefined ? undefined : 'reply';
 }
 
-/** Buttons whose screens don't exist yet stay away. */
-const isUseful = ({ url, web_app }: InlineButton): boolean => !!url || !web_app || isReady(openWebApp);
-
 /** The buttons that a bot has put under its message. */
 export function keyboardHtml(message: Message): Html | null {
   const rows = message.reply_markup?.inline_keyboard;
   if (!rows?.length) return null;
   const row = (keys: InlineButton[], y: number) => {
-    const shown = keys.map((key, x) => isUseful(key) && keyHtml(key, html`data-act="botKey" data-at="${y},${x}"`, markOf(key)));
+    const shown = keys.map((key, x) => keyHtml(key, html`data-act="botKey" data-at="${y},${x}"`, markOf(key)));
     return shown.some(Boolean) && html`<div>${shown}</div>`;
   };
   return drawAlone(() => html`<div class="ikb">${rows.map(row)}</div>`);
