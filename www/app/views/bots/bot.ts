@@ -1,6 +1,7 @@
 import { scriptStatus } from '#components/hoststatus';
 import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
+import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { upload } from '#core/upload';
 import { inTurn } from '#core/wishes';
@@ -55,12 +56,22 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
     statsCard($('[data-keep="stats"]', body)!, bot, signal);
     void showStudio();
   };
-  const showStudio = async () => {
+  const begin = latest();
+  const tellStatus = (info: { status?: string; error?: string }) => {
     const line = $('[data-keep="studio"]', body);
-    if (!line) return;
-    const info = await api.get<{ status?: string; error?: string }>(`${path}/script`, { signal }).catch(() => null);
-    if (info) fill(line, scriptStatus(info));
+    if (line) fill(line, scriptStatus(info));
   };
+  const showStudio = async () => {
+    const current = begin();
+    const info = await api.get<{ status?: string; error?: string }>(`${path}/script`, { signal }).catch(() => null);
+    if (info && current()) tellStatus(info);
+  };
+  const onStatus = ({ bot_id, ...info }: { bot_id: number; status: string; error: string }) => {
+    if (bot_id !== id) return;
+    begin();
+    tellStatus(info);
+  };
+  bus.on('ws:bothost:status', onStatus, { signal });
   const load = (): Promise<Bot> => api.get(path, { as: checkBot, signal });
   const view = remote<Bot>(body, {
     load,
