@@ -33,7 +33,7 @@ test('two accounts on one device, switched back and forth: nothing of one shows 
   await expect(page.getByText('1 из 2')).toBeVisible();
   await page.getByRole('button', { name: 'Добавить аккаунт' }).click();
   await page.getByLabel('Логин').fill('ilya');
-  await page.getByLabel('Пароль').fill(await service.printed(/Sign in as ilya with the password (\S+)/));
+  await page.getByLabel('Пароль').fill(await service.passwordOf('ilya'));
   await page.getByRole('button', { name: 'Войти', exact: true }).click();
 
   // The other tab comes along by itself.

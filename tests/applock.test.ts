@@ -142,7 +142,7 @@ test('what the service asks for waits beneath the lock', async ({ service, visit
   const page = await visit();
   await setLock(page, lockWith('2580'));
   await page.getByLabel('Логин').fill('viktor');
-  await page.getByLabel('Пароль').fill(await service.printed(/Sign in as viktor with the password (\S+)/));
+  await page.getByLabel('Пароль').fill(await service.passwordOf('viktor'));
   await page.getByRole('button', { name: 'Войти', exact: true }).click();
   const gate = page.getByRole('dialog', { name: 'Привяжите почту' });
   await expect(page.getByRole('dialog', { name: 'Введите код-пароль' })).toBeVisible();

@@ -100,7 +100,7 @@ test.slow();
 test('two people see and hear each other through the service, and nothing stays open', async ({ browser, service }) => {
   const people = ['anya', 'ilya'];
   const pages = await Promise.all(people.map(async () => (await browser.newContext()).newPage()));
-  const passwords = await Promise.all(people.map((login) => service.printed(new RegExp(`Sign in as ${login} with the password (\\S+)`))));
+  const passwords = await Promise.all(people.map((login) => service.passwordOf(login)));
   const [, ilya] = await Promise.all(pages.map((page, at) => device(page, service.url, people[at], passwords[at])));
   const [hers, his] = pages;
   await hers.evaluate(async (user) => {
@@ -124,7 +124,7 @@ test('two people see and hear each other through the service, and nothing stays 
 test('three people in a group see and hear each other, whoever comes last and whoever loses the line', async ({ browser, service }) => {
   const people = ['anya', 'ilya', 'viktor'];
   const pages = await Promise.all(people.map(async () => (await browser.newContext()).newPage()));
-  const passwords = await Promise.all(people.map((login) => service.printed(new RegExp(`Sign in as ${login} with the password (\\S+)`))));
+  const passwords = await Promise.all(people.map((login) => service.passwordOf(login)));
   const users = await Promise.all(pages.map((page, at) => device(page, service.url, people[at], passwords[at])));
   const members = users.slice(1).map(({ id }) => id);
   const chat = await pages[0].evaluate(

@@ -21,7 +21,7 @@ const moves = (place: Locator): Promise<void> =>
 
 test('a group talks, through a lost line, until one is put out and the other signs out', async ({ signIn, line, service }) => {
   const [hers, his] = [await signIn('anya', { viewport: { width: 1280, height: 800 } }), await signIn('ilya', { url: line.url })];
-  const password = await service.printed(/Sign in as anya with the password (\S+)/);
+  const password = await service.passwordOf('anya');
   let token = '';
   const ask = async <T>(method: string, path: string, body?: object): Promise<T> => {
     const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };

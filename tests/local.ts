@@ -1,17 +1,22 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { EventEmitter, once } from 'node:events';
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContext, type BrowserContextOptions, test as base, expect, type Locator, type Page } from '@playwright/test';
 import { Line } from './line';
 
-/** A service of its own for one test, with what a first start begins with. */
+/** A service of its own for one test, with what a first start begins with. That is made anew, or copied from another one. */
 export class LocalService extends EventEmitter {
   private folder = mkdtempSync(join(tmpdir(), 'vantiro-'));
   private process?: ChildProcess;
   private output = '';
   port = 0;
+
+  constructor(private readonly first?: LocalService) {
+    super();
+    if (first) cpSync(first.folder, this.folder, { recursive: true });
+  }
 
   /** The address of the application. */
   get url(): string {
@@ -32,9 +37,22 @@ export class LocalService extends EventEmitter {
     }
   }
 
+  passwordOf(login: string): Promise<string> {
+    return this.printed(new RegExp(`Sign in as ${login} with the password (\\S+)`));
+  }
+
+  /** Signs somebody in without a form. */
+  async tokenOf(login: string): Promise<string> {
+    const body = JSON.stringify({ username: login, password: await this.passwordOf(login), device: 'Веб · Chrome, Linux' });
+    const headers = { 'Content-Type': 'application/json' };
+    const answer = await fetch(`http://${this.host}/api/auth/login`, { method: 'POST', headers, body });
+    return (await answer.json()).token;
+  }
+
   /** Starts, or starts again at the same address with the same data. */
   async start(): Promise<void> {
-    this.output = '';
+    // Only who makes the first data is told the passwords.
+    this.output = this.first?.output.match(/^Sign in as .*\n/gm)?.join('') ?? '';
     this.process = spawn(process.execPath, ['dist/service/main.js'], {
       env: { ...process.env, PORT: String(this.port), DATA: this.folder },
       stdio: ['ignore', 'pipe', 'inherit'],
@@ -46,10 +64,10 @@ export class LocalService extends EventEmitter {
     this.port = Number(await this.printed(/http:\/\/[^\s]+:(\d+)/));
   }
 
-  /** Ends it without a warning, as a power cut would. */
-  async stop(): Promise<void> {
+  /** Ends it, unless told otherwise without a warning, as a power cut would. */
+  async stop(signal: NodeJS.Signals = 'SIGKILL'): Promise<void> {
     if (!this.process || this.process.exitCode !== null || this.process.signalCode) return;
-    this.process.kill('SIGKILL');
+    this.process.kill(signal);
     await once(this.process, 'exit');
   }
 
@@ -67,18 +85,28 @@ export class LocalService extends EventEmitter {
 
 interface Fixtures {
   service: LocalService;
-  /** Opens the application in a browser profile of its own. */
-  visit: (options?: BrowserContextOptions & { url?: string }) => Promise<Page>;
+  /** Opens the application in a browser profile of its own, with a token as whoever has signed in there before. */
+  visit: (options?: BrowserContextOptions & { url?: string; token?: string }) => Promise<Page>;
   /** Signs one of the prepared people in, in a browser profile of their own. */
   signIn: (login: string, options?: BrowserContextOptions & { url?: string }) => Promise<Page>;
   /** A breakable way to the service: pass its address to `signIn`. */
   line: Line;
 }
 
-export const test = base.extend<Fixtures>({
-  // biome-ignore lint/correctness/noEmptyPattern: the runner asks for the braces
-  service: async ({}, use) => {
-    const service = new LocalService();
+export const test = base.extend<Fixtures, { firstData: LocalService }>({
+  firstData: [
+    // biome-ignore lint/correctness/noEmptyPattern: the runner asks for the braces
+    async ({}, use) => {
+      const service = new LocalService();
+      await service.start();
+      await service.stop('SIGTERM');
+      await use(service);
+      await service.remove();
+    },
+    { scope: 'worker' },
+  ],
+  service: async ({ firstData }, use) => {
+    const service = new LocalService(firstData);
     await service.start();
     await use(service);
     await service.remove();
@@ -91,26 +119,23 @@ export const test = base.extend<Fixtures>({
   },
   visit: async ({ browser, service }, use) => {
     const profiles: BrowserContext[] = [];
-    await use(async ({ url = service.url, ...options } = {}) => {
+    await use(async ({ url = service.url, token, ...options } = {}) => {
       const profile = await browser.newContext(options);
       profiles.push(profile);
       const page = await profile.newPage();
+      const kept = token && (await page.addInitScript((token) => localStorage.setItem('qx_token', JSON.stringify(token)), token));
       await page.goto(url);
+      if (kept) await kept.dispose();
       return page;
     });
     // Left open, they would go on working beside the journeys that follow.
     await Promise.all(profiles.map((profile) => profile.close()));
   },
   signIn: async ({ visit, service }, use) => {
-    const passwords = new Map<string, string>();
-    await use(async (login, options) => {
-      if (!passwords.has(login)) passwords.set(login, await service.printed(new RegExp(`Sign in as ${login} with the password (\\S+)`)));
-      const page = await visit(options);
-      await page.getByLabel('Логин').fill(login);
-      await page.getByLabel('Пароль').fill(passwords.get(login)!);
-      await page.getByRole('button', { name: 'Войти', exact: true }).click();
+    await use(async (login, { url = service.url, ...options } = {}) => {
       // An address that names a chat leads there instead.
-      if (!options?.url?.includes('#')) await showChats(page);
+      const page = await visit({ ...options, url: url.includes('#') ? url : `${url}#tab=chats`, token: await service.tokenOf(login) });
+      if (!url.includes('#')) await showChats(page);
       return page;
     });
   },

@@ -12,7 +12,7 @@ test('a key of the device takes the place of the password, until it is deleted',
   const open = () => openSettings(page, 'Безопасность', 'Ключи доступа');
   await open();
   const create = keys.getByRole('button', { name: 'Создать ключ доступа' });
-  const password = await service.printed(/Sign in as anya with the password (\S+)/);
+  const password = await service.passwordOf('anya');
   const add = async () => {
     await create.click();
     await page.getByLabel('Пароль от аккаунта').fill(password);

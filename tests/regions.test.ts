@@ -44,7 +44,7 @@ test('whoever chooses another region goes on talking over it, and is led back wh
   const page = await context.newPage();
   await page.goto(`${SITE}/web/`);
   await page.getByLabel('Логин').fill('anya');
-  await page.getByLabel('Пароль').fill(await service.printed(/Sign in as anya with the password (\S+)/));
+  await page.getByLabel('Пароль').fill(await service.passwordOf('anya'));
   await page.getByRole('button', { name: 'Войти', exact: true }).click();
   await expect.poll(() => channels).toEqual(['vantiro.test']);
 

@@ -5,7 +5,7 @@ test('whoever has no address gives one before anything else', async ({ service, 
   const page = await visit();
   const gate = page.getByRole('dialog', { name: 'Привяжите почту' });
   await page.getByLabel('Логин').fill('viktor');
-  await page.getByLabel('Пароль').fill(await service.printed(/Sign in as viktor with the password (\S+)/));
+  await page.getByLabel('Пароль').fill(await service.passwordOf('viktor'));
   await page.getByRole('button', { name: 'Войти', exact: true }).click();
   await expect(gate).toBeVisible();
   for (const key of ['Escape', 'Control+k']) await page.keyboard.press(key);
@@ -60,7 +60,7 @@ test('the code of the application and a second step of signing in are set on the
   const bits = [...letters].map((letter) => 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567'.indexOf(letter).toString(2).padStart(5, '0')).join('');
   const key = Buffer.from(bits.match(/.{8}/g)!.map((byte) => Number.parseInt(byte, 2)));
   const shown = () => codeAt(key, Math.floor(Date.now() / 30_000));
-  const password = await service.printed(/Sign in as anya with the password (\S+)/);
+  const password = await service.passwordOf('anya');
   await steps.getByLabel('Код из приложения').fill(shown());
   await steps.getByLabel('Пароль от аккаунта').fill('не тот');
   await tap('Включить защиту');

@@ -9,7 +9,7 @@ test('the settings work by keyboard alone: other devices out, a new password, ot
   test.slow();
   const [page, other] = [await signIn('anya'), await signIn('anya')];
   const signInButton = (page: Page) => page.getByRole('button', { name: 'Войти', exact: true });
-  const old = await service.printed(/Sign in as anya with the password (\S+)/);
+  const old = await service.passwordOf('anya');
   const fresh = 'Осенний ветер 8';
 
   await press(page, 'Настройки');

@@ -61,7 +61,7 @@ test('the staff works by keyboard alone, and people see what comes of it', async
   await ilya.keyboard.press('Enter');
   await expect(ilya.getByText('Заблокирован: Проверка')).toBeVisible();
 
-  const password = await service.printed(/Sign in as anya with the password (\S+)/);
+  const password = await service.passwordOf('anya');
   const enter = async () => {
     await anya.getByLabel('Логин').fill('anya');
     await anya.getByLabel('Пароль').fill(password);

@@ -39,7 +39,7 @@ test('a browser database that never answers keeps nobody out', async ({ signIn, 
   await expect(page.getByText('Хранилище браузера не отвечает')).toBeVisible();
   await page.getByRole('button', { name: 'Войти заново' }).click();
   await page.getByLabel('Логин').fill('anya');
-  await page.getByLabel('Пароль').fill(await service.printed(/Sign in as anya with the password (\S+)/));
+  await page.getByLabel('Пароль').fill(await service.passwordOf('anya'));
   await page.getByRole('button', { name: 'Войти', exact: true }).click();
   await showChats(page);
   await expect(chat(page, 'Илья Кравцов')).toBeVisible();

@@ -10,7 +10,7 @@ test('a minute with the unlocked phone takes neither the account nor what is pro
   await gate.getByLabel('Пароль от аккаунта').fill('Угадал 777');
   await page.keyboard.press('Enter');
   await expect(gate.getByText('Неверный пароль')).toBeVisible();
-  await gate.getByLabel('Пароль от аккаунта').fill(await service.printed(/Sign in as anya with the password (\S+)/));
+  await gate.getByLabel('Пароль от аккаунта').fill(await service.passwordOf('anya'));
   await page.keyboard.press('Enter');
   await expect(gate.getByText('Мы отправили код на thief@mail.example')).toBeVisible();
   // One step at a time.
@@ -57,7 +57,7 @@ test('whoever has the mailbox alone stays outside; the owner finds the second co
   visit,
 }) => {
   const phone = await signIn('anya');
-  const password = await service.printed(/Sign in as anya with the password (\S+)/);
+  const password = await service.passwordOf('anya');
   const ask = async (path: string, body: object, token = '') => {
     const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
     return (await fetch(`http://${service.host}/api/${path}`, { method: 'POST', headers, body: JSON.stringify(body) })).json();
@@ -101,7 +101,7 @@ test('another account waits for the connection, and the present one stays until 
   await page.getByRole('button', { name: 'Добавить аккаунт' }).click();
   const adding = page.getByRole('dialog', { name: 'Добавить аккаунт' });
   await adding.getByLabel('Логин').fill('ilya');
-  await adding.getByLabel('Пароль').fill(await service.printed(/Sign in as ilya with the password (\S+)/));
+  await adding.getByLabel('Пароль').fill(await service.passwordOf('ilya'));
   await adding.getByRole('button', { name: 'Войти', exact: true }).click();
   await showChats(page, 'Глеб Новиков');
 

@@ -44,7 +44,7 @@ async function asAnya(service: LocalService) {
     const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
     return (await fetch(`http://${service.host}/api/${path}`, { method, headers, body: JSON.stringify(body) })).json() as Promise<T>;
   };
-  const password = await service.printed(/Sign in as anya with the password (\S+)/);
+  const password = await service.passwordOf('anya');
   ({ token } = await ask<{ token: string }>('POST', 'auth/login', { username: 'anya', password }));
   return ask;
 }
