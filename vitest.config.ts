@@ -1,15 +1,34 @@
 import { playwright } from '@vitest/browser-playwright';
+import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { findChromium } from './scripts/chromium.mjs';
 import { programs } from './scripts/programs.ts';
 
 const executablePath = findChromium();
 
+/**
+ * Lets the browser keep the application's modules for the length of a run. Each file of tests loads them anew, and would ask for
+ * every one of some hundred whether it has changed.
+ */
+const keepModules: Plugin = {
+  name: 'keep-modules',
+  configureServer({ middlewares }) {
+    if (!process.argv.includes('run')) return;
+    middlewares.use(({ url = '' }, response, next) => {
+      const setHeader = response.setHeader.bind(response);
+      const lasts = /^\/www\/(?:app|styles)\/[^?]*\.(?:ts|css)$/.test(url) && !url.endsWith('.test.ts');
+      if (lasts) response.setHeader = (name, value) => setHeader(name, name === 'Cache-Control' ? 'max-age=3600' : value);
+      next();
+    });
+  },
+};
+
 export default defineConfig({
   test: {
     projects: [
       {
         extends: './vite.config.ts',
+        plugins: [keepModules],
         test: {
           name: 'browser',
           include: ['www/**/*.test.ts'],
