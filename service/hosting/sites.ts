@@ -22,8 +22,8 @@ const PATIENCE = 15_000;
 export function sites(service: Service, hosting: Hosting): void {
   const { db, routes } = service;
 
-  const siteOf = (login: string): Hosted => {
-    const bot = userByName(db, login);
+  const siteOf = (name: string): Hosted => {
+    const bot = userByName(db, name);
     return bot?.is_bot && db.get('bot_projects', bot.id)?.site ? hosting.find(bot.id) : refuse(404, 'Здесь ничего нет');
   };
 
@@ -50,10 +50,10 @@ export function sites(service: Service, hosting: Hosting): void {
     if (!sent) refuse(404, 'Здесь ничего нет');
   };
 
-  const serve = async (call: Call & { login: string }): Promise<void> => {
-    const { request, response, login } = call;
+  const serve = async (call: Call & { name: string }): Promise<void> => {
+    const { request, response, name } = call;
     response.setHeader('Content-Security-Policy', STRANGER);
-    const hosted = siteOf(login);
+    const hosted = siteOf(name);
     const { pathname } = new URL(request.url ?? '', service.url);
     const typed = pathname.split('/').slice(3).join('/');
     const path = tidyPath(decoded(typed)) ?? refuse(404, 'Здесь ничего нет');
@@ -62,8 +62,8 @@ export function sites(service: Service, hosting: Hosting): void {
     else await show(hosted, path, call);
   };
 
-  for (const method of ['GET', 'HEAD', 'POST'] as const) routes.openAsync(`${method} /b/:login/*`, serve);
-  routes.openAsync('GET /b/:login', async ({ login, response }) => void response.writeHead(302, { Location: `/b/${login}/` }).end());
+  for (const method of ['GET', 'HEAD', 'POST'] as const) routes.openAsync(`${method} /b/:name/*`, serve);
+  routes.openAsync('GET /b/:name', async ({ name, response }) => void response.writeHead(302, { Location: `/b/${name}/` }).end());
 }
 
 const decoded = (path: string): string => {
