@@ -1,4 +1,4 @@
-import { choose, expect, openSettings, openTalk, press, test } from './local';
+import { choose, expect, openSettings, openTalk, press, test, write } from './local';
 
 test('the staff works by keyboard alone, and people see what comes of it', async ({ signIn, service }) => {
   // It takes hundreds of key presses.
@@ -7,8 +7,7 @@ test('the staff works by keyboard alone, and people see what comes of it', async
   const words = 'Кто берёт палатку';
   const his = await openTalk(ilya, 'Аня Ветрова');
   const hers = await openTalk(anya, 'Илья Кравцов');
-  await hers.getByRole('textbox').fill(words);
-  await hers.getByRole('button', { name: 'Отправить' }).click();
+  await write(hers, words);
   await choose(his, words, 'Пожаловаться');
   await ilya.getByRole('button', { name: 'Спам' }).click();
   await ilya.getByRole('button', { name: 'Отправить', exact: true }).last().click();
@@ -27,6 +26,18 @@ test('the staff works by keyboard alone, and people see what comes of it', async
   await anya.getByRole('button', { name: 'Понятно' }).click();
 
   await anya.getByRole('button', { name: 'Назад' }).last().click();
+  const support = await openTalk(anya, 'Vantiro · Поддержка');
+  await write(support, 'За что?');
+  await press(sonya, 'Поддержка');
+  await press(sonya, 'Аня Ветрова');
+  await sonya.getByLabel('Ответ пользователю').focus();
+  await sonya.keyboard.type('Простите, это была палатка');
+  await sonya.keyboard.press('Tab');
+  await expect(sonya.getByRole('button', { name: 'Отправить' })).toBeFocused();
+  await sonya.keyboard.press('Enter');
+  await expect(support.getByText('это была палатка')).toBeVisible();
+
+  await support.getByRole('button', { name: 'Назад' }).click();
   await openSettings(anya, 'Кошелёк', 'Вывести');
   const sheet = anya.getByRole('dialog', { name: 'Вывод средств' });
   await sheet.getByLabel('Сумма').fill('300');
