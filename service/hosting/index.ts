@@ -12,7 +12,7 @@ import { steps } from './tables';
 /** The service runs the scripts of people's bots, each in a process of its own. */
 
 /** When the service starts, people come first. Who needs a bot sooner wakes it. */
-const REST = 20_000;
+const REST = 60_000;
 /** Between one start and the next. */
 const BREATH = 300;
 
