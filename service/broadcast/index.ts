@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import { join as pathOf } from 'node:path';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
@@ -7,7 +9,8 @@ import type { ChatRow } from '../chats/tables';
 import { post } from '../messages/posting';
 import { logAction } from '../staff/log';
 import { onDuty } from '../staff/roles';
-import { uploaded } from '../uploads/files';
+import { uploaded, uploadFolder } from '../uploads/files';
+import { pictureSize } from '../uploads/measure';
 
 /** The service's own channel, which everybody reads unless they leave it. It begins with the first thing that it has to say. */
 const CHANNEL = { username: 'vantiro', title: 'Vantiro', description: 'Новости от команды Vantiro' };
@@ -35,7 +38,8 @@ function start(service: Service): void {
     const image = body.image ? uploaded(service, body.image) : null;
     if (image && !/^image\//.test(image.file.mime)) refuse(400, 'Рассылка: нужна картинка');
     if (!text && !image) refuse(400, 'Введите текст');
-    const message = image ? { type: 'image' as const, text, media: { url: image.url } } : { type: 'text' as const, text };
+    const size = image && pictureSize(readFileSync(pathOf(uploadFolder(service), image.file.id)));
+    const message = image ? { type: 'image' as const, text, media: { ...size, url: image.url } } : { type: 'text' as const, text };
     const chat = channel();
     post(service, { ...message, chat_id: chat.id, sender_id: me.id });
     const common = check.flag(body.community ?? false, 'Общий чат') && named(COMMON);

@@ -114,7 +114,7 @@ export default {
     {
       file: 'together',
       type: 'group',
-      who: 'kostya dina oksana timur',
+      who: 'ilya kostya dina oksana timur',
       chat: {
         title: 'Общий чат Vantiro',
         username: NAME,

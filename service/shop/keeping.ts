@@ -14,7 +14,7 @@ declare module '../stickers/tables' {
   interface PackRow {
     /** Administrators have taken it off the shop. Whoever has it keeps it. */
     hidden?: boolean;
-    /** Its place in the shop; the lowest comes first. */
+    /** Its place in the shop: the lowest comes first, then the newest. None is 0. */
     sort?: number;
   }
 }
@@ -53,7 +53,7 @@ export function keeping(service: Service): void {
 
   routes.on('GET /api/admin/stickers', ({ me }): OfficialPack[] => {
     onDuty(me, 'service');
-    const packs = db.all<PackRow>`SELECT * FROM packs WHERE official AND type = 'stickers' ORDER BY sort IS NULL, sort, id DESC`;
+    const packs = db.all<PackRow>`SELECT * FROM packs WHERE official AND type = 'stickers' ORDER BY ifnull(sort, 0), id DESC`;
     return packs.map(({ id, title, price, premium, hidden, sort }) => {
       const stickers = stickersOf(service, id);
       const users = db.number`SELECT count(*) FROM packs_added WHERE pack_id = ${id}`;

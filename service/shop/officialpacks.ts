@@ -30,7 +30,7 @@ export function officialPacks(service: Service): void {
   };
 
   routes.on('GET /api/stickers/store', ({ me }): StorePack[] =>
-    db.all<PackRow>`SELECT * FROM packs WHERE official AND type = 'stickers' AND hidden IS NOT TRUE ORDER BY sort IS NULL, sort, id DESC`.map(
+    db.all<PackRow>`SELECT * FROM packs WHERE official AND type = 'stickers' AND hidden IS NOT TRUE ORDER BY ifnull(sort, 0), id DESC`.map(
       (pack) => {
         const { stickers, ...card } = packFor(pack, me);
         return card;

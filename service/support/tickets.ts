@@ -78,7 +78,10 @@ export function tickets(service: Service): void {
       SELECT * FROM support_tickets WHERE status = ${status} AND last_at < ${before} ORDER BY last_at DESC LIMIT ${PAGE}`;
     return rows.map(({ user_id, last_at, seen }) => {
       const chat = threadOf(user_id);
-      const last = db.one<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat} AND type <> 'system' ORDER BY id DESC LIMIT 1`;
+      // What the support says by itself tells nothing of what somebody wants.
+      const last = db.one<MessageRow>`
+        SELECT * FROM messages WHERE chat_id = ${chat} AND type <> 'system' AND text IS NOT ${HELLO} AND text IS NOT ${THANKS}
+        ORDER BY id DESC LIMIT 1`;
       const user = db.get('users', user_id);
       return {
         user: user && !user.gone ? faceOf(service, user) : undefined,
@@ -101,6 +104,8 @@ export function tickets(service: Service): void {
     const rows = db.all<MessageRow>`
       SELECT * FROM messages WHERE chat_id = ${threadOf(user_id)} AND type <> 'system' ORDER BY id DESC LIMIT ${THREAD}`;
     if (rows.length) db.change('support_tickets', ticket, { seen: rows[0].id });
+    // For the others of the staff it waits no longer.
+    if (rows.some(({ id, sender_id }) => sender_id === user_id && id > ticket.seen)) tell(user_id);
     const messages = rows.reverse().map((row) => messageFor(service, row, bot_id));
     return { ticket: { user: faceOf(service, user), status: ticket.status }, messages, bot_id };
   });

@@ -47,6 +47,16 @@ function sizeOf(bytes: Buffer): Size | undefined {
   return undefined;
 }
 
+/** The size of a picture that has been read already. */
+export function pictureSize(bytes: Buffer): Partial<Size> {
+  try {
+    return sizeOf(bytes) ?? {};
+  } catch (error) {
+    if (error instanceof RangeError) return {};
+    throw error;
+  }
+}
+
 /** Opus counts 48,000 steps a second, and its last page has their number. */
 function lengthOf(head: Buffer, tail: Buffer): number | undefined {
   const page = tail.lastIndexOf('OggS');

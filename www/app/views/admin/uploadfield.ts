@@ -1,8 +1,9 @@
+import { mediaUrl } from '#core/address';
 import type { UploadResult } from '#core/types';
 import { upload } from '#core/upload';
 import { showError } from '#kit/actions';
 import { pickFiles } from '#kit/files';
-import { $, fill, type Html, h, html } from '#kit/html';
+import { $, fill, Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { toast } from '#kit/toast';
 
@@ -18,6 +19,8 @@ interface Options {
   /** Another one was picked: whatever was known of the one before doesn't hold any more. */
   onPick?(file: File): void;
   onDone?(result: UploadResult, file: File): void;
+  /** Shows the picture that was picked, in the place of a sign that it is there. */
+  picture?: boolean;
   /** Beneath its name, once it is there. */
   done?(result: UploadResult, file: File): string;
   failed?: string;
@@ -36,8 +39,8 @@ export interface UploadField {
 
 /** A place for one file, sent as soon as it is picked. Only the latest pick counts. */
 export function uploadField({ title, hint, signal, ...options }: Options): UploadField {
-  const look = (name: IconName, label: string, text: string, more?: Html) =>
-    html`${icon(name, 24)}<span class="grow">${label}<small>${text}</small></span>${more}`;
+  const look = (sign: IconName | Html, label: string, text: string, more?: Html) =>
+    html`${sign instanceof Html ? sign : icon(sign, 24)}<span class="grow">${label}<small>${text}</small></span>${more}`;
   const el = h(html`<button type="button" class="adm-drop">${look('upload', title, hint)}</button>`);
   const tell = (text: string) => {
     $('small', el)!.textContent = text;
@@ -59,7 +62,8 @@ export function uploadField({ title, hint, signal, ...options }: Options): Uploa
       const result = await upload(ready, file.name, progress, own);
       if (own.aborted) return undefined;
       el.classList.add('done');
-      fill(el, look('check', file.name, options.done?.(result, file) ?? 'Загружено · нажмите, чтобы заменить'));
+      const sign = options.picture ? html`<img src="${mediaUrl(result.url)}" alt="">` : 'check';
+      fill(el, look(sign, file.name, options.done?.(result, file) ?? 'Загружено · нажмите, чтобы заменить'));
       options.onDone?.(result, file);
       return result;
     } catch (error) {

@@ -62,7 +62,7 @@ function rules(settings: EarningSettings): HTMLElement {
   const isOn = (name: string) => $(`[data-id="${name}"]`, el)!.ariaChecked === 'true';
   const reckon = () => {
     const most = numberOf('earn_rate') * numberOf('earn_daily_cap') || 0;
-    $('[data-part="most"]', el)!.textContent = `Один активный пользователь может заработать максимум ${fmt(most)} ₽ в день.`;
+    $('[data-part="most"]', el)!.textContent = `Один активный пользователь может заработать максимум ${fmt(most)} ₽ (₽) в день.`;
   };
   el.addEventListener('input', reckon);
   reckon();
@@ -94,6 +94,7 @@ function announcement(signal: AbortSignal): HTMLElement {
     hint: 'Необязательно',
     accept: 'image/*',
     prepare: async (file) => (await compressImage(file, 1600)).blob,
+    picture: true,
     done: () => 'Нажмите, чтобы заменить',
     signal,
   });
@@ -112,7 +113,8 @@ function announcement(signal: AbortSignal): HTMLElement {
         const community = $('[data-id="community"]', el)!.ariaChecked === 'true';
         const { recipients } = await send<{ recipients: number }>('/api/admin/broadcast', { text: words, image, community });
         toast(`Отправлено · ${fmt(recipients)} получателей`);
-        text.value = '';
+        // What was typed meanwhile is for the next one.
+        if (text.value.trim() === words) text.value = '';
       }),
   });
   return el;

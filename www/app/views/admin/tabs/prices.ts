@@ -23,6 +23,8 @@ const read: Check<PremiumPrices> = (value) => {
 /** What was typed as a number; an emptied field is 0, which the service refuses where it can't be. */
 const numberOf = (typed: string): number => (typed.trim() ? rublesOf(typed) : 0);
 
+const orNone = (rubles: number): number | null => (rubles === 0 ? null : rubles);
+
 /** What a plan comes to a month beside `base`, the price of a single one. */
 export function monthly({ months }: Pick<PlanPrice, 'months'>, price: number, base: number): Html | string {
   if (months <= 1) return 'Базовая цена — от неё считается выгода';
@@ -146,7 +148,7 @@ export default async function premiumPrices(box: HTMLElement, { signal }: Tab): 
   };
   const termsOf = ({ key }: PlanPrice) => ({
     price: numberOf(typed(key, 'price').value),
-    old_price: numberOf(typed(key, 'old_price').value) || null,
+    old_price: orNone(numberOf(typed(key, 'old_price').value)),
     badge: typed(key, 'badge').value.trim(),
     enabled: typed(key, 'enabled').checked,
   });
@@ -156,6 +158,8 @@ export default async function premiumPrices(box: HTMLElement, { signal }: Tab): 
     plans: (button) =>
       void busy(button, async () => {
         const body = Object.fromEntries(shown.plans.map((plan) => [plan.key, termsOf(plan)]));
+        // Sent as it is, it would arrive as none.
+        if (Object.values(body).some(({ old_price }) => Number.isNaN(old_price))) return toast('Старая цена: нужна сумма в рублях');
         const answer = await api.post('/api/admin/premium-prices', body, { as: read });
         shown = { plans: answer.plans.length ? answer.plans : shown.plans, defaults: { ...shown.defaults, ...answer.defaults } };
         draw();

@@ -8,8 +8,9 @@ import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg, modal } from '#kit/dialog';
 import { pickFiles } from '#kit/files';
 import { field } from '#kit/form';
-import { $, each, type Html, html } from '#kit/html';
+import { $, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { LongList } from '#kit/longlist';
 import { redraw } from '#kit/redraw';
 import { switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
@@ -27,19 +28,19 @@ const packs = all(
 
 const priceText = (price: number): string => (price ? coins(price) : 'бесплатно');
 
-const packRow = ({ id, title, cover, count, price, premium, users, active }: OfficialPack): Html => html`
-  <button type="button" class="item${!active && ' adm-off'}" data-act="edit" data-id="${id}">
+const packRow = ({ title, cover, count, price, premium, users, active }: OfficialPack): Html => html`
+  <button type="button" class="item${!active && ' adm-off'}" data-act="edit">
     <span class="adm-cover" data-keep="${cover?.url ?? ''}">${cover && stickerEl(cover, { size: 46, play: false })}</span>
     <span class="grow"><b class="name">${title}${premium && ' ⭐'}</b><small>${count} шт · ${priceText(price)} · у ${users} польз.${!active && ' · скрыт'}</small></span>
     ${icon('chevron', 20)}
   </button>`;
 
-const content = (list: readonly OfficialPack[]): Html => html`
+const content = (count: number): Html => html`
   <button type="button" class="btn primary wide" data-act="import">${icon('upload', 20)}Загрузить наборы (ZIP)</button>
   <p class="note">В архиве — папки наборов со стикерами .tgs, .webm, .webp или .png. Каждая папка станет отдельным набором в магазине. Наборы хранятся на сервере отдельно (data/stickerpacks) и не пропадают при обновлении. Чтобы удалить набор — нажмите на него.</p>
   <span class="progress adm-progress" data-keep="progress" hidden></span>
-  <div class="section">Наборы<small>${list.length}</small></div>
-  <div class="list">${each(list, packRow)}</div>`;
+  <div class="section">Наборы<small>${count}</small></div>
+  <div class="list" data-keep="packs"></div>`;
 
 interface Terms {
   price: number;
@@ -96,13 +97,14 @@ const askPack = (pack: OfficialPack, save: (changes: object) => Promise<unknown>
 
 /** The service's own packs of stickers, as the shop offers them. */
 export default async function stickersAdmin(box: HTMLElement, { signal, onNews }: Tab): Promise<void> {
-  let list: OfficialPack[] = [];
+  let rows: LongList<OfficialPack> | undefined;
   const load = async () => {
-    list = await api.get('/api/admin/stickers', { as: packs, signal });
-    if (!signal.aborted) redraw(box, content(list));
+    const list = await api.get('/api/admin/stickers', { as: packs, signal });
+    if (signal.aborted) return;
+    redraw(box, content(list.length));
+    rows ??= new LongList($('.list', box)!, { key: ({ id }) => id, row: packRow, acts: { edit }, signal });
+    rows.show(list);
   };
-  await load();
-  onNews(() => load().catch(showError));
 
   const take = async () => {
     const [file] = await pickFiles('.zip,application/zip');
@@ -136,15 +138,7 @@ export default async function stickersAdmin(box: HTMLElement, { signal, onNews }
     toast(answer === 'delete' ? 'Набор удалён' : 'Сохранено');
     await load();
   };
-  onActs(
-    box,
-    {
-      import: (button) => void busy(button, take),
-      edit(row) {
-        const pack = list.find(({ id }) => id === Number(row.dataset.id));
-        if (pack) void edit(pack).catch(showError);
-      },
-    },
-    { signal },
-  );
+  onActs(box, { import: (button) => void busy(button, take) }, { signal });
+  onNews(() => load().catch(showError));
+  await load();
 }

@@ -6,6 +6,7 @@ import { type Act, busy, onActs, showError } from '#kit/actions';
 import { field } from '#kit/form';
 import { $, each, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { LongList } from '#kit/longlist';
 import { download } from '#kit/outside';
 import { redraw } from '#kit/redraw';
 import { flip, switchRow } from '#kit/rows';
@@ -78,10 +79,12 @@ const content = ({ security, backups, bans, fees, live }: Everything): Html => h
   <div class="list">${backups.list.length ? each(backups.list, backupRow) : none('Копий пока нет')}</div>
   <p class="note">Копия создаётся автоматически раз в сутки, хранятся последние ${backups.keep}. Файлы лежат на сервере в /opt/quorvex/data/backups.</p>
   <div class="section">Заблокированные IP</div>
-  <div class="list">${bans.length ? each(bans, banRow) : none('Нет блокировок')}</div>`;
+  ${!bans.length && html`<div class="list">${none('Нет блокировок')}</div>`}
+  <div class="list" data-keep="bans"></div>`;
 
 /** What keeps the service safe: limits, copies, addresses that are kept out. */
 export default async function system(box: HTMLElement, { signal, onNews }: Tab): Promise<void> {
+  let keptOut: LongList<AddressBan> | undefined;
   const load = async () => {
     const [security, backups, banned, fees, live] = await Promise.all([
       api.get<Safety>('/api/admin/security', { signal }),
@@ -92,6 +95,9 @@ export default async function system(box: HTMLElement, { signal, onNews }: Tab):
     ]);
     if (signal.aborted) return;
     redraw(box, content({ security, backups: { ...backups, list: files(backups.list)! }, bans: banned, fees, live }));
+    keptOut ??= new LongList($('[data-keep="bans"]', box)!, { key: ({ ip }) => ip, row: banRow, signal });
+    keptOut.root.hidden = !banned.length;
+    keptOut.show(banned);
   };
   await load();
   onNews(() => load().catch(showError));

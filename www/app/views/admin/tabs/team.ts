@@ -52,19 +52,21 @@ export default async function teamAdmin(box: HTMLElement, { signal, onNews }: Ta
   await load();
   onNews(load);
 
-  const change = async (button: HTMLElement, body: object, done: string) => {
-    await busy(button, async () => {
+  const change = (button: HTMLElement, body: object, done: string, then?: () => void) =>
+    busy(button, async () => {
       await api.post('/api/admin/staff', body);
       toast(done);
+      then?.();
       await load();
     });
-  };
   onActs(
     box,
     {
       async give(button) {
         const [username, role] = ['username', 'role'].map((name) => $<HTMLInputElement>(`[name="${name}"]`, box)!);
-        await change(button, { username: username.value.trim(), role: role.value }, 'Роль назначена');
+        await change(button, { username: username.value.trim(), role: role.value }, 'Роль назначена', () => {
+          username.value = '';
+        });
       },
       async member(button) {
         const member = team.staff.find(({ id }) => id === Number(button.dataset.id));
