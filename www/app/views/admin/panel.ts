@@ -22,6 +22,8 @@ export interface Tab {
   show(key: TabKey): void;
   /** Puts numbers of what waits beside the names of the tabs. */
   setCounts(counts?: StaffCounts | null): void;
+  /** The same for one tab; the others keep theirs. */
+  setCount(key: TabKey, count?: number): void;
   /** What to do when something has come for this tab or may have been missed: chip, ticks and scrolling stay as they are. */
   onNews(reload: () => unknown): void;
 }
@@ -122,6 +124,7 @@ export function openAdmin(wanted?: string): void {
       signal: own.signal,
       show,
       setCounts,
+      setCount,
       onNews(run) {
         if (!own.signal.aborted) reload = run;
       },

@@ -78,7 +78,7 @@ export default function bugs(box: HTMLElement, tab: Tab): void {
         const count = counts[value as BugStatus];
         $(`[data-value="${value}"]`, box)!.textContent = count ? `${label} · ${count}` : label;
       }
-      tab.setCounts({ bugs: counts.new ?? 0 });
+      tab.setCount('bugs', counts.new);
       return reports(given);
     },
     statuses: chips,
