@@ -45,7 +45,7 @@ const sendFile =
   };
 
 /** A message that a bot names, in the chat that it names with it. */
-export function messageFrom({ service, bot, params }: BotCall): { message: MessageRow; chat: ChatRow } {
+function messageFrom({ service, bot, params }: BotCall): { message: MessageRow; chat: ChatRow } {
   const { chat } = chatFrom(service, bot, params.chat_id);
   const { message } = seenMessage(service, check.id(numberOf(params.message_id), 'message_id'), bot);
   return message.chat_id === chat.id ? { message, chat } : refuse(404, 'В этом чате такого сообщения нет');
