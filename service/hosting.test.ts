@@ -249,3 +249,12 @@ test('bots end with the service, and whoever writes to them after the next start
     .poll(async () => (await second.request<Message[]>('GET', `/api/chats/${chat.id}/messages`)).map(({ text }) => text), PATIENT)
     .toEqual(['Доброе утро', 'Доброе утро']);
 });
+
+test('a bot answers those who wrote before it ran', PATIENT, async () => {
+  const { owner, bot, path, run, hears } = await hostedBot();
+  const { id } = await owner.post<Chat>('/api/chats/private', { user_id: bot.id });
+  await owner.say(id, 'Есть кто?');
+  await run(`bot.on('message', (ctx) => ctx.reply('Да! Вы спросили: ' + ctx.text));`);
+  expect((await hears(owner)).text).toBe('Да! Вы спросили: Есть кто?');
+  expect(await owner.get(path)).toMatchObject({ pending_updates: 0 });
+});

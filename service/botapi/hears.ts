@@ -41,9 +41,13 @@ export function hears(service: Service, bot: UserRow, news: Omit<BotUpdate, 'upd
   db.afterwards(() => events.tell('update waits', { bot_id: bot.id }));
 }
 
+/** Whoever pressed a button or searched so long ago waits no more. */
+const FRESH = 60_000;
+
 /** What a bot hasn't heard yet, which counts as told now: for whoever begins to run it here. */
 export function takeWaiting({ db }: Service, bot: UserRow): BotUpdate[] {
   const rows = db.all<BotUpdateRow>`SELECT * FROM bot_updates WHERE bot_id = ${bot.id} ORDER BY id`;
   db.run`DELETE FROM bot_updates WHERE bot_id = ${bot.id}`;
-  return rows.map(({ body }) => body);
+  const isOver = ({ body, at }: BotUpdateRow) => (body.callback_query || body.inline_query) && at < Date.now() - FRESH;
+  return rows.filter((row) => !isOver(row)).map(({ body }) => body);
 }

@@ -4,6 +4,7 @@ import { reach, type Sent } from '../base/outside';
 import { Refusal, refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { callBot } from '../botapi';
+import { takeWaiting } from '../botapi/hears';
 import type { BotUpdate } from '../bots/updates';
 import type { UserRow } from '../people/tables';
 import type { Ask, LogLine } from './engine/talk';
@@ -172,7 +173,7 @@ export class Hosted {
         ended: (error, final) => this.broke(error, final),
       },
     );
-    for (const update of this.waiting.splice(0)) this.hear(update);
+    for (const update of [...takeWaiting(service, this.bot), ...this.waiting.splice(0)]) this.hear(update);
   }
 
   private keep(changes: Record<string, string | null>): void {
