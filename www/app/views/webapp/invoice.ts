@@ -4,6 +4,7 @@ import { api } from '#core/api';
 import { coins } from '#core/format';
 import { number, record, text } from '#core/records';
 import { balance } from '#core/wallet';
+import { inTurn } from '#core/wishes';
 import { confirmDlg } from '#kit/dialog';
 import { haptic } from '#kit/touch';
 import type { InvoiceLink, Outcome } from './types';
@@ -31,11 +32,14 @@ async function settle(slug: string, signal?: AbortSignal): Promise<Outcome> {
   }
 }
 
+/**
+ * Asks what matters when nothing of that kind is open any more: of two questions one above the other, a second tap would agree to
+ * the lower one.
+ */
+export const askAlone = <T>(question: () => Promise<T>): Promise<T> => inTurn('question of a page', question);
+
 /** What is being paid, by its slug. */
 const running = new Map<string, Promise<Outcome>>();
-
-/** Whoever asks meanwhile waits for this: of two questions one above the other, a second tap would pay the lower one. */
-let turn: Promise<unknown> = Promise.resolve();
 
 /**
  * Shows what a link of a bot's costs, and pays it if the user agrees. Asked twice for the same link, it is paid once. The questions
@@ -44,13 +48,7 @@ let turn: Promise<unknown> = Promise.resolve();
 export function payInvoiceLink(slug: string, signal?: AbortSignal): Promise<Outcome> {
   const before = running.get(slug);
   if (before) return before;
-  const outcome = turn.then(() => settle(slug, signal)).finally(() => running.delete(slug));
+  const outcome = askAlone(() => settle(slug, signal)).finally(() => running.delete(slug));
   running.set(slug, outcome);
-  turn = outcome;
   return outcome;
-}
-
-/** Fulfils when no question about money is open. */
-export async function nothingToPay(): Promise<void> {
-  while (running.size) await Promise.all(running.values());
 }

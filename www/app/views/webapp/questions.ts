@@ -2,7 +2,7 @@ import { sleep } from '#core/async';
 import { quoted } from '#core/format';
 import { own } from '#core/own';
 import { confirmDlg, type DialogButton, modal } from '#kit/dialog';
-import { nothingToPay, payInvoiceLink } from './invoice';
+import { askAlone, payInvoiceLink } from './invoice';
 import { type Given, words } from './messages';
 import type { Outcome } from './types';
 import type { AppWindow } from './window';
@@ -43,8 +43,8 @@ function popupButton(given: unknown): DialogButton {
 export async function popup(app: AppWindow, { title, message, buttons }: Given): Promise<void> {
   const shown = Array.isArray(buttons) ? buttons.slice(0, 3).map(popupButton) : [];
   const show = async () => {
-    // Above a question about money it would have the user press twice at the same place.
-    await nothingToPay();
+    // Above a question that matters it would have the user press twice at the same place.
+    await askAlone(async () => {});
     if (app.signal.aborted) return null;
     return modal({
       title: (words(title) || app.bot.name).slice(0, 64),
@@ -58,11 +58,12 @@ export async function popup(app: AppWindow, { title, message, buttons }: Given):
 /** What the user has copied may be a password: no page gets it without their word. */
 export async function clipboard(app: AppWindow, { req_id }: Given): Promise<void> {
   const read = async () => {
+    if (app.signal.aborted) return null;
     const words = `Приложение ${quoted(app.bot.name)} получит текст, который вы скопировали.`;
     const agreed = await confirmDlg('Вставить из буфера обмена?', words, 'Вставить', false, true);
     return agreed ? await navigator.clipboard.readText().catch(() => null) : null;
   };
-  app.send('clipboard_text_received', { req_id, data: await ask(app, read, null) });
+  app.send('clipboard_text_received', { req_id, data: await ask(app, () => askAlone(read), null) });
 }
 
 /** Has the user pay what a link of the bot's asks for. */

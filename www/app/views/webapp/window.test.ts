@@ -287,8 +287,12 @@ test('a page asks for money: nobody pays by accident, or twice', async () => {
   say('web_app_open_invoice', { slug: 'first-one' });
   say('web_app_open_invoice', { slug: 'other-one' });
   say('web_app_open_popup', { message: 'Нажмите два раза', buttons: [{ type: 'ok' }] });
+  say('web_app_read_text_from_clipboard', { req_id: 'r1' });
   await link('first-one');
   const question = await dialog();
+  await settled();
+  // Nothing lies above it that is pressed at the same place.
+  expect($$('.modal:not([inert])')).toEqual([question]);
   const pay = $$<HTMLButtonElement>('.btn', question).at(-1)!;
   expect($('p', question)!.textContent.replaceAll('\u00a0', ' ').split('\n')).toEqual(['Раф', 'Бот: @coffee_bot', 'Ваш баланс: 500 ₽']);
   expect(question.contains(document.activeElement) && document.activeElement !== question).toBe(false);
@@ -306,6 +310,9 @@ test('a page asks for money: nobody pays by accident, or twice', async () => {
   await link('other-one', 501);
   await toasted('Недостаточно рублей на балансе');
   expect(await answer('invoice_closed')).toEqual({ slug: 'other-one', status: 'cancelled' });
+  await until(() => expect($$('.modal:not([inert])')).toHaveLength(2));
+  handleBack();
+  expect(await answer('clipboard_text_received')).toEqual({ req_id: 'r1', data: null });
   expect((await dialog()).textContent).toContain('Нажмите два раза');
   await press('OK');
   expect(service.count('POST /api/invoice-links')).toBe(1);
