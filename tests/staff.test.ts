@@ -1,4 +1,4 @@
-import { choose, expect, openSettings, openTalk, press, test, write } from './local';
+import { choose, expect, openSettings, openTalk, press, showChats, test, write } from './local';
 
 test('the staff works by keyboard alone, and people see what comes of it', async ({ signIn, service }) => {
   // It takes hundreds of key presses.
@@ -85,4 +85,48 @@ test('the staff works by keyboard alone, and people see what comes of it', async
   await enter();
   await openSettings(anya);
   await expect(anya.locator('#tab-settings .vbadge')).toBeVisible();
+});
+
+test('prices, news and roles that an administrator gives reach people at once', async ({ signIn }) => {
+  const [anya, ilya] = await Promise.all([signIn('anya'), signIn('ilya')]);
+  const tab = (name: string) => ilya.getByRole('navigation', { name: 'Разделы' }).getByRole('button', { name }).click();
+  await openSettings(ilya, 'Панель администратора');
+
+  await tab('Цены');
+  const month = ilya.getByRole('region', { name: '1 месяц' });
+  await month.getByLabel('Цена, ₽', { exact: true }).fill('249,50');
+  await month.getByLabel('Старая цена').fill('дорого');
+  await ilya.getByRole('button', { name: 'Сохранить цены' }).click();
+  await expect(ilya.getByText('Старая цена: нужна сумма')).toBeVisible();
+  await month.getByLabel('Старая цена').fill('399');
+  await ilya.getByRole('button', { name: 'Сохранить цены' }).click();
+  await expect(ilya.getByText('Цены сохранены')).toBeVisible();
+  await openSettings(anya, 'Vantiro Premium');
+  await expect(anya.getByRole('radio', { name: '1 месяц' })).toContainText('249,5 ₽');
+
+  await tab('Рассылка');
+  await ilya.getByLabel('Текст рассылки').fill('Завтра ночью обновим сервис');
+  const picked = ilya.waitForEvent('filechooser');
+  await ilya.getByRole('button', { name: 'Добавить картинку' }).click();
+  await (await picked).setFiles({ name: 'news.png', mimeType: 'image/png', buffer: await anya.screenshot() });
+  // It waits for the picture, which is still on its way.
+  await ilya.getByRole('button', { name: 'Отправить всем' }).click();
+  await ilya.getByRole('dialog').getByRole('button', { name: 'Отправить' }).click();
+  await expect(ilya.getByText(/Отправлено · \d+ получател/)).toBeVisible();
+  await anya.getByRole('button', { name: 'Назад' }).last().click();
+  await showChats(anya);
+  const news = await openTalk(anya, 'Vantiro');
+  await expect(news.getByText('Завтра ночью обновим сервис')).toBeVisible();
+  await expect(news.getByRole('button', { name: 'Фото' })).toBeVisible();
+  await news.getByRole('button', { name: 'Назад' }).click();
+
+  await tab('Команда');
+  await ilya.getByLabel('Логин пользователя').fill('@anya');
+  await ilya.getByLabel('Роль').selectOption('Модератор');
+  await ilya.getByRole('button', { name: 'Назначить' }).click();
+  await openSettings(anya, 'Панель администратора');
+  await expect(anya.getByRole('heading', { name: 'Жалобы' })).toBeVisible();
+  await ilya.getByRole('button', { name: /Аня Ветрова/ }).click();
+  await ilya.getByRole('button', { name: 'Убрать из команды' }).click();
+  await expect(anya.getByRole('heading', { name: 'Жалобы' })).toHaveCount(0);
 });

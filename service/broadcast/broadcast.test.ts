@@ -20,6 +20,16 @@ test('what goes to everybody goes once, also to who comes later, and not to who 
   const messages = await anna.get<Message[]>(`/api/chats/${channel.id}/messages`);
   expect(messages.filter(({ text }) => text === 'Новая версия')).toHaveLength(1);
 
+  const headers = { Authorization: `Bearer ${ilya.token}`, 'Content-Type': 'image/png' };
+  // The beginning of a picture of 40 by 30.
+  const picture = Buffer.from('89504e470d0a1a0a0000000d49484452000000280000001e', 'hex');
+  const { url } = await (await fetch(`${service.url}/api/upload?name=a.png`, { method: 'PUT', headers, body: picture })).json();
+  await ilya.post('/api/admin/broadcast', { text: '', image: url, community: false });
+  expect((await anna.get<Message[]>(`/api/chats/${channel.id}/messages`)).at(-1)).toMatchObject({
+    type: 'image',
+    media: { url, w: 40, h: 30 },
+  });
+
   await boris.ask('DELETE', `/api/chats/${channel.id}`);
   const later = await newcomer();
   expect((await send('И ещё одна', 'b')).recipients).toBe(recipients);

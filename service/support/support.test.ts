@@ -26,6 +26,7 @@ test('who asks the support is greeted once, answered in its name, and opens the 
   await anna.say(chat.id, 'Где мой подарок?');
   await timur.hear('support', ({ user_id }: { user_id: number }) => user_id === anna.me.id);
   await from('Спасибо, что написали');
+  expect((await list('open'))[0].last_text).toBe('Где мой подарок?');
   await anna.say(chat.id, 'Ау');
   expect(await list('open')).toMatchObject([{ user: { id: anna.me.id }, last_text: 'Ау', unread: 2 }]);
   const { messages, ticket, bot_id } = await timur.get<SupportTicket>(path);

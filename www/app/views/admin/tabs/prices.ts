@@ -34,7 +34,7 @@ export function monthly({ months }: Pick<PlanPrice, 'months'>, price: number, ba
 }
 
 const planCard = ({ key, title, price, old_price, badge, enabled }: PlanPrice): Html => html`
-  <section class="card adm-plan" data-plan="${key}">
+  <section class="card adm-plan" data-plan="${key}" aria-label="${title}">
     <header>${title}<label>продаётся<input type="checkbox" class="check" name="enabled" ${enabled && html`checked`}></label></header>
     ${field('price', 'Цена, ₽', { value: fmt(price), inputmode: 'decimal' })}
     ${field('old_price', 'Старая цена (зачёркнутая), ₽', { value: old_price ? fmt(old_price) : '', inputmode: 'decimal' })}
