@@ -1,16 +1,20 @@
 import { withFrame } from '#core/async';
 import { $, h, html } from '#kit/html';
+import { letterOf } from '#kit/keys';
 import { isDesk } from '#kit/pages';
 import type { EditorTab } from '../studio';
-import { highlight, type Mark, type Stretch } from './highlight';
+import { drawing } from './drawing';
 import { languageOf } from './kinds';
+import { sight } from './sight';
 import { comment, type Edit, indent, newLine } from './typing';
+import { Undo } from './undo';
 
-/** Where the caret and the window stood in a text that was left. */
+/** Where the caret and the window stood in a text that was left, and what can be undone there. */
 export interface Place {
   caret: [from: number, to: number];
   top: number;
   left: number;
+  undo: Undo;
 }
 
 export interface CodeView {
@@ -22,68 +26,12 @@ export interface CodeView {
   place(): Place;
 }
 
-/** The stretches of each line. */
-function linesOf(stretches: readonly Stretch[]): Stretch[][] {
-  const lines: Stretch[][] = [[]];
-  for (const [text, mark] of stretches) {
-    let from = 0;
-    for (let to = text.indexOf('\n'); to >= 0; to = text.indexOf('\n', from)) {
-      if (to > from) lines.at(-1)!.push([text.slice(from, to), mark]);
-      lines.push([]);
-      from = to + 1;
-    }
-    if (from < text.length) lines.at(-1)!.push([from ? text.slice(from) : text, mark]);
-  }
-  return lines;
-}
-
-const keyOf = (line: readonly Stretch[]): string => {
-  let key = '';
-  for (const [text, mark] of line) key += `${mark ?? '-'}${text}\n`;
-  return key;
-};
-
-function rowOf(line: readonly Stretch[]): HTMLElement {
-  const row = document.createElement('div');
-  const marked = (text: string, mark: Mark) => {
-    const part = document.createElement('i');
-    part.className = mark;
-    part.textContent = text;
-    return part;
-  };
-  row.append(...line.map(([text, mark]) => (mark ? marked(text, mark) : text)));
-  return row;
-}
-
-/** Draws a text in its colours. Only the lines that differ from the last time are made anew. */
-function painter(layer: HTMLElement, numbers: HTMLElement): (path: string, text: string) => void {
-  let drawn: string[] = [];
-  return (path, text) => {
-    const lines = linesOf(highlight(path, text));
-    const keys = lines.map(keyOf);
-    const shorter = Math.min(keys.length, drawn.length);
-    let same = 0;
-    while (same < shorter && keys[same] === drawn[same]) same++;
-    let tail = 0;
-    while (tail < shorter - same && keys.at(-1 - tail) === drawn.at(-1 - tail)) tail++;
-
-    const before = drawn.length - tail;
-    const next = layer.children[before] ?? null;
-    for (let at = before - 1; at >= same; at--) layer.children[at].remove();
-    const fresh = document.createDocumentFragment();
-    for (const line of lines.slice(same, lines.length - tail)) fresh.append(rowOf(line));
-    layer.insertBefore(fresh, next);
-    if (keys.length !== drawn.length) numbers.textContent = keys.map((_, at) => at + 1).join('\n');
-    drawn = keys;
-  };
-}
-
 /** The editor of one text. `changed` runs after every change of it. */
 export function codeView(tab: EditorTab, changed: () => void): CodeView {
   const el = h(html`
     <div class="ds-code-view">
       <div class="ds-edit">
-        <pre class="ds-lines" aria-hidden="true"></pre>
+        <div class="ds-lines" aria-hidden="true"><pre></pre></div>
         <div class="ds-text">
           <div class="ds-code" aria-hidden="true"></div>
           <textarea wrap="off" spellcheck="false" autocapitalize="off" autocomplete="off" autocorrect="off"></textarea>
@@ -94,27 +42,61 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
   const scroller = $('.ds-edit', el)!;
   const field = $<HTMLTextAreaElement>('textarea', el)!;
   const [where, path, language] = $('.ds-foot', el)!.children;
-  const paint = painter($('.ds-code', el)!, $('.ds-lines', el)!);
-  const paintSoon = withFrame(() => paint(tab.path, field.value));
+  const numbers = $('.ds-lines', el)!;
+  const layer = drawing($('.ds-code', el)!, $('pre', numbers)!);
+  const view = sight(scroller, numbers, $('.ds-text', el)!, field);
+  let undo: Undo;
+  let selected: Edit['select'] = [0, 0];
 
+  const paint = () => layer.draw(tab.path, field.value, view.starts, ...view.lines());
+  const paintSoon = withFrame(paint);
+  scroller.addEventListener('scroll', () => layer.ends(...view.lines()) && paintSoon(), { passive: true });
+
+  const mark = () => {
+    selected = [field.selectionStart, field.selectionEnd];
+  };
   const showCaret = () => {
-    const before = field.value.slice(0, field.selectionStart);
-    where.textContent = `Стр ${before.split('\n').length}, кол ${before.length - before.lastIndexOf('\n')}`;
+    mark();
+    const [line, column] = view.spot(selected[0]);
+    where.textContent = `Стр ${line + 1}, кол ${column + 1}`;
+  };
+  const take = () => {
+    const before = selected;
+    view.fit();
+    showCaret();
+    undo.note(field.value, before, selected);
   };
   const renew = () => {
-    if (field.value !== tab.text) field.value = tab.text ?? '';
+    if (field.value !== tab.text) {
+      field.value = tab.text ?? '';
+      field.setSelectionRange(...selected);
+    }
     field.ariaLabel = path.textContent = tab.path;
     language.textContent = languageOf(tab.path);
-    paint(tab.path, field.value);
-    showCaret();
+    take();
+    paint();
   };
 
-  const edit = ({ from, to, text, select }: Edit) => {
-    field.setSelectionRange(from, to);
-    // Unlike a value that is set, this can be undone. It tells of itself as typing does.
-    if (text || from !== to) document.execCommand(text ? 'insertText' : 'delete', false, text);
-    field.setSelectionRange(...select);
+  /** In a long text each selection costs time, also one that changes nothing. */
+  const select = (from: number, to: number) => {
+    if (field.selectionStart !== from || field.selectionEnd !== to) field.setSelectionRange(from, to);
+  };
+  const edit = ({ from, to, text, select: now }: Edit) => {
+    // What is typed costs little in a long text, and what is set costs little for many lines.
+    if (text.split('\n', 5).length < 5) {
+      select(from, to);
+      if (text || from !== to) document.execCommand(text ? 'insertText' : 'delete', false, text);
+    } else {
+      field.setRangeText(text, from, to);
+      field.dispatchEvent(new Event('input'));
+    }
+    select(...now);
     showCaret();
+    const [line, column] = view.spot(now[1]);
+    view.reveal(line, () => {
+      paint();
+      return layer.left(line, column);
+    });
   };
   const editOf = (event: KeyboardEvent): Edit | undefined => {
     const { value, selectionStart, selectionEnd } = field;
@@ -127,16 +109,26 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
     return undefined;
   };
   field.addEventListener('keydown', (event) => {
-    const done = editOf(event);
-    if (!done) return;
+    const letter = (event.ctrlKey || event.metaKey) && !event.altKey && letterOf(event);
+    const undoes = letter === 'z' || (letter === 'y' && !event.shiftKey);
+    const done = undoes ? (letter === 'z' && !event.shiftKey ? undo.back() : undo.again()) : editOf(event);
+    if (undoes || done) event.preventDefault();
+    mark();
+    if (done) edit(done);
+  });
+  // Undone from a menu, or by shaking a phone.
+  field.addEventListener('beforeinput', (event) => {
+    mark();
+    if (!event.inputType.startsWith('history')) return;
     event.preventDefault();
-    edit(done);
+    const done = event.inputType === 'historyUndo' ? undo.back() : undo.again();
+    if (done) edit(done);
   });
   field.addEventListener('input', () => {
     tab.text = field.value;
     changed();
+    take();
     paintSoon();
-    showCaret();
   });
   for (const moment of ['click', 'keyup'] as const) field.addEventListener(moment, showCaret);
 
@@ -144,6 +136,7 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
     el,
     renew,
     begin(place) {
+      undo = place?.undo ?? new Undo(tab.text ?? '');
       renew();
       field.setSelectionRange(...(place?.caret ?? [0, 0]));
       if (isDesk()) field.focus({ preventScroll: true });
@@ -154,6 +147,7 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
       caret: [field.selectionStart, field.selectionEnd],
       top: scroller.scrollTop,
       left: scroller.scrollLeft,
+      undo,
     }),
   };
 }

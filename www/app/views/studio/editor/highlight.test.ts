@@ -27,6 +27,18 @@ test.each<[path: string, text: string, marked: string[]]>([
   expect(stretches.map(([part]) => part).join('')).toBe(text);
 });
 
+test.each(['js', 'html', 'css', 'md'])('some lines of a %s are coloured as they are in the whole of it', (kind) => {
+  const text = `a { /* b\n*/ 'c\\\n"d\n\`e\n// f\ng\` <!-- h\n<i j="k"\nl="m">\n--> foo\n(1) /*\ncolor: /* {\n# n */ if {\no: p // '\n/* q`;
+  const letters = (stretches: Stretch[]) => stretches.flatMap(([part, mark = '-']) => [...part].map((letter) => mark + letter));
+  const whole = letters(highlight(`a.${kind}`, text));
+  const starts = [0, ...[...text.matchAll(/\n/g)].map(({ index }) => index + 1), text.length];
+  for (const from of starts) {
+    for (const to of starts.filter((one) => one >= from)) {
+      expect(letters(highlight(`a.${kind}`, text, from, to)), `${from} to ${to}`).toEqual(whole.slice(from, to));
+    }
+  }
+});
+
 test.each(['js', 'html', 'css', 'md'])('the longest %s is coloured at once, whatever it holds', (kind) => {
   const odd = ['<!-- ', '/* a', '<a b ', '1', 'a', "a='", 'a="', ' ', '\n', '/', '`\\', '-', 'a ', 'a:', '{', '<', '# '];
   for (const piece of odd) {

@@ -2,7 +2,8 @@ import { MARKUP, SCRIPT } from './kinds';
 
 /**
  * Colours for code. A text is cut into stretches that give it back unchanged when they are put together; some carry a mark.
- * Each highlighter goes over the text once, however odd it is: what was looked for in vain isn't looked for again.
+ * Each highlighter goes over the text once, however odd it is: what was looked for in vain isn't looked for again. Wanted may
+ * be only some lines of the text. What stands above them is passed over quickly: a comment may reach into them.
  */
 
 /** Comment, string, number, keyword, name of a function or property. */
@@ -18,22 +19,34 @@ const KW = new Set(
   module exports`.split(/\s+/),
 );
 
-/** Collects the stretches of a text: what lies between two marked ones is plain. */
+/** Collects the stretches of some lines: what lies between two marked ones is plain. */
 class Marked {
   readonly stretches: Stretch[] = [];
-  private done = 0;
+  private done: number;
 
-  constructor(private readonly text: string) {}
+  constructor(
+    private readonly text: string,
+    from: number,
+    private readonly to: number,
+  ) {
+    this.done = from;
+  }
 
   mark(from: number, to: number, mark: Mark): void {
-    if (from > this.done) this.stretches.push([this.text.slice(this.done, from)]);
-    this.stretches.push([this.text.slice(from, to), mark]);
-    this.done = to;
+    const [start, end] = [Math.max(from, this.done), Math.min(to, this.to)];
+    if (start >= end) return;
+    this.plain(start);
+    this.stretches.push([this.text.slice(start, end), mark]);
+    this.done = end;
   }
 
   all(): Stretch[] {
-    if (this.done < this.text.length) this.stretches.push([this.text.slice(this.done)]);
+    this.plain(this.to);
     return this.stretches;
+  }
+
+  private plain(to: number): void {
+    if (to > this.done) this.stretches.push([this.text.slice(this.done, to)]);
   }
 }
 
@@ -53,14 +66,27 @@ function finder(text: string, wanted: string): (from: number) => number {
   };
 }
 
-const JS =
-  /(\/\/[^\n]*|\/\*(?:[^*]|\*(?!\/))*(?:\*\/)?)|(`(?:\\[\s\S]|[^`\\])*`?|"(?:\\[^\n]|[^"\\\n])*"?|'(?:\\[^\n]|[^'\\\n])*'?)|(\b\d[\d_]*(?:\.\d+)?(?:e[+-]?\d+)?\b)|[A-Za-z_$][\w$]*/g;
+const COMMENT = /\/\/[^\n]*|\/\*(?:[^*]|\*(?!\/))*(?:\*\/)?/.source;
+const STRING = /`(?:\\[\s\S]|[^`\\])*`?|"(?:\\[^\n]|[^"\\\n])*"?|'(?:\\[^\n]|[^'\\\n])*'?/.source;
+const WORD = /(\b\d[\d_]*(?:\.\d+)?(?:e[+-]?\d+)?\b)|[A-Za-z_$][\w$]*/.source;
+const JS = new RegExp(`(${COMMENT})|(${STRING})|${WORD}`, 'g');
+/** A comment, a string, or what lies between them. */
+const PART = new RegExp(`${COMMENT}|${STRING}|/|${/[^/"'`]+/.source}`, 'y');
 const CALL = /\s*\(/y;
 
+/** Where to begin for a line: there, or where the comment or string begins that reaches into it. */
+function beginOf(text: string, line: number): number {
+  let at = 0;
+  for (let end = 0; end <= line && end < text.length; end = endOf(PART, text, end)) at = end;
+  return /["'`/]/.test(text[at]) ? at : line;
+}
+
 /** Scripts and JSON. */
-export function hlJs(text: string): Stretch[] {
-  const marked = new Marked(text);
+function hlJs(text: string, from: number, to: number): Stretch[] {
+  const marked = new Marked(text, from, to);
+  JS.lastIndex = from && beginOf(text, from);
   for (const { 0: token, 1: comment, 2: string, 3: number, index } of text.matchAll(JS)) {
+    if (index >= to) break;
     const end = index + token.length;
     if (comment) marked.mark(index, end, 'c');
     else if (string) marked.mark(index, end, 's');
@@ -76,10 +102,10 @@ const INSIDE = /[^<>&]*/y;
 const ATTRIBUTE = /([\w:-]+)(?:=("[^"]*"|'[^'\n]*'))?/g;
 
 /** Pages, pictures in text, and other markup. */
-export function hlHtml(text: string): Stretch[] {
-  const marked = new Marked(text);
+function hlHtml(text: string, from: number, to: number): Stretch[] {
+  const marked = new Marked(text, from, to);
   const closer = finder(text, '-->');
-  for (let at = text.indexOf('<'); at >= 0; at = text.indexOf('<', at)) {
+  for (let at = text.indexOf('<'); at >= 0 && at < to; at = text.indexOf('<', at)) {
     const close = text.startsWith('<!--', at) ? closer(at + 4) : -1;
     if (close >= 0) {
       marked.mark(at, close + 3, 'c');
@@ -93,11 +119,11 @@ export function hlHtml(text: string): Stretch[] {
       continue;
     }
     marked.mark(at + (text[at + 1] === '/' ? 2 : 1), named, 'k');
-    for (const { 0: whole, 1: name, 2: value, index } of text.slice(named, end).matchAll(ATTRIBUTE)) {
+    for (const { 0: whole, 1: name, 2: value, index } of end > from ? text.slice(named, end).matchAll(ATTRIBUTE) : []) {
       if (!value) continue;
-      const from = named + index;
-      marked.mark(from, from + name.length, 'f');
-      marked.mark(from + name.length + 1, from + whole.length, 's');
+      const start = named + index;
+      marked.mark(start, start + name.length, 'f');
+      marked.mark(start + name.length + 1, start + whole.length, 's');
     }
     at = end + 1;
   }
@@ -109,13 +135,23 @@ const STEP = /[\w-]+|[^\w/\n{}-]+|\/\*|[/\n{}]/y;
 const COLON = /\s*:/y;
 
 /** Style sheets. */
-export function hlCss(text: string): Stretch[] {
-  const marked = new Marked(text);
+function hlCss(text: string, from: number, to: number): Stretch[] {
+  const marked = new Marked(text, from, to);
+  const opener = finder(text, '/*');
   const closer = finder(text, '*/');
   /** Up to here the line is known to lead to no brace. */
   let plain = 0;
   let at = 0;
-  while (at < text.length) {
+  while (at < to) {
+    if (at < from && (!at || text[at - 1] === '\n')) {
+      // Above the wanted lines only those matter where a comment may begin.
+      const open = opener(at);
+      const next = open < 0 || open >= from ? from : text.lastIndexOf('\n', open) + 1;
+      if (next > at) {
+        at = next;
+        continue;
+      }
+    }
     const close = text.startsWith('/*', at) ? closer(at + 2) : -1;
     if (close >= 0) {
       marked.mark(at, close + 2, 'c');
@@ -138,19 +174,24 @@ export function hlCss(text: string): Stretch[] {
   return marked.all();
 }
 
-function hlMd(text: string): Stretch[] {
-  const marked = new Marked(text);
-  for (const { 0: line, index } of text.matchAll(/^#{1,6} .*$/gm)) marked.mark(index, index + line.length, 'k');
+function hlMd(text: string, from: number, to: number): Stretch[] {
+  const lines = text.slice(from, to);
+  const marked = new Marked(lines, 0, lines.length);
+  for (const { 0: line, index } of lines.matchAll(/^#{1,6} .*$/gm)) marked.mark(index, index + line.length, 'k');
   return marked.all();
 }
 
-/** Cuts a text into stretches, as the name of its file asks. */
-export function highlight(path: string, text: string): Stretch[] {
-  if (text.length <= LONGEST) {
-    if (SCRIPT.test(path)) return hlJs(text);
-    if (MARKUP.test(path)) return hlHtml(text);
-    if (/\.css$/i.test(path)) return hlCss(text);
-    if (/\.md$/i.test(path)) return hlMd(text);
-  }
-  return text ? [[text]] : [];
+const plain = (text: string, from: number, to: number): Stretch[] => new Marked(text, from, to).all();
+
+const HIGHLIGHTERS: [kind: RegExp, run: typeof plain][] = [
+  [SCRIPT, hlJs],
+  [MARKUP, hlHtml],
+  [/\.css$/i, hlCss],
+  [/\.md$/i, hlMd],
+];
+
+/** Cuts a text into stretches, as the name of its file asks. `from` and `to` are where lines begin, if only those are wanted. */
+export function highlight(path: string, text: string, from = 0, to = text.length): Stretch[] {
+  const [, run] = (text.length <= LONGEST && HIGHLIGHTERS.find(([kind]) => kind.test(path))) || [null, plain];
+  return run(text, from, to);
 }
