@@ -24,8 +24,8 @@ const content = ({ enabled, from_env, last_error, host, port, user, from, has_pa
   ${field('host', 'Сервер SMTP', { value: host || HOST, max: 200, plain: true })}
   ${field('port', 'Порт', { value: port || 587, max: 5, inputmode: 'numeric' })}
   ${field('user', `Логин (${SUPPORT})`, { value: user, max: 200, plain: true })}
-  ${field('pass', has_pass ? 'Пароль (сохранён, введите чтобы сменить)' : 'Пароль от ящика', { type: 'password', autocomplete: 'new-password', max: 200 })}
-  <div class="wide">${field('from', `Отправитель, например Vantiro <${SUPPORT}>`, { value: from, max: 200, plain: true })}</div>
+  <div class="wide adm-long">${field('pass', has_pass ? 'Пароль (сохранён, введите чтобы сменить)' : 'Пароль от ящика', { type: 'password', autocomplete: 'new-password', max: 200 })}</div>
+  <div class="wide adm-long">${field('from', `Отправитель, например Vantiro <${SUPPORT}>`, { value: from, max: 200, plain: true })}</div>
   <button type="button" class="btn primary" data-act="save">Сохранить почту</button>
   <div class="wide adm-line">
     ${field('to', 'Куда отправить тест', { value: state.me?.email, type: 'email', max: 254, plain: true })}
@@ -63,14 +63,14 @@ export function mailForm(settings: MailSettings = USUAL, saved: () => Promise<un
       }),
     test: (button) =>
       void busy(button, async () => {
-        await api.post('/api/admin/mail/test', { to: typed('to') });
+        await api.post('/api/admin/mail/test', { to: typed('to') }, { held: true });
         toast('Письмо отправлено — проверьте почту');
       }),
     diagnose: (button) =>
       void busy(button, async () => {
         tell('Проверяю порты 587, 465, 2525, 25… до 40 секунд');
         try {
-          const { results } = await api.post<{ results: MailProbe[] }>('/api/admin/mail/diagnose');
+          const { results } = await api.post<{ results: MailProbe[] }>('/api/admin/mail/diagnose', {}, { held: true });
           fill(probes, html`<div class="list">${results.map(probeRow)}</div><p class="note">${verdict(results)}</p>`);
         } catch (error) {
           tell((error as Error).message);

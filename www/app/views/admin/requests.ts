@@ -41,8 +41,8 @@ interface Options<T> {
   /** Its buttons have `data-act`. */
   card(item: T): Html;
   acts: Record<string, (item: T, element: HTMLElement) => unknown>;
-  /** What stands there when nothing waits. */
-  empty: [icon: IconName, title: string, text: string];
+  /** What stands there when nothing waits. Without a text it fits the other chips as well. */
+  empty: [icon: IconName, title: string, text?: string];
 }
 
 export interface Requests<T> {
@@ -92,7 +92,7 @@ export function requests<T extends { id: number }>(box: HTMLElement, tab: Tab, o
     look: 'cards',
     waits: html`<div class="cards">${skeletonList(3)}</div>`,
     height: 300,
-    empty: () => (status() === first ? emptyState(...empty) : emptyState(empty[0], 'Пусто')),
+    empty: () => (status() === first || !empty[2] ? emptyState(...empty) : emptyState(empty[0], 'Пусто')),
     signal,
   });
   tab.onNews(() => list.reload());

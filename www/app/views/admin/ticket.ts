@@ -80,7 +80,7 @@ export function supportChat(userId: number, onChange?: () => void): void {
           <div class="list">
             <button type="button" class="item" data-act="user">
               ${avatar(user ?? { name: '' }, 40)}
-              <span class="grow"><b class="name">${user?.name}</b><small class="name">@${user?.username} · ${status === 'open' ? 'открыто' : 'закрыто'}</small></span>${icon('chevron', 20)}
+              <span class="grow"><b class="name">${user?.name}</b><small class="adm-link">@${user?.username} · ${status === 'open' ? 'открыто' : 'закрыто'}</small></span>${icon('chevron', 20)}
             </button>
           </div>
           <div class="msg-list">${answer.messages.map((message) => bubble(message, answer.bot_id))}</div>`,

@@ -108,6 +108,6 @@ export default function bugs(box: HTMLElement, tab: Tab): void {
         });
       },
     },
-    empty: ['check', 'Здесь пусто', ''],
+    empty: ['check', 'Здесь пусто'],
   });
 }

@@ -38,7 +38,7 @@ const planCard = ({ key, title, price, old_price, badge, enabled }: PlanPrice): 
     <header>${title}<label>продаётся<input type="checkbox" class="check" name="enabled" ${enabled && html`checked`}></label></header>
     ${field('price', 'Цена, ₽', { value: fmt(price), inputmode: 'decimal' })}
     ${field('old_price', 'Старая цена (зачёркнутая), ₽', { value: old_price ? fmt(old_price) : '', inputmode: 'decimal' })}
-    ${field('badge', 'Плашка, например «Хит» или «−40%»', { value: badge, max: 30 })}
+    <div class="adm-long">${field('badge', 'Плашка, например «Хит» или «−40%»', { value: badge, max: 30 })}</div>
     <p></p>
   </section>`;
 

@@ -116,7 +116,7 @@ export default async function stickersAdmin(box: HTMLElement, { signal, onNews }
     try {
       const name = file.name.endsWith('.zip') ? file.name : `${file.name}.zip`;
       const { url } = await upload(file, name, (part) => bar.style.setProperty('--p', String(part)), signal);
-      const { made } = await api.post<{ made: unknown[] }>('/api/admin/stickers/import', { url, ...terms });
+      const { made } = await api.post<{ made: unknown[] }>('/api/admin/stickers/import', { url, ...terms }, { held: true });
       toast(`Добавлено наборов: ${made.length}`);
     } finally {
       bar.hidden = true;

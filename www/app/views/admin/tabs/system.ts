@@ -60,16 +60,17 @@ const banRow = ({ ip, reason, created_at }: AddressBan): Html => html`
 
 const none = (words: string): Html => html`<div class="item"><span class="grow">${words}</span></div>`;
 
+/** What is being filled in stays when a copy is made or a ban lifted meanwhile. */
 const content = ({ security, backups, bans, fees, live }: Everything): Html => html`
   <div class="section">Защита от накрутки</div>
-  <div class="card adm-form">
+  <div class="card adm-form" data-keep="security">
     ${switchRow('captcha', 'Капча при регистрации', !!security.captcha_enabled)}
     ${Object.entries(LIMITS).map(([name, label]) => field(name, label, { value: security[name as keyof typeof LIMITS], inputmode: 'numeric', max: 8 }))}
     <p class="note">За флуд в группах: 1-е нарушение — мут на 1 час, 2-е — на сутки, дальше — автоматическая блокировка.</p>
     <button type="button" class="btn primary" data-act="safety">Сохранить</button>
   </div>
   <div class="section">Комиссии платформы</div>
-  <div class="card adm-form">
+  <div class="card adm-form" data-keep="fees">
     ${field('content_fee', 'Комиссия с платного контента, %', { value: fmt(fees.content_fee), inputmode: 'decimal', max: 8 })}
     <button type="button" class="btn primary" data-act="fee">Сохранить</button>
   </div>
@@ -119,7 +120,7 @@ export default async function system(box: HTMLElement, { signal, onNews }: Tab):
     async backup() {
       const hide = toast('Создаю копию…', 60_000);
       try {
-        await api.post('/api/admin/backups');
+        await api.post('/api/admin/backups', {}, { held: true });
       } finally {
         hide();
       }
