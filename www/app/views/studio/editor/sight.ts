@@ -63,7 +63,8 @@ export function sight(scroller: HTMLElement, numbers: HTMLElement, box: HTMLElem
       starts = startsOf(field.value);
       box.style.height = `calc(${starts.length}lh + 24px)`;
       field.style.height = `calc(${Math.ceil(starts.length / SPARE) * SPARE}lh + 24px)`;
-      numbers.style.width = `calc(${String(starts.length).length}ch + 28px)`;
+      // In whole pixels: the browser rounds where a field stands, and not where a text does.
+      numbers.style.width = `${String(starts.length).length * 9 + 28}px`;
       widen();
       if (letters() < longest) narrow();
       else longest = letters();
