@@ -41,7 +41,8 @@ test.each([
   ['My Bot', 'My_Bot'],
   ['Weather', 'Weather_bot'],
   ['  Weather   today ', 'Weather_today_bot'],
-  ['Погода', ''],
+  ['Погода в Пскове', ''],
+  ['Кафе 24 Weather в Пскове', 'Weather_bot'],
 ])('the name %j suggests the login %j', (name, login) => expect(loginFrom(name)).toBe(login));
 
 test.each([

@@ -19,8 +19,9 @@ const HINT = 'Например: weather_bot, ShopHelperBot';
 /** The login that a name suggests: its Latin letters, and the ending that bots have. */
 export function loginFrom(name: string): string {
   const bare = name
-    .trim()
     .replace(/[^A-Za-z0-9_ ]/g, '')
+    .replace(/^[^A-Za-z]+/, '')
+    .trim()
     .replace(/ +/g, '_');
   return !bare || /bot$/i.test(bare) ? bare : `${bare}_bot`;
 }
