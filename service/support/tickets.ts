@@ -8,6 +8,7 @@ import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
+import { countOf } from '../staff/pages';
 import { onDuty, serves } from '../staff/roles';
 import { say, supportOf } from './account';
 
@@ -32,7 +33,6 @@ const BEGIN = '/start';
 const HELLO = 'Здравствуйте! Напишите, что случилось: мы ответим здесь же.';
 const THANKS = 'Спасибо, что написали! Мы прочитаем сообщение и ответим здесь же.';
 
-const PAGE = 50;
 /** The newest messages that a ticket shows. */
 const THREAD = 300;
 
@@ -73,9 +73,9 @@ export function tickets(service: Service): void {
   routes.on('GET /api/admin/support', ({ me, query }): TicketLine[] => {
     onDuty(me, 'support');
     const status = check.oneOf(query.get('status') ?? 'open', ['open', 'closed'] as const, 'Статус');
-    const before = check.number(query.get('before'), Number.MAX_SAFE_INTEGER);
+    const before = check.number(query.get('after'), Number.MAX_SAFE_INTEGER);
     const rows = db.all<TicketRow>`
-      SELECT * FROM support_tickets WHERE status = ${status} AND last_at < ${before} ORDER BY last_at DESC LIMIT ${PAGE}`;
+      SELECT * FROM support_tickets WHERE status = ${status} AND last_at < ${before} ORDER BY last_at DESC LIMIT ${countOf(query)}`;
     return rows.map(({ user_id, last_at, seen }) => {
       const chat = threadOf(user_id);
       // What the support says by itself tells nothing of what somebody wants.
@@ -87,7 +87,7 @@ export function tickets(service: Service): void {
         user: user && !user.gone ? faceOf(service, user) : undefined,
         last_text: last ? last.text || labelOf(last) : '',
         last_at,
-        unread: db.number`SELECT count(*) FROM messages WHERE chat_id = ${chat} AND sender_id = ${user_id} AND id > ${seen}`,
+        unread: db.number`SELECT count(*) FROM messages WHERE chat_id = ${chat} AND sender_id = ${user_id} AND id > ${seen} AND text IS NOT ${BEGIN}`,
       };
     });
   });

@@ -181,11 +181,11 @@ test('a price that could not be loaded is not saved over, and goes out as it was
   const save = $<HTMLButtonElement>('[data-act="save"]', form)!;
   expect([save.disabled, $<HTMLInputElement>('[name="price"]', form)!.value]).toEqual([true, '4']);
   $('[data-act="again"]', form)!.click();
-  (await service.next('GET /api/admin/boost-price')).answer({ price: 5, days: 30, max: 1000 });
-  await until(() => expect(save.disabled).toBe(false));
   $<HTMLInputElement>('[name="price"]', form)!.value = '4,50';
+  (await service.next('GET /api/admin/boost-price')).answer({ price: 5, days: 60, max: 1000 });
+  await until(() => expect(save.disabled).toBe(false));
   save.click();
-  expect((await service.next('POST /api/admin/boost-price')).body).toEqual({ price: 4.5, days: 30, max: 1000 });
+  expect((await service.next('POST /api/admin/boost-price')).body).toEqual({ price: 4.5, days: 60, max: 1000 });
 });
 
 test('who has read far into a list stays there when news come; a decision shows nothing beneath another chip', async () => {

@@ -13,8 +13,13 @@ import type { StaffCounts } from './types';
 /** The service gives as many at once. */
 const PAGE = 50;
 
-/** Reads a list in pages. Asked again, it comes as far as it was there before: nothing may move under who reads it. */
-export function pager<T extends { id: number }>(ask: (path: string) => Promise<T[]>) {
+const idOf = (item: unknown): number => (item as { id: number }).id;
+
+/**
+ * Reads a list in pages. Asked again, it comes as far as it was there before: nothing may move under who reads it. The next
+ * page begins behind the `place` of the last item, its `id` when not given.
+ */
+export function pager<T>(ask: (path: string) => Promise<T[]>, place: (item: T) => number = idOf) {
   let before = '';
   let size = 0;
   return async (path: string, after?: number): Promise<Page<T, number>> => {
@@ -22,7 +27,7 @@ export function pager<T extends { id: number }>(ask: (path: string) => Promise<T
     const items = await ask(path + (after ? `&after=${after}` : again));
     size = after ? size + items.length : items.length;
     before = path;
-    const last = items.at(-1)?.id;
+    const last = items.length ? place(items.at(-1)!) : undefined;
     // A service without pages answers the same again, and that was all.
     return { items, next: items.length >= PAGE && last !== after ? last : undefined };
   };

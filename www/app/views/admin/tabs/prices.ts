@@ -102,13 +102,18 @@ function smallForm({ title, path, fields, note, done }: Form, signal: AbortSigna
   const button = $<HTMLButtonElement>('.btn', el)!;
   const fault = $('.hint', el)!;
   const input = (name: string) => $<HTMLInputElement>(`[name="${name}"]`, el)!;
-  const show = (answer: Record<string, unknown>) => {
-    for (const name of Object.keys(fields)) if (typeof answer[name] === 'number') input(name).value = fmt(answer[name]);
+  /** What somebody has typed while the line was slow stays. */
+  const show = (answer: Record<string, unknown>, typed = false) => {
+    for (const name of Object.keys(fields)) {
+      const field = input(name);
+      if (typeof answer[name] !== 'number' || (typed && field.value !== field.defaultValue)) continue;
+      field.value = field.defaultValue = fmt(answer[name]);
+    }
   };
   const load = async () => {
     fault.hidden = true;
     try {
-      show(await api.get<Record<string, number>>(path, { signal }));
+      show(await api.get<Record<string, number>>(path, { signal }), true);
       button.disabled = false;
     } catch (error) {
       if (signal.aborted) return;

@@ -9,15 +9,13 @@ import { remoteList } from '#kit/remotelist';
 import { emptyState } from '#kit/states';
 import { toast } from '#kit/toast';
 import type { Tab } from '../panel';
+import { pager } from '../requests';
 import { supportChat } from '../ticket';
 import type { TicketRow } from '../types';
 
 const tickets = all(
   record<TicketRow>({ user: checkUser, last_text: text, last_at: time, unread: number }, [], { last_text: '', last_at: 0, unread: 0 }),
 );
-
-/** The service gives as many at once. */
-const PAGE = 50;
 
 const row = ({ user, last_text, last_at, unread }: TicketRow): Html => html`
   <button type="button" class="item" data-act="open">
@@ -38,12 +36,12 @@ export default function supportDesk(box: HTMLElement, { signal, onNews }: Tab): 
       <div></div>`,
   );
   const chips = choices($('.chips', box)!, () => void list.reload(true));
+  const page = pager<TicketRow>(
+    (path) => api.get(path, { as: tickets, signal }),
+    ({ last_at }) => last_at,
+  );
   const list = remoteList<TicketRow, number>(box.lastElementChild as HTMLElement, {
-    async load({ after }) {
-      const path = `/api/admin/support?status=${chips.value}${after ? `&before=${after}` : ''}`;
-      const items = await api.get(path, { as: tickets, signal });
-      return { items, next: items.length >= PAGE ? items.at(-1)!.last_at : undefined };
-    },
+    load: ({ after }) => page(`/api/admin/support?status=${chips.value}`, after),
     key: ({ user, last_at }) => user?.id ?? `gone ${last_at}`,
     row,
     acts: { open: ({ user }) => (user ? supportChat(user.id, () => void list.reload()) : toast('Аккаунт удалён: отвечать некому')) },
