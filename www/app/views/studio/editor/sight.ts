@@ -61,7 +61,7 @@ export function sight(scroller: HTMLElement, numbers: HTMLElement, box: HTMLElem
     },
     fit() {
       starts = startsOf(field.value);
-      box.style.height = `calc(${starts.length}lh + 24px)`;
+      box.style.minHeight = `calc(${starts.length}lh + 24px)`;
       field.style.height = `calc(${Math.ceil(starts.length / SPARE) * SPARE}lh + 24px)`;
       // In whole pixels: the browser rounds where a field stands, and not where a text does.
       numbers.style.width = `${String(starts.length).length * 9 + 28}px`;
