@@ -18,8 +18,10 @@ import { group } from './runs';
 const MOST = 240;
 const ROOM = 100;
 
-/** So many rows are built in one go: they fill a window, and a slow phone hardly feels them. Fewer would hold up more frames. */
-const STEP = 16;
+/** So many rows are built in one go: more would hold up a slow phone for longer than a frame. */
+const STEP = 8;
+/** An empty list is filled at once. */
+const WINDOW = 16;
 
 /** Pending copies stand after everything else, in the order in which they were sent. */
 const rank = (key: number): number => (key < 0 ? 1e15 - key : key);
@@ -46,12 +48,13 @@ export async function renderSteps(view: ChatView, target?: number): Promise<void
   while (!view.signal.aborted) {
     const messages = messagesOf(view);
     const isDrawn = (message: Message) => view.drawn.has(message);
+    const step = view.drawn.size ? STEP : WINDOW;
     let [from, to] = [messages.findIndex(isDrawn), messages.findLastIndex(isDrawn) + 1];
     const at = target ? messages.findIndex(({ id }) => id === target) : -1;
     if (from < 0) from = to = at < 0 ? messages.length : at;
     // The target is scrolled to at once, however far from the rows that are there.
     else if (at >= 0) [from, to] = [Math.min(from, at), Math.max(to, at)];
-    const part = messages.slice(Math.max(0, from - STEP), to + STEP);
+    const part = messages.slice(Math.max(0, from - step), to + step);
     renderMessages(view, part);
     if (part.length === messages.length) return;
     await afterFrame();
