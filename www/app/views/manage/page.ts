@@ -88,7 +88,7 @@ export async function openManage(id: number): Promise<void> {
     admins: () => adminsPage(managed, count),
     roles: () => rolesPage(managed.chat, refresh),
     members: () => membersPage(managed, count),
-    bots: () => botsPage(managed.chat, refresh),
+    bots: () => botsPage(managed.chat, count),
     bans: () => bansPage(managed, count),
     channels: () => openChannelManager(managed.chat),
     website: () => askWebsite(managed.chat),
