@@ -15,7 +15,7 @@ import { page } from '#kit/pages';
 import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
 import { toast } from '#kit/toast';
-import { openUser } from '#screens';
+import { openUser, openViewer } from '#screens';
 import type { SupportTicket } from './types';
 
 const read: Check<SupportTicket> = (value) => {
@@ -31,8 +31,12 @@ const read: Check<SupportTicket> = (value) => {
 
 function content(message: Message): Html | string {
   if (message.type === 'text') return message.text ?? '';
-  if (isKind(message, 'image') && message.media?.url)
-    return html`<img src="${mediaUrl(message.media.url)}" alt="" loading="lazy">${message.text && html`<br>${message.text}`}`;
+  if (isKind(message, 'image') && message.media?.url) {
+    const { url, w, h } = message.media;
+    // It has its place before it comes: the end of the thread stays in sight.
+    const picture = html`<img src="${mediaUrl(url)}" width="${w}" height="${h}" alt="" loading="lazy">`;
+    return html`<button type="button" data-act="look" data-id="${url}" aria-label="Открыть фото">${picture}</button>${message.text}`;
+  }
   return `📎 ${message.type}`;
 }
 
@@ -115,5 +119,6 @@ export function supportChat(userId: number, onChange?: () => void): void {
     send: (element) => void busy(element, answer),
     close: (element) => void busy(element, turn),
     user: () => openUser(userId),
+    look: ({ dataset }) => openViewer([{ url: dataset.id!, type: 'image' }]),
   });
 }
