@@ -80,7 +80,7 @@ test('a project travels as an archive', async () => {
   expect(await files()).toEqual(['only.js']);
   await send('PUT', 'import?replace=1', archive);
   expect(await files()).toEqual(['lib/', 'lib/я.js', 'main.js', 'old.txt']);
-  for (const bad of ['no archive', await zip([['../out.js', '']]), await zip([['old.txt/x', '']])])
+  for (const bad of ['no archive', await zip([]), await zip([['../out.js', '']]), await zip([['old.txt/x', '']])])
     expect((await send('PUT', 'import', bad)).status).toBe(400);
   expect(await files()).toHaveLength(4);
 });

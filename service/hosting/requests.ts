@@ -112,6 +112,7 @@ export function requests(service: Service, hosting: Hosting): void {
       await writeFile(file, await readBytes(request, most));
       const archive = await Archive.open(file);
       const entries = [...archive.entries.values()];
+      if (!entries.length) refuse(400, 'В архиве нет файлов');
       if (entries.reduce((sum, { size }) => sum + size, 0) > most) refuse(413, 'Проект из архива не помещается');
       const files = new Map<string, Buffer>();
       for (const entry of entries) {
