@@ -127,6 +127,6 @@ export function wordsFor(error: unknown, turn: number): string {
   const { name = '', message = String(error), stack = '' } = (error ?? {}) as Partial<Error>;
   if (message === 'interrupted') return `Скрипт остановлен: он считал дольше ${turn / 1000} с без перерыва`;
   if (message === 'out of memory') return NO_MEMORY;
-  const place = stack.split('\n').filter((line) => line.trim() && !line.includes('vantiro'));
+  const place = stack.split('\n').filter((line) => line.trim() && !/vantiro|door \(native\)/.test(line));
   return [name && !message.startsWith(name) ? `${name}: ${message}` : message, ...place].join('\n');
 }

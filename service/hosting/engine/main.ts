@@ -134,7 +134,8 @@ class Desk {
   private load(path: string, first: boolean): void {
     const head = `globalThis.loaded = ${first ? 'async ' : ''}function (require, module, exports, __filename, __dirname) {`;
     const wrong = this.machine?.run(`${head}${this.text(path)}\n}`, path);
-    if (wrong) throw new Error(wrong);
+    // The engine knows the line of a slip, and where in it the whole function began.
+    if (wrong) throw new Error(wrong.replace(/(:\d+):\d+$/, '$1'));
   }
 
   tell(message: ToScript): void {

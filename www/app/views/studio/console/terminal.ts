@@ -68,7 +68,10 @@ export function terminalPanel(studio: Studio, el: HTMLElement): Terminal {
     const command = line.trim();
     if (!command) return void tprint(prompt(), 'cmd');
     past.add(line);
+    // Until its turn it stands there without the folder that it will run in.
+    const waits = tprint(line, 'dim');
     last = last.then(async () => {
+      waits.remove();
       tprint(`${prompt()} ${line}`, 'cmd');
       if (command === 'clear' || command === 'cls') return clear();
       if (command === 'history')
