@@ -29,8 +29,10 @@ export interface Toast {
 /** Shows a short status line. */
 export function toast(text: string, ms = 2200): Toast {
   const line = h(html`<div class="toast">${text}</div>`);
+  const life = new AbortController();
   const hide = () => {
     clearTimeout(timer);
+    life.abort();
     if (!shown.includes(line)) return;
     shown = shown.filter((other) => other !== line);
     line.classList.remove('show');
@@ -43,7 +45,7 @@ export function toast(text: string, ms = 2200): Toast {
   shown = [...shown.filter((other) => other.isConnected), line];
   liveRegion().append(line);
   arrange();
-  reveal([line]);
+  reveal([line], life.signal);
   const say = (words: string) => {
     line.textContent = words;
   };

@@ -78,6 +78,16 @@ async function sendData(app: AppWindow, given: Given): Promise<void> {
   }
 }
 
+/** So much of a query still fits on a line or two. */
+const SHOWN = 64;
+let hint: (() => void) | undefined;
+
+/** Tells how to ask the bot in other conversations. However often the page wants that, and however long its words, it covers nothing. */
+function hintInline({ bot }: AppWindow, { query }: Given): void {
+  hint?.();
+  hint = toast(`Откройте чат и введите @${bot.username} ${words(query).slice(0, SHOWN)}`);
+}
+
 const theme: Answer = (app) => app.send('theme_changed', { theme_params: app.theme });
 const fullscreen =
   (is_fullscreen: boolean): Answer =>
@@ -121,7 +131,7 @@ const ANSWERS: { [Name in keyof FromPage]?: Answer } = {
   web_app_read_text_from_clipboard: clipboard,
   web_app_request_write_access: ({ send }) => send('write_access_requested', { status: 'allowed' }),
   web_app_request_phone: ({ send }) => send('phone_requested', { status: 'cancelled' }),
-  web_app_switch_inline_query: ({ bot }, { query }) => void toast(`Откройте чат и введите @${bot.username} ${words(query)}`),
+  web_app_switch_inline_query: hintInline,
 };
 
 /** Answers the page of a mini-app until its window closes. Nobody else is heard. */

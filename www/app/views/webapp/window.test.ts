@@ -239,6 +239,12 @@ test('what a page asks the user comes back to it', async () => {
 
 test('a page that asks again and again leaves room to close it', async () => {
   await opened();
+  for (const word of ['раз ', 'два ']) say('web_app_switch_inline_query', { query: word.repeat(1000) });
+  await settled();
+  const hints = () => $$('.toast.show').map(({ textContent }) => textContent);
+  await until(() =>
+    expect(hints().filter((text) => text.includes('Откройте'))).toEqual([`Откройте чат и введите @coffee_bot ${'два '.repeat(16)}`]),
+  );
   const open = () => $$('.modal:not([inert])').length;
   for (let i = 0; i < 8; i++) say('web_app_open_popup', { message: `Приз ${i}` });
   for (let i = 0; i < 3; i++) expect(await answer('popup_closed')).toEqual({ button_id: null });
