@@ -66,3 +66,11 @@ test('a bot gets what the user has and gives; what is refused can be sent again'
   await toasted('Сторож добавлен в «Дом»');
   expect([done, state.chats.get(5)?.members_count]).toEqual([['once'], 4]);
 });
+
+test('whoever can do nothing more for a bot is told so', async () => {
+  void configureBot({ ...GROUP, role: 'admin' }, BOT);
+  (await service.next('GET /api/chats/5/roles')).answer({ ...CATALOGUE, can_add_admins: false });
+  (await service.next('GET /api/chats/5/members')).answer([{ ...BOT, role: 'member' }]);
+  await toasted('Нет права назначать администраторов');
+  expect($('.sheet')).toBeNull();
+});

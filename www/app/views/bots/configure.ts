@@ -65,7 +65,7 @@ export async function configureBot(chat: Chat, found: User | ChatMember, onDone 
     toast(isAdmin ? 'Права бота сохранены' : `${bot.name} добавлен в ${quoted(chat.title)}`);
   };
 
-  if (chat.type === 'group' && !isAdmin) {
+  if (chat.type === 'group' && !isAdmin && (mayAppoint || !isThere)) {
     const way = await actionSheet<'admin' | 'member'>(
       [
         mayAppoint && {
