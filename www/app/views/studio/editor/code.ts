@@ -81,12 +81,16 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
   const select = (from: number, to: number) => {
     if (field.selectionStart !== from || field.selectionEnd !== to) field.setSelectionRange(from, to);
   };
-  const edit = ({ from, to, text, select: now }: Edit) => {
+  /** Puts something into the field as if it were typed; false where the browser doesn't. */
+  const typed = ({ from, to, text }: Edit): boolean => {
+    select(from, to);
+    return document.execCommand(text ? 'insertText' : 'delete', false, text);
+  };
+  const edit = (wanted: Edit) => {
+    const { from, to, text, select: now } = wanted;
     // What is typed costs little in a long text, and what is set costs little for many lines.
-    if (text.split('\n', 5).length < 5) {
-      select(from, to);
-      if (text || from !== to) document.execCommand(text ? 'insertText' : 'delete', false, text);
-    } else {
+    const isShort = text.split('\n', 5).length < 5;
+    if ((text || from !== to) && !(isShort && typed(wanted))) {
       field.setRangeText(text, from, to);
       field.dispatchEvent(new Event('input'));
     }

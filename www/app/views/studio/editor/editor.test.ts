@@ -62,6 +62,32 @@ test('the coloured layer holds what is typed, line by line', async () => {
   }
 });
 
+test('Tab, Enter and comments can be undone, also after a look at another file', async () => {
+  await open('lib/a.js');
+  type('if (x) {');
+  field().focus();
+  field().setSelectionRange(8, 8);
+  key('Enter');
+  expect(field().value).toBe('if (x) {\n  ');
+  const lines = Array.from({ length: 40 }, (_, at) => `line ${at}`).join('\n');
+  type(lines);
+  field().select();
+  key('Tab');
+  key('/', { ctrlKey: true });
+  expect(field().value).toMatch(/^ {2}\/\/ line 0\n {2}\/\/ line 1\n/);
+  await open('lib/b.js');
+  key('z', { ctrlKey: true });
+  expect(field().value).toBe(texts['lib/b.js']);
+  await open('lib/a.js');
+  const undone = Array.from({ length: 4 }, () => {
+    key('z', { ctrlKey: true });
+    return field().value;
+  });
+  expect(undone).toEqual([lines.replace(/^/gm, '  '), lines, 'if (x) {\n  ', 'if (x) {']);
+  key('Z', { ctrlKey: true, shiftKey: true });
+  expect(field().value).toBe('if (x) {\n  ');
+});
+
 test('what is typed while a save is under way is still to be saved', async () => {
   await open('lib/a.js');
   type('one');
