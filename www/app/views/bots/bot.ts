@@ -1,6 +1,6 @@
 import { scriptStatus } from '#components/hoststatus';
 import { pickUsers } from '#components/pickers';
-import { api } from '#core/api';
+import { ApiError, api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { upload } from '#core/upload';
@@ -45,11 +45,13 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
   const body = h(html`<div class="page-body bot-page"></div>`);
   const { el, signal, close } = page({ title: 'Бот', body });
   let bot: Bot;
+  let known = false;
   let shown = false;
 
   const paint = () => redraw(body, botParts(bot, { fresh, shown }));
   const draw = (answer: Bot) => {
     bot = answer;
+    known = true;
     shown = false;
     $('.page-head > .title', el)!.textContent = bot.name;
     paint();
@@ -72,14 +74,23 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
     tellStatus(info);
   };
   bus.on('ws:bothost:status', onStatus, { signal });
-  const load = (): Promise<Bot> => api.get(path, { as: checkBot, signal });
+  const load = async (): Promise<Bot> => {
+    try {
+      return await api.get(path, { as: checkBot, signal });
+    } catch (error) {
+      // It was shown a moment ago, and has been deleted or given away since.
+      if (known && error instanceof ApiError && error.status === 404) close();
+      throw error;
+    }
+  };
   const view = remote<Bot>(body, {
     load,
     draw,
     waits: html`<span class="spin"></span>`,
     signal,
   });
-  bus.on('resync', () => void view.reload(), { signal });
+  // Another window may have changed it, and what is changed here starts from what is shown.
+  for (const change of ['ws:mybots', 'resync'] as const) bus.on(change, () => void view.reload(), { signal });
 
   const save = (change: Change, done = 'Сохранено') =>
     inTurn(`bot ${id}`, async () => {

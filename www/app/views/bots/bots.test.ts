@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import { $, $$ } from '#kit/html';
@@ -102,6 +103,19 @@ test('a refused text stays in its sheet, and a command is asked for once', async
   type('command', '/Start');
   await press('Добавить');
   await shown(() => $$('.sheet .hint.error').find(({ textContent }) => textContent === 'Такая команда уже есть'));
+});
+
+test('a change in another window shows, and a bot that is gone takes its page along', async () => {
+  botPage(9, () => {});
+  (await service.next('GET /api/mybots/9')).answer(BOT);
+  await shown(() => $('.bot-page h2'));
+  bus.emit('ws:mybots', {});
+  (await service.next('GET /api/mybots/9')).answer({ ...BOT, name: 'Дождь' });
+  await until(() => expect($('.bot-page h2')!.textContent).toBe('Дождь'));
+  bus.emit('ws:mybots', {});
+  (await service.next('GET /api/mybots/9')).answer({ error: 'У вас нет такого бота' }, 404);
+  await until(() => expect($('.bot-page')).toBeNull());
+  expect($('.toast')).toBeNull();
 });
 
 test('the audience of a bot leads to all its figures, and to a broadcast', async () => {

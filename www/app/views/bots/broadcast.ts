@@ -43,7 +43,7 @@ function castRow({ id, text, status, sent, total, skipped, created_at }: BotBroa
   ];
   return html`
     <div class="item">
-      <span class="grow">${text.slice(0, 60) || '📷 Фото'}<small>${facts.filter(Boolean).join(' · ')}</small>
+      <span class="grow">${[...text].slice(0, 60).join('') || '📷 Фото'}<small>${facts.filter(Boolean).join(' · ')}</small>
         ${running && html`<i class="bot-cast-run" style="--v:${total ? (sent / total) * 100 : 0}%"></i>`}</span>
       ${running && html`<button type="button" class="icon-btn danger" data-act="cancel" data-id="${id}" aria-label="Остановить рассылку">${icon('close', 20)}</button>`}
     </div>`;
@@ -86,6 +86,7 @@ export async function openBroadcast(bot: Pick<Bot, 'id' | 'username'>): Promise<
   const [text, label, link] = ['text', 'label', 'link'].map((name) => $<HTMLInputElement>(`[name="${name}"]`, body)!);
   const resend = resender();
   let photo: Photo | null = null;
+  let coming = false;
 
   const setPhoto = (next: Photo | null) => {
     if (photo) URL.revokeObjectURL(photo.preview);
@@ -109,10 +110,13 @@ export async function openBroadcast(bot: Pick<Bot, 'id' | 'username'>): Promise<
 
   const send = async () => {
     const [words, button, url] = [text, label, link].map((input) => input.value.trim());
+    // Without it, something else than was meant would go out to everybody.
+    if (coming) return toast('Фото ещё загружается');
     if (!words && !photo) return toast('Напишите текст рассылки');
     if (button && !/^https?:\/\//i.test(url)) return toast('Ссылка кнопки должна начинаться с https://');
     const readers = stats ? `${reachedText(stats.reachable)} бота. ` : '';
     if (!(await confirmDlg('Отправить рассылку?', `${readers}Отменить уже отправленное нельзя.`, 'Отправить'))) return;
+    const shown = photo;
     const message = {
       text: words,
       ...(photo && { photo: photo.url, photo_w: photo.w, photo_h: photo.h }),
@@ -121,8 +125,9 @@ export async function openBroadcast(bot: Pick<Bot, 'id' | 'username'>): Promise<
     await resend(message, (key) => api.post(`${path}/broadcast`, { ...message, key }));
     haptic(20);
     toast('Рассылка запущена 🚀');
-    text.value = '';
-    setPhoto(null);
+    // What was written meanwhile belongs to the next one.
+    if (text.value.trim() === words) text.value = '';
+    if (photo === shown) setPhoto(null);
     await history.reload();
   };
 
@@ -132,11 +137,13 @@ export async function openBroadcast(bot: Pick<Bot, 'id' | 'username'>): Promise<
         const [file] = await pickFiles('image/*');
         if (!file) return;
         const hide = toast('Загрузка фото…', 60_000);
+        coming = true;
         try {
           const { blob, w, h } = await compressImage(file);
           const { url } = await upload(blob, 'broadcast.jpg', undefined, signal);
           if (!signal.aborted) setPhoto({ url, w, h, preview: URL.createObjectURL(blob) });
         } finally {
+          coming = false;
           hide();
         }
       }),
