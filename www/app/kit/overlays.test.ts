@@ -50,6 +50,22 @@ test('the second half of a double tap does nothing with what has come under the 
   expect(opened).toHaveBeenCalledTimes(2);
 });
 
+test('whoever taps on and on agrees to nothing that came unasked', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const asked = confirmDlg('Оплатить?', '', 'Оплатить', false, true);
+  const dialog = $$('.modal').at(-1)!;
+  for (let taps = 0; taps < 5; taps++) {
+    press('Оплатить');
+    vi.advanceTimersByTime(300);
+  }
+  expect(dialog.inert).toBe(false);
+  vi.advanceTimersByTime(300);
+  press('Оплатить');
+  vi.advanceTimersByTime(300);
+  vi.useRealTimers();
+  expect(await asked).toBe(true);
+});
+
 test('a dialog answers what was pressed', async () => {
   const ask = () =>
     modal<string>({

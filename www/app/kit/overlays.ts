@@ -47,7 +47,7 @@ export function reveal(elements: HTMLElement[], signal?: AbortSignal, then?: () 
 
 /**
  * What has just come under the finger: the second half of a double tap on what was there before isn't meant for it. What came
- * `unasked` takes no press at all so soon.
+ * `unasked` takes no press at all so soon, nor from whoever taps on and on, as in a game.
  */
 export function sparePress(layer: HTMLElement, unasked = false): void {
   const life = new AbortController();
@@ -57,9 +57,15 @@ export function sparePress(layer: HTMLElement, unasked = false): void {
     if (!layer.contains(event.target as Node)) return;
     event.preventDefault();
     event.stopPropagation();
+    if (unasked) wait();
+  };
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const wait = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => life.abort(), 500);
   };
   addEventListener('click', sift, { capture: true, signal: life.signal });
-  setTimeout(() => life.abort(), 500);
+  wait();
 }
 
 const FOCUSABLE = ':is(a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, iframe, [tabindex]):not([tabindex="-1"])';
