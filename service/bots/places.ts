@@ -1,3 +1,4 @@
+import { kindName } from '../../www/app/core/kindname';
 import type { FoundBot } from '../../www/app/views/bots/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -45,7 +46,7 @@ export function places(service: Service): void {
       need(service, chat, member, 'invite_users', 'Добавлять ботов могут администраторы с правом приглашать');
       const rank = admin ? { role: 'admin' as const, ...rankFrom(service, chat, member, body) } : {};
       events.tell('joined', { chat, member: join(service, id, bot.id, rank) });
-      if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'добавил')} в группу: ${bot.name}`);
+      if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'добавил')} ${kindName(chat).into}: ${bot.name}`);
       tellCount(service, chat);
     } else if (admin) routes.ask(me, `POST /api/chats/${id}/admins/${bot.id}`, body);
     return { chat: chatFor(service, chat, me.id) };
