@@ -47,10 +47,27 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
   const view = sight(scroller, numbers, $('.ds-text', el)!, field);
   let undo: Undo;
   let selected: Edit['select'] = [0, 0];
+  let stood = { top: 0, left: 0 };
 
   const paint = () => layer.draw(tab.path, field.value, view.starts, ...view.lines());
   const paintSoon = withFrame(paint);
-  scroller.addEventListener('scroll', () => layer.ends(...view.lines()) && paintSoon(), { passive: true });
+  const onScroll = () => {
+    const { scrollTop, scrollLeft, clientHeight } = scroller;
+    if (clientHeight) stood = { top: scrollTop, left: scrollLeft };
+    if (layer.ends(...view.lines())) paintSoon();
+  };
+  scroller.addEventListener('scroll', onScroll, { passive: true });
+  // On a phone another panel may show while a file is opened or left: nothing can be measured or scrolled then.
+  let away = true;
+  const resized = new ResizeObserver(() => {
+    if (scroller.clientHeight) {
+      view.fit();
+      if (away) scroller.scrollTo(stood);
+      paint();
+    }
+    away = !scroller.clientHeight;
+  });
+  resized.observe(scroller);
 
   const mark = () => {
     selected = [field.selectionStart, field.selectionEnd];
@@ -144,13 +161,14 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
       renew();
       field.setSelectionRange(...(place?.caret ?? [0, 0]));
       if (isDesk()) field.focus({ preventScroll: true });
-      scroller.scrollTo(place?.left ?? 0, place?.top ?? 0);
+      stood = { top: place?.top ?? 0, left: place?.left ?? 0 };
+      scroller.scrollTo(stood);
       showCaret();
+      paint();
     },
     place: () => ({
+      ...stood,
       caret: [field.selectionStart, field.selectionEnd],
-      top: scroller.scrollTop,
-      left: scroller.scrollLeft,
       undo,
     }),
   };

@@ -54,7 +54,7 @@ export function editorPanel(studio: Studio, el: HTMLElement): Editor {
         return html`
           <span class="${tab === state.cur && 'active'}" data-id="${tab.path}">
             <button type="button" data-act="tab" data-id="${tab.path}" title="${tab.path}" aria-current="${tab === state.cur}">
-              <span class="ds-kind" style="--c:${colour}" aria-hidden="true">${label}</span>${name}
+              <span class="ds-kind" style="--c:${colour}" aria-hidden="true">${label}</span><b>${name}</b>
               ${tab.dirty && html`<i class="ds-dirty" role="img" aria-label="Не сохранён"></i>`}
             </button>
             <button type="button" class="icon-btn" data-act="close" data-id="${tab.path}" aria-label="Закрыть ${name}">${icon('close', 16)}</button>
