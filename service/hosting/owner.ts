@@ -49,7 +49,8 @@ export function settle(hosted: Hosted, body: Body): void {
   if ('env' in body) {
     const env: Record<string, string | null> = {};
     for (const [name, value] of Object.entries(check.fields(body.env, 'Переменные'))) {
-      if (!/^[a-z_]\w{0,63}$/i.test(name)) refuse(400, 'Имя: латиница, цифры и _');
+      if (!/^[a-z_]\w*$/i.test(name)) refuse(400, 'Имя: латиница, цифры и _');
+      if (name.length > 64) refuse(400, 'Имя: не длиннее 64 символов');
       if (value !== null && typeof value !== 'string') refuse(400, `${name}: нужен текст`);
       if (value && value.length > 10_000) refuse(400, `${name}: не длиннее 10 000 символов`);
       env[name] = value;
