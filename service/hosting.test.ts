@@ -169,7 +169,10 @@ test('the site of a bot is a stranger on every page', async () => {
     '/%ff': 400,
   });
   await owner.post(`${path}/script/settings`, { site: false });
-  expect((await get('/')).status).toBe(404);
+  expect((await get('/')).headers.get('Content-Type')).toContain('json');
+  const off = await fetch(page.url, { headers: { Accept: 'text/html' } });
+  expect([off.status, off.headers.get('Content-Security-Policy')?.split(' ')[0]]).toEqual([404, 'sandbox']);
+  expect(await off.text()).toContain('<p>Здесь ничего нет</p>');
 });
 
 test('a script reaches neither this machine nor the network around it', async () => {

@@ -1,5 +1,5 @@
 import { sendJson } from '../base/answers';
-import { refuse } from '../base/refusal';
+import { Refusal, refuse } from '../base/refusal';
 import type { Call } from '../base/routes';
 import type { Service } from '../base/service';
 import { sendFile, typeOf } from '../base/web';
@@ -18,6 +18,18 @@ import { tidyPath } from './paths';
 const STRANGER = 'sandbox allow-scripts allow-forms allow-popups allow-modals allow-downloads allow-pointer-lock';
 
 const PATIENCE = 15_000;
+
+/** What people see in the place of a page that isn't there. In the window of a mini-app it has the colours of the theme. */
+const nothing = (words: string): string => `<!doctype html>
+<html lang="ru">
+<meta charset="utf-8"><meta name="viewport" content="width=device-width"><meta name="color-scheme" content="light dark">
+<title>${words}</title>
+<script src="/js/web-app.js"></script>
+<style>
+  body { display: grid; place-content: center; min-height: 100vh; margin: 0; font: 17px/1.4 system-ui, sans-serif; text-align: center;
+    background: var(--tg-theme-bg-color); color: var(--tg-theme-hint-color); }
+</style>
+<p>${words}</p>`;
 
 export function sites(service: Service, hosting: Hosting): void {
   const { db, routes } = service;
@@ -62,7 +74,15 @@ export function sites(service: Service, hosting: Hosting): void {
     else await show(hosted, path, call);
   };
 
-  for (const method of ['GET', 'HEAD', 'POST'] as const) routes.openAsync(`${method} /b/:name/*`, serve);
+  /** Programs get a refusal as everywhere, and people a page. */
+  const serveOrTell = (call: Call & { name: string }): Promise<void> =>
+    serve(call).catch((error) => {
+      const { request, response } = call;
+      if (!(error instanceof Refusal) || error.status !== 404 || !request.headers.accept?.includes('text/html')) throw error;
+      response.writeHead(404, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' }).end(nothing(error.message));
+    });
+
+  for (const method of ['GET', 'HEAD', 'POST'] as const) routes.openAsync(`${method} /b/:name/*`, serveOrTell);
   routes.openAsync('GET /b/:name', async ({ name, response }) => void response.writeHead(302, { Location: `/b/${name}/` }).end());
 }
 
