@@ -129,12 +129,17 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
     if (control && (event.key === '/' || event.code === 'Slash')) return comment(value, selectionStart, selectionEnd);
     return undefined;
   };
+  const turn = (again: boolean) => {
+    const done = again ? undo.again() : undo.back();
+    if (done) edit(done);
+  };
   field.addEventListener('keydown', (event) => {
-    const letter = (event.ctrlKey || event.metaKey) && !event.altKey && letterOf(event);
-    const undoes = letter === 'z' || (letter === 'y' && !event.shiftKey);
-    const done = undoes ? (letter === 'z' && !event.shiftKey ? undo.back() : undo.again()) : editOf(event);
-    if (undoes || done) event.preventDefault();
     mark();
+    const letter = (event.ctrlKey || event.metaKey) && !event.altKey && letterOf(event);
+    const undoes = letter === 'z' || letter === 'y';
+    const done = !undoes && editOf(event);
+    if (undoes || done) event.preventDefault();
+    if (undoes) turn(letter === 'y' || event.shiftKey);
     if (done) edit(done);
   });
   // Undone from a menu, or by shaking a phone.
@@ -142,8 +147,7 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
     mark();
     if (!event.inputType.startsWith('history')) return;
     event.preventDefault();
-    const done = event.inputType === 'historyUndo' ? undo.back() : undo.again();
-    if (done) edit(done);
+    turn(event.inputType === 'historyRedo');
   });
   field.addEventListener('input', () => {
     tab.text = field.value;

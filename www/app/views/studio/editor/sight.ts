@@ -34,13 +34,13 @@ export function sight(scroller: HTMLElement, numbers: HTMLElement, box: HTMLElem
   let longest = 0;
 
   const widen = () => {
-    if (field.scrollWidth > field.clientWidth) box.style.width = `${field.scrollWidth + ROOM}px`;
+    if (field.scrollWidth > field.clientWidth) box.style.minWidth = `${field.scrollWidth + ROOM}px`;
   };
   const letters = () => starts.reduce((most, start, at) => Math.max(most, (starts[at + 1] ?? field.textLength + 1) - start), 0);
   const narrow = debounce(500, () => {
     const { scrollLeft } = scroller;
     longest = letters();
-    box.style.width = '';
+    box.style.minWidth = '';
     widen();
     scroller.scrollLeft = scrollLeft;
   });
