@@ -29,7 +29,7 @@ export function renderMenu(view: ChatView): void {
   const { app, commands } = menuOf(view);
   const label = app ? app.text || 'Открыть' : 'Меню';
   const pictured = /\p{Extended_Pictographic}/u.test(label);
-  const content = html`${!pictured && icon(app ? 'globe' : 'cmd', 18)}${label}`;
+  const content = html`${!pictured && icon(app ? 'globe' : 'cmd', 18)}<span class="name">${label}</span>`;
   fill(view.$('.c-menu')!, app || commands.length ? content : html``);
   makeRoom(view);
 }
