@@ -11,6 +11,7 @@ import { avatar } from '#kit/avatar';
 import { $, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { vb } from '#kit/names';
+import { sparePress } from '#kit/overlays';
 import { sheet } from '#kit/sheet';
 import { emptyState, fault } from '#kit/states';
 import { toast } from '#kit/toast';
@@ -85,8 +86,8 @@ const answer = record<InvitePreview>({ chat: checkChat as Check<unknown> as Chec
   friends: [],
 });
 
-/** Shows what an invitation leads to, and lets the user in. */
-export async function openInvite(code: string): Promise<void> {
+/** Shows what an invitation leads to, and lets the user in; nobody by accident whom somebody else's page has brought here `unasked`. */
+export async function openInvite(code: string, unasked = false): Promise<void> {
   const path = `/api/invite/${encodeURIComponent(code.replace(/^\+/, ''))}`;
   const { el, body, signal, close } = sheet({ title: 'Приглашение' });
   const name = (title: string) => {
@@ -106,6 +107,7 @@ export async function openInvite(code: string): Promise<void> {
     }
     name(wordsOf(invite.chat).title);
     fill(body, card(invite));
+    if (unasked) sparePress(body, true);
     // Somebody lets them in while they still look at it.
     bus.on(
       `chat:${invite.chat.id}`,

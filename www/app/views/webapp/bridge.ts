@@ -41,7 +41,7 @@ function toName({ close }: AppWindow, name: string): void {
 function insideLink(app: AppWindow, { path_full }: Given): void {
   const path = words(path_full).replace(/^\/+/, '');
   if (path.startsWith('+')) {
-    void openInvite(path.slice(1));
+    void openInvite(path.slice(1), true);
     return app.close();
   }
   const name = /^[a-z]\w{2,31}$/i.exec(path.split(/[/?#]/, 1)[0])?.[0];
@@ -59,6 +59,7 @@ function webLink(app: AppWindow, { url }: Given): unknown {
   const route = routeOf(address);
   if (route.to === 'name') return toName(app, route.code);
   if (route.to === 'invoice') return pay(app, route.code);
+  if (route.to === 'invite') return openInvite(route.code, true);
   openLink(address);
 }
 

@@ -237,6 +237,20 @@ test('what a page asks the user comes back to it', async () => {
   await until(() => expect(windows()).toBe(0));
 });
 
+test('a page leads nobody into a channel by accident', async () => {
+  await opened();
+  say('web_app_open_tg_link', { path_full: '/+abcdef12' });
+  const chat = { id: 8, type: 'channel', title: 'Скидки' };
+  (await service.next('GET /api/invite/abcdef12')).answer({ chat, friends: [] });
+  const enter = await shown(() => $('.sheet [data-act="enter"]'));
+  enter.click();
+  await whenReady();
+  expect([windows(), service.count('POST /api/invite')]).toEqual([0, 0]);
+  enter.click();
+  (await service.next('POST /api/invite/abcdef12/join')).answer({ requested: true });
+  await toasted('Заявка отправлена');
+});
+
 test('a page that asks again and again leaves room to close it', async () => {
   await opened();
   for (const word of ['раз ', 'два ']) say('web_app_switch_inline_query', { query: word.repeat(1000) });
