@@ -3,6 +3,7 @@ import { $, h, html } from '#kit/html';
 import { letterOf } from '#kit/keys';
 import { isDesk } from '#kit/pages';
 import type { EditorTab } from '../studio';
+import { scrollBySelecting } from './dragging';
 import { drawing } from './drawing';
 import { languageOf } from './kinds';
 import { sight } from './sight';
@@ -57,6 +58,7 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
     if (layer.ends(...view.lines())) paintSoon();
   };
   scroller.addEventListener('scroll', onScroll, { passive: true });
+  scrollBySelecting(scroller, numbers, field, view);
   // On a phone another panel may show while a file is opened or left: nothing can be measured or scrolled then.
   let away = true;
   const resized = new ResizeObserver(() => {
@@ -155,7 +157,7 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
     take();
     paintSoon();
   });
-  for (const moment of ['click', 'keyup'] as const) field.addEventListener(moment, showCaret);
+  for (const moment of ['click', 'keyup', 'select'] as const) field.addEventListener(moment, showCaret);
 
   return {
     el,

@@ -62,6 +62,21 @@ test('the coloured layer holds what is typed, line by line', async () => {
   }
 });
 
+test('of a long file the lines near the eye are drawn, with their numbers', async () => {
+  await open('lib/a.js');
+  $('.ds-code-view')!.style.height = '400px';
+  type(Array.from({ length: 5000 }, (_, at) => `/* ${at + 1} */ ${'x'.repeat(at % 300)}`).join('\n'));
+  for (const line of [3000, 10, 5000]) {
+    $('.ds-edit')!.scrollTop = line * 22 - 200;
+    await until(() => expect(drawn().some((text) => text?.startsWith(`/* ${line} */`))).toBe(true));
+    expect(drawn().length).toBeLessThan(200);
+    expect($('.ds-lines')!.textContent!.split('\n')).toEqual(drawn().map((text) => /\d+/.exec(text!)![0]));
+  }
+  const { scrollWidth, clientWidth, scrollHeight, clientHeight } = field();
+  // What doesn't fit would scroll the field, and leave the coloured text behind.
+  expect([scrollWidth <= clientWidth, scrollHeight <= clientHeight]).toEqual([true, true]);
+});
+
 test('Tab, Enter and comments can be undone, also after a look at another file', async () => {
   await open('lib/a.js');
   type('if (x) {');
