@@ -153,6 +153,8 @@ test('a hostile mini-app reaches nothing, from wherever it comes', async ({ sign
       const tab = await opening;
       await expect(tab.getByText('Всё проверено: нигде')).toBeVisible();
       await expect(tab.locator('ul')).not.toContainText(/kept|database|balance/);
+      // The menu has the same name, and takes a moment to leave.
+      await expect(app).toHaveCount(1);
     }
     await app.getByRole('button', { name: 'Закрыть' }).click();
     await expect(app).toBeHidden();
