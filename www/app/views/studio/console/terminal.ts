@@ -103,6 +103,8 @@ export function terminalPanel(studio: Studio, el: HTMLElement): Terminal {
       input.value = past.newer();
     },
     Tab: complete,
+    // Out of the field, and not out of the studio at once.
+    Escape: () => input.blur(),
   };
   input.addEventListener('keydown', (event) => {
     const { key, ctrlKey, shiftKey, metaKey, altKey, isComposing } = event;

@@ -136,6 +136,11 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
     if (done) edit(done);
   };
   field.addEventListener('keydown', (event) => {
+    if (event.key === 'Escape' && !event.isComposing) {
+      // Tab writes here, so this is how a keyboard gets out. The next one leaves the studio.
+      event.preventDefault();
+      return field.blur();
+    }
     mark();
     const letter = (event.ctrlKey || event.metaKey) && !event.altKey && letterOf(event);
     const undoes = letter === 'z' || letter === 'y';
