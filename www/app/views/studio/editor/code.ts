@@ -96,6 +96,12 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
     paint();
   };
 
+  const onChange = () => {
+    tab.text = field.value;
+    changed();
+    take();
+  };
+
   /** In a long text each selection costs time, also one that changes nothing. */
   const select = (from: number, to: number) => {
     if (field.selectionStart !== from || field.selectionEnd !== to) field.setSelectionRange(from, to);
@@ -105,16 +111,16 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
     select(from, to);
     return document.execCommand(text ? 'insertText' : 'delete', false, text);
   };
+  let editing = false;
   const edit = (wanted: Edit) => {
     const { from, to, text, select: now } = wanted;
     // What is typed costs little in a long text, and what is set costs little for many lines.
     const isShort = text.split('\n', 5).length < 5;
-    if ((text || from !== to) && !(isShort && typed(wanted))) {
-      field.setRangeText(text, from, to);
-      field.dispatchEvent(new Event('input'));
-    }
+    editing = true;
+    if ((text || from !== to) && !(isShort && typed(wanted))) field.setRangeText(text, from, to);
+    editing = false;
     select(...now);
-    showCaret();
+    onChange();
     const [line, column] = view.spot(now[1]);
     view.reveal(line, () => {
       paint();
@@ -151,15 +157,15 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
   });
   // Undone from a menu, or by shaking a phone.
   field.addEventListener('beforeinput', (event) => {
-    mark();
+    if (!editing) mark();
     if (!event.inputType.startsWith('history')) return;
     event.preventDefault();
     turn(event.inputType === 'historyRedo');
   });
   field.addEventListener('input', () => {
-    tab.text = field.value;
-    changed();
-    take();
+    // The browser tells of each line that an edit puts in.
+    if (editing) return;
+    onChange();
     paintSoon();
   });
   for (const moment of ['click', 'keyup', 'select'] as const) field.addEventListener(moment, showCaret);
