@@ -28,7 +28,7 @@ test('a newcomer signs up, finds a person and talks with them', async ({ service
 
   await page.getByRole('button', { name: 'Чаты' }).click();
   await page.getByRole('searchbox').fill('кравц');
-  await page.getByRole('button', { name: 'Илья Кравцов' }).click();
+  await page.getByRole('button', { name: 'Илья Кравцов @ilya' }).click();
   const vera = talk(page, 'Илья Кравцов');
   await write(vera, 'Привет! Это я, **Вера**');
   await expect(vera.getByText('Привет! Это я, Вера')).toBeVisible();
