@@ -20,7 +20,7 @@ const MOST_AN_HOUR = 500 << 20;
 const HOUR = 3_600_000;
 
 /** The fields of a request that can carry a file. */
-const FILES = ['photo', 'document', 'audio', 'video', 'animation', 'voice'];
+export const FILES = ['photo', 'document', 'audio', 'video', 'animation', 'voice'];
 
 interface Sent {
   name: string;

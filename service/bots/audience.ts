@@ -1,4 +1,5 @@
 import type { BotDay, BotStats } from '../../www/app/views/bots/types';
+import { DAY, dayOf } from '../base/days';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 
@@ -26,13 +27,9 @@ export const DAYS = `CREATE TABLE bot_days (
   PRIMARY KEY (bot_id, user_id, day)
 ) WITHOUT ROWID;`;
 
-const DAY = 86_400_000;
-
-export const moscowDay = (at = Date.now()): number => Math.floor((at + 3 * 3_600_000) / DAY);
-
 /** Somebody has turned to a bot: with a message, or by pressing a button. */
 export function turnedTo({ db }: Service, bot: UserRow, user_id: number, messages = 1): void {
-  const day = moscowDay();
+  const day = dayOf();
   const before = db.get('bot_days', bot.id, user_id, day)?.messages ?? 0;
   db.put('bot_days', { bot_id: bot.id, user_id, day, messages: before + messages });
 }
@@ -41,9 +38,9 @@ export function turnedTo({ db }: Service, bot: UserRow, user_id: number, message
 export const knows = ({ db }: Service, bot: UserRow, userId: number): boolean =>
   !!db.number`SELECT 1 FROM bot_days WHERE bot_id = ${bot.id} AND user_id = ${userId} AND messages > 0 LIMIT 1`;
 
-/** Everybody who has ever written to a bot. */
-export const usersOf = ({ db }: Service, bot: UserRow): number[] =>
-  db.values`SELECT DISTINCT user_id FROM bot_days WHERE bot_id = ${bot.id} AND messages > 0`;
+/** How many have ever written to a bot. */
+export const usersOf = ({ db }: Service, bot: UserRow): number =>
+  db.number`SELECT count(DISTINCT user_id) FROM bot_days WHERE bot_id = ${bot.id} AND messages > 0`;
 
 const SHOWN = 30;
 const dateOf = (day: number): string => new Date(day * DAY).toISOString().slice(0, 10);
@@ -58,7 +55,7 @@ export const reachable = ({ db }: Service, bot: UserRow): number[] =>
 /** How many people use a bot, and how much, over the last thirty days. */
 export function statsOf(service: Service, bot: UserRow): BotStats {
   const { db } = service;
-  const today = moscowDay();
+  const today = dayOf();
   const first = today - SHOWN + 1;
   const counts = new Map(
     db.all<{ day: number; active: number; messages: number }>`
@@ -76,7 +73,7 @@ export function statsOf(service: Service, bot: UserRow): BotStats {
     return { day: dateOf(first + at), active, new: fresh.get(first + at) ?? 0, messages };
   });
   const usedSince = (day: number) => db.number`SELECT count(DISTINCT user_id) FROM bot_days WHERE bot_id = ${bot.id} AND day >= ${day}`;
-  const total = usersOf(service, bot).length;
+  const total = usersOf(service, bot);
   const reached = reachable(service, bot).length;
   const sum = (field: 'new' | 'messages') => series.reduce((all, day) => all + day[field], 0);
   return {
@@ -89,7 +86,7 @@ export function statsOf(service: Service, bot: UserRow): BotStats {
 
 /** People who have used a bot before the first start: one after another found it, and some come back. */
 export function seedAudience({ db }: Service, bot: UserRow): void {
-  const today = moscowDay();
+  const today = dayOf();
   db.values<number>`SELECT id FROM users WHERE is_bot IS NOT TRUE AND id <> ${bot.owner_id} ORDER BY id`.forEach((user_id, at) => {
     const since = (at * 5 + 3) % 27;
     for (let ago = since; ago >= 0; ago--) {

@@ -70,7 +70,7 @@ export function botFor(service: Service, bot: UserRow): BotRecord {
   const { id, name, username, cover = null, bio = '', bot_description = '', bot_commands: commands = [] } = bot;
   const record: BotRecord = {
     ...faceOf(service, bot),
-    ...{ id, name, username, cover, commands, token: opened(service, row), users: usersOf(service, bot).length, pending_updates: 0 },
+    ...{ id, name, username, cover, commands, token: opened(service, row), users: usersOf(service, bot), pending_updates: 0 },
     ...{ description: bot_description ?? '', about: bio ?? '', menu: row.menu ?? null, site: '', inline: !!row.inline },
     ...{ inline_placeholder: row.inline_placeholder ?? '', webhook: row.webhook ?? '' },
   };
@@ -133,7 +133,8 @@ export function changeBot(service: Service, bot: UserRow, body: Body): UserRow {
   const changed = Object.keys(user).length ? db.change('users', bot, user) : bot;
   if (Object.keys(own).length) db.change('own_bots', settingsOf(service, bot), own);
   if (own.webhook) db.afterwards(() => events.tell('update waits', { bot_id: bot.id, moved: true }));
-  tellOthers(service, changed);
+  // Others see nothing of the rest.
+  if (changed !== bot || 'menu' in own) tellOthers(service, changed);
   if ('menu' in own) {
     const chats = db.all<ChatRow>`SELECT chats.* FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${bot.id} AND pair IS NOT NULL`;
     realtime.send(
@@ -189,9 +190,7 @@ export function mine(service: Service): void {
   routes.on('PATCH /api/mybots/:id', ({ me, id, body }) => botFor(service, changeBot(service, ownBot(service, id, me), body)));
 
   // A bot's profile has a small form of its own.
-  routes.on('PATCH /api/bots/:id', ({ me, id, body: { name, description, avatar } }) => {
-    changeBot(service, ownBot(service, id, me), { name, description, avatar });
-  });
+  routes.on('PATCH /api/bots/:id', ({ me, id, body }) => void changeBot(service, ownBot(service, id, me), body));
 
   routes.on('DELETE /api/mybots/:id', ({ me, id }) => {
     const bot = ownBot(service, id, me);

@@ -6,7 +6,7 @@ import { chatFor, tellCount } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 import { setting } from '../staff/settings';
-import { accountOf, book } from '../wallet/books';
+import { book, incomeOf } from '../wallet/books';
 
 /** The common chat, where the service pays for talk that is worth reading. */
 
@@ -76,15 +76,11 @@ function start(service: Service): void {
     return day === today() ? paid : 0;
   };
   /** What the day has brought and can bring, in rubles. */
-  const earned = (userId: number) => {
-    const { id } = accountOf(service, userId);
-    const since = today() * 86_400_000;
-    return {
-      today: db.number`SELECT total(amount) FROM entries WHERE account_id = ${id} AND kind = 'earn' AND created_at >= ${since}` / 100,
-      count: paidToday(userId),
-      cap: setting(service, 'earn_daily_cap') * setting(service, 'earn_rate'),
-    };
-  };
+  const earned = (userId: number) => ({
+    today: incomeOf(service, userId, 'earn', today() * 86_400_000),
+    count: paidToday(userId),
+    cap: setting(service, 'earn_daily_cap') * setting(service, 'earn_rate'),
+  });
 
   routes.on('GET /api/earn', ({ me }) => earned(me.id));
 

@@ -115,11 +115,7 @@ export function requests(service: Service, hosting: Hosting): void {
       if (!entries.length) refuse(400, 'В архиве нет файлов');
       if (entries.reduce((sum, { size }) => sum + size, 0) > most) refuse(413, 'Проект из архива не помещается');
       const files = new Map<string, Buffer>();
-      for (const entry of entries) {
-        const parts: Buffer[] = [];
-        for await (const part of archive.read(entry)) parts.push(part);
-        files.set(project.path(entry.path), Buffer.concat(parts));
-      }
+      for (const entry of entries) files.set(project.path(entry.path), await archive.whole(entry));
       project.takeIn(files, query.get('replace') === '1');
       return { files: files.size };
     } finally {

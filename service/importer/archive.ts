@@ -115,6 +115,13 @@ export class Archive {
     }
     if (length !== size) refuse(400, DAMAGED);
   }
+
+  /** All of it at once: for small files. */
+  async whole(entry: Entry): Promise<Buffer> {
+    const parts: Buffer[] = [];
+    for await (const bytes of this.read(entry)) parts.push(bytes);
+    return Buffer.concat(parts);
+  }
 }
 
 /** Files that share their bytes, or unpack to more than a history can have, are made to fill a disk. */

@@ -3,7 +3,7 @@ import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { userByName } from '../people/names';
 import { setting } from '../staff/settings';
-import { accountOf, book } from '../wallet/books';
+import { book, incomeOf } from '../wallet/books';
 
 /** People bring friends, and get something for each who stays. */
 
@@ -60,8 +60,7 @@ function start(service: Service): void {
   routes.on('GET /api/referrals', ({ me }): ReferralStats => {
     const invited = db.number`SELECT count(*) FROM referrals WHERE invited_by = ${me.id}`;
     const active = db.number`SELECT count(*) FROM referrals WHERE invited_by = ${me.id} AND paid`;
-    const { id } = accountOf(service, me.id);
-    const earned = db.number`SELECT total(amount) FROM entries WHERE account_id = ${id} AND kind = 'referral'` / 100;
+    const earned = incomeOf(service, me.id, 'referral');
     return { invited, active, earned, reward: setting(service, 'ref_reward'), need: setting(service, 'ref_min_msgs') };
   });
 }

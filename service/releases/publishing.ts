@@ -30,10 +30,7 @@ async function packageInfo(file: string): Promise<PackageInfo> {
   const archive = await Archive.open(file);
   const contentOf = async (path: string): Promise<Buffer | undefined> => {
     const entry = archive.entries.get(path);
-    if (!entry || entry.size > LARGEST) return undefined;
-    const parts: Buffer[] = [];
-    for await (const part of archive.read(entry)) parts.push(part);
-    return Buffer.concat(parts);
+    return entry && entry.size <= LARGEST ? archive.whole(entry) : undefined;
   };
   const manifest = await contentOf('AndroidManifest.xml');
   if (!manifest) refuse(400, 'Это не APK: в файле нет AndroidManifest.xml');

@@ -70,11 +70,8 @@ export function keeping(service: Service): void {
     const packs: [title: string, files: [name: string, content: Buffer][]][] = [];
     for (const [title, entries] of foldersOf(archive)) {
       const files: [string, Buffer][] = [];
-      for (const entry of entries.toSorted((a, b) => a.path.localeCompare(b.path, 'ru', { numeric: true }))) {
-        const parts: Buffer[] = [];
-        for await (const part of archive.read(entry)) parts.push(part);
-        files.push([basename(entry.path), Buffer.concat(parts)]);
-      }
+      for (const entry of entries.toSorted((a, b) => a.path.localeCompare(b.path, 'ru', { numeric: true })))
+        files.push([basename(entry.path), await archive.whole(entry)]);
       packs.push([title.slice(0, 64), files]);
     }
     return db.transaction(() => ({

@@ -4,6 +4,7 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 import { ban } from './bans';
+import { personAt } from './faces';
 import { logAction } from './log';
 import { needAbove, onDuty } from './roles';
 
@@ -18,10 +19,6 @@ export function addresses(service: Service): void {
 
   const addressesOf = (userId: number) =>
     db.values<string>`SELECT ip FROM addresses WHERE user_id = ${userId} ORDER BY seen_at DESC LIMIT ${MOST}`;
-  const person = (id: number): UserRow => {
-    const user = db.get('users', id);
-    return user && !user.gone && !user.is_bot ? user : refuse(404, 'Пользователь не найден');
-  };
 
   events.on('signing up', ({ address }) => {
     if (db.get('address_bans', address)) refuse(403, 'С этого адреса нельзя создать аккаунт');
@@ -30,7 +27,7 @@ export function addresses(service: Service): void {
 
   routes.on('GET /api/admin/users/:id/ip', ({ me, id }): UserAddresses => {
     onDuty(me, 'service');
-    const ips = addressesOf(person(id).id);
+    const ips = addressesOf(personAt(service, id).id);
     const others = db.all<UserRow>`
       SELECT * FROM users
       WHERE id <> ${id} AND gone IS NOT TRUE AND id IN (SELECT user_id FROM addresses WHERE ip IN (SELECT value FROM json_each(${ips})))
@@ -44,7 +41,7 @@ export function addresses(service: Service): void {
   // Members of the staff stay, wherever they sit: who keeps the others out must get in.
   routes.on('POST /api/admin/ipbans', ({ me, body }) => {
     onDuty(me, 'service');
-    const user = person(check.id(body.user_id, 'Пользователь'));
+    const user = personAt(service, check.id(body.user_id, 'Пользователь'));
     const reason = check.text(body.reason, 'Причина', 200);
     needAbove(me, user);
     const ips = addressesOf(user.id).filter((ip) => !isLocal(ip));

@@ -1,7 +1,7 @@
 import type { StaffCounts, StaffNews } from '../../www/app/views/admin/types';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
-import { serves } from './roles';
+import { serves, staffFor } from './roles';
 
 /** What waits, as far as it is this person's to decide. */
 export function countsFor({ db }: Service, me: UserRow): StaffCounts {
@@ -16,8 +16,7 @@ export function countsFor({ db }: Service, me: UserRow): StaffCounts {
 
 /** Those whose it is learn that something has come or was decided. */
 export function tellStaff(service: Service, kind: StaffNews): void {
-  const { db, realtime } = service;
-  const duty = kind === 'report' ? 'reports' : 'service';
-  const staff = db.all<UserRow>`SELECT * FROM users WHERE staff_role IS NOT NULL`.filter((user) => serves(user, duty));
-  for (const user of staff) if (realtime.online(user.id)) realtime.send([user.id], 'admin', { kind, counts: countsFor(service, user) });
+  const { realtime } = service;
+  for (const user of staffFor(service, kind === 'report' ? 'reports' : 'service'))
+    if (realtime.online(user.id)) realtime.send([user.id], 'admin', { kind, counts: countsFor(service, user) });
 }

@@ -1,9 +1,17 @@
 import type { User } from '../../www/app/core/types';
+import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { faceOf } from '../people/records';
+import type { UserRow } from '../people/tables';
 
 /** Somebody as the staff sees them, under their real name; nobody when the account is closed. */
 export function faceAt(service: Service, id?: number): User | undefined {
   const user = service.db.get('users', id);
   return user && !user.gone ? faceOf(service, user) : undefined;
+}
+
+/** Whom a request is about: neither a bot nor a closed account. */
+export function personAt({ db }: Service, id: number): UserRow {
+  const user = db.get('users', id);
+  return user && !user.gone && !user.is_bot ? user : refuse(404, 'Пользователь не найден');
 }

@@ -1,5 +1,6 @@
 import type { AdminCharts, AdminStats } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
+import { beginOf, DAY, dayIn, dayOf } from '../base/days';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
 import type { UserRow } from '../people/tables';
@@ -8,19 +9,13 @@ import { onDuty, serves } from './roles';
 
 /** How the service is doing, for those who look after it. Days are those of Moscow, money is in rubles. */
 
-const DAY = 86_400_000;
-const MOSCOW = 3 * 3_600_000;
-
-const dayOf = (time: number): number => Math.floor((time + MOSCOW) / DAY);
-const beginOf = (day: number): number => day * DAY - MOSCOW;
-
 const PEOPLE = sql`is_bot IS NOT TRUE AND gone IS NOT TRUE`;
 
 export function figures(service: Service): void {
   const { db, realtime, routes } = service;
 
   const allOf = (me: UserRow): AdminStats => {
-    const today = beginOf(dayOf(Date.now()));
+    const today = beginOf(dayOf());
     const earned = (since: number) =>
       db.number`SELECT total(amount) FROM entries WHERE kind = 'earn' AND amount > 0 AND created_at >= ${since}` / 100;
     const payouts = (status: string) => db.number`SELECT total(amount) FROM withdrawals WHERE status = ${status}` / 100;
@@ -49,7 +44,7 @@ export function figures(service: Service): void {
   routes.on('GET /api/admin/charts', ({ me, query }): AdminCharts => {
     onDuty(me, 'service');
     const length = check.number(query.get('days'), 30, 365) || 30;
-    const last = dayOf(Date.now());
+    const last = dayOf();
     const first = last - length + 1;
     const since = beginOf(first);
     const days = Array.from({ length }, (_, at) => first + at);
@@ -57,7 +52,7 @@ export function figures(service: Service): void {
       const known = new Map(db.all<{ day: number; n: number }>`${rows}`.map(({ day, n }) => [day, n]));
       return days.map((day) => known.get(day) ?? 0);
     };
-    const day = (column: Sql) => sql`CAST((${column} + ${MOSCOW}) / ${DAY} AS INTEGER) AS day`;
+    const day = (column: Sql) => sql`${dayIn(column)} AS day`;
     const created = day(sql`created_at`);
     return {
       labels: days.map((one) => new Date(one * DAY).toLocaleDateString('ru-RU', { day: 'numeric', month: 'short', timeZone: 'UTC' })),

@@ -2,7 +2,7 @@ import type { PayoutRequest, VerificationRequest } from '../../www/app/views/adm
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { decide as decideBadge, type VerificationRow } from '../verification/requests';
-import { accountOf } from '../wallet/books';
+import { accountOf, incomeOf } from '../wallet/books';
 import type { WithdrawalRow } from '../wallet/tables';
 import { decide as decidePayout, payoutOf } from '../wallet/withdrawals';
 import { faceAt } from './faces';
@@ -18,8 +18,8 @@ export function requests(service: Service): void {
     const found = db.all<WithdrawalRow>`SELECT * FROM withdrawals WHERE ${pageOf(query, ['pending', 'paid', 'rejected'])}`;
     return found.map((row) => {
       const face = faceAt(service, row.user_id);
-      const { id, balance } = accountOf(service, row.user_id);
-      const earned = db.number`SELECT total(amount) FROM entries WHERE account_id = ${id} AND kind = 'earn'` / 100;
+      const { balance } = accountOf(service, row.user_id);
+      const earned = incomeOf(service, row.user_id, 'earn');
       return { ...payoutOf(row), user: face && { ...face, balance: balance / 100, earned } };
     });
   });

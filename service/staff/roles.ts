@@ -1,5 +1,6 @@
 import type { StaffRole } from '../../www/app/views/admin/types';
 import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 
 declare module '../people/tables' {
@@ -36,6 +37,10 @@ export const roleFields = (role: StaffRole | null): Pick<UserRow, 'staff_role' |
 });
 
 export const serves = ({ staff_role }: UserRow, duty: Duty): boolean => !!staff_role && DUTIES[staff_role].includes(duty);
+
+/** Everybody who looks after this. */
+export const staffFor = ({ db }: Service, duty: Duty): UserRow[] =>
+  db.all<UserRow>`SELECT * FROM users WHERE staff_role IS NOT NULL`.filter((user) => serves(user, duty));
 
 /** Refuses those who don't look after this. Every request of the staff begins with it. */
 export function onDuty(me: UserRow, duty: Duty): void {

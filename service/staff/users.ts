@@ -13,9 +13,10 @@ import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { endPremium, grantPremium, premiumUntil } from '../premium/term';
 import { decide, setBadge } from '../verification/requests';
-import { accountOf, adjust } from '../wallet/books';
+import { accountOf, adjust, incomeOf } from '../wallet/books';
 import type { EntryRow } from '../wallet/tables';
 import { ban, unban } from './bans';
+import { personAt } from './faces';
 import { logAction } from './log';
 import { countOf } from './pages';
 import { needAbove, onDuty } from './roles';
@@ -43,11 +44,6 @@ function meant(text: string): Sql {
 export function users(service: Service): void {
   const { db, realtime, routes } = service;
 
-  const person = (id: number): UserRow => {
-    const user = db.get('users', id);
-    return user && !user.gone && !user.is_bot ? user : refuse(404, 'Пользователь не найден');
-  };
-
   const rowOf = (user: UserRow): AdminUserRow => ({
     ...faceOf(service, user),
     online: realtime.online(user.id),
@@ -69,7 +65,7 @@ export function users(service: Service): void {
 
   routes.on('GET /api/admin/users/:id', ({ me, id }): AdminUserCard => {
     onDuty(me, 'service');
-    const user = person(id);
+    const user = personAt(service, id);
     const account = accountOf(service, id).id;
     const entries = db.all<EntryRow>`
       SELECT * FROM entries WHERE account_id = ${account} ORDER BY created_at DESC, id DESC LIMIT ${HISTORY}`;
@@ -79,7 +75,7 @@ export function users(service: Service): void {
       birth_date: user.birth_date,
       premium_until: premiumUntil(service, id),
       ban_reason: db.get('account_bans', id)?.reason ?? '',
-      earned: db.number`SELECT total(amount) FROM entries WHERE account_id = ${account} AND kind = 'earn'` / 100,
+      earned: incomeOf(service, id, 'earn'),
       withdrawn: db.number`SELECT total(amount) FROM withdrawals WHERE user_id = ${id} AND status = 'paid'` / 100,
       messages: db.number`SELECT count(*) FROM messages WHERE sender_id = ${id}`,
       sessions: db.number`SELECT count(*) FROM sessions WHERE user_id = ${id}`,
@@ -98,7 +94,7 @@ export function users(service: Service): void {
     const amount = Math.round(rubles * 100);
     if (!amount) refuse(400, 'Сумма: нужно число, не ноль');
     if (Math.abs(rubles) > MOST_RUBLES) refuse(400, `Сумма: не больше ${MOST_RUBLES.toLocaleString('ru-RU')} ₽`);
-    adjust(service, person(id).id, amount, check.text(body.comment, 'Комментарий', 200), me);
+    adjust(service, personAt(service, id).id, amount, check.text(body.comment, 'Комментарий', 200), me);
   });
 
   routes.keyed('POST /api/admin/users/:id/premium', ({ me, id, body }) => {
@@ -106,7 +102,7 @@ export function users(service: Service): void {
     const { days } = body;
     if (!Number.isSafeInteger(days)) refuse(400, 'Срок: нужно число дней');
     if ((days as number) > MOST_DAYS) refuse(400, `Срок: не больше ${MOST_DAYS} дней`);
-    const user = person(id);
+    const user = personAt(service, id);
     const given = (days as number) > 0;
     if (given) grantPremium(service, id, 0, days as number);
     else if (premiumUntil(service, id)) endPremium(service, user);
@@ -116,7 +112,7 @@ export function users(service: Service): void {
   routes.on('POST /api/admin/users/:id/verify', ({ me, id, body }) => {
     onDuty(me, 'service');
     const verified = check.flag(body.verified, 'Галочка');
-    const user = person(id);
+    const user = personAt(service, id);
     const waiting = db.number`SELECT id FROM verifications WHERE user_id = ${id} AND status = 'pending'`;
     if (verified && waiting) return void decide(service, waiting, true, { by: me });
     setBadge(service, user, verified);
@@ -125,7 +121,7 @@ export function users(service: Service): void {
 
   routes.on('POST /api/admin/users/:id/ban', ({ me, id, body }) => {
     onDuty(me, 'service');
-    const user = person(id);
+    const user = personAt(service, id);
     if (!check.flag(body.banned, 'Блокировка')) return unban(service, me, user);
     ban(service, me, user, check.text(body.reason, 'Причина', 200));
     const { balance } = accountOf(service, id);
@@ -135,7 +131,7 @@ export function users(service: Service): void {
   // What somebody has written goes, for everybody.
   routes.on('POST /api/admin/users/:id/purge', ({ me, id, body }) => {
     onDuty(me, 'service');
-    needAbove(me, person(id));
+    needAbove(me, personAt(service, id));
     let messages = 0;
     for (const chat of db.all<ChatRow>`SELECT * FROM chats WHERE id IN (SELECT chat_id FROM messages WHERE sender_id = ${id})`) {
       const written = db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND sender_id = ${id} AND type <> 'system'`;

@@ -1,8 +1,10 @@
 import { filesOf } from '../../www/app/core/kinds';
 import { previewText } from '../../www/app/core/preview';
 import type { ChatStats } from '../../www/app/views/stats/types';
+import { beginOf, DAY, dayIn, dayOf } from '../base/days';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
+import { sql } from '../base/sql';
 import { ownChat } from '../chats/access';
 import { countMembers } from '../chats/records';
 import { need } from '../chats/rights';
@@ -52,20 +54,17 @@ declare module '../base/service' {
 }
 
 const HOUR = 3_600_000;
-const DAY = 24 * HOUR;
-const MOSCOW = 3 * HOUR;
 const SOURCES: Source[] = ['subscriptions', 'paid_posts', 'tips'];
 /** The posts among which the best are looked for. */
 const MOST_POSTS = 300;
 
-const dayOf = (time: number): number => Math.floor((time + MOSCOW) / DAY);
 const sum = (list: number[]): number => list.reduce((all, one) => all + one, 0);
 
 function start(service: Service): void {
   const { db, events, routes } = service;
 
   const count = (chat_id: number, what: Exclude<keyof DayRow, 'chat_id' | 'day'>, by = 1) => {
-    const day = dayOf(Date.now());
+    const day = dayOf();
     const known = db.get('chat_days', chat_id, day);
     const row = known ?? db.add('chat_days', { chat_id, day, joins: 0, leaves: 0, subscriptions: 0, paid_posts: 0, tips: 0 });
     db.change('chat_days', row, { [what]: row[what] + by });
@@ -78,7 +77,8 @@ function start(service: Service): void {
   events.on('read', ({ chat, member: { user_id, read }, from }) => {
     if (chat.pair) return;
     const now = Date.now();
-    const key = { chat_id: chat.id, day: dayOf(now), hour: Math.floor((now + MOSCOW) / HOUR) % 24, user_id };
+    const day = dayOf(now);
+    const key = { chat_id: chat.id, day, hour: Math.floor((now - beginOf(day)) / HOUR), user_id };
     const views = db.number`
       SELECT count(*) FROM messages
       WHERE chat_id = ${chat.id} AND id > ${from} AND id <= ${read} AND type <> 'system' AND sender_id IS NOT ${user_id}`;
@@ -106,10 +106,10 @@ function start(service: Service): void {
     if (chat.pair) refuse(400, 'Статистика есть у групп и каналов');
     need(service, chat, member, 'change_info', 'Статистику видят администраторы');
     const length = [7, 30, 90].find((days) => String(days) === query.get('days')) ?? 30;
-    const today = dayOf(Date.now());
+    const today = dayOf();
     const first = today - length + 1;
     const days = Array.from({ length }, (_, at) => first + at);
-    const since = first * DAY - MOSCOW;
+    const since = beginOf(first);
 
     const known = new Map(db.all<DayRow>`SELECT * FROM chat_days WHERE chat_id = ${id} AND day >= ${first}`.map((row) => [row.day, row]));
     const series = (what: keyof DayRow): number[] => days.map((day) => known.get(day)?.[what] ?? 0);
@@ -125,9 +125,8 @@ function start(service: Service): void {
       const counts = new Map(rows.map(({ day, count }) => [day, count]));
       return days.map((day) => counts.get(day) ?? 0);
     };
-    // Numbers reach the database as fractions, and a day must be a whole one.
     const messages = byDay(db.all`
-      SELECT CAST((created_at + ${MOSCOW}) / ${DAY} AS INTEGER) AS day, count(*) AS count FROM messages
+      SELECT ${dayIn(sql`created_at`)} AS day, count(*) AS count FROM messages
       WHERE chat_id = ${id} AND created_at >= ${since} AND type <> 'system' GROUP BY 1`);
     const views = byDay(db.all`SELECT day, sum(views) AS count FROM chat_visits WHERE chat_id = ${id} AND day >= ${first} GROUP BY day`);
     const reach = byDay(db.all`

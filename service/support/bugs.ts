@@ -2,24 +2,15 @@ import type { BugReport, BugReports, BugStatus } from '../../www/app/views/admin
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { faceOf } from '../people/records';
 import { tellStaff } from '../staff/counts';
+import { faceAt } from '../staff/faces';
 import { pageOf } from '../staff/pages';
 import { onDuty } from '../staff/roles';
 import { uploaded } from '../uploads/files';
 import { say } from './account';
 
-export interface BugRow {
-  id: number;
+export interface BugRow extends Omit<BugReport, 'user'> {
   user_id: number;
-  text: string;
-  /** Pictures of the screen. */
-  images: string[];
-  app_version: string;
-  device: string;
-  created_at: number;
-  status: BugStatus;
-  reply?: string;
 }
 
 const MOST_IMAGES = 6;
@@ -57,10 +48,7 @@ export function bugs(service: Service): void {
     onDuty(me, 'service');
     const rows = db.all<BugRow>`SELECT * FROM bugs WHERE ${pageOf(query, STATUSES)}`;
     const counts = db.all<{ status: BugStatus; n: number }>`SELECT status, count(*) AS n FROM bugs GROUP BY status`;
-    const list = rows.map(({ user_id, ...bug }): BugReport => {
-      const user = db.get('users', user_id);
-      return { ...bug, user: user && faceOf(service, user) };
-    });
+    const list = rows.map(({ user_id, ...bug }): BugReport => ({ ...bug, user: faceAt(service, user_id) }));
     return { list, counts: Object.fromEntries(counts.map(({ status, n }) => [status, n])) };
   });
 

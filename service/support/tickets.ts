@@ -8,8 +8,9 @@ import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
+import { faceAt } from '../staff/faces';
 import { countOf } from '../staff/pages';
-import { onDuty, serves } from '../staff/roles';
+import { onDuty, staffFor } from '../staff/roles';
 import { say, supportOf } from './account';
 
 /** Everything between one person and the support: each has one. */
@@ -39,12 +40,8 @@ const THREAD = 300;
 export function tickets(service: Service): void {
   const { db, events, realtime, routes, timers } = service;
   const tell = (user_id: number) => {
-    const staff = db.all<UserRow>`SELECT * FROM users WHERE staff_role IS NOT NULL`.filter((user) => serves(user, 'support'));
-    realtime.send(
-      staff.map(({ id }) => id),
-      'support',
-      { user_id },
-    );
+    const staff = staffFor(service, 'support').map(({ id }) => id);
+    realtime.send(staff, 'support', { user_id });
   };
   const threadOf = (userId: number) => privateChat(service, supportOf(service).id, userId).id;
 
@@ -82,9 +79,8 @@ export function tickets(service: Service): void {
       const last = db.one<MessageRow>`
         SELECT * FROM messages WHERE chat_id = ${chat} AND type <> 'system' AND text IS NOT ${HELLO} AND text IS NOT ${THANKS}
         ORDER BY id DESC LIMIT 1`;
-      const user = db.get('users', user_id);
       return {
-        user: user && !user.gone ? faceOf(service, user) : undefined,
+        user: faceAt(service, user_id),
         last_text: last ? last.text || labelOf(last) : '',
         last_at,
         unread: db.number`SELECT count(*) FROM messages WHERE chat_id = ${chat} AND sender_id = ${user_id} AND id > ${seen} AND text IS NOT ${BEGIN}`,

@@ -49,6 +49,12 @@ export function accountOf(service: Service, owner: number | House, opened = Date
   return db.get('accounts', id) as AccountRow;
 }
 
+/** The rubles that somebody has got for something. */
+export const incomeOf = (service: Service, userId: number, kind: OperationKind, since = 0): number =>
+  service.db.number`
+    SELECT total(amount) FROM entries
+    WHERE account_id = ${accountOf(service, userId).id} AND kind = ${kind} AND created_at >= ${since}` / 100;
+
 /** What people sell each other: the setting with the percent that the service keeps, and what the seller's side is called. */
 const TRADES = {
   paid_content: { fee: 'content_fee', income: 'paid_content_income' },

@@ -103,6 +103,9 @@ export function fnum(n: number): string {
 
 export const firstWord = (name: string | null | undefined): string => (name ?? '').trim().split(/\s+/)[0];
 
+/** A link as it is shown: without its "https://". */
+export const bareLink = (link: string): string => link.replace(/^https?:\/\//, '');
+
 /** A name or a saying in quotation marks. Those that it has itself are the inner ones: «Таверна „Северный ветер“». */
 export const quoted = (text: unknown): string =>
   `«${String(text ?? '')

@@ -1,4 +1,4 @@
-import type { BotCommand, BotMenu, Face, RightMap, User } from '#core/types';
+import type { BotCommand, BotMenu, Face, User } from '#core/types';
 
 /** A bot as its owner sees and edits it. */
 export interface Bot extends Face {
@@ -53,13 +53,6 @@ export interface WebhookTest {
   /** How long it took to answer. */
   ms?: number;
   error?: string;
-}
-
-/** A bot among the members of a group or channel. */
-export interface BotMember extends User {
-  role: 'admin' | 'member';
-  rights?: RightMap;
-  admin_title?: string | null;
 }
 
 /** A bot that a search has found. */

@@ -3,6 +3,7 @@ import { ApiError, api } from '#core/api';
 import { bus } from '#core/bus';
 import { upsertChat } from '#core/chats';
 import { coins, plural } from '#core/format';
+import { kindName } from '#core/kindname';
 import { plainText } from '#core/plaintext';
 import { type Check, checkChat, record } from '#core/records';
 import type { Chat } from '#core/types';
@@ -22,39 +23,22 @@ import './invites.css';
 
 const SENT = 'Заявка отправлена';
 
-const PEOPLE = ['участник', 'участника', 'участников'] as const;
-const WORDS = {
-  channel: {
-    title: 'Приглашение в канал',
-    closed: 'Частный канал',
-    join: 'Подписаться',
-    joined: 'Вы подписались 🎉',
-    people: ['подписчик', 'подписчика', 'подписчиков'],
-  },
-  server: {
-    title: 'Приглашение на сервер',
-    closed: 'Частный сервер',
-    join: 'Вступить на сервер',
-    joined: 'Вы на сервере 🎉',
-    people: PEOPLE,
-  },
-  group: { title: 'Приглашение в группу', closed: 'Частная группа', join: 'Вступить в группу', joined: 'Вы в группе 🎉', people: PEOPLE },
-} as const;
-const wordsOf = ({ type, server }: InvitePreview['chat']) => WORDS[type === 'channel' ? type : server ? 'server' : 'group'];
-
 function buttonLabel({ chat, member, requested, approval }: InvitePreview): string {
   if (member) return 'Открыть';
   if (requested) return SENT;
   if (approval) return 'Отправить заявку';
-  return wordsOf(chat).join;
+  return chat.type === 'channel' ? 'Подписаться' : `Вступить ${kindName(chat).into}`;
 }
 
 function about(chat: InvitePreview['chat']): Html {
-  const { closed, people } = wordsOf(chat);
-  const [one, few, many] = people;
-  const count = plural(chat.members_count ?? 0, one, few, many);
-  if (chat.is_public) return html`${count}`;
-  return html`${icon('lock', 16)}${closed} · ${count}`;
+  const count = chat.members_count ?? 0;
+  const people =
+    chat.type === 'channel'
+      ? plural(count, 'подписчик', 'подписчика', 'подписчиков')
+      : plural(count, 'участник', 'участника', 'участников');
+  if (chat.is_public) return html`${people}`;
+  const { what } = kindName(chat);
+  return html`${icon('lock', 16)}${what === 'группа' ? 'Частная' : 'Частный'} ${what} · ${people}`;
 }
 
 function known(friends: InvitePreview['friends']): Html | false {
@@ -105,7 +89,7 @@ export async function openInvite(code: string, unasked = false): Promise<void> {
       const broken = error instanceof ApiError && error.status >= 400 && error.status < 500;
       return fill(body, broken ? emptyState('link', 'Ссылка не работает', error.message) : fault(error));
     }
-    name(wordsOf(invite.chat).title);
+    name(`Приглашение ${kindName(invite.chat).into}`);
     fill(body, card(invite));
     if (unasked) sparePress(body, true);
     // Somebody lets them in while they still look at it.
@@ -144,7 +128,7 @@ export async function openInvite(code: string, unasked = false): Promise<void> {
     const chat = await busy(button, join);
     if (!chat) return invite.requested ? fill(body, card(invite)) : undefined;
     haptic(20);
-    toast(wordsOf(invite.chat).joined);
+    toast(invite.chat.type === 'channel' ? 'Вы подписались 🎉' : `Вы ${kindName(invite.chat).at} 🎉`);
     // Whoever has closed it meanwhile is somewhere else.
     if (signal.aborted) return;
     close();

@@ -1,7 +1,8 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { upsertChat } from '#core/chats';
-import { ago, dayMonth, hm } from '#core/format';
+import { ago, bareLink, dayMonth, hm } from '#core/format';
+import { kindName } from '#core/kindname';
 import { all, checkUser, number, record, text, time } from '#core/records';
 import type { Chat } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
@@ -34,8 +35,6 @@ const link = record<InviteLink>(
 const request = record<JoinRequest>({ user: checkUser, created_at: time }, ['user'], { created_at: 0 });
 const checkInvites = record<ChatInvites>({ invites: all(link), requests: all(request), username: text }, ['invites', 'requests']);
 
-const bare = (link: string): string => link.replace(/^https?:\/\//, '');
-
 const shareLink = (link: string, title: string): Promise<void> => shareOut(`${title}\n${link}`, { title, url: link }, link);
 
 /** What has become of a link, and what it still allows. */
@@ -52,7 +51,7 @@ function aboutLink({ expired, uses, max_uses, expires_at, approval }: InviteLink
 const linkRow = (invite: InviteLink): Html => html`
   <button type="button" class="item" data-act="link" data-id="${invite.code}">
     <span class="tile ${!invite.expired && 'blue'}">${icon('link', 20)}</span>
-    <span class="grow invite-link">${invite.name || bare(invite.link)}<small>${aboutLink(invite)}</small></span>${icon('more', 20)}
+    <span class="grow invite-link">${invite.name || bareLink(invite.link)}<small>${aboutLink(invite)}</small></span>${icon('more', 20)}
   </button>`;
 
 const requestRow = ({ user, created_at }: JoinRequest): Html =>
@@ -64,42 +63,23 @@ const requestRow = ({ user, created_at }: JoinRequest): Html =>
       <button type="button" class="btn primary small" data-act="accept">Принять</button>`,
   });
 
-const WORDS = {
-  channel: {
-    type: 'Тип канала',
-    closed: 'Частный',
-    open: 'Публичный',
-    close: 'канал частным',
-    what: 'канал',
-    enter: 'подписаться на канал',
-  },
-  server: {
-    type: 'Тип сервера',
-    closed: 'Частный',
-    open: 'Публичный',
-    close: 'сервер частным',
-    what: 'сервер',
-    enter: 'вступить на сервер',
-  },
-  group: { type: 'Тип группы', closed: 'Частная', open: 'Публичная', close: 'группу частной', what: 'группа', enter: 'вступить в группу' },
-};
-type Words = (typeof WORDS)['group'];
-
-function content(words: Words, { invites, requests, is_public, username }: ChatInvites): Html {
+function content(chat: Chat, { invites, requests, is_public, username }: ChatInvites): Html {
+  const { what, of, into } = kindName(chat);
+  const [closed, found] = what === 'группа' ? ['Частная', 'Публичная'] : ['Частный', 'Публичный'];
   const open = is_public && !!username;
   const main = invites.find((invite) => invite.primary);
   return html`
-    <div class="section">${words.type}</div>
+    <div class="section">Тип ${of}</div>
     <div class="list" role="radiogroup" aria-label="Тип">
-      ${choiceRow('private', words.closed, !open, { sub: 'Не находится в поиске. Вступить можно только по пригласительной ссылке' })}
-      ${choiceRow('public', words.open, open, { sub: open ? `Ссылка: @${username}` : 'Ссылка @имя, видно в поиске, вступить может любой' })}
+      ${choiceRow('private', closed, !open, { sub: 'Не находится в поиске. Вступить можно только по пригласительной ссылке' })}
+      ${choiceRow('public', found, open, { sub: open ? `Ссылка: @${username}` : 'Ссылка @имя, видно в поиске, вступить может любой' })}
     </div>
     ${
       main &&
       html`
         <div class="section">Основная пригласительная ссылка</div>
         <div class="list">
-          <button type="button" class="item" data-act="copy"><span class="grow invite-link">${bare(main.link)}</span>${icon('copy', 20)}</button>
+          <button type="button" class="item" data-act="copy"><span class="grow invite-link">${bareLink(main.link)}</span>${icon('copy', 20)}</button>
         </div>
         <div class="qa-row invite-acts">
           <button type="button" class="qa" data-act="copy">${icon('copy')}Копировать</button>
@@ -122,12 +102,12 @@ function content(words: Words, { invites, requests, is_public, username }: ChatI
         linkRow,
       )}
     </div>
-    <p class="note">Любой, у кого есть ссылка, сможет ${words.enter}. Если ссылка попала не туда — сбросьте её: старая перестанет работать.</p>`;
+    <p class="note">Любой, у кого есть ссылка, сможет ${chat.type === 'channel' ? 'подписаться' : 'вступить'} ${into}. Если ссылка попала не туда — сбросьте её: старая перестанет работать.</p>`;
 }
 
 /** Who can come into a group or channel, by which links, and who waits to be let in. */
-export function linksPage({ id, type, server, title }: Chat, onChange?: () => void): void {
-  const words = WORDS[type === 'channel' ? type : server ? 'server' : 'group'];
+export function linksPage(chat: Chat, onChange?: () => void): void {
+  const { id, title } = chat;
   const path = `/api/chats/${id}`;
   const { el, signal, close } = page({ title: 'Тип и ссылки', body: html`<div class="page-body"></div>` });
   const body = $('.page-body', el)!;
@@ -136,7 +116,7 @@ export function linksPage({ id, type, server, title }: Chat, onChange?: () => vo
     load: () => api.get(`${path}/invites`, { as: checkInvites, signal }),
     draw(answer) {
       shown = answer;
-      redraw(body, content(words, answer));
+      redraw(body, content(chat, answer));
     },
     signal,
   });
@@ -175,8 +155,10 @@ export function linksPage({ id, type, server, title }: Chat, onChange?: () => vo
   }
 
   async function makePrivate(): Promise<void> {
-    const text = `Публичная ссылка @${shown.username} перестанет работать, ${words.what} пропадёт из поиска. Новые участники смогут вступить только по пригласительной ссылке.`;
-    if (!shown.username || (await confirmDlg(`Сделать ${words.close}?`, text, 'Сделать частной'))) await save({ is_public: false });
+    const { what, whom } = kindName(chat);
+    const hidden = what === 'группа' ? 'частной' : 'частным';
+    const text = `Публичная ссылка @${shown.username} перестанет работать, ${what} пропадёт из поиска. Новые участники смогут вступить только по пригласительной ссылке.`;
+    if (!shown.username || (await confirmDlg(`Сделать ${whom} ${hidden}?`, text, `Сделать ${hidden}`))) await save({ is_public: false });
   }
 
   async function linkMenu(invite: InviteLink): Promise<void> {

@@ -1,4 +1,4 @@
-import { fmt } from '#core/format';
+import { bareLink, fmt } from '#core/format';
 import { kindName } from '#core/kindname';
 import { SITE } from '#core/servers';
 import type { Chat } from '#core/types';
@@ -53,7 +53,7 @@ const top = (chat: Chat): Html => html`
 const ofServer = ({ website, voice_sounds, change_nick }: Chat): Html | false =>
   card(
     lead('channels', 'Каналы и категории', 'hash', 'grey'),
-    lead('website', 'Сайт сервера', 'globe', 'cyan', website?.replace(/^https?:\/\//, '') || 'Не задан'),
+    lead('website', 'Сайт сервера', 'globe', 'cyan', bareLink(website ?? '') || 'Не задан'),
     switchRow('vsounds', 'Звуки в голосовых', voice_sounds !== false, {
       ...{ icon: 'speaker', tint: 'pink', sub: 'Звук, когда кто-то заходит в канал или выходит' },
     }),
@@ -78,7 +78,7 @@ function ofChannel(chat: Chat): Html {
   const { sub_price, username, web_preview } = chat;
   const open = !!username && !sub_price;
   const shown = web_preview !== false;
-  const about = `Страница ${webPage(chat).replace(/^https?:\/\//, '')} видна без входа и в поиске Яндекса и Google`;
+  const about = `Страница ${bareLink(webPage(chat))} видна без входа и в поиске Яндекса и Google`;
   return html`
     ${card(
       lead('paid', 'Платная подписка', 'crown', 'orange', sub_price ? `${fmt(sub_price)} ₽/мес` : 'Выкл.'),

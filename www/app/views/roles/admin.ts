@@ -7,7 +7,6 @@ import { confirmDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { rolesFor } from './catalogue';
-import './roles.css';
 
 /** Rights that mean nothing there: nobody calls in a channel, and in a group everybody writes. */
 const senseless = ({ type }: Chat): string => (type === 'channel' ? 'manage_calls' : 'post_messages');

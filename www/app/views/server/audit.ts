@@ -52,7 +52,7 @@ const PAGE = 60;
 
 const HOUR = 3_600_000;
 
-export function timeText(time: number): string {
+function timeText(time: number): string {
   const past = Date.now() - time;
   if (past < 60_000) return 'только что';
   if (past < HOUR) return `${Math.floor(past / 60_000)} мин. назад`;
@@ -61,7 +61,7 @@ export function timeText(time: number): string {
 }
 
 /** What else is known of an action, in one line. */
-export function detailsOf({ action, details }: Pick<AuditEntry, 'action' | 'details'>): string {
+function detailsOf({ action, details }: Pick<AuditEntry, 'action' | 'details'>): string {
   const { reason, text, minutes, roles, count = 0, nick, seconds } = details ?? {};
   if (action === 'automod') return [reason, text && quoted(text)].filter(Boolean).join(' · ');
   if (reason) return reason;

@@ -35,7 +35,7 @@ bus.on('ws:user:activity', ({ user_id, activity }) => {
 });
 
 /** Has the wrapper look for games, or stop that. */
-export function gameDetect(on: boolean): void {
+function gameDetect(on: boolean): void {
   native('setGameDetect', on);
   if (on || !game) return;
   game = '';

@@ -1,7 +1,7 @@
 import { api } from '#core/api';
 import { all, list, record, text } from '#core/records';
 import type { Chat } from '#core/types';
-import { inTurn } from '#core/wishes';
+import { inTurn, tapped } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
 import { $, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -62,7 +62,6 @@ export function editCatalog({ id }: Chat, onDone?: () => void): void {
     listing.games = [...listing.games, name];
     if (!games.includes(name)) games = [...games, name];
   };
-  const without = (list: string[], name: string) => list.filter((one) => one !== name);
 
   remote(body, {
     load: () => api.get(path, { as: answer, signal }),
@@ -79,14 +78,14 @@ export function editCatalog({ id }: Chat, onDone?: () => void): void {
     },
     game({ dataset: { id: name = '' } }) {
       haptic(6);
-      if (listing?.games.includes(name)) listing.games = without(listing.games, name);
+      if (listing?.games.includes(name)) listing.games = tapped(listing.games, name);
       else addGame(name);
       draw();
     },
     tag({ dataset: { id: name = '' } }) {
       if (!listing) return;
       haptic(6);
-      listing.tags = listing.tags.includes(name) ? without(listing.tags, name) : [...listing.tags, name];
+      listing.tags = tapped(listing.tags, name);
       draw();
     },
     save: (button) =>

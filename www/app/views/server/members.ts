@@ -4,7 +4,7 @@ import { all, record } from '#core/records';
 import { isMe } from '#core/state';
 import type { Role } from '#core/types';
 import { inTurn } from '#core/wishes';
-import { busy, showError } from '#kit/actions';
+import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, $$, colour, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -155,9 +155,5 @@ async function chooseRoles({ chat }: ServerView, who: ServerMember, reload: () =
     close();
     reload();
   };
-  el.addEventListener('click', ({ target }) => {
-    const button = (target as Element).closest<HTMLElement>('[data-act]');
-    if (button?.dataset.act === 'save') void busy(button, save).catch(showError);
-    else if (button) flip(button);
-  });
+  onActs(el, { role: (box) => void flip(box), save: (button) => void busy(button, save) });
 }

@@ -1,6 +1,6 @@
 import { qrCode } from '#components/qrcode';
 import { api } from '#core/api';
-import { coins, plural } from '#core/format';
+import { bareLink, coins, plural } from '#core/format';
 import { native } from '#core/platform';
 import { SITE } from '#core/servers';
 import { state } from '#core/state';
@@ -24,8 +24,6 @@ export function inviteLinks(username: string | null | undefined): { invitation: 
   return { invitation: `${SITE}/download/?ref=${name}`, profile: `${SITE}/@${name}` };
 }
 
-const bare = (link: string): string => link.replace(/^https?:\/\//, '');
-
 const FIGURES = ['приглашено', 'общаются', 'заработано'];
 
 const figures = (values: readonly string[]): Html =>
@@ -37,7 +35,7 @@ const reward = ({ reward, need }: ReferralStats): Html => html`
 
 const linkRow = (act: string, label: string, link: string, name: IconName, tint: Tint): Html => html`
   <button type="button" class="item" data-act="${act}">
-    <span class="tile ${tint}">${icon(name, 20)}</span><span class="grow">${label}<small class="set-link">${bare(link)}</small></span>${icon('copy', 20)}
+    <span class="tile ${tint}">${icon(name, 20)}</span><span class="grow">${label}<small class="set-link">${bareLink(link)}</small></span>${icon('copy', 20)}
   </button>`;
 
 async function copy(link: string): Promise<void> {

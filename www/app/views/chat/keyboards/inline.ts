@@ -29,7 +29,7 @@ export function keyboardHtml(message: Message): Html | null {
   if (!rows?.length) return null;
   const row = (keys: InlineButton[], y: number) => {
     const shown = keys.map((key, x) => keyHtml(key, html`data-act="botKey" data-at="${y},${x}"`, markOf(key)));
-    return shown.some(Boolean) && html`<div>${shown}</div>`;
+    return !!keys.length && html`<div>${shown}</div>`;
   };
   return drawAlone(() => html`<div class="ikb">${rows.map(row)}</div>`);
 }

@@ -66,8 +66,9 @@ export function sight(scroller: HTMLElement, numbers: HTMLElement, box: HTMLElem
       // In whole pixels: the browser rounds where a field stands, and not where a text does.
       numbers.style.width = `${String(starts.length).length * 9 + 28}px`;
       widen();
-      if (letters() < longest) narrow();
-      else longest = letters();
+      const most = letters();
+      if (most < longest) narrow();
+      else longest = most;
     },
     lines() {
       const from = Math.min(starts.length - 1, Math.floor(scroller.scrollTop / height()));
