@@ -110,7 +110,7 @@ export function servers(service: Service): void {
       while (!db.closed) {
         const webhook = db.get('own_bots', bot_id)?.webhook;
         const [first] = webhook ? next(bot_id, 1) : [];
-        if (!webhook || !first) return;
+        if (!webhook || !first) return void pauses.delete(bot_id);
         const taken = await post(webhook, first.body).then(
           ({ status }) => isGood(status),
           () => false,

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 
 /** The files of a project as they lie on the disk. Both the service and the processes of bots use them. */
 
-const MOST_FILES = 2000;
+export const MOST_FILES = 2000;
 
 export interface Entry {
   path: string;
@@ -26,12 +26,13 @@ export function entriesOf(folder: string, under = ''): Entry[] {
 
 export const usageOf = (folder: string): number => entriesOf(folder).reduce((sum, { size }) => sum + size, 0);
 
-/** Why a project can't take another file of this size; nothing when it can. */
+/** Why a project can't take a file of this size, perhaps in the place of another; nothing when it can. */
 export function fullFor(folder: string, size: number, quota: number, replaced = ''): string | undefined {
   const entries = entriesOf(folder);
   const used = entries.reduce((sum, entry) => sum + (entry.path === replaced ? 0 : entry.size), 0);
   if (used + size > quota) return 'В проекте кончилось место';
-  return entries.length >= MOST_FILES ? `В проекте уже ${MOST_FILES} файлов` : undefined;
+  const isNew = !entries.some(({ path }) => path === replaced);
+  return isNew && entries.length >= MOST_FILES ? `В проекте уже ${MOST_FILES} файлов` : undefined;
 }
 
 /** Puts a file in its place at once and whole, whatever happens meanwhile. */

@@ -4,6 +4,7 @@ import { reach, type Sent } from '../base/outside';
 import { Refusal, refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { callBot } from '../botapi';
+import { FILES } from '../botapi/files';
 import { takeWaiting } from '../botapi/hears';
 import type { BotUpdate } from '../bots/updates';
 import type { UserRow } from '../people/tables';
@@ -21,8 +22,6 @@ const CRASHES = 5;
 const WITHIN = 10 * 60_000;
 const FIRST_PAUSE = 1000;
 
-/** The fields of a method's parameters that can name a file of the project. */
-const FILES = ['photo', 'document', 'audio', 'video', 'animation', 'voice'];
 const LARGEST_ANSWER = 4 * MB;
 
 /** A bot whose script runs here, or could. */
@@ -43,7 +42,9 @@ export class Hosted {
     private refusal: () => string | undefined,
     readonly id: number,
   ) {
-    if (this.row.error) this.status = 'error';
+    const { error, wanted } = this.row;
+    // One that was about to start again still is.
+    if (error && !wanted) this.status = 'error';
   }
 
   get bot(): UserRow {

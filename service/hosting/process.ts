@@ -71,8 +71,8 @@ export class BotProcess {
 
   /** Says something to the script, which hears nothing before it has begun. */
   private say(call: Call): void {
-    if (!this.held) this.send(call);
-    else if (this.held.length < MOST_CALLS) this.held.push(call);
+    if (this.held) this.held.push(call);
+    else this.send(call);
   }
 
   private send(message: ToBot): void {

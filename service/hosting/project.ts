@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { FileAnswer, ProjectFile } from '../../www/app/views/studio/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { type Entry, entriesOf, fullFor, usageOf, writeWhole } from './disk';
+import { type Entry, entriesOf, fullFor, MOST_FILES, usageOf, writeWhole } from './disk';
 import { dirOf, tidyPath, under } from './paths';
 
 export const folderOf = ({ folder }: Pick<Service, 'folder'>, bot: number): string => join(folder, 'botprojects', String(bot));
@@ -124,6 +124,7 @@ export class Project {
     const size = [...files.values()].reduce((sum, { length }) => sum + length, 0);
     const staying = replace ? [] : this.entries().filter(({ path }) => !files.has(path));
     if (staying.reduce((sum, entry) => sum + entry.size, size) > this.quota) refuse(413, 'В проекте не хватит места');
+    if (staying.length + files.size > MOST_FILES) refuse(413, `В проекте не может быть больше ${MOST_FILES} файлов`);
     const folders = new Set(staying.filter(({ dir }) => dir).map(({ path }) => path));
     const others = new Set(staying.filter(({ dir }) => !dir).map(({ path }) => path));
     for (const path of paths) {

@@ -1,8 +1,9 @@
 import { createServer, type Server } from 'node:net';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import type { EarningSettings, MailProbe } from '../../www/app/views/admin/types';
 import { roleFields } from '../staff/roles';
 import { ask, newcomer, type Person, printed, service, useService } from '../testing';
+import { tryMailbox } from './smtp';
 
 useService();
 
@@ -78,4 +79,20 @@ test('once there is a mail server, codes go there and no longer to the console',
   expect([refused.status, refused.body.error]).toEqual([502, expect.stringContaining('не шифрует')]);
   const { results } = await ilya.post<{ results: MailProbe[] }>('/api/admin/mail/diagnose');
   expect(results.map(({ port: one, ok, stage }) => [one, ok, stage])).toEqual([587, 465, 2525, 25].map((one) => [one, false, 'connect']));
+});
+
+test('a mail server that falls silent before the encryption is given up', async () => {
+  const silent = createServer((socket) => {
+    const answers = ['250-here\r\n250 STARTTLS', '220 go on'];
+    socket.write('220 hello\r\n');
+    socket.on('error', () => {});
+    socket.on('data', () => {
+      const next = answers.shift();
+      if (next) socket.write(`${next}\r\n`);
+    });
+  });
+  await new Promise<void>((done) => silent.listen(0, '127.0.0.1', done));
+  onTestFinished(() => void silent.close());
+  const box = { host: '127.0.0.1', port: (silent.address() as { port: number }).port, user: '', pass: '', from: 'help@example.org' };
+  await expect(tryMailbox(box, 1000)).rejects.toMatchObject({ stage: 'encryption', message: 'Сервер не отвечает' });
 });

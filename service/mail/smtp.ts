@@ -59,7 +59,8 @@ class Talk {
       this.fault ??= error ?? new Error('Соединение закрыто');
       this.wake();
     };
-    this.socket.setTimeout(this.timeout, () => end(new Error('Сервер не отвечает')));
+    const { socket } = this;
+    socket.setTimeout(this.timeout, () => socket.destroy(new Error('Сервер не отвечает')));
     this.socket.on('error', end).on('close', () => end());
     this.socket.on('data', (bytes) => {
       this.text += bytes;

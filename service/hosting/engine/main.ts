@@ -1,4 +1,4 @@
-import { appendFileSync, existsSync, readFileSync } from 'node:fs';
+import { appendFileSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { fullFor, writeWhole } from '../disk';
 import surroundings from '../inside/main.ts?program';
@@ -124,8 +124,8 @@ class Desk {
   private write(path: string, text: string, append: boolean): void {
     if (!path.startsWith('data/')) throw new Error('Скрипт может записывать файлы только в папку data/');
     const { folder, quota } = this.project;
-    const longer = append && existsSync(join(folder, path));
-    const full = fullFor(folder, Buffer.byteLength(text), quota, longer ? undefined : path);
+    const longer = append ? statSync(join(folder, path), { throwIfNoEntry: false }) : undefined;
+    const full = fullFor(folder, Buffer.byteLength(text) + (longer?.size ?? 0), quota, path);
     if (full) throw new Error(full);
     if (longer) appendFileSync(join(folder, path), text);
     else writeWhole(folder, path, text);

@@ -97,7 +97,8 @@ export class OneCall implements RunningCall {
   }
 
   private start(): void {
-    socket.send('call:start', { call_id: this.id, to: this.peer.id, video: this.video });
+    // Without a line `catchUp` says it: what waits in the socket would also ring for a call that was given up meanwhile.
+    if (socket.connected) socket.send('call:start', { call_id: this.id, to: this.peer.id, video: this.video });
   }
 
   private consent(): void {

@@ -42,6 +42,13 @@ export function terminalPanel(studio: Studio, el: HTMLElement): Terminal {
   };
   const clear = () => output.replaceChildren();
 
+  /** A command has written files. An open one would be saved over that. */
+  const lookAgain = async () => {
+    await studio.loadFiles();
+    const { open, files } = studio.state;
+    for (const { path } of open) if (files?.some((file) => file.path === path)) studio.fileReplaced(path);
+  };
+
   const send = async (line: string) => {
     const busy = tprint('…', 'busy');
     try {
@@ -59,7 +66,7 @@ export function terminalPanel(studio: Studio, el: HTMLElement): Terminal {
     }
     const command = line.trim();
     if (CHANGES_BOT.test(command)) void studio.loadInfo();
-    if (CHANGES_FILES.test(command)) void studio.loadFiles();
+    if (CHANGES_FILES.test(command)) void lookAgain();
   };
 
   /** The lines go out one after another: what follows a `cd` must not hit the folder before it. */
