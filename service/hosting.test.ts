@@ -4,10 +4,12 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Chat, Message } from '../www/app/core/types';
 import { writeZip } from '../www/app/office/zip/write';
+import type { HostingState } from '../www/app/views/admin/types';
 import type { Bot } from '../www/app/views/bots/types';
 import type { BotHostInfo } from '../www/app/views/studio/types';
 import { hostedBot } from './hosting/testing';
 import { startService } from './main';
+import { roleFields } from './staff/roles';
 import { ask, newcomer, service, useService } from './testing';
 
 useService();
@@ -210,6 +212,38 @@ test('greedy bots take nothing from others', async () => {
     await anna.say(id, `Слово ${at}`);
     await boris.hear<Message>('message', ({ text }) => text === `Слово ${at}`);
   }
+});
+
+test('the staff stops one bot or all of them, and their owners read who it was; what is to run comes back', PATIENT, async () => {
+  const ilya = await newcomer();
+  service.db.change('users', service.db.get('users', ilya.me.id)!, roleFields('admin'));
+  const decide = (what: object, path = '') => ilya.ask<HostingState>('POST', `/api/admin/bothost${path}`, what);
+  for (const { bot_id, enabled } of (await ilya.get<HostingState>('/api/admin/bothost')).projects)
+    if (enabled) await decide({}, `/${bot_id}/stop`);
+
+  const [one, other] = [await hostedBot(), await hostedBot()];
+  const stands = (status: string) => one.owner.hear<{ status: string }>('bothost:status', (frame) => frame.status === status);
+  await one.run('');
+  await decide({}, `/${one.bot.id}/stop`);
+  await one.reads(/остановлен администратором/);
+  await one.run();
+  await decide({ enabled: false });
+  await one.reads(/Хостинг ботов выключен/);
+  await stands('stopped');
+  expect((await one.owner.ask('POST', `${one.path}/script/start`)).status).toBe(403);
+  expect((await decide({ enabled: true })).body).toMatchObject({ running: 1 });
+  await stands('running');
+
+  // One that broke keeps its place until it starts again.
+  const limits = { mem_mb: 64, quota_mb: 50, fetch_min: 60, cpu_pct: 35 };
+  expect((await decide({ ...limits, max: 1 })).status).toBe(200);
+  await one.run(`await sleep(50); throw new Error('Сломался');`);
+  await stands('error');
+  await other.write('main.js', '');
+  expect((await other.owner.ask('POST', `${other.path}/script/start`)).status).toBe(403);
+  await stands('starting');
+  await decide({ ...limits, max: 50 });
+  await other.run();
 });
 
 test('a new owner finds the project without what was secret; a deleted bot leaves nothing', async () => {

@@ -1,7 +1,8 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { Share } from './engine/share';
 import type { Ask, LogLine } from './engine/talk';
 import { BotProcess } from './process';
 
@@ -161,6 +162,23 @@ test('a hostile script reaches nothing, and stops nobody but itself', async () =
     await reads(end);
     expect(await bot.call('js', '1 + 1', 60_000), text).toBe('2');
   }
+});
+
+test('a larger share lets go whoever waits for a smaller one', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  let worked = 0;
+  const share = new Share(1, () => worked);
+  const next = vi.fn();
+  share.run(() => {
+    worked += 10_000;
+  });
+  share.run(next);
+  share.change(100);
+  vi.advanceTimersByTime(6000);
+  expect(next).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(2000);
+  expect(next).toHaveBeenCalled();
 });
 
 test('whoever can not be interrupted is ended', async () => {

@@ -8,7 +8,7 @@ import { FILES } from '../botapi/files';
 import { takeWaiting } from '../botapi/hears';
 import type { BotUpdate } from '../bots/updates';
 import type { UserRow } from '../people/tables';
-import type { Ask, LogLine } from './engine/talk';
+import type { Ask, Limits, LogLine } from './engine/talk';
 import { limitsOf, MB } from './limits';
 import { BotProcess } from './process';
 import { folderOf, Project } from './project';
@@ -85,9 +85,14 @@ export class Hosted {
     return Object.fromEntries(rows.map(({ key, value }) => [key, value]));
   }
 
+  /** Whether it has a place among those that run. One that broke and is about to start again keeps it. */
+  get works(): boolean {
+    return !!(this.process || this.again);
+  }
+
   /** Runs the project from its first file, anew if it runs already. */
   start(): void {
-    const why = this.process ? undefined : this.refusal();
+    const why = this.works ? undefined : this.refusal();
     if (why) refuse(403, why);
     const { entry } = this.row;
     if (!this.project.has(entry)) refuse(400, `В проекте нет главного файла ${entry}`);
@@ -106,13 +111,16 @@ export class Hosted {
     });
   }
 
-  /** Starts a bot that is to run and doesn't, where there is room. */
-  wake(): void {
-    if (this.status === 'stopped' && this.row.wanted && !this.refusal()) this.launch();
+  /** Starts a bot that is to run and doesn't, where there is room. Tells whether it did. */
+  wake(): boolean {
+    const may = this.status === 'stopped' && !!this.row.wanted && !this.refusal();
+    if (may) this.launch();
+    return may;
   }
 
   /** Ends the process of a bot that is to run again later. */
   rest(): void {
+    if (this.works) this.log([{ level: 'warn', text: 'Хостинг ботов выключен администратором' }]);
     this.end();
     if (this.row.wanted) this.stand('stopped');
   }
@@ -120,6 +128,7 @@ export class Hosted {
   /** Ends the process, without a word. */
   end(): void {
     clearTimeout(this.again);
+    this.again = undefined;
     this.process?.close();
     this.process = undefined;
     this.waiting = [];
@@ -154,15 +163,14 @@ export class Hosted {
     const { service } = this;
     if (service.signal.aborted) return;
     clearTimeout(this.again);
+    this.again = undefined;
     this.process?.close();
     this.stand('starting');
     this.updates = 0;
     this.requests = 0;
-    const { mem_mb, quota_mb, cpu_pct } = limitsOf(service);
     const { folder, env, storage, siteUrl } = this;
-    const limits = { memory: mem_mb * MB, quota: quota_mb * MB, share: cpu_pct };
     this.process = new BotProcess(
-      { folder, entry: this.row.entry, env, storage, siteUrl, ...limits },
+      { folder, entry: this.row.entry, env, storage, siteUrl, memory: limitsOf(service).mem_mb * MB, ...this.limits },
       {
         started: () => {
           this.log([{ level: 'info', text: 'Бот запущен' }]);
@@ -175,6 +183,16 @@ export class Hosted {
       },
     );
     for (const update of [...takeWaiting(service, this.bot), ...this.waiting.splice(0)]) this.hear(update);
+  }
+
+  private get limits(): Limits {
+    const { quota_mb, cpu_pct } = limitsOf(this.service);
+    return { quota: quota_mb * MB, share: cpu_pct };
+  }
+
+  /** The limits may be others now. A script gets its memory when it starts, and keeps that. */
+  limit(): void {
+    this.process?.limit(this.limits);
   }
 
   private keep(changes: Record<string, string | null>): void {

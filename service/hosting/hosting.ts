@@ -1,11 +1,15 @@
 import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { plural } from '../../www/app/core/format';
 import { Sealing } from '../auth/sealing';
 import type { Service } from '../base/service';
 import { setting } from '../staff/settings';
 import { Hosted } from './hosted';
 import { limitsOf } from './limits';
+
+/** Between one start and the next: people come first. */
+const BREATH = 300;
 
 /** All bots whose scripts run here. */
 export class Hosting {
@@ -27,7 +31,8 @@ export class Hosting {
   refusal = (): string | undefined => {
     if (!this.enabled) return 'Хостинг ботов сейчас выключен администратором';
     const { max } = limitsOf(this.service);
-    return this.running() < max ? undefined : `На сервере уже работает ${plural(max, 'бот', 'бота', 'ботов')}: больше нельзя`;
+    const taken = [...this.bots.values()].filter(({ works }) => works).length;
+    return taken < max ? undefined : `На сервере уже работает ${plural(max, 'бот', 'бота', 'ботов')}: больше нельзя`;
   };
 
   find(id: number): Hosted {
@@ -42,13 +47,25 @@ export class Hosting {
   /** How many have a process now. */
   running = (): number => [...this.bots.values()].filter(({ process }) => process).length;
 
-  /** Ends all bots when hosting is switched off. Switched on, those that are to run start again. */
+  /** Does what the staff has decided. Switched off, hosting ends all bots; else those that are to run start, as far as there is room. */
   keepTo(): void {
-    if (!this.enabled) for (const hosted of this.bots.values()) hosted.rest();
-    else for (const id of this.wanted()) this.find(id).wake();
+    for (const hosted of this.bots.values()) {
+      if (this.enabled) hosted.limit();
+      else hosted.rest();
+    }
+    if (this.enabled) void this.wakeAll();
   }
 
-  wanted = (): number[] => this.service.db.values`SELECT bot_id FROM bot_projects WHERE wanted ORDER BY bot_id`;
+  /** Starts all that are to run and don't, one after another. */
+  async wakeAll(): Promise<void> {
+    const { db, signal } = this.service;
+    for (const id of db.values<number>`SELECT bot_id FROM bot_projects WHERE wanted ORDER BY bot_id`) {
+      // Somebody may have stopped or deleted it meanwhile.
+      if (!db.get('bot_projects', id)?.wanted || !this.find(id).wake()) continue;
+      await pause(BREATH, undefined, { ref: false });
+      if (signal.aborted) return;
+    }
+  }
 
   forget(id: number): void {
     this.bots.get(id)?.end();

@@ -13,15 +13,9 @@ import { steps } from './tables';
 
 /** When the service starts, people come first. Who needs a bot sooner wakes it. */
 const REST = 60_000;
-/** Between one start and the next. */
-const BREATH = 300;
-
 async function begin({ signal }: Service, hosting: Hosting): Promise<void> {
   await pause(REST, undefined, { signal, ref: false });
-  for (const id of hosting.wanted()) {
-    hosting.find(id).wake();
-    await pause(BREATH, undefined, { signal, ref: false });
-  }
+  await hosting.wakeAll();
 }
 
 function start(service: Service): void {

@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { Refusal } from '../base/refusal';
 import type { BotUpdate } from '../bots/updates';
 import engine from './engine/main.ts?program';
-import type { Answer, Ask, Call, FromBot, LogLine, Start, ToBot } from './engine/talk';
+import type { Answer, Ask, Call, FromBot, Limits, LogLine, Start, ToBot } from './engine/talk';
 
 /**
  * For what hands things on between the script and the service: so many megabytes, a stack that outlasts the script's, and
@@ -117,6 +117,10 @@ export class BotProcess {
     if (this.silent++ < MISSED_BEATS) return this.send({ t: 'ping' });
     this.error = { error: 'Бот перестал отвечать: скрипт надолго занял процессор', final: false };
     this.child.kill('SIGKILL');
+  }
+
+  limit(limits: Limits): void {
+    this.send({ t: 'limits', ...limits });
   }
 
   /** Tells the bot of something that has happened. */

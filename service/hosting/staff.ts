@@ -44,7 +44,7 @@ export function staff(service: Service, hosting: Hosting): void {
     const { enabled, max, mem_mb, quota_mb, fetch_min, cpu_pct } = body;
     const limits = { host_max: max, host_mem_mb: mem_mb, host_quota_mb: quota_mb, host_fetch_min: fetch_min, host_cpu_pct: cpu_pct };
     db.transaction(() => changeSettings(service, me, 'settings', 'enabled' in body ? { host_enabled: enabled } : limits));
-    if ('enabled' in body) hosting.keepTo();
+    hosting.keepTo();
     return state();
   });
 

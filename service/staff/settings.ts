@@ -125,11 +125,11 @@ const SETTINGS = {
 
   /** Whether the scripts of bots run here, how many at once, and what each of them may take. */
   host_enabled: flag('Хостинг ботов', true),
-  host_max: number('Ботов на сервере', 50, 1, 10_000),
-  host_mem_mb: number('Память бота, МБ', 64, 32, 2048),
+  host_max: number('Процессов на сервере', 50, 1, 10_000),
+  host_mem_mb: number('Память на бота, МБ', 64, 32, 2048),
   host_quota_mb: number('Место на проект, МБ', 50, 1, 10_000),
-  host_fetch_min: number('Запросов бота в минуту', 60, 0, 100_000),
-  host_cpu_pct: number('Процессор бота, %', 35, 1, 100),
+  host_fetch_min: number('Запросов в интернет / мин', 60, 0, 100_000),
+  host_cpu_pct: number('Процессор на бота, %', 35, 1, 100),
 } satisfies Record<string, Setting<unknown>>;
 
 type Name = keyof typeof SETTINGS;

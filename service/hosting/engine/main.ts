@@ -8,7 +8,7 @@ import { Keeper } from './keeper';
 import { type Machine, startMachine, worked } from './machine';
 import { Pace } from './pace';
 import { Share } from './share';
-import type { FromBot, FromScript, Reply, Start, ToBot, ToScript } from './talk';
+import type { FromBot, FromScript, Limits, Reply, Start, ToBot, ToScript } from './talk';
 
 /**
  * The process of one bot. Its script lives in a machine of its own and says what it wants through one door; behind that
@@ -152,6 +152,11 @@ class Desk {
     }
   }
 
+  limit({ quota, share }: Limits): void {
+    this.project.quota = quota;
+    this.share.change(share);
+  }
+
   memory = (): number => this.machine?.memory() ?? 0;
 }
 
@@ -159,6 +164,7 @@ let desk: Desk | undefined;
 process.on('disconnect', () => process.exit());
 process.on('message', (message: ToBot) => {
   if (message.t === 'ping') return send({ t: 'pong', memory: desk?.memory() ?? 0 });
+  if (message.t === 'limits') return desk?.limit(message);
   if (message.t !== 'start') return desk?.tell(message);
   send({ t: 'pong', memory: 0 });
   const begun = new Desk(message);

@@ -13,6 +13,13 @@ export class Share {
     private worked: () => number,
   ) {}
 
+  /** Whoever waits already waits no longer than the new share asks for. */
+  change(percent: number): void {
+    this.percent = percent;
+    clearTimeout(this.timer);
+    this.next();
+  }
+
   /** Runs something at once, or when its time has come. */
   run(job: () => void): void {
     this.waiting.push(job);

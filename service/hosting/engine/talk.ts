@@ -8,7 +8,15 @@ export interface LogLine {
   t: number;
 }
 
-export interface Start {
+/** What can change while a script runs. */
+export interface Limits {
+  /** Bytes for the files of the project. */
+  quota: number;
+  /** Per cent of a processor. */
+  share: number;
+}
+
+export interface Start extends Limits {
   t: 'start';
   /** Where the project lies. */
   folder: string;
@@ -18,11 +26,8 @@ export interface Start {
   /** The bot's storage: values as JSON by their keys. */
   storage: Record<string, string>;
   siteUrl: string;
-  /** Bytes for the script with all that it makes, and for the files of the project. */
+  /** Bytes for the script with all that it makes. */
   memory: number;
-  quota: number;
-  /** Per cent of a processor. */
-  share: number;
 }
 
 /** Something for the script to deal with: it replies under the same number. */
@@ -41,7 +46,7 @@ export interface Answer {
   error?: string;
 }
 
-export type ToBot = Start | Call | Answer | { t: 'ping' };
+export type ToBot = Start | ({ t: 'limits' } & Limits) | Call | Answer | { t: 'ping' };
 
 /** What a script asks of the service. */
 export interface Ask {

@@ -1,14 +1,16 @@
 import { api } from '#core/api';
 import { after, latest } from '#core/async';
-import { fmt } from '#core/format';
+import { fmt, rublesOf } from '#core/format';
 import { own } from '#core/own';
+import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { confirmDlg } from '#kit/dialog';
-import { bindForm, field } from '#kit/form';
+import { bindForm, field, type Values } from '#kit/form';
 import { $, fill, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { LongList } from '#kit/longlist';
+import { stillWanted } from '#kit/pages';
 import { switchRow } from '#kit/rows';
 import { actionSheet, sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -43,6 +45,7 @@ const LIMITS: Record<keyof HostingLimits, string> = {
   fetch_min: 'Запросов в интернет / мин',
   cpu_pct: 'Процессор на бота, %',
 };
+const NAMES = Object.keys(LIMITS) as (keyof HostingLimits)[];
 const limitOf = (settings: Partial<HostingLimits>, name: keyof HostingLimits): number => settings[name] || (name === 'cpu_pct' ? 35 : 0);
 
 const FILTERS: Record<string, [label: string, fits: (project: HostedProject) => boolean]> = {
@@ -80,8 +83,9 @@ function projectRow({ name, username, owner, entry, status, uptime, mem, disk, u
 }
 
 async function openLog({ bot_id, username }: HostedProject, signal: AbortSignal): Promise<void> {
-  const { logs } = await api.post<HostingLog>(`${PATH}/${bot_id}/logs`, {});
-  if (signal.aborted) return;
+  const wanted = stillWanted();
+  const { logs } = await api.post<HostingLog>(`${PATH}/${bot_id}/logs`, {}, { signal });
+  if (!wanted() || signal.aborted) return;
   const time = (t?: number) => (t ? `${new Date(t).toLocaleTimeString('ru-RU')} ` : '');
   const { body } = sheet({
     title: `Журнал @${username}`,
@@ -95,7 +99,7 @@ async function openLog({ bot_id, username }: HostedProject, signal: AbortSignal)
 }
 
 /** The bots whose scripts the service runs, and what they may take. */
-export default async function hosting(box: HTMLElement, { signal }: Tab): Promise<void> {
+export default async function hosting(box: HTMLElement, { signal, onNews }: Tab): Promise<void> {
   let state = await api.get<HostingState>(PATH, { signal });
   if (signal.aborted) return;
   fill(
@@ -107,7 +111,7 @@ export default async function hosting(box: HTMLElement, { signal }: Tab): Promis
           <div class="section"><span>Лимиты</span><small>для каждого бота</small></div>
           <form class="card adm-form">
             ${switchRow('enabled', html`<b>Хостинг включён</b>`, state.enabled, { sub: 'Выключение остановит все скрипты' })}
-            ${(Object.keys(LIMITS) as (keyof HostingLimits)[]).map((name) => field(name, LIMITS[name], { value: limitOf(state.settings, name), inputmode: 'numeric' }))}
+            ${NAMES.map((name) => field(name, LIMITS[name], { value: limitOf(state.settings, name), inputmode: 'numeric' }))}
             <button class="btn primary">Сохранить лимиты</button>
           </form>
         </section>
@@ -144,32 +148,54 @@ export default async function hosting(box: HTMLElement, { signal }: Tab): Promis
     $('.adm-count', box)!.textContent = fmt(shown.length);
     projects.show(shown);
     if (!shown.length) fill(rows, html`<div class="item"><span class="grow">Нет проектов</span></div>`);
+    showLimits();
     stopLooking();
-    // Nobody tells what becomes of a start.
-    if (state.projects.some(({ status }) => status === 'starting')) stopLooking = after(2000, () => void look().catch(showError), signal);
+    // Nobody tells what becomes of a start. One that broke may start again by itself.
+    const isUnsure = ({ status, enabled }: HostedProject) => status === 'starting' || (status === 'error' && enabled);
+    if (state.projects.some(isUnsure)) stopLooking = after(2000, () => void look().catch(showError), signal);
+  };
+  /** What is being typed stays, except for what has just been sent. */
+  const showLimits = (sent?: Values) => {
+    for (const name of NAMES) {
+      const input = form.elements.namedItem(name) as HTMLInputElement;
+      if (input.value === input.defaultValue || input.value.trim() === sent?.[name])
+        input.value = input.defaultValue = String(limitOf(state.settings, name));
+    }
   };
 
   const begin = latest();
   let stopLooking = () => {};
+  const take = (answer: HostingState) => {
+    // Whatever was asked before knows less.
+    begin();
+    state = answer;
+    if (!signal.aborted) draw();
+  };
   const look = async () => {
     const current = begin();
     const answer = await api.get<HostingState>(PATH, { signal });
-    if (!current()) return;
-    state = answer;
-    draw();
+    if (current()) take(answer);
   };
+  onNews(look);
   draw();
-  /** Each change answers how all of it stands now; the answer to an earlier one may come later. */
-  const change = async (path: string, body: object): Promise<HostingState> => {
-    const current = begin();
-    const answer = await api.post<HostingState>(path, body);
-    if (current()) state = answer;
-    if (!signal.aborted) draw();
-    return answer;
-  };
+  /** Each change answers how all of it stands then. */
+  const change = (path: string, body: object): Promise<HostingState> =>
+    inTurn('hosting', async () => {
+      try {
+        const answer = await api.post<HostingState>(path, body);
+        take(answer);
+        return answer;
+      } catch (error) {
+        // It may have been done all the same, or somebody else was faster.
+        look().catch(() => {});
+        throw error;
+      }
+    });
 
   const menu = async (project: HostedProject) => {
     const { bot_id, username, owner } = project;
+    // A journal that is still on its way was asked for before.
+    stillWanted();
     const act = (name: string, said: string) => change(`${PATH}/${bot_id}/${name}`, {}).then(() => toast(said));
     const stop = async () => {
       const text = 'Владелец увидит в журнале, что бот остановлен администратором.';
@@ -200,10 +226,8 @@ export default async function hosting(box: HTMLElement, { signal }: Tab): Promis
   });
   bindForm(form, {
     async submit(values) {
-      const limits = Object.fromEntries(Object.keys(LIMITS).map((name) => [name, Number(values[name])]));
-      const { settings } = await change(PATH, limits);
-      for (const name of Object.keys(LIMITS) as (keyof HostingLimits)[])
-        (form.elements.namedItem(name) as HTMLInputElement).value = String(limitOf(settings, name));
+      await change(PATH, Object.fromEntries(NAMES.map((name) => [name, rublesOf(values[name])])));
+      showLimits(values);
       toast('Лимиты сохранены');
     },
   });

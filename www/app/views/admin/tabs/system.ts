@@ -2,6 +2,7 @@ import { api } from '#core/api';
 import { ago, fmt, rublesOf } from '#core/format';
 import { fetchBytes } from '#core/rawfile';
 import { all, number, record, text, time } from '#core/records';
+import { inTurn } from '#core/wishes';
 import { type Act, busy, onActs, showError } from '#kit/actions';
 import { field } from '#kit/form';
 import { $, each, type Html, html } from '#kit/html';
@@ -131,9 +132,13 @@ export default async function system(box: HTMLElement, { signal, onNews }: Tab):
       download(await fetchBytes(`/api/admin/backups/${encodeURIComponent(id)}`, 'Ошибка загрузки', signal), id);
     },
     async unban({ dataset: { id = '' } }) {
-      await api.del(`/api/admin/ipbans/${encodeURIComponent(id)}`);
-      toast('Бан снят');
-      await load();
+      try {
+        await api.del(`/api/admin/ipbans/${encodeURIComponent(id)}`);
+        toast('Бан снят');
+      } finally {
+        // Refused, it has been lifted by somebody else; without an answer, perhaps by this one.
+        await load();
+      }
     },
   };
   onActs(
@@ -145,7 +150,7 @@ export default async function system(box: HTMLElement, { signal, onNews }: Tab):
       captcha: (row) => void flip(row),
       livekit: (row) =>
         void flip(row, async (enabled) => {
-          await api.post('/api/admin/livekit', { enabled });
+          await inTurn('media server', () => api.post('/api/admin/livekit', { enabled }));
           toast(`Сохранено. Новые звонки пойдут через ${enabled ? 'медиасервер' : 'прямые соединения'}`);
         }),
     },
