@@ -191,6 +191,20 @@ test('a group talks: those who come meet those who are there, and a lost line ri
   expect(got(vera, 'gcall:ring')).toEqual([]);
 });
 
+test('no place is kept in a call for a device that was signed out', async () => {
+  const [anna, boris] = await comers(2);
+  const { id: chat_id } = await groupOf(anna, boris);
+  for (const who of [anna, boris]) {
+    who.send('gcall:join', { chat_id, video: false, mode: 'call', lk: false });
+    await hears(who, 'gcall:joined');
+  }
+  boris.send('call:start', { call_id: 'out', to: anna.me.id, video: false });
+  await hears(anna, 'call:incoming');
+  await boris.post('/api/auth/logout');
+  expect(await hears(anna, 'gcall:peer_left')).toEqual({ chat_id, user_id: boris.me.id });
+  expect(await hears(anna, 'call:end')).toEqual({ call_id: 'out', reason: 'lost' });
+});
+
 test('those in a call hear what is said and felt there, and see who gave whom how much', async () => {
   const [anna, boris, vera] = await comers(3);
   const { id: chat_id } = await groupOf(anna, boris, vera);

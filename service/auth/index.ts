@@ -19,7 +19,7 @@ import { goneFaces } from './closing';
 import { devices } from './devices';
 import { MAIL, ownAddress } from './email';
 import { hashPassword, isPassword } from './passwords';
-import { endSession, endSessions, hashToken, openSession, plainAddress } from './sessions';
+import { endSession, endSessions, hashToken, needUnbanned, openSession, plainAddress } from './sessions';
 import { steps, type TicketRow } from './tables';
 import { secondFactor } from './twofactor';
 
@@ -109,6 +109,8 @@ function start(service: Service): void {
 
   /** The second step of a sign-in. A password that was set by mail counts from its end on. */
   const askAgain = ({ id, email }: UserRow, call: Call, password?: string): TwoFactor => {
+    // Nobody looks for a code that leads nowhere.
+    needUnbanned(db, id);
     const online = db.number`SELECT count(*) FROM sessions WHERE user_id = ${id}` > 0;
     const totp = second.hasApp(id);
     // Who has the mailbox has proved it with the first code. The second one is to prove more, wherever that can be.

@@ -15,10 +15,15 @@ export function findSession(db: Database, token: string | null | undefined): { s
   return me && { session, me };
 }
 
-/** Signs a device in and gives its token, which is nowhere kept. Every way to sign in ends here: who is banned reads why. */
-export function openSession(db: Database, userId: number, device: string): string {
+/** Keeps out who is banned, and tells them why. */
+export function needUnbanned(db: Database, userId: number): void {
   const ban = db.get('account_bans', userId);
   if (ban) refuse(403, `Аккаунт заблокирован${ban.reason && `: ${ban.reason}`}`);
+}
+
+/** Signs a device in and gives its token, which is nowhere kept. Every way to sign in ends here. */
+export function openSession(db: Database, userId: number, device: string): string {
+  needUnbanned(db, userId);
   const token = secret();
   db.add('sessions', { id: hashToken(token), user_id: userId, device, created_at: Date.now() });
   return token;

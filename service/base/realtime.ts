@@ -175,13 +175,14 @@ export class Realtime {
     }
   }
 
-  /** Ends the connections of a session that is over. */
+  /** Ends the connections of a session that is over. Nobody waits for the device: its line may be dead, or it may not want to go. */
   end(session: Session): void {
     this.db.afterwards(() => {
       for (const link of this.linksOf(session.user_id)) {
         if (link.session.id !== session.id) continue;
         link.send(JSON.stringify({ t: 'error', d: 'unauthorized' }));
         link.close();
+        this.leave(link);
       }
     });
   }
@@ -230,7 +231,7 @@ export class Realtime {
     ws.on('pong', alive);
     ws.on('message', (bytes) => {
       alive();
-      this.receive(link, parse(String(bytes)));
+      if (this.links.get(session.user_id)?.has(link)) this.receive(link, parse(String(bytes)));
     });
     ws.on('close', () => this.leave(link));
     this.join(link);

@@ -170,7 +170,9 @@ export function groups(service: Service): void {
       if (participant?.link !== link) continue;
       participant.link = undefined;
       const user_id = participant.user.id;
-      timers.set('place in call lost', Date.now() + KEEPS_PLACE, { chat_id: room.id, user_id }, placeKey(room, user_id));
+      // Who was signed out doesn't come back.
+      if (!db.get('sessions', link.session.id)) leaveRoom(service, room, user_id);
+      else timers.set('place in call lost', Date.now() + KEEPS_PLACE, { chat_id: room.id, user_id }, placeKey(room, user_id));
     }
   });
   timers.on('place in call lost', ({ chat_id, user_id }) => {

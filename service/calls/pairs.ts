@@ -157,7 +157,10 @@ export function pairs(service: Service): void {
   events.on('disconnected', (link) => {
     for (const call of calls.values()) {
       const side = sidesOf(call).find(({ links }) => links.delete(link));
-      if (side && !side.links.size && !call.over) timers.set('call line lost', Date.now() + KEEPS_PLACE, { id: call.id }, call.id);
+      if (!side || side.links.size || call.over) continue;
+      // Who was signed out doesn't come back.
+      if (!db.get('sessions', link.session.id)) end(call, 'lost', 'cancelled');
+      else timers.set('call line lost', Date.now() + KEEPS_PLACE, { id: call.id }, call.id);
     }
   });
 

@@ -51,8 +51,25 @@ const steps: Step[] = [
    ALTER TABLE comments DROP COLUMN key;`,
 ];
 
+function count(service: Service, post: MessageRow): void {
+  const { db } = service;
+  const { id, chat_id } = post;
+  const comments = db.number`SELECT count(*) FROM comments WHERE message_id = ${id}`;
+  db.change('messages', post, { comments });
+  tellChat(service, chat_id, 'comments', { chat_id, id, count: comments });
+}
+
+/** Takes away all that somebody has written under posts, and gives how much it was. */
+export function eraseComments(service: Service, userId: number): number {
+  const { db } = service;
+  const posts = db.all<MessageRow>`SELECT * FROM messages WHERE id IN (SELECT message_id FROM comments WHERE user_id = ${userId})`;
+  const erased = db.run`DELETE FROM comments WHERE user_id = ${userId}`;
+  for (const post of posts) count(service, post);
+  return erased;
+}
+
 function start(service: Service): void {
-  const { db, realtime, routes } = service;
+  const { db, events, realtime, routes } = service;
 
   const mayModerate = (chatId: number, me: UserRow): boolean =>
     may(service, db.get('chats', chatId) as ChatRow, db.get('members', chatId, me.id), 'delete_messages');
@@ -67,12 +84,6 @@ function start(service: Service): void {
     created_at,
     user: faceOf(service, db.get('users', user_id) as UserRow, me.id),
   });
-  const count = (post: MessageRow) => {
-    const { id, chat_id } = post;
-    const comments = db.number`SELECT count(*) FROM comments WHERE message_id = ${id}`;
-    db.change('messages', post, { comments });
-    tellChat(service, chat_id, 'comments', { chat_id, id, count: comments });
-  };
 
   routes.on('GET /api/messages/:id/comments', ({ me, id }) =>
     db.all<CommentRow>`SELECT * FROM comments WHERE message_id = ${postOf(id, me).id} ORDER BY id`.map((comment) =>
@@ -85,7 +96,7 @@ function start(service: Service): void {
     ownChat(service, post.chat_id, me);
     const text = check.text(body.text, 'Комментарий', 2000, 1);
     const comment = db.add('comments', { message_id: post.id, user_id: me.id, text, created_at: Date.now() });
-    count(post);
+    count(service, post);
     const { chat_id, sender_id } = post;
     if (sender_id && sender_id !== me.id)
       realtime.send([sender_id], 'notify', { kind: 'comment', user: faceOf(service, me, sender_id), text, chat_id });
@@ -98,8 +109,10 @@ function start(service: Service): void {
     const post = postOf(comment.message_id, me);
     if (comment.user_id !== me.id && !mayModerate(post.chat_id, me)) refuse(403, 'Удалить можно только свой комментарий');
     db.delete('comments', id);
-    count(post);
+    count(service, post);
   });
+
+  events.on('leaving', ({ id }) => void eraseComments(service, id));
 }
 
 /** What was written before the first start, under the post that begins with these words. */

@@ -19,13 +19,18 @@ declare module '../base/service' {
   }
 }
 
+/** When so many go at once, devices ask for the chat anew: to take them out one by one would keep them busy. */
+const MANY = 200;
+
 /** Takes messages of a chat away for everybody. */
 export function erase(service: Service, chat: ChatRow, messages: MessageRow[]): void {
   const { db, events } = service;
   const { id } = chat;
+  const many = messages.length > MANY;
+  if (many) tellChat(service, id, 'chat_reload', { chat_id: id });
   for (const message of messages) {
     db.delete('messages', message.id);
-    tellReaders(service, message, 'message_delete', { chat_id: id, id: message.id });
+    if (!many) tellReaders(service, message, 'message_delete', { chat_id: id, id: message.id });
     if (chat.pinned_id === message.id) tellPinned(service, id, null);
     events.tell('deleted', { message });
   }

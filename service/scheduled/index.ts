@@ -22,7 +22,7 @@ function start(service: Service): void {
   };
   timers.on('scheduled message', (id) => {
     const row = db.get('scheduled', id);
-    if (row) send(row);
+    if (row && !db.get('account_bans', row.user_id)) send(row);
   });
 
   const own = (id: number, me: UserRow): ScheduledRow => {

@@ -39,22 +39,23 @@ export function addresses(service: Service): void {
   });
 
   // Members of the staff stay, wherever they sit: who keeps the others out must get in.
-  routes.on('POST /api/admin/ipbans', ({ me, body }) => {
+  routes.keyed('POST /api/admin/ipbans', ({ me, body }) => {
     onDuty(me, 'service');
     const user = personAt(service, check.id(body.user_id, 'Пользователь'));
     const reason = check.text(body.reason, 'Причина', 200);
     needAbove(me, user);
     const ips = addressesOf(user.id).filter((ip) => !isLocal(ip));
     if (!ips.length) refuse(400, 'У этого пользователя нет адресов, которые можно заблокировать');
+    const named = ips.length > 2 ? `${ips[0]} и ещё ${ips.length - 1}` : ips.join(', ');
     for (const ip of ips) db.put('address_bans', { ip, reason, by_id: me.id, created_at: Date.now() });
-    logAction(db, 'ip_ban', { by: me, target_id: user.id, details: [ips.join(', '), reason] });
+    logAction(db, 'ip_ban', { by: me, target_id: user.id, details: [named, reason] });
     const found = db.all<UserRow>`
       SELECT * FROM users
       WHERE gone IS NOT TRUE AND is_bot IS NOT TRUE AND id NOT IN (SELECT user_id FROM account_bans)
         AND (id = ${user.id} OR staff_role IS NULL AND id IN (
           SELECT user_id FROM addresses WHERE ip IN (SELECT value FROM json_each(${ips}))))`;
     for (const one of found) ban(service, me, one, reason);
-    return { ip: ips.join(', '), banned: found.length };
+    return { ip: named, banned: found.length };
   });
 
   routes.on('GET /api/admin/ipbans', ({ me }) => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, GiftCatalogItem, OwnedGift } from '../../www/app/core/types';
+import type { Chat, GiftCatalogItem, Message, OwnedGift } from '../../www/app/core/types';
 import type {
   AbuseReport,
   ActionLogEntry,
@@ -81,14 +81,26 @@ test('a banned person is out on every device, and no way leads in until the ban 
   const login = { username, password: PASSWORD };
   const [phone] = [(await ask<{ token: string }>('POST', '/api/auth/login', login)).body.token];
   const { body: reset } = await ask<{ ticket: string }>('POST', '/api/auth/reset', { login: username });
+  const { id: chat } = await anna.chatWith(admin);
+  await anna.say(chat, 'Купите слона', { schedule_at: Date.now() + 60_000 });
 
-  await admin.post(`/api/admin/users/${id}/ban`, { banned: true, reason: 'Спам', reset_balance: true });
+  // The first answer got lost.
+  for (const _ of 'ab') await admin.post(`/api/admin/users/${id}/ban`, { banned: true, reason: 'Спам', reset_balance: true, key: 'a' });
+  expect(service.realtime.online(id)).toBe(false);
   expect(await anna.hear('error')).toBe('unauthorized');
   for (const token of [anna.token, phone]) expect((await ask('GET', '/api/me', undefined, token)).status).toBe(401);
   const refused = { status: 403, body: { error: 'Аккаунт заблокирован: Спам' } };
   expect(await ask('POST', '/api/auth/login', login)).toMatchObject(refused);
   const code = mailed(`${username}@example.org`);
   expect(await ask('POST', '/api/auth/reset/confirm', { ...reset, code, password: 'Осенний ветер 9' })).toMatchObject(refused);
+  // Nor is a second code asked for that would lead nowhere.
+  service.db.run`UPDATE users SET twofa = TRUE WHERE id = ${id}`;
+  expect(await ask('POST', '/api/auth/login', login)).toMatchObject(refused);
+  service.db.run`UPDATE users SET twofa = FALSE WHERE id = ${id}`;
+  service.db.run`UPDATE timers SET at = 0 WHERE name = 'scheduled message'`;
+  service.timers.begin();
+  await expect.poll(() => service.db.number`SELECT count(*) FROM timers WHERE name = 'scheduled message'`).toBe(0);
+  expect(JSON.stringify(await admin.get(`/api/chats/${chat}/messages`))).not.toContain('слона');
   expect(await admin.get<AdminUserCard>(`/api/admin/users/${id}`)).toMatchObject({
     banned: true,
     ban_reason: 'Спам',
@@ -289,14 +301,34 @@ test('an address is banned with all who came from there, but not the staff, and 
 });
 
 test('what somebody has written goes from every chat and the feed; the rest stays', async () => {
-  const [admin, anna, boris] = [await employed('admin'), await newcomer(), await newcomer()];
+  const [admin, anna, boris] = [await employed('admin'), await newcomer(), await (await newcomer()).listen()];
   const { id } = await anna.chatWith(boris);
   await anna.say(id, 'Купите слона');
+  const more = { chat_id: id, sender_id: anna.me.id, type: 'text', text: 'Купите слона', created_at: Date.now() } as const;
+  for (let i = 0; i < 300; i++) service.db.add('messages', more);
   await boris.say(id, 'Не хочу');
   await anna.post('/api/posts', { text: 'Слоны недорого' });
+  const { id: channel } = await boris.post<Chat>('/api/chats', {
+    type: 'channel',
+    title: 'Зоопарк',
+    is_public: true,
+    username: 'zoo_words',
+  });
+  const [news, post] = [
+    await boris.say(channel, 'Открыто до шести'),
+    await boris.post<{ id: number }>('/api/posts', { text: 'Был в зоопарке' }),
+  ];
+  await anna.post(`/api/chats/${channel}/join`);
+  const comments = [`/api/messages/${news.id}/comments`, `/api/posts/${post.id}/comments`];
+  for (const path of comments) await anna.post(path, { text: 'А у меня слоны' });
   const purge = (who: Person) => admin.ask('POST', `/api/admin/users/${who.me.id}/purge`, { posts: true });
   expect((await purge(admin)).status).toBe(403);
-  expect((await purge(anna)).body).toEqual({ messages: 1, posts: 1 });
+  expect((await purge(anna)).body).toEqual({ messages: 303, posts: 1 });
+  // So many would keep a device busy one by one.
+  expect(await boris.hear('chat_reload')).toEqual({ chat_id: id });
+  expect(boris.frames.filter(({ t }) => t === 'message_delete')).toEqual([]);
+  for (const path of comments) expect(await boris.get(path)).toEqual([]);
+  expect((await boris.get<Message[]>(`/api/chats/${channel}/messages`)).find(({ id }) => id === news.id)).toMatchObject({ comments: 0 });
   const left = JSON.stringify(await boris.get(`/api/chats/${id}/messages`));
   expect([left.includes('слона'), left.includes('Не хочу')]).toEqual([false, true]);
 });

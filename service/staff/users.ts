@@ -5,6 +5,7 @@ import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
 import { anyWith } from '../base/words';
 import type { ChatRow } from '../chats/tables';
+import { eraseComments } from '../comments/index';
 import { unpublish } from '../feed/posts';
 import type { PostRow } from '../feed/tables';
 import { erase } from '../messages/deleting';
@@ -109,7 +110,7 @@ export function users(service: Service): void {
     logAction(db, given ? 'premium_give' : 'premium_remove', { by: me, target_id: id, details: [given ? `${days} дн.` : ''] });
   });
 
-  routes.on('POST /api/admin/users/:id/verify', ({ me, id, body }) => {
+  routes.keyed('POST /api/admin/users/:id/verify', ({ me, id, body }) => {
     onDuty(me, 'service');
     const verified = check.flag(body.verified, 'Галочка');
     const user = personAt(service, id);
@@ -119,7 +120,7 @@ export function users(service: Service): void {
     logAction(db, verified ? 'verify_give' : 'verify_remove', { by: me, target_id: id });
   });
 
-  routes.on('POST /api/admin/users/:id/ban', ({ me, id, body }) => {
+  routes.keyed('POST /api/admin/users/:id/ban', ({ me, id, body }) => {
     onDuty(me, 'service');
     const user = personAt(service, id);
     if (!check.flag(body.banned, 'Блокировка')) return unban(service, me, user);
@@ -128,11 +129,12 @@ export function users(service: Service): void {
     if (body.reset_balance === true && balance) adjust(service, id, -balance, 'Обнуление при блокировке', me);
   });
 
-  // What somebody has written goes, for everybody.
-  routes.on('POST /api/admin/users/:id/purge', ({ me, id, body }) => {
+  // What somebody has written goes, for everybody: also under the posts of others, and what is still to be sent.
+  routes.keyed('POST /api/admin/users/:id/purge', ({ me, id, body }) => {
     onDuty(me, 'service');
     needAbove(me, personAt(service, id));
-    let messages = 0;
+    db.run`DELETE FROM scheduled WHERE user_id = ${id}`;
+    let messages = eraseComments(service, id) + db.run`DELETE FROM post_comments WHERE user_id = ${id}`;
     for (const chat of db.all<ChatRow>`SELECT * FROM chats WHERE id IN (SELECT chat_id FROM messages WHERE sender_id = ${id})`) {
       const written = db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND sender_id = ${id} AND type <> 'system'`;
       if (written.length) erase(service, chat, written);

@@ -28,8 +28,9 @@ const openCard = async (name: string) =>
 
 test('versions, sums and accounts as they are typed, counted on and copied', () => {
   expect(['', null, '2.4', '1.9.9', '1.8.0-beta', '1.2.3.4'].map(bump)).toEqual(['1.0.1', '1.0.1', '2.4.1', '1.9.10', '1.8.1', '1.2.4.4']);
-  expect(['300,50', '-150', '−1 000,5 ₽', '', '1,234', '12-3'].map(signedRubles)).toEqual([
+  expect(['300,50', '+5', '-150', '−1 000,5 ₽', '', '1,234', '12-3'].map(signedRubles)).toEqual([
     300.5,
+    5,
     -150,
     -1000.5,
     0,
@@ -155,8 +156,33 @@ test('a ban takes its reason, even an empty one, and the switch; whoever turns b
   await press('Заблокировать');
   await press('Обнулить баланс');
   $$('.modal .btn').at(-1)!.click();
-  expect((await service.next('POST /api/admin/users/8/ban')).body).toEqual({ banned: true, reason: '', reset_balance: true });
+  expect((await service.next('POST /api/admin/users/8/ban')).body).toMatchObject({ banned: true, reason: '', reset_balance: true });
   expect(service.count('POST /api/admin/users/8/ban')).toBe(1);
+});
+
+test('a card comes again with what has changed, but not while its user answers a question or after they have left it', async () => {
+  state.me = { id: 1, name: 'Илья', is_admin: true, staff_role: 'owner' };
+  openAdmin('users');
+  (await service.next('GET /api/admin/users?')).answer([{ id: 9, name: 'Борис', username: 'boris', balance: 0 }]);
+  await openCard('Борис');
+  const card = { id: 9, name: 'Борис', username: 'boris', balance: 0, history: [], sessions: 0, premium_until: 0 };
+  (await service.next('GET /api/admin/users/9')).answer(card);
+  await press('Выдать галочку');
+  const change = await service.next('POST /api/admin/users/9/verify');
+  await press('Заблокировать');
+  change.answer({});
+  await toasted('Сохранено');
+  await new Promise((done) => setTimeout(done, 400));
+  expect([service.count('GET /api/admin/users/9'), !!$('.modal')]).toEqual([1, true]);
+  await press('Отмена');
+  (await service.next('GET /api/admin/users/9')).answer({ ...card, verified: true });
+
+  await press('Снять галочку');
+  const late = await service.next('POST /api/admin/users/9/verify');
+  await press('Закрыть');
+  late.answer({});
+  await new Promise((done) => setTimeout(done, 400));
+  expect(service.count('GET /api/admin/users/9')).toBe(2);
 });
 
 test('a month of a plan beside a single one, and a browser without its brackets', () => {

@@ -4,8 +4,9 @@ import { after, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { ago, coins, fmt, rublesOf } from '#core/format';
 import { own } from '#core/own';
+import { resender } from '#core/resend';
 import { isMe } from '#core/state';
-import { busy, onActs, showError } from '#kit/actions';
+import { type Act, busy, onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { confirmDlg, modal } from '#kit/dialog';
 import { field } from '#kit/form';
@@ -78,7 +79,7 @@ function content(user: AdminUserCard): Html {
 
 /** What was typed as a sum, which may be below nothing. */
 export function signedRubles(text: string): number {
-  const [, minus, sum] = /^\s*([-−–]?)(.*)$/s.exec(text)!;
+  const [, minus, sum] = /^\s*(?:\+|([-−–]))?(.*)$/s.exec(text)!;
   return minus ? -rublesOf(sum) : rublesOf(sum);
 }
 
@@ -92,25 +93,34 @@ export async function userCard(id: number, tab: Tab, reload: () => void): Promis
   const path = `/api/admin/users/${id}`;
   const user = await api.get<AdminUserCard>(path, { signal: tab.signal });
   if (!current() || tab.signal.aborted) return;
-  const { body, close } = sheet({ title: 'Пользователь', full: true, body: content(user) });
+  const { body, close, signal } = sheet({ title: 'Пользователь', full: true, body: content(user) });
   const pay = payer();
+  const resend = resender();
+  const send = <T>(to: string, order: object) => resend([to, order], (key) => api.post<T>(to, { ...order, key }));
 
-  /** The card comes again with what has changed, unless the panel has gone meanwhile. */
+  /** How many of its actions are on their way, or still ask something. */
+  let running = 0;
+  let stale = false;
   const changed = (said: string) => {
     toast(said);
-    close();
     reload();
+    stale = true;
+  };
+  /** The card comes again with what has changed, unless the user has left it or goes on in it. */
+  const renew = () => {
+    if (!stale || running || signal.aborted) return;
+    close();
     // Another one may have been opened by then.
     const wanted = begin();
     after(350, () => wanted() && void userCard(id, tab, reload).catch(showError), tab.signal);
   };
   const change = (button: HTMLElement, what: string, order: object, said: string) =>
     busy(button, async () => {
-      await api.post(`${path}/${what}`, order);
+      await send(`${path}/${what}`, order);
       changed(said);
     });
 
-  onActs(body, {
+  const acts: Record<string, (button: HTMLElement) => unknown> = {
     async balance() {
       const done = await modal<{ amount: number; comment: string }>({
         title: `Баланс: ${coins(user.balance)}`,
@@ -174,7 +184,7 @@ export async function userCard(id: number, tab: Tab, reload: () => void): Promis
     async purge(button) {
       if (!(await confirmDlg('Удалить все сообщения?', `Все сообщения ${user.name} во всех чатах будут удалены.`, 'Удалить', true))) return;
       await busy(button, async () => {
-        const { messages, posts } = await api.post<{ messages: number; posts: number }>(`${path}/purge`, { posts: true });
+        const { messages, posts } = await send<{ messages: number; posts: number }>(`${path}/purge`, { posts: true });
         toast(`Удалено сообщений: ${fmt(messages)}, постов: ${fmt(posts)}`);
       });
     },
@@ -186,7 +196,7 @@ export async function userCard(id: number, tab: Tab, reload: () => void): Promis
       });
       if (reason === null) return;
       await busy(button, async () => {
-        const { ip, banned } = await api.post<{ ip: string; banned: number }>('/api/admin/ipbans', { user_id: id, reason });
+        const { ip, banned } = await send<{ ip: string; banned: number }>('/api/admin/ipbans', { user_id: id, reason });
         changed(`IP ${ip} заблокирован, аккаунтов: ${banned}`);
       });
     },
@@ -209,5 +219,15 @@ export async function userCard(id: number, tab: Tab, reload: () => void): Promis
       if (order) await change(button, 'ban', { banned: true, ...order }, 'Пользователь заблокирован');
     },
     unban: (button) => change(button, 'ban', { banned: false }, 'Разблокирован'),
-  });
+  };
+  const run = async (act: (button: HTMLElement) => unknown, button: HTMLElement) => {
+    running++;
+    try {
+      await act(button);
+    } finally {
+      running--;
+      renew();
+    }
+  };
+  onActs(body, Object.fromEntries(Object.entries(acts).map(([name, act]): [string, Act] => [name, (button) => void run(act, button)])));
 }
