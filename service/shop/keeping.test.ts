@@ -31,6 +31,10 @@ test('an archive becomes packs of the shop, which can be hidden and deleted with
     ['__MACOSX/Коты/._2.png', 'x'],
   ]);
   expect(body.made).toHaveLength(2);
+  // An archive whose answer was lost is uploaded and taken in anew.
+  const again = () => take([['Лоси/1.png', 'elk']], { key: 'elks' });
+  expect((await again()).body).toEqual((await again()).body);
+  expect((await shop()).filter((title) => title === 'Лоси')).toHaveLength(1);
   const list = await ilya.get<OfficialPack[]>('/api/admin/stickers');
   const cats = list.find(({ title }) => title === 'Коты')!;
   expect(cats).toMatchObject({ count: 2, price: 59.5, premium: true, users: 0, active: true, cover: { kind: 'png', emoji: '😺' } });

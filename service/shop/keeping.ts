@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs';
 import { basename, dirname, extname, join } from 'node:path';
 import type { OfficialPack } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
+import { onlyOnce } from '../base/keyed';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { Archive, type Entry } from '../importer/archive';
@@ -62,7 +63,8 @@ export function keeping(service: Service): void {
     });
   });
 
-  routes.async('POST /api/admin/stickers/import', async ({ me, body }) => {
+  routes.async('POST /api/admin/stickers/import', async (call) => {
+    const { me, body } = call;
     onDuty(me, 'service');
     const terms = { price: price(body.price), premium: check.flag(body.premium, 'Бесплатно для Premium') };
     const { file } = uploaded(service, body.url);
@@ -74,19 +76,23 @@ export function keeping(service: Service): void {
         files.push([basename(entry.path), await archive.whole(entry)]);
       packs.push([title.slice(0, 64), files]);
     }
-    return db.transaction(() => ({
-      made: packs.map(([title, files]) => {
-        const pack = db.add('packs', { type: 'stickers', title, official: true, ...terms, sales: 0, earned: 0 });
-        for (const [name, content] of files) {
-          const ending = extname(name).toLowerCase();
-          const url = storeUpload(service, content, ending === '.tgs' ? 'application/gzip' : (mimeOf(name) as string), name);
-          // A file may be named after what it says.
-          const emoji = /\p{Extended_Pictographic}/u.exec(name)?.[0];
-          db.add('stickers', { pack_id: pack.id, url, kind: ending.slice(1), emoji });
-        }
-        return { id: pack.id, title };
-      }),
-    }));
+    const add = onlyOnce(
+      db,
+      () =>
+        packs.map(([title, files]) => {
+          const pack = db.add('packs', { type: 'stickers', title, official: true, ...terms, sales: 0, earned: 0 });
+          for (const [name, content] of files) {
+            const ending = extname(name).toLowerCase();
+            const url = storeUpload(service, content, ending === '.tgs' ? 'application/gzip' : (mimeOf(name) as string), name);
+            // A file may be named after what it says.
+            const emoji = /\p{Extended_Pictographic}/u.exec(name)?.[0];
+            db.add('stickers', { pack_id: pack.id, url, kind: ending.slice(1), emoji });
+          }
+          return { id: pack.id, title };
+        }),
+      (made) => ({ made }),
+    );
+    return db.transaction(() => add(call));
   });
 
   routes.on('POST /api/admin/stickers/:id', ({ me, id, body }) => {

@@ -3,6 +3,7 @@ import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { coins, quoted, rublesOf } from '#core/format';
 import { all, flag, number, record, text } from '#core/records';
+import { resender } from '#core/resend';
 import { upload } from '#core/upload';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg, modal } from '#kit/dialog';
@@ -106,6 +107,7 @@ export default async function stickersAdmin(box: HTMLElement, { signal, onNews }
     rows.show(list);
   };
 
+  const resend = resender();
   const take = async () => {
     const [file] = await pickFiles('.zip,application/zip');
     const terms = file && !signal.aborted && (await askTerms());
@@ -116,7 +118,10 @@ export default async function stickersAdmin(box: HTMLElement, { signal, onNews }
     try {
       const name = file.name.endsWith('.zip') ? file.name : `${file.name}.zip`;
       const { url } = await upload(file, name, (part) => bar.style.setProperty('--p', String(part)), signal);
-      const { made } = await api.post<{ made: unknown[] }>('/api/admin/stickers/import', { url, ...terms }, { held: true });
+      // Whoever tries again after an error uploads the same file once more, to another address.
+      const { made } = await resend([file.name, file.size, file.lastModified, terms], (key) =>
+        api.post<{ made: unknown[] }>('/api/admin/stickers/import', { url, ...terms, key }, { held: true }),
+      );
       toast(`Добавлено наборов: ${made.length}`);
     } finally {
       bar.hidden = true;
