@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { Share } from './engine/share';
 import type { Ask, LogLine } from './engine/talk';
+import { guardLine } from './guard';
 import { BotProcess } from './process';
 
 const LIMITS = { memory: 64 << 20, quota: 50 << 20, share: 100 };
@@ -184,4 +185,11 @@ test('a larger share lets go whoever waits for a smaller one', () => {
 test('whoever can not be interrupted is ended', async () => {
   const { ended } = start({ 'main.js': '[].indexOf.call({ length: 2 ** 53 - 1 }, 1);' }, {}, 100);
   expect(await ended).toEqual({ error: expect.stringContaining('перестал отвечать'), final: false });
+});
+
+test('whoever can not be interrupted ends with a service that was killed', async () => {
+  const { ended } = start({ 'main.js': '[].indexOf.call({ length: 2 ** 53 - 1 }, 1);' });
+  // What the system does to all that a killed process has held.
+  guardLine().end();
+  expect((await ended).error).toContain('SIGKILL');
 });

@@ -3,6 +3,7 @@ import { Refusal } from '../base/refusal';
 import type { BotUpdate } from '../bots/updates';
 import engine from './engine/main.ts?program';
 import type { Answer, Ask, Call, FromBot, Limits, LogLine, Start, ToBot } from './engine/talk';
+import { guarded } from './guard';
 
 /**
  * For what hands things on between the script and the service: so many megabytes, a stack that outlasts the script's, and
@@ -53,6 +54,7 @@ export class BotProcess {
       env: {},
       stdio: ['pipe', 'ignore', 'pipe', 'ipc'],
     });
+    guarded(this.child);
     let complaint = '';
     this.child.stderr?.on('data', (part) => {
       complaint = `${complaint}${part}`.slice(-2000);

@@ -1,0 +1,23 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import type { Socket } from 'node:net';
+import program from './engine/guard.ts?program';
+
+let line: Socket | undefined;
+
+/** The line to the guard, which does its work as soon as that breaks. */
+export function guardLine(): Socket {
+  if (line?.writable) return line;
+  const guard = spawn(process.execPath, ['--input-type=module', '--eval', program], { env: {}, stdio: ['pipe', 'ignore', 'ignore'] });
+  line = guard.stdin as Socket;
+  // Nobody waits for it, and most bots end without it.
+  guard.unref();
+  line.unref();
+  for (const end of [guard, line]) end.on('error', () => {});
+  return line;
+}
+
+/** Has a bot's process end with the service, even when that is killed while the script hangs in a built-in function. */
+export function guarded(bot: ChildProcess): void {
+  guardLine().write(`${bot.pid}\n`);
+  bot.on('exit', () => guardLine().write(`-${bot.pid}\n`));
+}
