@@ -107,11 +107,13 @@ test('what is paid by a link comes to the owner of the bot, once for each questi
   expectSoundBooks(service.db);
 });
 
-test('the mini-app that comes along lives at another port, as long as the service', async () => {
+test('the mini-app that comes along lives at another port, as long as the service, and is there again with it', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'vantiro-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const lines: string[] = [];
-  const own = await startService({ port: 0, data: folder, log: (line) => lines.push(line) });
+  // No system gives a port as low as this to somebody who wants any.
+  const settings = { port: 12_000 + (process.pid % 8000), data: folder, log: (line: string) => lines.push(line) };
+  const own = await startService(settings);
   const password = lines.join('\n').match(/Sign in as anya with the password (\S+)/)?.[1];
   const { body: anya } = await ask<{ token: string }>('POST', '/api/auth/login', { username: 'anya', password }, undefined, own.url);
   const { id } = own.db.one<{ id: number }>`SELECT id FROM users WHERE username = 'coffee_bot'` ?? { id: 0 };
@@ -130,4 +132,7 @@ test('the mini-app that comes along lives at another port, as long as the servic
   expect(paid.body).toMatchObject({ title: 'Фильтр, Эфиопия × 2', amount: 420 });
   await own.close();
   await expect(fetch(app.url)).rejects.toThrow();
+  const next = await startService(settings);
+  expect((await order(app.init_data)).status).toBe(200);
+  await next.close();
 });

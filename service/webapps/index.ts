@@ -8,6 +8,12 @@ import { opening } from './opening';
 import { PAGE_SCRIPT } from './script';
 import { steps } from './tables';
 
+/** A port that belongs to that of the service: a page that is open finds its way back after a restart. */
+const besides = (url: string): number => {
+  const port = Number(new URL(url).port || 80);
+  return port < 50_000 ? port + 10_000 : port - 10_000;
+};
+
 /**
  * Mini-apps: web pages that bots open inside the application. The one that comes along is served on a port of its own, so that it
  * is as much a stranger to the application as any other.
@@ -18,7 +24,7 @@ function start(service: Service): void {
   const script = { 'Content-Type': 'text/javascript; charset=utf-8', 'Cache-Control': 'max-age=3600' };
   routes.open('GET /js/web-app.js', ({ response }) => void response.writeHead(200, script).end(PAGE_SCRIPT));
 
-  const door = takeDoor(0, host);
+  const door = takeDoor(besides(url), host).catch(() => takeDoor(0, host));
   void door.then(({ open, close }) => {
     const run = cafe(service);
     open((request, response) => void run(request, response));
