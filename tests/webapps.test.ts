@@ -71,6 +71,27 @@ test('the reference keeps its word: a bot of two files has a page that takes mon
   }).toPass();
 });
 
+test('pages visited in a mini-app leave no steps back when it is closed', async ({ signIn, service }) => {
+  // A phone whose gesture goes back in the browser's history.
+  const page = await signIn('anya', { hasTouch: true, isMobile: true });
+  const ask = await asAnya(service);
+  const bot = await ask<{ id: number }>('POST', 'mybots', { name: 'Тропа', username: 'path_bot' });
+  const url = await serve('<meta charset="utf-8"><a href="/next">Дальше</a><script>document.write(location.pathname)</script>');
+  await ask('PATCH', `mybots/${bot.id}`, { menu: { text: 'Открыть', url } });
+  const { id } = await ask<{ id: number }>('POST', 'chats/private', { user_id: bot.id });
+  await ask('POST', `chats/${id}/messages`, { type: 'text', text: 'Куда?' });
+
+  const chat = await openTalk(page, 'Тропа');
+  await chat.getByRole('button', { name: 'Открыть' }).click();
+  await inside(page).getByRole('link').click();
+  await expect(inside(page).getByText('/next')).toBeVisible();
+  const app = page.getByRole('dialog', { name: 'Тропа' });
+  await app.getByRole('button', { name: 'Закрыть' }).click();
+  await expect(app).toBeHidden();
+  await page.evaluate(() => history.back());
+  await expect(chat).toBeHidden();
+});
+
 /** A page that tries to get at everything around it, and lists what it could reach. */
 const hostile = (home: string): string => `<!doctype html>
   <meta charset="utf-8"><title>Приз</title><p>Вы выиграли!</p><ul></ul>

@@ -55,6 +55,26 @@ function addEntry(step: () => void, signal: AbortSignal): void {
   fillHistory();
 }
 
+/** Whether the page is on its way back by itself. */
+let returning = false;
+
+/**
+ * To be called for a layer with a frame in it. Pages that were visited there have entries of their own, which outlive the frame:
+ * going back to one would do nothing. So when the layer closes, its own entry is left at once, and these with it.
+ */
+export function forgetVisited(signal: AbortSignal): void {
+  if (!byHistory || !('navigation' in window)) return;
+  signal.addEventListener('abort', () => {
+    // Only the browser knows how many there are, and the page's own entries can be named.
+    const entry = navigation.entries()[(navigation.currentEntry?.index ?? 0) - Math.max(depth - layers.length, 0)];
+    if (!entry || entry === navigation.currentEntry) return;
+    returning = true;
+    navigation.traverseTo(entry.key).finished?.catch(() => {
+      returning = false;
+    });
+  });
+}
+
 /** The browser has moved the page aside already: moving it once more would show it twice. */
 function withoutMovement(run: () => void): void {
   const { classList } = document.documentElement;
@@ -68,6 +88,11 @@ if (byHistory) {
   addEventListener('popstate', (event) => {
     const before = depth;
     depth = depthOf(event.state);
+    // What has opened meanwhile stays.
+    if (returning) {
+      returning = false;
+      return fillHistory();
+    }
     if (depth >= before) return;
     const top = gateSteps.at(-1) ?? layers.at(-1);
     if (!top) return history.go(-depth - 1);

@@ -1,5 +1,6 @@
 import { isForeign } from '#core/foreign';
 import { SERVER } from '#core/servers';
+import { forgetVisited } from '#kit/backgesture';
 import { h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { openPanel } from '#kit/overlays';
@@ -22,7 +23,8 @@ export function openGame(url: string, title = 'Игра'): void {
       <iframe src="${address.href}" title="${title}" referrerpolicy="no-referrer" allow="autoplay; fullscreen; gamepad; accelerometer; gyroscope"
         sandbox="allow-scripts allow-forms allow-pointer-lock allow-popups${isForeign(address.href) && ' allow-same-origin'}"></iframe>
     </div>`);
-  const { close } = openPanel(layer, { over: true, leave: 250 });
+  const { close, signal } = openPanel(layer, { over: true, leave: 250 });
+  forgetVisited(signal);
   layer.ariaLabel = title;
   layer.querySelector('button')!.addEventListener('click', close);
 }

@@ -4,6 +4,7 @@ import { isForeign } from '#core/foreign';
 import { checkUser, record, text } from '#core/records';
 import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
+import { forgetVisited } from '#kit/backgesture';
 import { confirmDlg } from '#kit/dialog';
 import { $, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -106,6 +107,7 @@ function show({ url, init_data, bot, query_id }: AppOpening, features: Features,
     },
   });
   const { signal, close } = panel;
+  forgetVisited(signal);
   const handle: AppHandle = { close: (force) => (force ? close() : panel.dismiss()) };
 
   const app: AppWindow = {
