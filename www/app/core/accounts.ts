@@ -1,4 +1,4 @@
-import { ls } from './ls';
+import { ls, lsPlain } from './ls';
 import { token } from './session';
 import { state } from './state';
 import type { Me } from './types';
@@ -87,7 +87,7 @@ function swapDrafts(from?: number, to?: number): void {
 export function swapHabits(from?: number, to?: number): void {
   swapDrafts(from, to);
   // What was typed into a bot's terminal is nobody else's business.
-  localStorage.removeItem('ds_hist');
+  lsPlain.del('ds_hist');
   for (const key of HABITS) {
     const old = ls.get<unknown>(key);
     if (from && old) ls.set(`${key}_${from}`, old);

@@ -1,24 +1,9 @@
 import { bus } from '#core/bus';
+import { ls } from '#core/ls';
 import { h, html } from './html';
 import { scale } from './scale';
 
-const KEY = 'qx_side_w';
-
-function stored(): number {
-  try {
-    return Number.parseInt(localStorage.getItem(KEY) ?? '', 10) || 0;
-  } catch {
-    return 0;
-  }
-}
-
-function store(width: number): void {
-  try {
-    if (width) localStorage.setItem(KEY, String(width));
-    else localStorage.removeItem(KEY);
-  } catch {}
-}
-
+const KEY = 'side_w';
 const USUAL = 380;
 
 /** Gives the list column a width, as far as the window allows; 0 is the usual one. Answers the width in effect. */
@@ -32,7 +17,7 @@ function apply(width: number): number {
   return fitting;
 }
 
-const restore = (): number => apply(stored());
+const restore = (): number => apply(Number(ls.get(KEY)) || 0);
 window.addEventListener('resize', restore);
 bus.on('settings', restore);
 
@@ -52,12 +37,12 @@ export function sideResizer(): HTMLElement {
   };
   el.onlostpointercapture = () => {
     document.documentElement.classList.remove('resizing');
-    if (width) store(width);
+    if (width) ls.set(KEY, width);
     width = 0;
   };
   el.ondblclick = () => {
     apply(0);
-    store(0);
+    ls.del(KEY);
   };
   restore();
   return el;

@@ -1,6 +1,7 @@
 import { ApiError } from '#core/api';
 import { after } from '#core/async';
 import { postAuth } from '#core/auth';
+import { lsPlain } from '#core/ls';
 import { passkeySupported } from '#core/passkeys';
 import { pwProblem, pwStrength } from '#core/password';
 import { keepToken, setToken } from '#core/session';
@@ -289,9 +290,7 @@ export class AuthScreen {
 
   done({ token, user }: SignInResult): void {
     if (this.over) return;
-    try {
-      localStorage.removeItem(REF);
-    } catch {}
+    lsPlain.del(REF);
     if (token !== this.token) this.take(token);
     this.user = user;
     if (this.panel) return this.close();

@@ -6,6 +6,7 @@ import { bus } from '#core/bus';
 import { fetchChat, isLeaving } from '#core/chats';
 import type { Events } from '#core/events';
 import { plural } from '#core/format';
+import { lsPlain } from '#core/ls';
 import { openTopics } from '#core/opentopics';
 import { record } from '#core/records';
 import { state } from '#core/state';
@@ -36,23 +37,8 @@ const forumMenu = opens(async () => (await import('./menu')).forumMenu);
 const topicMenu = opens(async () => (await import('./menu')).topicMenu);
 const createTopic = opens(async () => (await import('./menu')).createTopic);
 
-/** The topic that was read last in a forum, on this device; the general one, with the id 0, in a new one. */
-const lastTopic = {
-  get(chatId: number): number {
-    try {
-      return Number(localStorage.getItem(`fr_last_${chatId}`)) || 0;
-    } catch {
-      return 0;
-    }
-  },
-  set(chatId: number, id: number): void {
-    try {
-      localStorage.setItem(`fr_last_${chatId}`, String(id));
-    } catch {
-      // Another time, the first topic opens.
-    }
-  },
-};
+/** Where the device has the topic that was read last in a forum; the general one, with the id 0, in a new one. */
+const lastTopic = ({ id }: Chat): string => `fr_last_${id}`;
 
 /** The topics of a group: a page, or beside the conversation, in the place of the chat list, where the window is wide. */
 export class ForumView {
@@ -166,7 +152,7 @@ export class ForumView {
     this.renderHead();
     const { mayOpen } = this;
     this.mayOpen = null;
-    const last = lastTopic.get(this.chat.id);
+    const last = lsPlain.get(lastTopic(this.chat), 0);
     const topic = topics.find(({ id }) => id === last) ?? topics[0];
     if (topic && mayOpen?.()) void this.open(topic, { auto: true });
   }
@@ -182,7 +168,7 @@ export class ForumView {
     const { chat } = this;
     if (!auto) haptic(6);
     this.hasPages = true;
-    lastTopic.set(chat.id, topic.id);
+    lsPlain.set(lastTopic(chat), topic.id);
     return openChat(chat.id, chat, { topic, jumpTo });
   }
 

@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { lsPlain } from '#core/ls';
 import { keepMe } from '#core/me';
 import { hasNative, native } from '#core/platform';
 import { isMe, state } from '#core/state';
@@ -42,18 +43,10 @@ function gameDetect(on: boolean): void {
   tell(game);
 }
 
-export function detectsGames(): boolean {
-  try {
-    return localStorage.getItem(KEY) !== '0';
-  } catch {
-    return true;
-  }
-}
+export const detectsGames = (): boolean => lsPlain.get<unknown>(KEY) !== 0;
 
 export function setDetectsGames(on: boolean): void {
-  try {
-    localStorage.setItem(KEY, on ? '1' : '0');
-  } catch {}
+  lsPlain.set(KEY, on ? 1 : 0);
   gameDetect(on);
 }
 

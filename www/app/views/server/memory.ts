@@ -1,20 +1,6 @@
-/** What this device remembers of servers, under names of their own in its storage. */
-const kept = {
-  get<T>(key: string, fallback: T): T {
-    try {
-      return JSON.parse(localStorage.getItem(key) ?? 'null') ?? fallback;
-    } catch {
-      return fallback;
-    }
-  },
-  set(key: string, value: unknown): void {
-    try {
-      localStorage.setItem(key, JSON.stringify(value));
-    } catch {
-      // It holds until the page is left.
-    }
-  },
-};
+import { lsPlain } from '#core/ls';
+
+/** What this device remembers of servers. */
 
 const COLLAPSED = 'srv_collapsed';
 /** So many are stored, those that were collapsed last. */
@@ -22,7 +8,7 @@ const MOST = 200;
 
 const nameOf = (chatId: number, category: string): string => `${chatId}:${category}`;
 
-const stored = kept.get<unknown>(COLLAPSED, []);
+const stored = lsPlain.get<unknown>(COLLAPSED, []);
 const collapsed = new Set<string>(Array.isArray(stored) ? stored : []);
 
 export const isCollapsed = (chatId: number, category: string): boolean => collapsed.has(nameOf(chatId, category));
@@ -30,13 +16,13 @@ export const isCollapsed = (chatId: number, category: string): boolean => collap
 export function toggleCategory(chatId: number, category: string): void {
   const name = nameOf(chatId, category);
   if (!collapsed.delete(name)) collapsed.add(name);
-  kept.set(COLLAPSED, [...collapsed].slice(-MOST));
+  lsPlain.set(COLLAPSED, [...collapsed].slice(-MOST));
 }
 
 /** The channel that was read last on a server; the general one, with the id 0, on a new one. */
-export const lastChannel = (chatId: number): number => kept.get(`srv_last_${chatId}`, 0);
-export const keepLastChannel = (chatId: number, id: number): void => kept.set(`srv_last_${chatId}`, id);
+export const lastChannel = (chatId: number): number => lsPlain.get(`srv_last_${chatId}`, 0);
+export const keepLastChannel = (chatId: number, id: number): void => lsPlain.set(`srv_last_${chatId}`, id);
 
 /** Whether the user has said that they are of age for a channel. `start.ts` forgets it when they sign out. */
-export const isOfAge = (channelId: number): boolean => kept.get(`nsfw_ok_${channelId}`, false);
-export const keepAge = (channelId: number): void => kept.set(`nsfw_ok_${channelId}`, true);
+export const isOfAge = (channelId: number): boolean => lsPlain.get(`nsfw_ok_${channelId}`, false);
+export const keepAge = (channelId: number): void => lsPlain.set(`nsfw_ok_${channelId}`, true);

@@ -4,6 +4,7 @@ import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { coins, fmt } from '#core/format';
+import { lsPlain } from '#core/ls';
 import { own } from '#core/own';
 import { all, number, record, text, time, word } from '#core/records';
 import type { WalletInfo, WalletOperation, WalletSide } from '#core/types';
@@ -28,24 +29,9 @@ const answer = all(record<WithdrawalRequest>({ id: number, amount: number, card:
 
 const SETTLES = 400;
 
+const HIDDEN = 'wl_hide';
 /** Whether the total is hidden on this device. */
-const hidden = {
-  key: 'wl_hide',
-  get: (): boolean => {
-    try {
-      return localStorage.getItem(hidden.key) === '1';
-    } catch {
-      return false;
-    }
-  },
-  set(on: boolean): void {
-    try {
-      localStorage.setItem(hidden.key, on ? '1' : '0');
-    } catch {
-      // It holds until the page is left.
-    }
-  },
-};
+const isHidden = (): boolean => lsPlain.get<unknown>(HIDDEN) === 1;
 
 const STATES: Record<string, [label: string, colour: string]> = {
   pending: ['В обработке', 'var(--warn)'],
@@ -155,7 +141,7 @@ export function openWallet(): void {
     wallet = found;
     if (list) void list.reload();
     else build();
-    redraw($('.wallet-top', body)!, summary(found, requests, hidden.get()));
+    redraw($('.wallet-top', body)!, summary(found, requests, isHidden()));
     const none = !only && !found.history.length;
     $('.wallet-filter', body)!.hidden = none;
     const note = $(':scope > .note', body)!;
@@ -167,8 +153,8 @@ export function openWallet(): void {
     again: () => void draw(),
     eye(button) {
       haptic(10);
-      const veiled = !hidden.get();
-      hidden.set(veiled);
+      const veiled = !isHidden();
+      lsPlain.set(HIDDEN, veiled ? 1 : 0);
       // At once, with or without a connection.
       if (wallet) fill($('.wallet-card > b', body)!, total(wallet, veiled));
       fill(button, eye(veiled));

@@ -1,14 +1,12 @@
+import { lsPlain } from '#core/ls';
+
 /** One history for all bots. */
 const KEY = 'ds_hist';
 const MOST = 100;
 
 function stored(): string[] {
-  try {
-    const list: unknown = JSON.parse(localStorage[KEY]);
-    return Array.isArray(list) ? list.filter((line) => typeof line === 'string').slice(0, MOST) : [];
-  } catch {
-    return [];
-  }
+  const list = lsPlain.get<unknown>(KEY);
+  return Array.isArray(list) ? list.filter((line) => typeof line === 'string').slice(0, MOST) : [];
 }
 
 /** The value of a variable may be a password: such a line is kept only while the studio is open. */
@@ -35,11 +33,10 @@ export function history(): History {
     add(line) {
       at = -1;
       lines = [line, ...lines.filter((other) => other !== line)].slice(0, MOST);
-      try {
-        localStorage[KEY] = JSON.stringify(lines.filter((other) => !isSecret(other)));
-      } catch {
-        // Without room on the device the lines last as long as the studio.
-      }
+      lsPlain.set(
+        KEY,
+        lines.filter((other) => !isSecret(other)),
+      );
     },
     older: () => (at < lines.length - 1 ? lines[++at] : undefined),
     newer() {
