@@ -34,8 +34,6 @@ const FIELDS = {
   inline_placeholder: ['Подсказка inline-режима', 64],
 } as const;
 
-const isLong = (key: keyof typeof FIELDS): boolean => key === 'description' || key === 'about';
-
 /** What a change is made from: the bot as the change before it has left it. */
 type Change = BotChange | ((bot: Bot) => BotChange);
 
@@ -55,7 +53,9 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
     shown = false;
     $('.page-head > .title', el)!.textContent = bot.name;
     paint();
-    statsCard($('[data-keep="stats"]', body)!, bot, signal);
+    const stats = $('[data-keep="stats"]', body)!;
+    // No change of the bot changes its figures.
+    if (!$('.bot-figures', stats)) statsCard(stats, bot, signal);
     void showStudio();
   };
   const begin = latest();
@@ -126,8 +126,9 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
     field({ dataset }) {
       const key = dataset.id as keyof typeof FIELDS;
       const [title, max] = FIELDS[key];
-      const label = key === 'webhook' ? 'https://example.org/bot' : title;
-      return prompt2(title, bot[key], max, isLong(key), label, { send: (text) => save({ [key]: text }), plain: key === 'webhook' });
+      const more =
+        key === 'webhook' ? { label: 'https://example.org/bot', plain: true } : { lines: key === 'description' || key === 'about' };
+      prompt2({ title, value: bot[key], max, ...more }, (text) => save({ [key]: text }));
     },
     add: () =>
       askCommand(

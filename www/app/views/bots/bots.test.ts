@@ -21,6 +21,8 @@ const BOT = {
   commands: [{ command: 'start' }, { command: 'now' }],
 };
 
+const FIGURES = { total: 21, series: [{ day: '2027-01-01', active: 3 }] };
+
 beforeEach(() => {
   document.body.innerHTML = '<div id="app"></div>';
   state.me = { id: 1, name: 'Я' };
@@ -69,6 +71,8 @@ test('what is said of a login is about the one that stands there', async () => {
 });
 
 test('of two quick changes of the commands each counts', async () => {
+  service.log = [];
+  service.always = ({ path }) => (path.endsWith('/stats') ? FIGURES : path.endsWith('/script') ? {} : undefined);
   botPage(9, () => {});
   (await service.next('GET /api/mybots/9')).answer({ ...BOT });
   await press('Поднять /now');
@@ -84,6 +88,7 @@ test('of two quick changes of the commands each counts', async () => {
   await change(['now', 'start']);
   await change(['now']);
   await until(() => expect($$('.bot-commands .bot-mono').map(({ textContent }) => textContent)).toEqual(['/now']));
+  expect(service.count('GET /api/mybots/9/stats')).toBe(1);
 });
 
 test('a refused text stays in its sheet, and a command is asked for once', async () => {
@@ -119,7 +124,7 @@ test('a change in another window shows, and a bot that is gone takes its page al
 });
 
 test('the audience of a bot leads to all its figures, and to a broadcast', async () => {
-  service.always = ({ path }) => (path.endsWith('/stats') ? { total: 21, series: [{ day: '2027-01-01', active: 3 }] } : undefined);
+  service.always = ({ path }) => (path.endsWith('/stats') ? FIGURES : undefined);
   botPage(9, () => {});
   (await service.next('GET /api/mybots/9')).answer(BOT);
   await press('Подробнее');
