@@ -1,5 +1,5 @@
 import { until } from '#core/standin';
-import { $$ } from './html';
+import { $, $$ } from './html';
 
 /** What client tests see and press, as a person does. */
 
@@ -20,6 +20,15 @@ export async function press(label: string): Promise<void> {
     () => inUse().findLast((one) => wordsOf(one) === label) ?? inUse().findLast((one) => wordsOf(one).startsWith(label)),
   );
   button.click();
+}
+
+/** Answers the browser's question for files, as soon as it is asked. */
+export async function choose(...files: File[]): Promise<void> {
+  const input = await shown(() => $<HTMLInputElement>('input[type="file"]'));
+  const chosen = new DataTransfer();
+  for (const file of files) chosen.items.add(file);
+  input.files = chosen.files;
+  input.dispatchEvent(new Event('change'));
 }
 
 export const toasted = (text: string): Promise<HTMLElement> =>

@@ -2,7 +2,7 @@ import '/www/styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { service, until } from '#core/standin';
 import { $, $$ } from '#kit/html';
-import { press, shown, toasted } from '#kit/testing';
+import { choose, press, toasted } from '#kit/testing';
 import { giftEditor, isFilm } from './gifteditor';
 import { grantGift } from './grantgift';
 import type { AdminGift } from './types';
@@ -26,11 +26,7 @@ const type = (name: string, value: string) => {
 
 async function pick(name: string, size = 1): Promise<void> {
   $('.adm-drop')!.click();
-  const input = await shown(() => $<HTMLInputElement>('input[type="file"]'));
-  const files = new DataTransfer();
-  files.items.add(new File([new Uint8Array(size)], name));
-  input.files = files.files;
-  input.dispatchEvent(new Event('change'));
+  await choose(new File([new Uint8Array(size)], name));
 }
 
 test('the picture that was picked last belongs to a gift, and saving waits for it', async () => {

@@ -4,6 +4,7 @@ import { state } from '#core/state';
 import type { Me } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { overlayStack } from '#kit/overlays';
+import { choose } from '#kit/testing';
 import { editProfile } from './edit';
 
 const ANYA: Me = { id: 1, name: 'Аня', username: 'anya', bio: 'Рисую', city: 'Псков', gender: 'f', birth_date: '1996-05-14' };
@@ -74,19 +75,10 @@ test('staff keep their mark, and a refusal keeps what was typed', async () => {
   expect($<HTMLInputElement>('[name="username"]')!.value).toBe('ilya');
 });
 
-/** Answers the next file choice. */
-const choose = (file: File) =>
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
-    const transfer = new DataTransfer();
-    transfer.items.add(file);
-    this.files = transfer.files;
-    this.dispatchEvent(new Event('change'));
-  });
-
 test.each(['image/heic', 'image/gif'])('a file that only calls itself %s is refused in words', async (type) => {
   open();
-  choose(new File(['x'], 'a', { type }));
   $('[data-act="avatar"]')!.click();
+  await choose(new File(['x'], 'a', { type }));
   await vi.waitFor(() => expect($$('.toast').at(-1)?.textContent).toBe('Эту картинку не удалось открыть'));
   expect(service.log).toEqual([]);
 });
@@ -99,8 +91,8 @@ test('a new cover takes the place of the video that lay over the old one', async
     this.dispatchEvent(new ProgressEvent('load'));
   });
   const dot = atob('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7');
-  choose(new File([Uint8Array.from(dot, (sign) => sign.charCodeAt(0))], 'a.gif', { type: 'image/gif' }));
   $('[data-act="cover"]')!.click();
+  await choose(new File([Uint8Array.from(dot, (sign) => sign.charCodeAt(0))], 'a.gif', { type: 'image/gif' }));
   expect(await patched()).toEqual({ cover: '/uploads/b.gif' });
   expect(await patched()).toEqual({ cover_video: null });
 });

@@ -5,7 +5,7 @@ import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
-import { press, shown, toasted } from '#kit/testing';
+import { choose, press, shown, toasted } from '#kit/testing';
 import { openAudit, openAutomod, openEvents, openServerEmoji } from './doors';
 import { emojiName } from './emoji';
 import type { AuditEntry, Automod, ServerEvent } from './types';
@@ -151,14 +151,10 @@ test('of many files twenty become emoji; what one of them fails at stops none, a
     Object.defineProperties(this, { status: { value: 200 }, responseText: { value: '{"url":"/uploads/a"}' } });
     this.onload?.(new ProgressEvent('load'));
   });
-  const choose = async (count: number) => {
+  const bring = async (count: number) => {
     await shown(() => $('[data-act="upload"]:enabled'));
     await press('Загрузить эмодзи');
-    const input = $<HTMLInputElement>('input[type="file"]')!;
-    const files = new DataTransfer();
-    for (let i = 0; i < count; i++) files.items.add(new File(['x'], `${i}.png`));
-    input.files = files.files;
-    input.dispatchEvent(new Event('change'));
+    await choose(...Array.from({ length: count }, (_, at) => new File(['x'], `${at}.png`)));
   };
   const refuse = (asked: Asked) => asked.answer({ error: 'Файл не подходит' }, 400);
   const set = { items: [{ id: 1, name: '', url: '/uploads/a.png' }], max: 50, can_manage: true };
@@ -166,12 +162,12 @@ test('of many files twenty become emoji; what one of them fails at stops none, a
   (await service.next('GET /api/servers/7/emoji')).answer(set);
   expect((await shown(() => $('figcaption'))).textContent).toBe(':emoji:');
 
-  await choose(2);
+  await bring(2);
   for (let i = 0; i < 2; i++) refuse(await service.next('POST /api/servers/7/emoji'));
   (await service.next('GET /api/servers/7/emoji')).answer(set);
   expect($$('.toast').map(({ textContent }) => textContent)).not.toContain('Эмодзи добавлены');
 
-  await choose(25);
+  await bring(25);
   for (let i = 0; i < 20; i++) {
     const asked = await service.next('POST /api/servers/7/emoji');
     expect(asked.body).toMatchObject({ name: String(i), url: '/uploads/a' });

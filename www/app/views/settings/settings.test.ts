@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { bus } from '#core/bus';
 import { saveSettings, settings } from '#core/settings';
 import { service, until } from '#core/standin';
@@ -7,6 +7,7 @@ import type { Me } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages } from '#kit/pages';
+import { choose } from '#kit/testing';
 import { bugReport } from './bugreport';
 import { chatSettingsPage } from './chats';
 import { inviteLinks } from './invite';
@@ -30,16 +31,6 @@ beforeEach(() => {
 const page = () => $$('.page').at(-1)!;
 const rowOf = (text: string, root: ParentNode = page()) => $$('.item', root).find(({ textContent }) => textContent!.includes(text))!;
 const said = () => $$('.toast').map(({ textContent }) => textContent);
-
-/** Answers the next file choice. */
-function choose(...files: File[]): void {
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
-    const transfer = new DataTransfer();
-    for (const file of files) transfer.items.add(file);
-    this.files = transfer.files;
-    this.dispatchEvent(new Event('change'));
-  });
-}
 
 test('the tab shows what there is for this user, and keeps the focus when something changes', async () => {
   const tab = document.createElement('div');
@@ -116,14 +107,14 @@ test('a picture that the storage has no room for changes nothing', async () => {
   openWallpapers();
   localStorage.setItem('filler', 'x'.repeat(5_200_000));
   const pixels = new Blob([new Uint8Array(await (await drawn()).arrayBuffer())], { type: 'image/gif' });
-  choose(new File([pixels, new Uint8Array(400_000)], 'large.gif', { type: 'image/gif' }));
   $('.set-gallery')!.click();
+  await choose(new File([pixels, new Uint8Array(400_000)], 'large.gif', { type: 'image/gif' }));
   await until(() => expect(said()).toContain('Файл слишком большой'));
   expect([settings.wallpaper, wallpaperName()]).toEqual(['vantiro', 'Vantiro']);
   localStorage.removeItem('filler');
 
-  choose(new File([pixels], 'small.gif', { type: 'image/gif' }));
   $('.set-gallery')!.click();
+  await choose(new File([pixels], 'small.gif', { type: 'image/gif' }));
   await until(() => expect(said()).toContain('Обои установлены'));
   expect(wallpaperName()).toBe('Свои');
   expect($('[aria-checked="true"]', page())).toBeNull();
@@ -139,12 +130,12 @@ test('a sound of one’s own may have a megabyte, and serves messages and notice
   soundPicker('notify');
   const own = () => $('.sheet [data-act="own"]')!;
   const sound = (size: number) => new File([new Uint8Array(size)], 'bell.mp3', { type: 'audio/mpeg' });
-  choose(sound(1_048_577));
   own().click();
+  await choose(sound(1_048_577));
   await until(() => expect(said()).toContain('Файл больше 1 МБ'));
   expect(soundName('notify')).toBe('Колокольчик');
-  choose(sound(1_048_576));
   own().click();
+  await choose(sound(1_048_576));
   await until(() => expect(soundName('notify')).toBe('Свой звук'));
   closePanels();
   soundPicker('msg');
@@ -178,8 +169,8 @@ test('a report takes six pictures and a few words, and keeps both when it isn’
   const sheet = $$('.sheet').at(-1)!;
   const shots = () => $$('img', sheet).length;
   const picture = await drawn();
-  choose(...Array.from({ length: 8 }, (_, i) => new File([picture], `${i}.png`, { type: 'image/png' })));
   $('[data-act="add"]', sheet)!.click();
+  await choose(...Array.from({ length: 8 }, (_, i) => new File([picture], `${i}.png`, { type: 'image/png' })));
   await until(() => expect(shots()).toBe(6));
   expect($('[data-act="add"]', sheet)).toBeNull();
   for (let left = 5; left >= 0; left--) {

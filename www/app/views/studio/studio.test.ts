@@ -1,11 +1,11 @@
-import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page as browser } from 'vitest/browser';
 import { bus } from '#core/bus';
 import { type Asked, service, until } from '#core/standin';
 import { $, $$ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages, handleBack, page } from '#kit/pages';
-import { press, shown, toasted } from '#kit/testing';
+import { choose, press, shown, toasted } from '#kit/testing';
 import { openDevStudio } from './page';
 
 const INFO = {
@@ -187,6 +187,32 @@ test.each([
   answers['GET files'] = LISTING;
   fill.answer(INFO);
   await toasted('Шаблон создан');
+});
+
+test('nothing is typed that the files of an archive would take away', async () => {
+  const sent: XMLHttpRequest[] = [];
+  const sending = vi.spyOn(XMLHttpRequest.prototype, 'send').mockImplementation(function (this: XMLHttpRequest) {
+    sent.push(this);
+  });
+  open();
+  const field = () => $<HTMLTextAreaElement>('.ds-main textarea')!;
+  await until(() => expect(field().readOnly).toBe(false));
+  await press('Ещё');
+  await press('Загрузить проект');
+  await choose(new File(['x'], 'rain.zip'));
+  await press('Добавить к проекту');
+  await until(() => expect(sent).toHaveLength(1));
+  // Neither in the open file nor in one that is opened now.
+  for (const file of ['main.js', 'lib/a.js']) {
+    $(`.ds-tree [data-act="open"][data-id="${file}"]`)!.click();
+    await until(() => expect(field().ariaLabel).toBe(file));
+    expect(field().readOnly).toBe(true);
+    field().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+    expect(field().value).toBe('');
+  }
+  sent[0].onerror?.(new ProgressEvent('error'));
+  await until(() => expect(field().readOnly).toBe(false));
+  sending.mockRestore();
 });
 
 test('changes that nobody saved hold one back, whichever way one leaves', async () => {

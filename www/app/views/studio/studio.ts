@@ -101,6 +101,8 @@ export interface Editor {
   renameTabs(from: string, to: string): void;
   /** Closes these tabs without a question, also those with changes. */
   closeTabs(which: (path: string) => boolean): void;
+  /** Does what ends with closed tabs. Nothing can be typed into them meanwhile: it would be lost without a question. */
+  whileLocked<T>(run: () => Promise<T>): Promise<T>;
   /** The service has other contents of a file now: a tab without changes reads them, one with changes keeps its text. */
   fileReplaced(path: string): void;
 }

@@ -25,6 +25,8 @@ export interface CodeView {
   /** To be called when it stands in the page. */
   begin(place?: Place): void;
   place(): Place;
+  /** Whether the text can only be read. */
+  lock(on: boolean): void;
 }
 
 /** The editor of one text. `changed` runs after every change of it. */
@@ -147,6 +149,7 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
       event.preventDefault();
       return field.blur();
     }
+    if (field.readOnly) return;
     mark();
     const letter = (event.ctrlKey || event.metaKey) && !event.altKey && letterOf(event);
     const undoes = letter === 'z' || letter === 'y';
@@ -188,5 +191,9 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
       caret: [field.selectionStart, field.selectionEnd],
       undo,
     }),
+    lock(on) {
+      field.readOnly = on;
+      el.ariaBusy = String(on);
+    },
   };
 }

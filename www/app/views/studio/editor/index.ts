@@ -41,6 +41,7 @@ export function editorPanel(studio: Studio, el: HTMLElement): Editor {
   /** Files that are on their way. They have no tab yet, but may be renamed or deleted all the same. */
   const coming = new Map<EditorTab, Promise<boolean>>();
   const begin = latest();
+  let locks = 0;
   let shown: { tab: EditorTab; code?: CodeView; address?: string } | null = null;
 
   const tabOf = (path?: string) => state.open.find((tab) => tab.path === path);
@@ -89,6 +90,7 @@ export function editorPanel(studio: Studio, el: HTMLElement): Editor {
       paintTabs();
     });
     shown = { tab, code };
+    code.lock(locks > 0);
     place.replaceChildren(code.el);
     code.begin(places.get(tab));
   };
@@ -207,6 +209,16 @@ export function editorPanel(studio: Studio, el: HTMLElement): Editor {
     closeTabs(which) {
       for (const tab of coming.keys()) if (which(tab.path)) coming.delete(tab);
       drop(state.open.filter(({ path }) => which(path)));
+    },
+    async whileLocked(run) {
+      locks++;
+      shown?.code?.lock(true);
+      try {
+        return await run();
+      } finally {
+        locks--;
+        shown?.code?.lock(locks > 0);
+      }
     },
     fileReplaced(path) {
       const tab = tabOf(path);

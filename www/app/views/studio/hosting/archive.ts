@@ -34,11 +34,13 @@ export async function importZip(studio: Studio): Promise<void> {
 
   const done = toast(`Загружаем ${quoted(file.name)}…`, 600_000);
   try {
-    await studio.inTurn(async () => {
-      const { files } = await sendBytes<{ files: number }>(`${studio.of('import')}${way === 'replace' ? '?replace=1' : ''}`, file);
-      studio.closeTabs(() => true);
-      toast(`Загружено файлов: ${files}`);
-    });
+    await studio.whileLocked(() =>
+      studio.inTurn(async () => {
+        const { files } = await sendBytes<{ files: number }>(`${studio.of('import')}${way === 'replace' ? '?replace=1' : ''}`, file);
+        studio.closeTabs(() => true);
+        toast(`Загружено файлов: ${files}`);
+      }),
+    );
   } finally {
     done();
   }

@@ -22,10 +22,12 @@ export async function templates(studio: Studio): Promise<void> {
   const text = `Файлы шаблона ${quoted(title)} (${files.join(', ')}) заменят одноимённые файлы проекта.`;
   // Until a listing has come, nobody knows what there is to lose.
   if (state.files?.length !== 0 && !(await confirmDlg('Создать из шаблона?', text, 'Создать'))) return;
-  await studio.inTurn(async () => {
-    await studio.change('template', { name: key });
-    studio.closeTabs((path) => files.includes(path));
-  });
+  await studio.whileLocked(() =>
+    studio.inTurn(async () => {
+      await studio.change('template', { name: key });
+      studio.closeTabs((path) => files.includes(path));
+    }),
+  );
   toast('Шаблон создан');
   await studio.loadFiles();
   await studio.openFile('main.js');
