@@ -39,10 +39,10 @@ export function report(service: Service, me: UserRow, wanted: Pick<ReportRow, 'k
   const { kind, target_id, reason, comment } = wanted;
   const target = TARGETS[kind](service, target_id, me);
   if (target.about_id === me.id) refuse(400, 'На себя пожаловаться нельзя');
-  // A second report of the same thing replaces the first while that is open.
+  // A second report of the same thing replaces the first while that is open: it may have become worse meanwhile.
   const known = db.one<ReportRow>`
     SELECT * FROM reports WHERE user_id = ${me.id} AND kind = ${kind} AND target_id = ${target_id} AND status = 'open'`;
-  if (known) db.change('reports', known, { reason, comment });
+  if (known) db.change('reports', known, { reason, comment, ...target });
   else db.add('reports', { user_id: me.id, ...wanted, ...target, created_at: Date.now(), status: 'open' });
   if (!known) tellStaff(service, 'report');
 }

@@ -27,9 +27,9 @@ function period(minutes: number): string {
     : `на ${plural(minutes, 'минуту', 'минуты', 'минут')}`;
 }
 
-/** Keeps somebody from writing, reacting and talking in a group for so many minutes, and tells them. */
+/** Keeps somebody from writing, reacting and talking in a group for so many minutes at least, and tells them. */
 export function silence({ db, realtime, timers }: Service, chat_id: number, user_id: number, minutes: number, reason?: string): void {
-  const until = Date.now() + minutes * 60_000;
+  const until = Math.max(Date.now() + minutes * 60_000, db.get('silences', chat_id, user_id)?.until ?? 0);
   db.put('silences', { chat_id, user_id, until });
   timers.set('silence over', until, { chat_id, user_id }, `${chat_id}:${user_id}`);
   realtime.send([user_id], 'notify', { kind: 'muted', until, reason, chat_id });
@@ -60,6 +60,8 @@ export function silences(service: Service): void {
     const { name } = db.get('users', user_id) as UserRow;
     const length = Math.min(minutes as number, YEAR);
     if (length > 0) {
+      // Administrators may think better of what they decided before.
+      db.delete('silences', id, user_id);
       silence(service, id, user_id, length, reason || undefined);
       log(service, id, 'timeout', me, { target_id: user_id, details: { minutes: length, reason: reason || undefined } });
       note(service, id, `${me.name} ${verb(me, 'запретил')} писать ${period(length)}: ${name}${reason && `. Причина: ${reason}`}`);

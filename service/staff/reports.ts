@@ -16,7 +16,7 @@ import { tellStaff } from './counts';
 import { faceAt } from './faces';
 import { logAction } from './log';
 import { pageOf } from './pages';
-import { onDuty } from './roles';
+import { needAbove, onDuty } from './roles';
 
 const LONGEST_MUTE = 365 * 24 * 60;
 
@@ -82,6 +82,7 @@ export function reports(service: Service): void {
       done.push('предупреждение');
     }
     if (minutes && person && group) {
+      needAbove(me, person);
       silence(service, group, person.id, minutes, reason);
       done.push('запрет писать');
     }

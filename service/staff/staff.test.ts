@@ -224,7 +224,10 @@ test('a moderator judges reports: what is ticked happens, to members of the staf
   const bad = await report(boris, 'Купите слона');
   expect(bad).toMatchObject({ reason_text: 'Спам', chat_id: chat, target: { id: boris.me.id, banned: false }, reports_on_target: 1 });
   expect(bad).toMatchObject({ snapshot: { text: 'Купите слона', chat: 'Двор' }, reporter: { id: anna.me.id } });
+  // What the group has decided itself holds longer.
+  await anna.post(`/api/chats/${chat}/mute/${boris.me.id}`, { minutes: 10_000 });
   const { body } = await decide(bad.id, { delete: true, warn: true, mute_minutes: 1440, ban: false });
+  expect((await boris.chat(chat)).silenced_until).toBeGreaterThan(Date.now() + 9000 * 60_000);
   expect(body.done).toEqual(['удалено', 'предупреждение', 'запрет писать']);
   expect((await decide(bad.id, { ban: true })).status).toBe(409);
   expect(await boris.hear('notify', ({ kind }: { kind: string }) => kind === 'warning')).toMatchObject({
@@ -235,7 +238,8 @@ test('a moderator judges reports: what is ticked happens, to members of the staf
   expect(JSON.stringify(await anna.get(`/api/chats/${chat}/messages`))).not.toContain('слона');
 
   const above = await report(admin, 'Я здесь главный');
-  expect((await decide(above.id, { delete: true, ban: true })).status).toBe(403);
+  for (const measure of [{ ban: true }, { mute_minutes: 1440 }])
+    expect((await decide(above.id, { delete: true, ...measure })).status).toBe(403);
   // Nothing of a refused decision has happened.
   expect(JSON.stringify(await anna.get(`/api/chats/${chat}/messages`))).toContain('главный');
   expect((await decide(above.id, { action: 'reject' })).status).toBe(200);

@@ -52,11 +52,11 @@ export function team(service: Service): void {
   routes.on('GET /api/admin/logs', ({ me }): ActionLogEntry[] => {
     onDuty(me, 'service');
     const actions = db.all<ActionRow>`SELECT * FROM staff_actions ORDER BY id DESC LIMIT ${SHOWN}`;
-    return actions.map(({ by_id, target_id, ...action }) => ({
-      ...action,
-      admin: faceAt(service, by_id),
-      target: faceAt(service, target_id),
-    }));
+    return actions.map(({ by_id, target_id, ...action }) => {
+      const by = db.get('users', by_id);
+      // Whoever has left the service did it all the same: without anybody, it would have happened by itself.
+      return { ...action, admin: by && faceOf(service, by), target: faceAt(service, target_id) };
+    });
   });
 }
 

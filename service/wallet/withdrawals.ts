@@ -86,6 +86,10 @@ export function hold(service: Service, wanted: Omit<WithdrawalRow, 'id' | 'statu
   return service.db.add('withdrawals', { ...wanted, status: 'pending' });
 }
 
+/** Nobody's card is kept longer than they are here. What is still to be paid needs it. */
+const forget = ({ db }: Service, userId: number): void =>
+  void db.run`UPDATE withdrawals SET card = '', holder = NULL WHERE user_id = ${userId} AND status <> 'pending'`;
+
 /** People ask for their rubles. The sum leaves the balance at once and waits until somebody has decided. */
 export function withdrawals(service: Service): void {
   const { db, events, routes, log } = service;
@@ -94,10 +98,7 @@ export function withdrawals(service: Service): void {
     db.all<WithdrawalRow>`SELECT * FROM withdrawals WHERE user_id = ${me.id} ORDER BY id DESC LIMIT 50`.map(recordOf),
   );
 
-  // Nobody's card is kept longer than they are here. What is still to be paid needs it.
-  events.on('leaving', ({ id }) => {
-    db.run`UPDATE withdrawals SET card = '', holder = NULL WHERE user_id = ${id} AND status <> 'pending'`;
-  });
+  events.on('leaving', ({ id }) => forget(service, id));
 
   routes.keyed('POST /api/wallet/withdraw', ({ me, body }) => {
     const amount = kopecks(body.amount, 'Сумма');
@@ -139,6 +140,7 @@ export function decide(
     : ({ account: user_id, amount, kind: 'refund', comment } as const);
   book(service, [{ account: 'withdrawals', amount: -amount, kind: 'withdraw', other_id: user_id }, to], at);
   const decided = db.change('withdrawals', request, { status, comment: comment || undefined, processed_at: at });
+  if (db.get('users', user_id)?.gone) forget(service, user_id);
   realtime.send([user_id], 'notify', { kind: 'withdraw', status, amount: amount / 100, comment });
   const details = [`${(amount / 100).toLocaleString('ru-RU')} ₽`, comment];
   logAction(db, paid ? 'withdraw_paid' : 'withdraw_reject', { by, target_id: user_id, details, at });

@@ -1,5 +1,5 @@
 import { ApiError } from '#core/api';
-import { awaiting } from './overlays';
+import { awaiting, spareHeldKey } from './overlays';
 import { successor } from './successor';
 import { toast } from './toast';
 
@@ -51,6 +51,9 @@ export async function busy<T>(button: HTMLElement | null, work: () => Promise<T>
     button?.removeAttribute('aria-busy');
     if (button instanceof HTMLButtonElement) button.disabled = false;
     // A button that is off loses the focus, and with it a keyboard its place. It may have gone with what it took away.
-    if (focused && document.activeElement === document.body) (button?.isConnected ? button : next?.())?.focus({ preventScroll: true });
+    if (focused && document.activeElement === document.body) {
+      (button?.isConnected ? button : next?.())?.focus({ preventScroll: true });
+      spareHeldKey();
+    }
   }
 }

@@ -39,6 +39,7 @@ test('the second half of a double tap does nothing with what has come under the 
   const tap = (element: HTMLElement, detail: number) => element.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
   const opened = vi.fn();
   $('#opener')!.addEventListener('click', opened);
+  tap($('#opener')!, 2);
   tap($$('.backdrop').at(-1)!, 2);
   tap($$('.action').at(-2)!, 2);
   tap($$('.action').at(-1)!, 1);
@@ -112,6 +113,19 @@ test('Enter goes on and never deletes; a switch turns over wherever its row is t
     await userEvent.keyboard('{Enter}');
     expect(await answered).toBe(answer);
   }
+});
+
+test('the key that has opened a question doesn’t answer it while it is held down', async () => {
+  const answered = promptDlg('Причина', 'Спам');
+  const key = (type: string, repeat = false) =>
+    $$('.modal input')
+      .at(-1)!
+      .dispatchEvent(new KeyboardEvent(type, { key: 'Enter', repeat, bubbles: true, cancelable: true }));
+  for (let times = 0; times < 3; times++) expect(key('keydown', true)).toBe(false);
+  expect($$('.modal').at(-1)!.inert).toBe(false);
+  key('keyup');
+  key('keydown');
+  expect(await answered).toBe('Спам');
 });
 
 test('a refused answer leaves the dialog open, with what was typed and the reason', async () => {

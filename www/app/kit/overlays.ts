@@ -68,6 +68,19 @@ export function sparePress(layer: HTMLElement, unasked = false): void {
   wait();
 }
 
+/** A key that is still held down has done its work: whatever gets the focus now isn't meant to be pressed by it. */
+export function spareHeldKey(): void {
+  const life = new AbortController();
+  const options = { capture: true, signal: life.signal };
+  const sift = (event: KeyboardEvent) => {
+    if (!event.repeat) return life.abort();
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  addEventListener('keydown', sift, options);
+  addEventListener('keyup', () => life.abort(), options);
+}
+
 const FOCUSABLE = ':is(a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, iframe, [tabindex]):not([tabindex="-1"])';
 
 /** Tab goes round inside the panel. */
@@ -181,8 +194,10 @@ export function openPanel(
 
   const takeOff = openOverlay(() => onBack?.() || dismiss());
   panels.set(close, mayLeave);
-  sparePress(backdrop, unasked);
-  sparePress(panel, unasked);
+  if (unasked) for (const layer of [backdrop, panel]) sparePress(layer, true);
+  // For a moment, a quick tap still reaches what is beneath the panel.
+  else sparePress(appRoot());
+  spareHeldKey();
   backdrop.addEventListener('click', dismiss);
   panel.addEventListener('keydown', (event) => keepTab(panel, event));
   panel.tabIndex = -1;

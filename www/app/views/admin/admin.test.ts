@@ -10,6 +10,7 @@ import { openAdmin, tabsOf } from './panel';
 import { bump } from './tables';
 import { deviceText } from './tabs/bugs';
 import { monthly } from './tabs/prices';
+import { pictureOf } from './tabs/reports';
 import { plainTarget } from './tabs/withdrawals';
 import type { AbuseReport } from './types';
 import { signedRubles } from './usercard';
@@ -44,6 +45,35 @@ test('versions, sums and accounts as they are typed, counted on and copied', () 
       { method: 'game', card: 'north wind-7' } as const,
     ].map(plainTarget),
   ).toEqual(['+79215551804', '2200700155324410', 'north wind-7']);
+});
+
+test('of what was reported, the first picture is shown, in whatever company it came', () => {
+  const [photo, film, song] = ['a.png', 'b.mp4', 'c.mp3'].map((url) => ({ url }));
+  const shown = (type: string | undefined, media: NonNullable<AbuseReport['snapshot']>['media']) =>
+    pictureOf({ snapshot: { type, media } })?.url;
+  expect([
+    shown('image', photo),
+    shown('gif', film),
+    shown('video', film),
+    shown('voice', song),
+    shown('album', [{ ...film, type: 'video' }, photo]),
+    shown(undefined, [{ ...song, type: 'audio' }]),
+    shown('text', undefined),
+  ]).toEqual(['a.png', 'b.mp4', undefined, undefined, 'a.png', undefined, undefined]);
+});
+
+test('the reason of a decision that didn’t arrive is there for the next try', async () => {
+  state.me = { id: 1, name: 'Илья', is_admin: true };
+  openAdmin('wd');
+  (await service.next('GET /api/admin/withdrawals')).answer([{ id: 4, amount: 300, card: 'vetrova', method: 'game', status: 'pending' }]);
+  const reason = () => shown(() => $<HTMLInputElement>('.modal [name="reason"]'));
+  await press('Отклонить');
+  (await reason()).value = 'Такого игрока нет';
+  $$('.modal .btn').at(-1)!.click();
+  (await service.next('POST /api/admin/withdrawals/4')).fail();
+  await toasted('Нет соединения с сервером');
+  await press('Отклонить');
+  expect((await reason()).value).toBe('Такого игрока нет');
 });
 
 test('each role has its tabs; a wanted one that it lacks gives way to its first', async () => {
@@ -100,8 +130,10 @@ test('news come into the list that is open: ticks stay, a late answer changes no
   expect(sent.body).toEqual({ action: 'resolve', delete: false, warn: true, mute_minutes: 0, ban: true });
   sent.answer({ done: ['предупреждение', 'блокировка'] });
   await toasted('Готово: предупреждение, блокировка');
-  expect(service.count('POST /api/admin/reports')).toBe(1);
   expect($$('.adm-req')).toHaveLength(3);
+  // The second half of a double tap meets the next card.
+  $('.adm-req:first-child [data-act="reject"]')!.dispatchEvent(new MouseEvent('click', { detail: 2, bubbles: true }));
+  expect(service.count('POST /api/admin/reports')).toBe(1);
 });
 
 test('rubles are given once however often one tries, and nothing comes up over a panel that is closed', async () => {

@@ -11,14 +11,16 @@ interface Question {
   before?: Html;
   after?: Html;
   label?: string;
+  /** What stands in the field already. */
+  value?: string;
 }
 
 /** Asks for the reason of something that hurts. None given is an empty one; only who doesn't go on gives null. */
-export const askReason = ({ title, text, button, before, after, label = 'Причина' }: Question): Promise<string | null> =>
+export const askReason = ({ title, text, button, before, after, label = 'Причина', value }: Question): Promise<string | null> =>
   modal({
     title,
     text,
-    html: html`${before}${field('reason', label, { max: 200 })}${after}`,
+    html: html`${before}${field('reason', label, { max: 200, value })}${after}`,
     buttons: [
       { label: 'Отмена', value: null },
       { label: button, cls: 'danger', collect: (dialog) => $<HTMLInputElement>('[name="reason"]', dialog)!.value.trim() },

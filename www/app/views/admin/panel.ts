@@ -165,7 +165,8 @@ export function openAdmin(wanted?: string): void {
     },
     { signal },
   );
-  bus.on('me:changed', () => !tabsOf(state.me).includes(current) && close(), { signal });
+  // Somebody may have lost a part of their role: what they see isn't theirs any more.
+  bus.on('me:changed', () => !tabs.every((key) => tabsOf(state.me).includes(key)) && close(), { signal });
 
   count().catch(() => {});
   show(tabs.find((key) => key === wanted) ?? tabs[0]);

@@ -3,6 +3,7 @@ import { busy } from '#kit/actions';
 import { type Choice, choices } from '#kit/choices';
 import { $, fill, type Html, html } from '#kit/html';
 import type { IconName } from '#kit/icons';
+import { sparePress } from '#kit/overlays';
 import { type Page, remoteList } from '#kit/remotelist';
 import { emptyState, skeletonList } from '#kit/states';
 import { toast } from '#kit/toast';
@@ -50,6 +51,13 @@ interface Options<T> {
   empty: [icon: IconName, title: string, text?: string];
 }
 
+/** What goes to the service, with the words that were typed for it. */
+interface Decision {
+  comment?: string;
+  reason?: string;
+  [field: string]: unknown;
+}
+
 export interface Requests<T> {
   readonly status: string;
   /** Asks again; what is shown stays until the answer. */
@@ -57,7 +65,9 @@ export interface Requests<T> {
   /** Draws the cards with these numbers again. */
   refresh(...ids: number[]): void;
   /** Sends a decision, once, whatever else is tapped on that card meanwhile; then it leaves the list. `done` is told to the user. */
-  decide<A>(item: T, button: HTMLElement | null, decision: object, done: string | ((answer: A) => string)): Promise<void>;
+  decide<A>(item: T, button: HTMLElement | null, decision: Decision, done: string | ((answer: A) => string)): Promise<void>;
+  /** The last decision about it that failed: what was typed is there for the next try. */
+  failed(item: T): Decision | undefined;
 }
 
 /** What people have asked for or reported, by its status: one card each, decided one by one. */
@@ -103,13 +113,15 @@ export function requests<T extends { id: number }>(box: HTMLElement, tab: Tab, o
   tab.onNews(() => list.reload());
 
   const deciding = new Set<number>();
+  const failed = new Map<number, Decision>();
   return {
     get status() {
       return status();
     },
     reload: () => list.reload(),
     refresh: list.refresh,
-    async decide<A>({ id }: T, button: HTMLElement | null, decision: object, done: string | ((answer: A) => string)) {
+    failed: ({ id }) => failed.get(id),
+    async decide<A>({ id }: T, button: HTMLElement | null, decision: Decision, done: string | ((answer: A) => string)) {
       if (deciding.has(id)) return;
       deciding.add(id);
       await busy(button, async () => {
@@ -117,8 +129,11 @@ export function requests<T extends { id: number }>(box: HTMLElement, tab: Tab, o
           const answer = await api.post<A>(`${path}/${id}`, decision);
           toast(typeof done === 'string' ? done : done(answer));
           if (!foreign) list.show(list.items.filter((item) => item.id !== id));
+          // The next card has come under the finger.
+          sparePress(box);
           void list.reload();
         } catch (error) {
+          failed.set(id, decision);
           // Somebody else may have decided it.
           if (!isUnanswered(error)) void list.reload();
           throw error;

@@ -1,5 +1,5 @@
 import type {} from '#core/events';
-import type { Gift, Message, Sticker, User, WalletOperation } from '#core/types';
+import type { Gift, Message, Sticker, StoredFile, User, WalletOperation } from '#core/types';
 
 export type StaffRole = 'owner' | 'admin' | 'moderator' | 'support';
 
@@ -233,7 +233,7 @@ export interface ReportSnapshot {
   chat?: string;
   text?: string;
   type?: string;
-  media?: { url?: string } | { url?: string }[];
+  media?: StoredFile | (StoredFile & { type?: string })[];
 }
 
 /** Where somebody has been, and who else was there. */

@@ -1,9 +1,10 @@
-import { mediaUrl } from '#core/address';
 import { ago } from '#core/format';
 import { own } from '#core/own';
 import { all, checkUser, type Fields, flag, number, object, PERSON, record, text, word } from '#core/records';
+import type { StoredFile } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
+import { isFilm, loopEl } from '#media/loop';
 import { openViewer } from '#screens';
 import type { Tab } from '../panel';
 import { type Requests, requests, toned } from '../requests';
@@ -35,11 +36,11 @@ const MEASURES: Record<Measure, { label: string; on?: boolean; fits?: (report: A
 const offered = (report: AbuseReport): Measure[] =>
   (Object.keys(MEASURES) as Measure[]).filter((measure) => MEASURES[measure].fits?.(report) ?? true);
 
-/** The picture that was reported, the first of several. */
-export function pictureOf({ snapshot }: Pick<AbuseReport, 'snapshot'>): string | undefined {
+/** The picture that was reported, the first of several: films, sounds and files may lie among them. */
+export function pictureOf({ snapshot }: Pick<AbuseReport, 'snapshot'>): StoredFile | undefined {
   const { media, type } = snapshot ?? {};
-  if (Array.isArray(media)) return media[0]?.url;
-  return type === 'image' || type === 'gif' ? media?.url : undefined;
+  if (Array.isArray(media)) return media.find(({ type = 'image', url }) => url && type === 'image');
+  return (type === 'image' || type === 'gif') && media?.url ? media : undefined;
 }
 
 function quote(report: AbuseReport): Html | false {
@@ -53,7 +54,7 @@ function quote(report: AbuseReport): Html | false {
       kind === 'user' || kind === 'chat'
         ? html`<b>${kind === 'user' ? name : title}</b>${kind === 'user' && ` @${username}`}${about && html`<br>${about}`}`
         : html`${chat && html`<small>${chat}</small>`}${text || html`<i>[${type || 'медиа'}]</i>`}`
-    }${picture && html`<button type="button" data-act="look" aria-label="Открыть снимок"><img src="${mediaUrl(picture)}" alt="" loading="lazy"></button>`}</div>`;
+    }${picture && html`<button type="button" data-act="look" aria-label="Открыть снимок">${loopEl(picture)}</button>`}</div>`;
 }
 
 function card(report: AbuseReport, ticked: ReadonlySet<Measure>): Html {
@@ -112,8 +113,8 @@ export default function reports(box: HTMLElement, tab: Tab): void {
         else ticksOf(report).delete(measure);
       },
       look(report) {
-        const url = pictureOf(report);
-        if (url) openViewer([{ url, type: 'image' }]);
+        const picture = pictureOf(report);
+        if (picture) openViewer([{ url: picture.url, type: isFilm(picture) ? 'video' : 'image' }]);
       },
       apply(report, button) {
         const ticked = ticksOf(report);

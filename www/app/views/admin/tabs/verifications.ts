@@ -51,13 +51,13 @@ const REASONS = [
 ];
 
 /** One of the usual reasons, an own one, or the two together. */
-function askWhy(): Promise<string | null> {
+function askWhy(value?: string): Promise<string | null> {
   const input = (dialog: Element) => $<HTMLInputElement>('[name="reason"]', dialog)!;
   const asked = modal({
     title: 'Причина отказа',
     html: html`
       <div class="actions adm-reasons">${REASONS.map((reason) => html`<button type="button" class="action">${reason}</button>`)}</div>
-      ${field('reason', 'Своя причина', { max: 200 })}`,
+      ${field('reason', 'Своя причина', { max: 200, value })}`,
     buttons: [
       { label: 'Отмена', value: null },
       { label: 'Отклонить', cls: 'danger', collect: (dialog) => input(dialog).value.trim() || 'Данные не прошли проверку' },
@@ -90,7 +90,7 @@ export default function verifications(box: HTMLElement, tab: Tab): void {
       look: ({ photo }) => openViewer([{ url: photo, type: 'image' }]),
       approve: (request, button) => list.decide(request, button, { action: 'approve' }, 'Аккаунт подтверждён'),
       async reject(request, button) {
-        const reason = await askWhy();
+        const reason = await askWhy(list.failed(request)?.reason);
         if (reason !== null) await list.decide(request, button, { action: 'reject', reason }, 'Заявка отклонена');
       },
     },

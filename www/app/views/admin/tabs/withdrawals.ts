@@ -40,8 +40,8 @@ const card = (request: PayoutRequest): Html => {
       ${asker(user, created_at, html`<strong>${coins(amount)}</strong>`)}
       <div class="adm-pay">
         ${icon(SIGNS[method] ?? 'wallet')}
-        <span class="grow"><small>${method_name}:</small>${request.card}</span>
-        <button type="button" class="icon-btn" data-act="copy" aria-label="Копировать">${icon('copy')}</button>
+        <span class="grow"><small>${method_name}:</small>${request.card || '—'}</span>
+        ${request.card && html`<button type="button" class="icon-btn" data-act="copy" aria-label="Копировать">${icon('copy')}</button>`}
       </div>
       <p>${method === 'card' && html`Владелец карты: <b>${holder || '—'}</b><br>`}Баланс: ${coins(user?.balance)} · заработал в чате: ${coins(user?.earned)}${
         comment && html`<br>Комментарий: ${comment}`
@@ -86,6 +86,7 @@ export default function withdrawals(box: HTMLElement, tab: Tab): void {
           title: 'Отклонить заявку?',
           text: 'Рубли вернутся пользователю на баланс.',
           button: 'Отклонить',
+          value: list.failed(request)?.comment,
         });
         if (comment !== null) await list.decide(request, button, { action: 'reject', comment }, 'Заявка отклонена');
       },
