@@ -78,9 +78,11 @@ function start(service: Service): void {
     return row?.user_id === me.id ? row : refuse(404, 'Этого подарка у вас уже нет');
   };
 
-  routes.keyed('POST /api/gifts/:id/convert', ({ me, id }) => {
+  routes.keyed('POST /api/gifts/:id/convert', ({ me, id, body }) => {
     const { gift, price } = ownGift(id, me);
     const amount = Math.round(price * setting(service, 'gift_sell_pct'));
+    if (typeof body.price === 'number' && amount < Math.round(body.price * 100))
+      refuse(409, 'Сейчас за подарок дают меньше. Посмотрите сумму и попробуйте ещё раз');
     db.delete('gifts', id);
     book(service, [
       { account: 'sales', amount: -amount, kind: 'gift_sell', other_id: me.id },

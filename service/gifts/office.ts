@@ -11,11 +11,18 @@ import { logAction } from '../staff/log';
 import { onDuty } from '../staff/roles';
 import { changeSettings, setting } from '../staff/settings';
 import { supportOf } from '../support/account';
-import { uploaded } from '../uploads/files';
+import { mimeOf, uploaded } from '../uploads/files';
 import { kopecks } from '../wallet/books';
 import { issued } from './catalog';
 import { grantGift, mediaOf } from './shelf';
 import type { KindRow } from './tables';
+
+declare module '../base/service' {
+  interface Happenings {
+    /** Whoever has promised a gift to people who are yet to get it says so. */
+    'gift promised': { key: string; promised: boolean };
+  }
+}
 
 const LARGEST = 15 * 1024 * 1024;
 const MOST_COPIES = 1_000_000;
@@ -23,7 +30,7 @@ const MOST_AT_ONCE = 100;
 
 /** Administrators decide what can be given, and give some of it themselves. */
 export function office(service: Service): void {
-  const { db, realtime, routes } = service;
+  const { db, events, realtime, routes } = service;
   const known = (key: string): KindRow => db.get('gift_kinds', key) ?? refuse(404, 'Такого подарка нет');
   const changed = () => realtime.send(realtime.connected(), 'gifts_changed', {});
 
@@ -41,14 +48,23 @@ export function office(service: Service): void {
     return { sell_pct: setting(service, 'gift_sell_pct'), list };
   });
 
+  /** What is promised can neither go nor run out. */
+  const notPromised = (key: string) => {
+    const asked = { key, promised: false };
+    events.tell('gift promised', asked);
+    if (asked.promised) refuse(409, 'Этот подарок сейчас разыгрывают. Дождитесь конца розыгрыша или скройте подарок из магазина');
+  };
+
   /** The picture or film of a gift; one that it has already may stay. */
   const filmOf = (url: unknown, before?: KindRow): Pick<KindRow, 'media' | 'media_type'> => {
     if (!url) return { media: undefined, media_type: undefined };
     if (url === before?.media) return { media: before?.media, media_type: before?.media_type };
     const { file, url: media } = uploaded(service, url);
-    if (!/^(?:image|video)\//.test(file.mime)) refuse(400, 'Нужна картинка или анимация');
+    // Some devices know what a file is only by its name.
+    const mime = /^(?:image|video)\//.test(file.mime) ? file.mime : mimeOf(file.name);
+    const [, media_type] = /^(image|video)\//.exec(mime ?? '') ?? refuse(400, 'Нужна картинка или анимация');
     if (file.size > LARGEST) refuse(413, 'Файл больше 15 МБ');
-    return { media, media_type: file.mime.startsWith('video/') ? 'video' : 'image' };
+    return { media, media_type: media_type as KindRow['media_type'] };
   };
   const colours = (value: unknown): [string, string] => {
     const [light, bright] = check.list(value, 'Цвет фона', 2);
@@ -60,6 +76,7 @@ export function office(service: Service): void {
     if (size > MOST_COPIES) refuse(400, `Тираж: не больше ${MOST_COPIES.toLocaleString('ru-RU')}`);
     const given = before ? issued(service, before.key) : 0;
     if (size && size < given) refuse(400, `Тираж: уже выдано ${given}`);
+    if (size && before && !before.size) notPromised(before.key);
     return {
       name: check.text(body.name, 'Название', 40, 1),
       emoji: check.text(body.emoji, 'Эмодзи', 8, 1),
@@ -75,9 +92,10 @@ export function office(service: Service): void {
     onDuty(me, 'service');
     const before = body.key === undefined ? undefined : known(check.text(body.key, 'Подарок', 40));
     const kind = kindOf(body, before);
-    // Whoever has had no answer tries again, and would have two.
-    if (db.number`SELECT 1 FROM gift_kinds WHERE name = ${kind.name} AND key IS NOT ${before?.key}`)
-      refuse(409, 'Подарок с таким названием уже есть');
+    const twin = before ? undefined : db.one<KindRow>`SELECT * FROM gift_kinds WHERE name = ${kind.name} AND retired IS NOT TRUE`;
+    // Whoever has had no answer sends the same again, and means one gift.
+    if (twin && Object.entries(kind).every(([name, value]) => JSON.stringify(value) === JSON.stringify(twin[name as keyof KindRow]))) return;
+    if (twin) refuse(409, 'Подарок с таким названием уже есть в магазине');
     if (before) db.change('gift_kinds', before, kind);
     // What is new stands in front.
     else db.add('gift_kinds', { ...kind, key: secret(9), place: db.number`SELECT min(place) FROM gift_kinds` - 1 });
@@ -95,7 +113,10 @@ export function office(service: Service): void {
     onDuty(me, 'service');
     const kind = known(key);
     if (issued(service, key)) db.change('gift_kinds', kind, { retired: true });
-    else db.delete('gift_kinds', key);
+    else {
+      notPromised(key);
+      db.delete('gift_kinds', key);
+    }
     changed();
   });
 

@@ -10,7 +10,7 @@ import { changeMedia, post } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import { plansOf } from '../premium';
-import { book, kopecks } from '../wallet/books';
+import { book, kopecks, samePrice } from '../wallet/books';
 import { draw } from './draw';
 import { type EntrantRow, type GiveawayRow, steps } from './tables';
 
@@ -26,12 +26,14 @@ function prizeOf(service: Service, body: Body): Pick<GiveawayMedia, 'kind' | 'pr
   }
   if (kind === 'premium') {
     const { months, price } = plansOf(service).find(({ key }) => key === body.item) ?? refuse(400, 'Выберите срок Premium');
+    samePrice(body.price, price);
     return { kind, prize_info: { months }, cost: Math.round(price * 100) };
   }
   const gift = giftNamed(service, body.item);
   if (!gift || gift.limit || gift.retired) refuse(400, 'Выберите подарок');
   const { key, name, emoji, bg, price } = gift;
-  return { kind, prize_info: { name, emoji, bg }, cost: price * 100, gift: key };
+  samePrice(body.price, price);
+  return { kind, prize_info: { name, emoji, bg }, cost: Math.round(price * 100), gift: key };
 }
 
 const whole = (value: unknown, what: string, most: number): number =>
@@ -74,6 +76,10 @@ function start(service: Service): void {
       media: { ...media, giveaway_id: giveaway.id, count: 0 },
     });
     db.change('giveaways', giveaway, { message_id: message.id });
+  });
+
+  events.on('gift promised', (asked) => {
+    asked.promised ||= !!db.number`SELECT 1 FROM giveaways WHERE gift = ${asked.key} AND drawn IS NOT TRUE`;
   });
 
   timers.on('giveaway ends', (id) => {

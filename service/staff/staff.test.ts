@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, GiftCatalogItem, Message, OwnedGift } from '../../www/app/core/types';
+import type { Chat, GiftCatalogItem, Message, OwnedGift, WalletInfo } from '../../www/app/core/types';
 import type {
   AbuseReport,
   ActionLogEntry,
@@ -337,6 +337,22 @@ test('what somebody has written goes from every chat and the feed; the rest stay
   expect([left.includes('слона'), left.includes('Не хочу')]).toEqual([false, true]);
 });
 
+test('a gift that is being given away costs what was seen, and can neither go nor run out before the draw', async () => {
+  const [admin, anna] = [await employed('admin'), await newcomer()];
+  const kind = { name: 'Летучая рыба', emoji: '🐟', price: 19.99, limit: 0, tier: 'rare', bg: ['#ffffff', '#3366ff'] };
+  await admin.post('/api/admin/gifts', kind);
+  const { key } = (await anna.get<GiftCatalogItem[]>('/api/gifts/catalog')).find(({ name }) => name === kind.name)!;
+  const { id } = await anna.post<Chat>('/api/chats', { type: 'channel', title: 'Приз' });
+  const run = (price: number) =>
+    anna.ask('POST', `/api/chats/${id}/giveaways`, { kind: 'gift', item: key, winners: 3, hours: 1, price });
+  expect([(await run(19)).status, (await run(19.99)).status]).toEqual([409, 200]);
+  expect((await anna.get<WalletInfo>('/api/wallet')).balance).toBe(940.03);
+  expectSoundBooks(service.db);
+  expect((await admin.ask('DELETE', `/api/admin/gifts/${key}`)).status).toBe(409);
+  expect((await admin.ask('POST', '/api/admin/gifts', { ...kind, key, limit: 5 })).status).toBe(409);
+  await admin.post(`/api/admin/gifts/${key}/active`, { active: false });
+});
+
 test('a gift comes into the shop, changes its price unseen by nobody, is granted once, and stays with those who have it', async () => {
   const [admin, anna, boris] = [await employed('admin'), await (await newcomer()).listen(), await newcomer()];
   const kind = { name: 'Бумажный кораблик', emoji: '⛵', price: 40, limit: 2, tier: 'epic', bg: ['#ffffff', '#3366ff'], media: null };
@@ -346,7 +362,9 @@ test('a gift comes into the shop, changes its price unseen by nobody, is granted
 
   for (const wrong of [{ price: 0 }, { name: ' ' }, { bg: ['red', '#3366ff'] }, { tier: 'limited' }, { media: '/uploads/none.png' }])
     expect((await save(wrong)).status).toBe(400);
-  expect([(await save()).status, (await save()).status]).toEqual([200, 409]);
+  // An answer was lost, and the same comes again.
+  expect([(await save()).status, (await save()).status, (await save({ price: 50 })).status]).toEqual([200, 200, 409]);
+  expect((await admin.get<GiftOffice>('/api/admin/gifts')).list.filter(({ name }) => name === kind.name)).toHaveLength(1);
   await anna.hear('gifts_changed');
   expect(await shop()).toMatchObject({ tier: 'limited', limit: 2, left: 2 });
   const { key } = await office();
@@ -363,7 +381,9 @@ test('a gift comes into the shop, changes its price unseen by nobody, is granted
 
   // A dearer kind makes nobody rich.
   await save({ key, price: 900 });
-  expect((await boris.post<{ amount: number }>(`/api/gifts/${(await shelf())[1].id}/convert`)).amount).toBe(48);
+  const sell = async (price: number) => boris.ask('POST', `/api/gifts/${(await shelf())[1].id}/convert`, { price });
+  expect((await sell(48.01)).status).toBe(409);
+  expect((await sell(48)).body).toEqual({ amount: 48 });
   await admin.ask('DELETE', `/api/admin/gifts/${key}`);
   expect([await shop(), (await office()).active, (await shelf()).length]).toEqual([undefined, false, 1]);
   await admin.post(`/api/admin/gifts/${key}/active`, { active: true });

@@ -68,31 +68,48 @@ export function giftCard(gift: GiftFace, { size = 78, cls, ribbon, price = true,
 }
 
 let catalog: GiftCatalogItem[] | undefined;
+let share: number | undefined;
+/** How often they were forgotten: what was asked before may be old when it comes. */
+let changes = 0;
+
 /** The catalogue is another one now. */
 export const forgetCatalog = (): void => {
+  changes++;
   catalog = undefined;
 };
 
 /** What can be given. `fresh` asks the service even when the list is known. */
 export async function getCatalog(fresh = false): Promise<GiftCatalogItem[]> {
-  if (!catalog || fresh) catalog = await api.get('/api/gifts/catalog', { as: answers.giftCatalog });
-  return catalog;
+  if (catalog && !fresh) return catalog;
+  const before = changes;
+  const answer = await api.get('/api/gifts/catalog', { as: answers.giftCatalog });
+  if (changes !== before) return getCatalog();
+  return (catalog = answer);
 }
 
-let share: number | undefined;
-for (const news of ['ws:gifts_changed', 'resync'] as const) {
+const NEWS = ['ws:gifts_changed', 'resync'] as const;
+for (const news of NEWS) {
   bus.on(news, () => {
     forgetCatalog();
     share = undefined;
   });
 }
 
+/** Runs when gifts, their prices or the share of them may have changed, for whoever shows any of that. */
+export function onGiftNews(run: () => unknown, signal: AbortSignal): void {
+  for (const news of NEWS) bus.on(news, run, { signal });
+}
+
 /** The percents of its price that a gift brings when it is sold back. Asked again until the service has told. */
 export async function sellPct(): Promise<number> {
-  share ??= await api.get<{ pct: number }>('/api/gifts/sell-info').then(
+  if (share !== undefined) return share;
+  const before = changes;
+  const answer = await api.get<{ pct: number }>('/api/gifts/sell-info').then(
     ({ pct }) => pct,
     () => undefined,
   );
+  if (changes !== before) return sellPct();
+  share = answer;
   return share ?? 80;
 }
 

@@ -52,8 +52,10 @@ export type Pay = <T>(path: string, order?: object) => Promise<T>;
 export function payer(): Pay {
   const resend = resender();
   return async <T>(path: string, order: object = {}) => {
+    // The price is only what was seen: at another one it is still the same order.
+    const { price: _, ...what } = order as { price?: number };
     try {
-      const answer = await resend([path, order], (key) => api.post<T>(path, { ...order, key }, { once: true }));
+      const answer = await resend([path, what], (key) => api.post<T>(path, { ...order, key }, { once: true }));
       unsure = false;
       return answer;
     } catch (error) {

@@ -1,8 +1,9 @@
 import { giftCard } from '#components/gift';
-import { api } from '#core/api';
-import { rublesOf } from '#core/format';
+import { ApiError, api } from '#core/api';
+import { fmt, rublesOf } from '#core/format';
 import type { GiftTier } from '#core/types';
 import { choices } from '#kit/choices';
+import { isPicture } from '#kit/files';
 import { bindForm, field } from '#kit/form';
 import { $, fill, html } from '#kit/html';
 import { sheet } from '#kit/sheet';
@@ -35,7 +36,7 @@ export function giftEditor(gift: AdminGift | null, onDone: () => void): void {
         ${field('name', 'Название', { value: gift?.name, max: 40 })}
         ${field('emoji', 'Эмодзи', { value: gift?.emoji || '🎁', max: 8 })}
         <div class="adm-pair">
-          ${field('price', 'Цена, ₽', { value: gift?.price || 50, inputmode: 'decimal' })}
+          ${field('price', 'Цена, ₽', { value: fmt(gift?.price || 50), inputmode: 'decimal' })}
           ${field('limit', 'Тираж', { value: gift?.lim || '', inputmode: 'numeric' })}
         </div>
         <div class="section">Редкость</div>
@@ -67,6 +68,11 @@ export function giftEditor(gift: AdminGift | null, onDone: () => void): void {
     hint: 'MP4 / WebM (анимация, лучше квадрат с прозрачным или однотонным фоном), GIF, PNG, WebP',
     accept: 'video/mp4,video/webm,image/gif,image/png,image/webp,image/jpeg',
     refuse: ({ size }) => size > LARGEST && 'Файл больше 15 МБ',
+    // It would be an empty place in everybody's shop.
+    async prepare(file) {
+      if (!isFilm(file) && !(await isPicture(file))) throw new ApiError('Эту картинку не удалось открыть');
+      return file;
+    },
     onDone({ url }, picked) {
       media = url;
       media_type = isFilm(picked) ? 'video' : 'image';
@@ -91,9 +97,10 @@ export function giftEditor(gift: AdminGift | null, onDone: () => void): void {
       price: Number.isNaN(rublesOf(price)) && 'Введите цену, например 50',
       limit: !/^\d*$/.test(limit) && 'Введите целое число или оставьте пустым',
     }),
-    async submit({ name, emoji, price, limit, light, bright }) {
-      // The picture that was picked last belongs to it.
+    async submit() {
+      // The picture that was picked last belongs to it, and so does what was typed while it was on its way.
       await file.result();
+      const [name, emoji, price, limit, light, bright] = ['name', 'emoji', 'price', 'limit', 'light', 'bright'].map(value);
       const kind = { name, emoji, price: rublesOf(price), limit: Number(limit), tier: tiers.value, bg: [light, bright], media };
       await api.post('/api/admin/gifts', gift ? { key: gift.key, ...kind } : kind);
       close();

@@ -47,12 +47,15 @@ test('the picture that was picked last belongs to a gift, and saving waits for i
   await pick('large.png', 15 * 1_048_576 + 1);
   await toasted('Файл больше 15 МБ');
   expect(sent).toHaveLength(0);
-  await pick('first.png');
+  await pick('broken.png');
+  await toasted('Эту картинку не удалось открыть');
+  expect(sent).toHaveLength(0);
+  await pick('first.webm');
   await until(() => expect(sent).toHaveLength(1));
   await pick('second.MOV');
   await until(() => expect(sent).toHaveLength(2));
   await press('Сохранить');
-  arrive(sent[0], '/uploads/first.png');
+  arrive(sent[0], '/uploads/first.webm');
   await new Promise((wait) => setTimeout(wait, 50));
   expect(service.open).toHaveLength(0);
   arrive(sent[1], '/uploads/second.mov');

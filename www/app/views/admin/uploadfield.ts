@@ -29,13 +29,18 @@ interface Options {
 
 export interface UploadField {
   readonly el: HTMLElement;
-  /** The file that was picked last, once it is there; nothing without one, or when it couldn't be sent. */
+  /**
+   * The file that was picked last, once it is there; nothing without one. Whatever waits for it stops, without a word, when
+   * it fails on the way or its place is left: it wasn't meant to go without.
+   */
   result(): Promise<UploadResult | undefined>;
   /** Tells something beneath the name. */
   tell(text: string): void;
   /** No file counts any more, not even one that is on its way. */
   clear(): void;
 }
+
+const NOTHING = Promise.resolve(undefined);
 
 /** A place for one file, sent as soon as it is picked. Only the latest pick counts. */
 export function uploadField({ title, hint, signal, ...options }: Options): UploadField {
@@ -46,7 +51,7 @@ export function uploadField({ title, hint, signal, ...options }: Options): Uploa
     $('small', el)!.textContent = text;
   };
   let life = new AbortController();
-  let coming: Promise<UploadResult | undefined> = Promise.resolve(undefined);
+  let coming: Promise<UploadResult | undefined> = NOTHING;
   signal.addEventListener('abort', () => life.abort());
 
   const send = async (file: File, { signal: own }: AbortController): Promise<UploadResult | undefined> => {
@@ -70,7 +75,7 @@ export function uploadField({ title, hint, signal, ...options }: Options): Uploa
       if (own.aborted) return undefined;
       fill(el, look('upload', title, options.failed ?? 'Ошибка, попробуйте ещё раз'));
       showError(error);
-      return undefined;
+      throw new DOMException('The file could not be sent', 'AbortError');
     }
   };
 
@@ -82,7 +87,11 @@ export function uploadField({ title, hint, signal, ...options }: Options): Uploa
     life.abort();
     life = new AbortController();
     options.onPick?.(file);
-    coming = send(file, life);
+    const sending = (coming = send(file, life));
+    // Trying once more is a decision to go without it.
+    sending.catch(() => {
+      if (coming === sending) coming = NOTHING;
+    });
   });
 
   return {
@@ -90,7 +99,7 @@ export function uploadField({ title, hint, signal, ...options }: Options): Uploa
     tell,
     clear() {
       life.abort();
-      coming = Promise.resolve(undefined);
+      coming = NOTHING;
       el.classList.remove('done');
       fill(el, look('upload', title, hint));
     },
@@ -98,6 +107,7 @@ export function uploadField({ title, hint, signal, ...options }: Options): Uploa
       for (;;) {
         const waited = coming;
         const result = await waited;
+        signal.throwIfAborted();
         // Another one may have been picked meanwhile.
         if (waited === coming) return result;
       }

@@ -1,5 +1,5 @@
 import { celebrate } from '#components/celebrate';
-import { giftCard, sellPct, tierLine } from '#components/gift';
+import { giftCard, onGiftNews, sellPct, tierLine } from '#components/gift';
 import { payer } from '#components/pay';
 import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
@@ -11,7 +11,7 @@ import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { confirmDlg } from '#kit/dialog';
 import { animEmoji } from '#kit/emoji';
-import { type Html, html } from '#kit/html';
+import { $, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { stillWanted } from '#kit/pages';
 import { sheet } from '#kit/sheet';
@@ -44,17 +44,17 @@ export async function openGift(gift: OwnedGift, mine: boolean, { gone, veiled }:
   const veil = `hidden gift ${id}`;
   const hidden = wished(veil, !!gift.hidden);
   const isWanted = stillWanted();
-  const share = mine ? await sellPct() : 0;
+  let share = mine ? await sellPct() : 0;
   if (!isWanted()) return;
-  const sum = Math.round((price || 0) * share) / 100;
+  const sum = () => Math.round((price || 0) * share) / 100;
   const pay = payer();
   const acts = html`
     ${
       !on_market &&
-      html`<button type="button" class="btn primary wide" data-act="sell">${icon('coins', 20)}Продать за ${coins(sum)}</button>
+      html`<button type="button" class="btn primary wide" data-act="sell">${icon('coins', 20)}<span>Продать за ${coins(sum())}</span></button>
       <button type="button" class="btn" data-act="pass">${icon('send', 20)}Передать другу</button>`
     }<button type="button" class="btn" data-act="hide">${hidden ? 'Показать в профиле' : 'Скрыть из профиля'}</button>`;
-  const { el, close } = sheet({
+  const { el, close, signal } = sheet({
     title: 'Подарок',
     full: true,
     body: html`
@@ -70,10 +70,18 @@ export async function openGift(gift: OwnedGift, mine: boolean, { gone, veiled }:
     foot: mine ? html`<div class="gift-acts">${acts}</div>` : undefined,
   });
 
+  const label = mine && $('[data-act="sell"] > span', el);
+  if (label)
+    onGiftNews(async () => {
+      share = await sellPct();
+      label.textContent = `Продать за ${coins(sum())}`;
+    }, signal);
+
   const sell = async () => {
-    const question = `Вы получите ${coins(sum)} (${share}% стоимости). Подарок исчезнет из профиля.`;
+    const price = sum();
+    const question = `Вы получите ${coins(price)} (${share}% стоимости). Подарок исчезнет из профиля.`;
     if (!(await confirmDlg(`Продать ${quoted(name)}?`, question, 'Продать'))) return;
-    const { amount } = await pay<{ amount: number }>(`/api/gifts/${id}/convert`);
+    const { amount } = await pay<{ amount: number }>(`/api/gifts/${id}/convert`, { price });
     close();
     gone();
     celebrate(`+${coins(amount)}`);

@@ -1,4 +1,4 @@
-import { getCatalog, giftCard, giftRibbon } from '#components/gift';
+import { getCatalog, giftCard, giftRibbon, onGiftNews } from '#components/gift';
 import { fmt } from '#core/format';
 import type { GiftCatalogItem, GiftTier, User } from '#core/types';
 import { balance, refreshBalance } from '#core/wallet';
@@ -6,8 +6,9 @@ import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { choices } from '#kit/choices';
 import { animEmoji } from '#kit/emoji';
-import { $, $$, each, html } from '#kit/html';
+import { $, $$, each, type Html, html } from '#kit/html';
 import { stillWanted } from '#kit/pages';
+import { redraw } from '#kit/redraw';
 import { sheet } from '#kit/sheet';
 import { haptic } from '#kit/touch';
 import { confirmGift } from './confirm';
@@ -24,23 +25,23 @@ const TABS: [tier: GiftTier, label: string][] = [
 
 const isLeft = ({ limit, left, retired }: GiftCatalogItem): boolean => !retired && (!limit || !!left);
 
-function noGifts(): void {
-  sheet({
-    title: 'Подарки',
-    body: html`<div class="empty">${animEmoji('🎁', 64)}<h3>Подарков пока нет</h3><p>Скоро здесь появятся новые подарки</p></div>`,
-  });
-}
+const noGifts = html`<div class="empty">${animEmoji('🎁', 64)}<h3>Подарков пока нет</h3><p>Скоро здесь появятся новые подарки</p></div>`;
+
+/** It stays as it is until something of the gift has changed. */
+const choice = (gift: GiftCatalogItem): Html => html`
+  <button type="button" data-act="choose" data-id="${gift.key}" data-tier="${gift.tier}" data-keep="${JSON.stringify(gift)}" ${!isLeft(gift) && html`disabled`}>
+    ${giftCard(gift, { size: 62, ribbon: giftRibbon(gift) })}
+  </button>`;
 
 export async function sendGift(user: User, onDone?: () => void): Promise<void> {
   const isWanted = stillWanted();
-  const catalog = await getCatalog(true).catch(showError);
+  let catalog = await getCatalog(true).catch(showError);
   if (!catalog) return;
   if (balance === null) await refreshBalance();
   if (!isWanted()) return;
-  if (!catalog.some(({ retired }) => !retired)) return noGifts();
+  if (!catalog.some(({ retired }) => !retired)) return void sheet({ title: 'Подарки', body: noGifts });
 
-  const tabs = [['all', 'Все'] as const, ...TABS.filter(([tier]) => catalog.some((gift) => gift.tier === tier))];
-  const { body, close } = sheet({
+  const { body, close, signal } = sheet({
     title: 'Выберите подарок',
     full: true,
     body: html`
@@ -48,24 +49,39 @@ export async function sendGift(user: User, onDone?: () => void): Promise<void> {
         ${avatar(user, 52)}<div class="grow"><small>Подарок для</small><b class="name">${user.name}</b></div>
         <span class="gift-price">${animEmoji('💰', 18)}${fmt(balance)}</span>
       </div>
-      <div class="chips gift-tabs" role="radiogroup" aria-label="Какие подарки">${tabs.map(
-        ([tier, label]) =>
-          html`<button type="button" class="chip" role="radio" aria-checked="${tier === 'all'}" data-value="${tier}">${label}</button>`,
-      )}</div>
-      <div class="gift-wall">${each(
-        catalog,
-        (gift, at) =>
-          html`<button type="button" data-act="choose" data-at="${at}" ${!isLeft(gift) && html`disabled`}>${giftCard(gift, { size: 62, ribbon: giftRibbon(gift) })}</button>`,
-      )}</div>`,
+      <div class="chips gift-tabs" role="radiogroup" aria-label="Какие подарки"></div>
+      <div class="gift-wall"></div>`,
   });
-  const cards = $$('.gift-wall > button', body);
-  choices($('.gift-tabs', body)!, (tier) => {
-    for (const [at, card] of cards.entries()) card.hidden = tier !== 'all' && catalog[at].tier !== tier;
+  const [tabs, wall] = [$('.gift-tabs', body)!, $('.gift-wall', body)!];
+  let shown = 'all';
+  const filter = () => {
+    for (const card of $$('button', wall)) card.hidden = shown !== 'all' && card.dataset.tier !== shown;
+  };
+  const group = choices(tabs, (tier) => {
+    shown = tier;
+    filter();
   });
+  const draw = () => {
+    const present = [['all', 'Все'] as const, ...TABS.filter(([tier]) => catalog.some((gift) => gift.tier === tier))];
+    if (!present.some(([tier]) => tier === shown)) shown = 'all';
+    redraw(tabs, html`${present.map(([tier, label]) => html`<button type="button" class="chip" role="radio" data-value="${tier}">${label}</button>`)}`);
+    group.choose(shown);
+    redraw(wall, catalog.length ? html`${each(catalog, choice)}` : noGifts);
+    filter();
+  };
+  draw();
+  // Gifts come and go while people choose.
+  onGiftNews(async () => {
+    catalog = await getCatalog().catch(() => catalog);
+    if (!signal.aborted) draw();
+  }, signal);
+
   onActs(body, {
     choose({ dataset }) {
+      const gift = catalog.find(({ key }) => key === dataset.id);
+      if (!gift) return;
       haptic(8);
-      void confirmGift(user, catalog[Number(dataset.at)], () => {
+      void confirmGift(user, gift, () => {
         close();
         onDone?.();
       });

@@ -1,7 +1,7 @@
-import { getCatalog, giftArt, giftColours } from '#components/gift';
+import { getCatalog, giftArt, giftColours, onGiftNews } from '#components/gift';
 import { payer } from '#components/pay';
 import { api } from '#core/api';
-import { coins, pluralForm, rublesOf } from '#core/format';
+import { coins, fmt, pluralForm, rublesOf } from '#core/format';
 import { openTopics } from '#core/opentopics';
 import type { Chat, GiftCatalogItem, GiveawayMedia, PremiumPlan } from '#core/types';
 import { busy, onActs } from '#kit/actions';
@@ -41,7 +41,8 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
     api.get<{ plans: PremiumPlan[] }>('/api/premium').catch(() => ({ plans: [] })),
     getCatalog().catch((): GiftCatalogItem[] => []),
   ]);
-  const gifts = catalog.filter(({ limit, retired }) => !limit && !retired);
+  const offered = (all: GiftCatalogItem[]) => all.filter(({ limit, retired }) => !limit && !retired);
+  let gifts = offered(catalog);
   const chosen = { kind: 'coins' as Kind, prize: 50, winners: 3, hours: 24, plan: 'm1', gift: gifts[0]?.key, title: '' };
   const pay = payer();
 
@@ -92,7 +93,7 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
     gift: () => html`<div class="section">Подарок</div>
       <div class="prize-plans gifts" role="radiogroup" aria-label="Подарок">${gifts.map(
         (gift) =>
-          html`<button role="radio" aria-checked="${gift.key === chosen.gift}" aria-label="${gift.name}, ${coins(gift.price)}" data-value="${gift.key}" style="${giftColours(gift)}">${giftArt(gift, 40)}${gift.price}</button>`,
+          html`<button role="radio" aria-checked="${gift.key === chosen.gift}" aria-label="${gift.name}, ${coins(gift.price)}" data-value="${gift.key}" style="${giftColours(gift)}">${giftArt(gift, 40)}${fmt(gift.price)}</button>`,
       )}</div>`,
   };
   const drawOptions = () => {
@@ -137,7 +138,7 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
     void busy(start, async () => {
       const named = title || KINDS.find(([one]) => one === kind)![3];
       const item = kind === 'premium' ? chosen.plan : (chosen.gift ?? null);
-      const asked = { kind, prize, item, winners, hours, title: named, topic_id: openTopics.get(id) };
+      const asked = { kind, prize, item, price: price(), winners, hours, title: named, topic_id: openTopics.get(id) };
       await pay(`/api/chats/${id}/giveaways`, asked);
       close();
       toast('Розыгрыш запущен 🎉');
@@ -145,4 +146,10 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
   });
   drawOptions();
   paint();
+  onGiftNews(async () => {
+    gifts = offered(await getCatalog().catch(() => gifts));
+    if (signal.aborted) return;
+    if (chosen.kind === 'gift') drawOptions();
+    paint();
+  }, signal);
 }

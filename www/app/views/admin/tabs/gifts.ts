@@ -9,6 +9,7 @@ import { confirmDlg } from '#kit/dialog';
 import { bindForm, field } from '#kit/form';
 import { $, each, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { redraw } from '#kit/redraw';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { giftEditor } from '../gifteditor';
@@ -30,7 +31,7 @@ const read = record<GiftOffice>({ sell_pct: number, list: list(checkGift) }, ['l
 const card = (gift: AdminGift): Html => {
   const ribbon = gift.active ? (gift.lim ? `${gift.issued}/${gift.lim}` : undefined) : 'скрыт';
   return html`
-    <button type="button" class="${!gift.active && 'veiled'}" data-act="open" data-id="${gift.key}">
+    <button type="button" class="${!gift.active && 'veiled'}" data-act="open" data-id="${gift.key}" data-keep="${JSON.stringify(gift)}">
       ${giftCard({ ...gift, tier: tierOf(gift) }, { size: 56, ribbon })}<small class="adm-issued">выдано ${fmt(gift.issued)}</small>
     </button>`;
 };
@@ -58,8 +59,9 @@ export default async function gifts(box: HTMLElement, { signal }: Tab): Promise<
       <form class="adm-duo">${field('sell_pct', 'Выкуп подарка, %', { value: office.sell_pct, inputmode: 'numeric' })}<button type="button" class="btn">Сохранить</button></form>
       <div class="adm-box"></div>`,
   );
-  const wall = $('.adm-box', box)!;
-  const draw = () => fill(wall, shelves(office.list));
+  const [wall, form] = [$('.adm-box', box)!, $<HTMLFormElement>('form', box)!];
+  const share = form.elements.namedItem('sell_pct') as HTMLInputElement;
+  const draw = () => redraw(wall, shelves(office.list));
   draw();
 
   const begin = latest();
@@ -67,6 +69,8 @@ export default async function gifts(box: HTMLElement, { signal }: Tab): Promise<
     const current = begin();
     const answer = await load();
     if (!current() || signal.aborted) return;
+    // What somebody is typing there stays.
+    if (share.value === String(office.sell_pct)) share.value = String(answer.sell_pct);
     office = answer;
     draw();
   };
@@ -74,7 +78,6 @@ export default async function gifts(box: HTMLElement, { signal }: Tab): Promise<
   // Copies of an edition go, and others of the staff are at work too.
   for (const news of ['ws:gifts_changed', 'resync'] as const) bus.on(news, again, { signal });
 
-  const form = $<HTMLFormElement>('form', box)!;
   bindForm(form, {
     button: $('.btn', form),
     async submit({ sell_pct }) {
