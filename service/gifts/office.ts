@@ -94,7 +94,8 @@ export function office(service: Service): void {
     const kind = kindOf(body, before);
     const twin = before ? undefined : db.one<KindRow>`SELECT * FROM gift_kinds WHERE name = ${kind.name} AND retired IS NOT TRUE`;
     // Whoever has had no answer sends the same again, and means one gift.
-    if (twin && Object.entries(kind).every(([name, value]) => JSON.stringify(value) === JSON.stringify(twin[name as keyof KindRow]))) return;
+    if (twin && Object.entries(kind).every(([name, value]) => JSON.stringify(value) === JSON.stringify(twin[name as keyof KindRow])))
+      return;
     if (twin) refuse(409, 'Подарок с таким названием уже есть в магазине');
     if (before) db.change('gift_kinds', before, kind);
     // What is new stands in front.

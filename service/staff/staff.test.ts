@@ -342,9 +342,8 @@ test('a gift that is being given away costs what was seen, and can neither go no
   const kind = { name: 'Летучая рыба', emoji: '🐟', price: 19.99, limit: 0, tier: 'rare', bg: ['#ffffff', '#3366ff'] };
   await admin.post('/api/admin/gifts', kind);
   const { key } = (await anna.get<GiftCatalogItem[]>('/api/gifts/catalog')).find(({ name }) => name === kind.name)!;
-  const { id } = await anna.post<Chat>('/api/chats', { type: 'channel', title: 'Приз' });
-  const run = (price: number) =>
-    anna.ask('POST', `/api/chats/${id}/giveaways`, { kind: 'gift', item: key, winners: 3, hours: 1, price });
+  const { id } = await anna.post<Chat>('/api/chats', { type: 'channel', title: 'Приз', is_public: false });
+  const run = (price: number) => anna.ask('POST', `/api/chats/${id}/giveaways`, { kind: 'gift', item: key, winners: 3, hours: 1, price });
   expect([(await run(19)).status, (await run(19.99)).status]).toEqual([409, 200]);
   expect((await anna.get<WalletInfo>('/api/wallet')).balance).toBe(940.03);
   expectSoundBooks(service.db);

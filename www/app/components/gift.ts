@@ -68,6 +68,8 @@ export function giftCard(gift: GiftFace, { size = 78, cls, ribbon, price = true,
 }
 
 let catalog: GiftCatalogItem[] | undefined;
+/** One request for all who want to know at the same time. */
+let asking: Promise<GiftCatalogItem[]> | undefined;
 let share: number | undefined;
 /** How often they were forgotten: what was asked before may be old when it comes. */
 let changes = 0;
@@ -75,14 +77,17 @@ let changes = 0;
 /** The catalogue is another one now. */
 export const forgetCatalog = (): void => {
   changes++;
-  catalog = undefined;
+  catalog = asking = undefined;
 };
 
 /** What can be given. `fresh` asks the service even when the list is known. */
 export async function getCatalog(fresh = false): Promise<GiftCatalogItem[]> {
   if (catalog && !fresh) return catalog;
   const before = changes;
-  const answer = await api.get('/api/gifts/catalog', { as: answers.giftCatalog });
+  const asked = (asking ??= api.get('/api/gifts/catalog', { as: answers.giftCatalog }));
+  const answer = await asked.finally(() => {
+    if (asking === asked) asking = undefined;
+  });
   if (changes !== before) return getCatalog();
   return (catalog = answer);
 }

@@ -19,13 +19,13 @@ const gift: AdminGift = {
 };
 
 const type = (name: string, value: string) => {
-  const input = $<HTMLInputElement>(`[name="${name}"]`)!;
+  const input = $$<HTMLInputElement>(`[name="${name}"]`).at(-1)!;
   input.value = value;
   input.dispatchEvent(new Event('input', { bubbles: true }));
 };
 
 async function pick(name: string, size = 1): Promise<void> {
-  $('.adm-drop')!.click();
+  $$('.adm-drop').at(-1)!.click();
   await choose(new File([new Uint8Array(size)], name));
 }
 
@@ -66,6 +66,20 @@ test('the picture that was picked last belongs to a gift, and saving waits for i
   save.answer({ ok: true });
   await toasted('Подарок обновлён');
   expect(done).toHaveBeenCalledOnce();
+
+  // Whoever closes the editor meanwhile, or whose picture doesn't arrive, hasn't made a gift without it.
+  const closed = () => press('Закрыть').then(() => sent.at(-1)!.onabort?.(new ProgressEvent('abort')));
+  const lost = () => sent.at(-1)!.onerror?.(new ProgressEvent('error'));
+  for (const [before, end] of [closed, lost].entries()) {
+    giftEditor(null, done);
+    type('name', 'Кит');
+    await pick('third.webm');
+    await until(() => expect(sent).toHaveLength(before + 3));
+    await press('Создать подарок');
+    await end();
+    await new Promise((wait) => setTimeout(wait, 50));
+    expect(service.open).toHaveLength(0);
+  }
   uploads.mockRestore();
   expect([isFilm({ type: '', name: 'a.WEBM' }), isFilm({ type: 'image/png', name: 'a.png' })]).toEqual([true, false]);
 });

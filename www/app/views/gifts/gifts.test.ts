@@ -1,6 +1,7 @@
 import '/www/styles/index.css';
 import { beforeEach, expect, test } from 'vitest';
 import { giftsSection } from '#components/giftshelf';
+import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
 import type { GiftCatalogItem, OwnedGift } from '#core/types';
 import { $, $$ } from '#kit/html';
@@ -66,6 +67,30 @@ test('a gift goes out with its words, if there is enough for it', async () => {
     key: expect.any(String),
   });
   asked.answer({ ok: true });
+  await until(() => expect(toast()).toBe('Подарок отправлен 🎁'));
+});
+
+test('the shop and the question follow the catalogue; what was sent without an answer is the same order at another price', async () => {
+  await open([gift('Роза'), gift('Маяк', { tier: 'epic' })], 500);
+  press('Роза');
+  await until(() => expect($('.gift-name')?.textContent).toBe('Роза'));
+  $<HTMLInputElement>('[name="message"]')!.value = 'Тебе';
+  const order = async (price: number) => {
+    press(`Подарить за ${price} ₽`);
+    (await service.next('GET /api/wallet')).answer({ balance: 500, history: [] });
+    return service.next('POST /api/gifts/send');
+  };
+  const first = await order(100);
+  first.fail();
+  await until(() => expect(toast()).toContain('Нет соединения'));
+
+  bus.emit('ws:gifts_changed', {});
+  (await service.next('GET /api/gifts/catalog')).answer([gift('Роза', { price: 120 }), gift('Кит')]);
+  await until(() => expect($$('.gift-wall .name').map(({ textContent }) => textContent)).toEqual(['Роза', 'Кит']));
+  await until(() => expect(plain($('.sheet-foot')?.textContent)).toBe('Подарить за 120 ₽'));
+  const again = await order(120);
+  expect(again.body).toEqual({ ...(first.body as object), price: 120 });
+  again.answer({ ok: true });
   await until(() => expect(toast()).toBe('Подарок отправлен 🎁'));
 });
 

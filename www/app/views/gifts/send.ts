@@ -35,8 +35,9 @@ const choice = (gift: GiftCatalogItem): Html => html`
 
 export async function sendGift(user: User, onDone?: () => void): Promise<void> {
   const isWanted = stillWanted();
-  let catalog = await getCatalog(true).catch(showError);
-  if (!catalog) return;
+  const found = await getCatalog(true).catch(showError);
+  if (!found) return;
+  let catalog = found;
   if (balance === null) await refreshBalance();
   if (!isWanted()) return;
   if (!catalog.some(({ retired }) => !retired)) return void sheet({ title: 'Подарки', body: noGifts });
@@ -64,7 +65,10 @@ export async function sendGift(user: User, onDone?: () => void): Promise<void> {
   const draw = () => {
     const present = [['all', 'Все'] as const, ...TABS.filter(([tier]) => catalog.some((gift) => gift.tier === tier))];
     if (!present.some(([tier]) => tier === shown)) shown = 'all';
-    redraw(tabs, html`${present.map(([tier, label]) => html`<button type="button" class="chip" role="radio" data-value="${tier}">${label}</button>`)}`);
+    redraw(
+      tabs,
+      html`${present.map(([tier, label]) => html`<button type="button" class="chip" role="radio" data-value="${tier}">${label}</button>`)}`,
+    );
     group.choose(shown);
     redraw(wall, catalog.length ? html`${each(catalog, choice)}` : noGifts);
     filter();
