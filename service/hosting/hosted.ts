@@ -35,6 +35,7 @@ export class Hosted {
   private crashes: number[] = [];
   private fetches: number[] = [];
   private again?: NodeJS.Timeout;
+  private weighed = { at: 0, bytes: 0 };
 
   constructor(
     private service: Service,
@@ -64,6 +65,12 @@ export class Hosted {
 
   get project(): Project {
     return new Project(this.folder, limitsOf(this.service).quota_mb * MB);
+  }
+
+  /** Bytes on the disk, within the last half minute: to weigh thousands of files takes its time. */
+  get disk(): number {
+    if (this.weighed.at < Date.now() - 30_000) this.weighed = { at: Date.now(), bytes: this.project.usage() };
+    return this.weighed.bytes;
   }
 
   get siteUrl(): string {

@@ -1,6 +1,5 @@
 import '/www/styles/index.css';
 import { beforeEach, expect, test } from 'vitest';
-import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import { $, $$ } from '#kit/html';
@@ -33,7 +32,7 @@ test('sizes and times as they are read', () => {
   expect([29_000, 30_000, 3_570_000, 7_500_000].map(uptimeText)).toEqual(['0 м', '1 м', '1 ч 0 м', '2 ч 5 м']);
 });
 
-test('a stop is asked about first; a change waits for the one before it, and what was asked earlier undoes none', async () => {
+test('a stop is asked about first; of two changes neither is undone, whichever answer comes first', async () => {
   openAdmin('host');
   (await service.next('GET /api/admin/bothost')).answer(hosting());
   await until(() => expect(words('.adm .list > .item .tag')).toEqual(['работает', 'остановлен']));
@@ -54,22 +53,23 @@ test('a stop is asked about first; a change waits for the one before it, and wha
   expect(limits.body).toEqual({ max: 50, mem_mb: 64, quota_mb: 50, fetch_min: 60, cpu_pct: 35 });
   await press('Хостинг включён');
   await shown(() => $('.modal .danger')).then((button) => button.click());
-  bus.emit('resync');
-  const before = await service.next('GET /api/admin/bothost');
-  $<HTMLInputElement>('[name="max"]')!.value = '7';
-  limits.answer(hosting({ settings: { max: 50, mem_mb: 99, quota_mb: 50, fetch_min: 60, cpu_pct: 35 } }));
-  await toasted('Лимиты сохранены');
-  expect(['max', 'mem_mb'].map((name) => $<HTMLInputElement>(`[name="${name}"]`)!.value)).toEqual(['7', '99']);
   const off = await service.next('POST /api/admin/bothost');
   expect(off.body).toEqual({ enabled: false });
   off.answer(hosting({ enabled: false, projects: [] }));
   await toasted('Хостинг выключен');
-  before.answer(hosting());
+  $<HTMLInputElement>('[name="max"]')!.value = '7';
+  const settings = { ...hosting().settings, mem_mb: 99 };
+  limits.answer(hosting({ settings }));
+  await toasted('Лимиты сохранены');
+  const [max, memory] = $$<HTMLInputElement>('.adm-form input');
+  expect([max.value, memory.value, $('.adm [role="switch"]')!.ariaChecked]).toEqual(['7', '99', 'false']);
+  (await service.next('GET /api/admin/bothost')).answer(hosting({ enabled: false, settings, projects: [bot(3, { status: 'stopped' })] }));
+  await until(() => expect(words('.adm .list .name')).toEqual(['Бот 3']));
+
   await press('Хостинг включён');
   (await service.next('POST /api/admin/bothost')).answer({ error: 'Нельзя' }, 400);
   await toasted('Нельзя');
   expect($('.adm [role="switch"]')!.ariaChecked).toBe('false');
-  expect(words('.adm .list > .item')).toEqual(['Нет проектов']);
 });
 
 test('only the journal that was asked for last opens', async () => {

@@ -3,6 +3,7 @@ import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { inTurn } from '#core/wishes';
 import { hostInfo } from './answers';
+import type { LogLines } from './console/lines';
 import type { BotHostInfo, HostStatus } from './types';
 
 export interface HostRecord {
@@ -11,6 +12,8 @@ export interface HostRecord {
   load(): Promise<BotHostInfo>;
   /** Sends a change, after those before it, and takes over the record that it answers. */
   change(path: string, body?: object, method?: 'POST' | 'PUT'): Promise<BotHostInfo>;
+  /** Starts the program, with an empty journal. Refused, what it wrote before can still be read. */
+  start(journal: Pick<LogLines, 'clear' | 'addAll'>): Promise<void>;
 }
 
 /** Whether there is a process that can be stopped. */
@@ -59,16 +62,30 @@ export function hostRecord(bot: number, { show, signal }: Options): HostRecord {
     { signal },
   );
 
+  const change: HostRecord['change'] = (path, body = {}, method = 'POST') =>
+    inTurn(thing, async () => {
+      changes++;
+      const question = ++asked;
+      return take(await api(method, `/api/mybots/${bot}/${path}`, body, { as: hostInfo }), question);
+    });
+
   return {
     get info() {
       return info;
     },
     load,
-    change: (path, body, method = 'POST') =>
-      inTurn(thing, async () => {
-        changes++;
-        const question = ++asked;
-        return take(await api(method, `/api/mybots/${bot}/${path}`, body ?? {}, { as: hostInfo }), question);
-      }),
+    change,
+    async start(journal) {
+      journal.clear();
+      try {
+        journal.addAll((await change('script/start')).logs);
+      } catch (error) {
+        load().then(
+          ({ logs }) => journal.addAll(logs),
+          () => {},
+        );
+        throw error;
+      }
+    },
   };
 }

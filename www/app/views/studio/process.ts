@@ -35,9 +35,7 @@ export function botProcess(studio: Studio): Process & { acts: Record<'run' | 'sa
 
   const start = async () => {
     await studio.saveAll();
-    studio.clearLog();
-    const { logs } = await record.change('script/start');
-    studio.addLogs(logs);
+    await record.start({ clear: studio.clearLog, addAll: studio.addLogs });
     studio.bring('logs');
   };
   const run = () =>

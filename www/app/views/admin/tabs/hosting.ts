@@ -91,7 +91,7 @@ async function openLog({ bot_id, username }: HostedProject, signal: AbortSignal)
     title: `Журнал @${username}`,
     full: true,
     body: logs.length
-      ? html`<div class="adm-log">${logs.map(({ level = '', t, text }) => html`<p class="${level}">${time(t)}${text}</p>`)}</div>`
+      ? html`<div class="adm-log" tabindex="0">${logs.map(({ level = '', t, text }) => html`<p class="${level}">${time(t)}${text}</p>`)}</div>`
       : html`<p class="note">Журнал пуст</p>`,
   });
   // The newest lines are at the end.
@@ -148,26 +148,25 @@ export default async function hosting(box: HTMLElement, { signal, onNews }: Tab)
     $('.adm-count', box)!.textContent = fmt(shown.length);
     projects.show(shown);
     if (!shown.length) fill(rows, html`<div class="item"><span class="grow">Нет проектов</span></div>`);
-    showLimits();
+    showLimits(state.settings);
     stopLooking();
-    // Nobody tells what becomes of a start. One that broke may start again by itself.
-    const isUnsure = ({ status, enabled }: HostedProject) => status === 'starting' || (status === 'error' && enabled);
+    // Nobody tells what becomes of a start, and those that are to run begin one after another.
+    const isFree = state.enabled && state.running < state.settings.max;
+    const isUnsure = ({ status, enabled }: HostedProject) => status === 'starting' || (isFree && enabled && status !== 'running');
     if (state.projects.some(isUnsure)) stopLooking = after(2000, () => void look().catch(showError), signal);
   };
   /** What is being typed stays, except for what has just been sent. */
-  const showLimits = (sent?: Values) => {
+  const showLimits = (settings: HostingLimits, sent?: Values) => {
     for (const name of NAMES) {
       const input = form.elements.namedItem(name) as HTMLInputElement;
       if (input.value === input.defaultValue || input.value.trim() === sent?.[name])
-        input.value = input.defaultValue = String(limitOf(state.settings, name));
+        input.value = input.defaultValue = String(limitOf(settings, name));
     }
   };
 
   const begin = latest();
   let stopLooking = () => {};
   const take = (answer: HostingState) => {
-    // Whatever was asked before knows less.
-    begin();
     state = answer;
     if (!signal.aborted) draw();
   };
@@ -178,25 +177,29 @@ export default async function hosting(box: HTMLElement, { signal, onNews }: Tab)
   };
   onNews(look);
   draw();
-  /** Each change answers how all of it stands then. */
-  const change = (path: string, body: object): Promise<HostingState> =>
-    inTurn('hosting', async () => {
-      try {
-        const answer = await api.post<HostingState>(path, body);
-        take(answer);
-        return answer;
-      } catch (error) {
-        // It may have been done all the same, or somebody else was faster.
-        look().catch(() => {});
-        throw error;
-      }
-    });
+  /** Each change answers how all of it stands then. Whatever else was asked meanwhile may know less, or more. */
+  const change = async (path: string, body: object): Promise<HostingState> => {
+    const current = begin();
+    try {
+      const answer = await api.post<HostingState>(path, body);
+      if (current()) take(answer);
+      else look().catch(showError);
+      return answer;
+    } catch (error) {
+      // It may have been done all the same, or somebody else was faster.
+      look().catch(() => {});
+      throw error;
+    }
+  };
 
   const menu = async (project: HostedProject) => {
     const { bot_id, username, owner } = project;
     // A journal that is still on its way was asked for before.
     stillWanted();
-    const act = (name: string, said: string) => change(`${PATH}/${bot_id}/${name}`, {}).then(() => toast(said));
+    const act = async (name: string, said: string) => {
+      await inTurn(`hosted bot ${bot_id}`, () => change(`${PATH}/${bot_id}/${name}`, {}));
+      toast(said);
+    };
     const stop = async () => {
       const text = 'Владелец увидит в журнале, что бот остановлен администратором.';
       if (await confirmDlg('Остановить бота?', text, 'Остановить', true)) await act('stop', 'Остановлен');
@@ -226,8 +229,8 @@ export default async function hosting(box: HTMLElement, { signal, onNews }: Tab)
   });
   bindForm(form, {
     async submit(values) {
-      await change(PATH, Object.fromEntries(NAMES.map((name) => [name, rublesOf(values[name])])));
-      showLimits(values);
+      const { settings } = await change(PATH, Object.fromEntries(NAMES.map((name) => [name, rublesOf(values[name])])));
+      showLimits(settings, values);
       toast('Лимиты сохранены');
     },
   });

@@ -84,8 +84,7 @@ export function openScript(bot: StudioBot, onChange?: () => void): void {
   };
   const start = async () => {
     if (!record.info!.code || field.value !== record.info!.code) await save().catch(showError);
-    log.clear();
-    log.addAll((await record.change('script/start')).logs);
+    await record.start(log);
   };
   const load = async () => {
     const [file] = await pickFiles('.js,.mjs,.cjs,.txt,text/javascript,application/javascript');

@@ -43,10 +43,18 @@ test('a bot without a script begins with the sample, which the first start saves
   expect(lines()).toEqual([]);
   bus.emit('ws:bothost:log', { bot_id: 8, text: 'чужая' });
   bus.emit('ws:bothost:log', { bot_id: 7, text: 'два', t: 2000 });
-  start.answer({ ...INFO, status: 'running', logs: [...INFO.logs, { text: 'два', t: 2000 }] });
+  start.answer({ ...INFO, code: 'sample();\n', status: 'running', logs: [...INFO.logs, { text: 'два', t: 2000 }] });
   await until(() => expect(lines()).toEqual(['раз', 'два']));
   for (let t = 0; t < 299; t++) bus.emit('ws:bothost:log', { bot_id: 7, text: `${t}`, t: 3000 + t });
   expect([lines().length, lines()[0]]).toEqual([300, 'два']);
+
+  // Refused, it tells what it has written before.
+  bus.emit('ws:bothost:status', { bot_id: 7, status: 'stopped', error: '' });
+  await press('Запустить');
+  (await asked('POST script/start')).answer({ error: 'Хостинг выключен' }, 403);
+  await toasted('Хостинг выключен');
+  (await asked('GET script')).answer({ ...INFO, code: 'sample();\n' });
+  await until(() => expect(lines()).toEqual(['раз']));
 });
 
 test('what was typed before the script came stays, and leaving asks for it', async () => {
