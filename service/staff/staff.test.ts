@@ -137,6 +137,9 @@ test('an account is found by any of its names; rubles, days and the badge are gi
       expect.objectContaining({ id, balance: 1000 }),
     );
   expect(await admin.get('/api/admin/users?q=%25')).toEqual([]);
+  // Somebody newer has that number in their name.
+  service.db.change('users', service.db.get('users', (await newcomer()).me.id)!, { name: `Ракета ${id}` });
+  expect((await admin.get<AdminUserRow[]>(`/api/admin/users?q=${id}`)).map((one) => one.id)[0]).toBe(id);
 
   const change = (what: string, body: object) => admin.ask('POST', `/api/admin/users/${id}/${what}`, body);
   const card = () => admin.get<AdminUserCard>(`/api/admin/users/${id}`);

@@ -33,10 +33,13 @@ const FILTERS: Record<string, () => Sql> = {
   banned: () => sql`id IN (SELECT user_id FROM account_bans)`,
 };
 
+/** The number that a text names: "214", or "ID 214" as the list has it. */
+const numberIn = (text: string): number => Number(/^(?:id\s*)?(\d{1,15})$/i.exec(text)?.[1] ?? 0);
+
 /** Whom a text means: by their number, or by words of their names. */
 function meant(text: string): Sql {
   if (!text) return sql`TRUE`;
-  const id = /^\d{1,15}$/.test(text) ? Number(text) : 0;
+  const id = numberIn(text);
   const words = anyWith(text);
   return words ? sql`(id = ${id} OR id IN (SELECT rowid FROM users_words WHERE users_words MATCH ${words}))` : sql`FALSE`;
 }
@@ -52,15 +55,17 @@ export function users(service: Service): void {
     balance: accountOf(service, user.id).balance / 100,
   });
 
-  // The newest come first; `after` is the last of the page before.
+  // Who has that very number comes first, then the newest; `after` is the last of the page before.
   routes.on('GET /api/admin/users', ({ me, query }): AdminUserRow[] => {
     onDuty(me, 'service');
     const filter = check.oneOf(query.get('filter') ?? '', Object.keys(FILTERS), 'Фильтр');
     const after = check.number(query.get('after'), Number.MAX_SAFE_INTEGER);
+    const text = (query.get('q') ?? '').trim();
+    const exact = numberIn(text);
     const found = db.all<UserRow>`
       SELECT * FROM users
-      WHERE gone IS NOT TRUE AND is_bot IS NOT TRUE AND id < ${after} AND ${FILTERS[filter]()} AND ${meant((query.get('q') ?? '').trim())}
-      ORDER BY id DESC LIMIT ${countOf(query)}`;
+      WHERE gone IS NOT TRUE AND is_bot IS NOT TRUE AND id < ${after} AND ${FILTERS[filter]()} AND ${meant(text)}
+      ORDER BY ${exact ? sql`id = ${exact} DESC, ` : sql``}id DESC LIMIT ${countOf(query)}`;
     return found.map(rowOf);
   });
 

@@ -13,6 +13,7 @@ import { field } from '#kit/form';
 import { $, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { vb } from '#kit/names';
+import { openOverlay } from '#kit/overlays';
 import { closeAllPages } from '#kit/pages';
 import { switchRow } from '#kit/rows';
 import { sheet } from '#kit/sheet';
@@ -91,7 +92,12 @@ const begin = latest();
 export async function userCard(id: number, tab: Tab, reload: () => void): Promise<void> {
   const current = begin();
   const path = `/api/admin/users/${id}`;
-  const user = await api.get<AdminUserCard>(path, { signal: tab.signal });
+  // A step back takes back the tap alone.
+  const waits = openOverlay(() => {
+    begin();
+    waits();
+  });
+  const user = await api.get<AdminUserCard>(path, { signal: tab.signal }).finally(waits);
   if (!current() || tab.signal.aborted) return;
   const { body, close, signal } = sheet({ title: 'Пользователь', full: true, body: content(user) });
   const pay = payer();

@@ -39,7 +39,7 @@ const content = (me: Me): Html => html`
         icon: 'admin',
         tint: 'grey',
         sub: 'Пользователи, жалобы, выводы, обновления',
-        value: !!requests && html`<span class="badge danger">${requests}</span>`,
+        value: !!me.is_admin && !!requests && html`<span class="badge danger">${requests}</span>`,
       }),
     )
   }

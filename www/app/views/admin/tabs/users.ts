@@ -1,6 +1,7 @@
 import { api } from '#core/api';
 import { coins } from '#core/format';
 import { all, type Fields, flag, number, PERSON, record } from '#core/records';
+import { busy } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { $, h, html } from '#kit/html';
 import { userItem } from '#kit/people';
@@ -49,9 +50,10 @@ export default function users(box: HTMLElement, tab: Tab): void {
           end: html`<span class="value">${coins(user.balance)}</span>`,
         },
       ),
-    acts: { open: ({ id }) => userCard(id, tab, () => void list.reload()) },
+    acts: { open: ({ id }, row) => busy(row, () => userCard(id, tab, () => void list.reload())) },
     empty: html`<div class="list"><div class="item"><span class="grow">Никого не найдено</span></div></div>`,
     signal,
   });
   $('.remote-list', box)!.before(chips);
+  tab.onNews(() => list.reload());
 }
