@@ -8,6 +8,7 @@ import { inTurn } from '#core/wishes';
 import { type Act, busy, onActs } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
 import { confirmDlg, modal } from '#kit/dialog';
+import { during } from '#kit/during';
 import { $, fill, h, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { redraw } from '#kit/redraw';
@@ -103,13 +104,10 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
     });
   const sendPicture = async (picture: Blob | null, key: 'avatar' | 'cover', name: string, done: string) => {
     if (!picture) return;
-    const hide = toast('Загрузка…', 60_000);
-    try {
+    await during('Загрузка…', async () => {
       const { url } = await upload(picture, name, undefined, signal);
       await save({ [key]: url }, done);
-    } finally {
-      hide();
-    }
+    });
   };
   const leave = (said: string) => {
     toast(said);
@@ -183,14 +181,7 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
 
 /** Asks the service to knock at the bot's own server, and says how that went. */
 async function testWebhook(path: string): Promise<void> {
-  const hide = toast('Проверяем…', 60_000);
-  let answer: WebhookTest;
-  try {
-    answer = await api.post<WebhookTest>(`${path}/webhook/test`);
-  } finally {
-    hide();
-  }
-  const { ok, status, ms, error } = answer;
+  const { ok, status, ms, error } = await during('Проверяем…', () => api.post<WebhookTest>(`${path}/webhook/test`));
   await modal({
     title: ok ? 'Webhook работает ✓' : 'Webhook не отвечает',
     text: ok ? `Сервер ответил ${status} за ${ms} мс.` : error || `Код ответа: ${status}`,

@@ -6,6 +6,7 @@ import { resender } from '#core/resend';
 import { upload } from '#core/upload';
 import { busy, onActs } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
+import { during } from '#kit/during';
 import { compressImage, pickFiles } from '#kit/files';
 import { field } from '#kit/form';
 import { $, each, fill, type Html, h, html } from '#kit/html';
@@ -136,16 +137,15 @@ export async function openBroadcast(bot: Pick<Bot, 'id' | 'username'>): Promise<
       void busy(button, async () => {
         const [file] = await pickFiles('image/*');
         if (!file) return;
-        const hide = toast('Загрузка фото…', 60_000);
         coming = true;
-        try {
+        const sending = during('Загрузка фото…', async () => {
           const { blob, w, h } = await compressImage(file);
           const { url } = await upload(blob, 'broadcast.jpg', undefined, signal);
           if (!signal.aborted) setPhoto({ url, w, h, preview: URL.createObjectURL(blob) });
-        } finally {
+        });
+        await sending.finally(() => {
           coming = false;
-          hide();
-        }
+        });
       }),
     unphoto: () => setPhoto(null),
     send: (button) => void busy(button, send),

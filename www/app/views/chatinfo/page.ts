@@ -21,13 +21,8 @@ import './chatinfo.css';
 /** Shows everything about a chat: who it is, what can be done with it, what was shared there, and its members. */
 export async function openChatInfo(id: number, focus?: 'media'): Promise<void> {
   const wanted = stillWanted();
-  let fetched: Chat;
-  try {
-    fetched = await fetchChat(id);
-  } catch (error) {
-    return showError(error);
-  }
-  if (!wanted()) return;
+  const fetched = await fetchChat(id).catch(showError);
+  if (!fetched || !wanted()) return;
 
   const { el, signal } = page({
     title: fetched.title,

@@ -2,6 +2,7 @@ import { mapTiles } from '#components/map';
 import { after } from '#core/async';
 import type { LocationMedia } from '#core/types';
 import { showError } from '#kit/actions';
+import { during } from '#kit/during';
 import { $, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { sheet } from '#kit/sheet';
@@ -23,16 +24,13 @@ const round = (degrees: number): number => Number(degrees.toFixed(6));
 /** Shows where the user is before anybody else sees it. */
 export async function sendPlace(where: Where, mayShare: boolean): Promise<void> {
   if (!navigator.geolocation) return void toast('Геолокация недоступна');
-  const waits = toast('Определяю местоположение…', 16_000);
   let place: LocationMedia;
   try {
-    const { latitude, longitude, accuracy } = (await findPosition()).coords;
+    const { latitude, longitude, accuracy } = (await during('Определяю местоположение…', findPosition)).coords;
     place = { lat: round(latitude), lng: round(longitude), accuracy };
   } catch (error) {
     const refused = (error as GeolocationPositionError).code === 1;
     return void toast(refused ? NO_ACCESS : 'Не удалось определить местоположение');
-  } finally {
-    waits();
   }
 
   const { el, close } = sheet({

@@ -44,13 +44,8 @@ const titleOf = ({ server, type }: Chat): string =>
 
 export async function openManage(id: number): Promise<void> {
   const wanted = stillWanted();
-  let fetched: Chat;
-  try {
-    fetched = await fetchChat(id);
-  } catch (error) {
-    return showError(error);
-  }
-  if (!wanted()) return;
+  const fetched = await fetchChat(id).catch(showError);
+  if (!fetched || !wanted()) return;
 
   const body = h(html`<div class="page-body manage-page"></div>`);
   const { signal, close } = page({ title: titleOf(fetched), body, chat: id });

@@ -5,6 +5,7 @@ import { upload } from '#core/upload';
 import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { confirmDlg, modal } from '#kit/dialog';
+import { during } from '#kit/during';
 import { pickFiles } from '#kit/files';
 import { field } from '#kit/form';
 import { $ } from '#kit/html';
@@ -21,16 +22,12 @@ export async function addItems({ id, type }: OpenCreatorPack): Promise<void> {
   const files = await pickFiles(ACCEPT, true);
   let added = 0;
   for (const [at, file] of files.entries()) {
-    const hide = toast(`Загрузка ${at + 1} из ${files.length}…`, 60_000);
-    try {
+    const one = async () => {
       const { data, name } = await prepareFile(file, type);
       const { url } = await upload(data, name);
       if (await inTurn(path, () => api.post(`${path}/items`, { url, emoji: '🙂' }))) added++;
-    } catch (error) {
-      showError(error);
-    } finally {
-      hide();
-    }
+    };
+    await during(`Загрузка ${at + 1} из ${files.length}…`, one).catch(showError);
   }
   if (!added) return;
   toast(`Добавлено: ${added}`);

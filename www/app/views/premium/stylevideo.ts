@@ -1,5 +1,6 @@
 import { changeMe } from '#core/changeme';
 import { upload } from '#core/upload';
+import { during } from '#kit/during';
 import { pickFiles, videoMeta } from '#kit/files';
 import { toast } from '#kit/toast';
 
@@ -22,12 +23,9 @@ export async function chooseVideo(look: VideoLook): Promise<void> {
   if (!file) return;
   const no = await refusal(file);
   if (no) return void toast(no);
-  const progress = toast('Загрузка видео…', 600_000);
-  try {
-    const { url } = await upload(file, `${look}.mp4`, (part) => progress.say(`Загрузка видео… ${Math.round(part * 100)}%`));
+  await during('Загрузка видео…', async (say) => {
+    const { url } = await upload(file, `${look}.mp4`, (part) => say(`Загрузка видео… ${Math.round(part * 100)}%`));
     await changeMe({ [look]: url });
-  } finally {
-    progress();
-  }
+  });
   toast('Готово ✨');
 }

@@ -3,6 +3,7 @@ import { api } from '#core/api';
 import type { User } from '#core/types';
 import { upload } from '#core/upload';
 import { busy, onActs, showError } from '#kit/actions';
+import { during } from '#kit/during';
 import { pickFiles, shrinkPicture } from '#kit/files';
 import { bindForm, field } from '#kit/form';
 import { $, fill, html } from '#kit/html';
@@ -36,12 +37,7 @@ export function editBot(bot: User, onDone?: () => void): void {
       const [file] = await pickFiles('image/*');
       if (!file) return;
       await busy(button, async () => {
-        const hide = toast('Загрузка…', 60_000);
-        try {
-          show((await upload(await shrinkPicture(file, 640), 'bot.jpg', undefined, signal)).url);
-        } finally {
-          hide();
-        }
+        await during('Загрузка…', async () => show((await upload(await shrinkPicture(file, 640), 'bot.jpg', undefined, signal)).url));
         toast('Фото загружено — нажмите «Сохранить»');
       });
     },

@@ -2,6 +2,7 @@ import { ApiError } from '#core/api';
 import { changeMe } from '#core/changeme';
 import { state } from '#core/state';
 import { upload } from '#core/upload';
+import { during } from '#kit/during';
 import { isPicture, pickFiles } from '#kit/files';
 import { toast } from '#kit/toast';
 import { type CropOptions, cropImage } from '#screens';
@@ -38,15 +39,12 @@ const DONE: Record<ImageKind, string> = { avatar: 'Фото профиля об�
 export async function changeImage(kind: ImageKind, done = DONE[kind]): Promise<void> {
   const chosen = await choose(kind);
   if (!chosen) return;
-  const hide = toast('Загрузка…', 60_000);
-  try {
+  await during('Загрузка…', async () => {
     const { url } = await upload(chosen.file, chosen.name);
     await changeMe({ [kind]: url });
     const { premium, premium_profile } = state.me!;
     // Whoever chooses a picture wants to see it.
     if (premium && premium_profile?.[OVER[kind]]) await changeMe({ [OVER[kind]]: null });
-  } finally {
-    hide();
-  }
+  });
   toast(done);
 }

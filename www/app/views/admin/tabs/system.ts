@@ -4,6 +4,7 @@ import { fetchBytes } from '#core/rawfile';
 import { all, number, record, text, time } from '#core/records';
 import { inTurn } from '#core/wishes';
 import { type Act, busy, onActs, showError } from '#kit/actions';
+import { during } from '#kit/during';
 import { field } from '#kit/form';
 import { $, each, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -119,12 +120,7 @@ export default async function system(box: HTMLElement, { signal, onNews }: Tab):
       toast('Сохранено');
     },
     async backup() {
-      const hide = toast('Создаю копию…', 60_000);
-      try {
-        await api.post('/api/admin/backups', {}, { held: true });
-      } finally {
-        hide();
-      }
+      await during('Создаю копию…', () => api.post('/api/admin/backups', {}, { held: true }));
       toast('Резервная копия создана');
       await load();
     },

@@ -1,6 +1,7 @@
 import { ApiError, api } from '#core/api';
 import { quoted } from '#core/format';
 import { sendBytes } from '#core/upload';
+import { during } from '#kit/during';
 import { isReadable, pickFiles } from '#kit/files';
 import { toast } from '#kit/toast';
 import type { Studio } from '../studio';
@@ -56,8 +57,7 @@ export async function sendAll(studio: Studio, files: readonly File[], folder: st
   let sent = 0;
   for (const [i, file] of files.entries()) {
     const path = join(folder, file.name);
-    const progress = toast(`Загружаем ${quoted(file.name)}${files.length > 1 ? ` (${i + 1} из ${files.length})` : ''}…`, 600_000);
-    try {
+    const one = async () => {
       // A dropped folder looks like a file.
       if (!(await isReadable(file))) throw new ApiError('не удалось прочитать');
       await studio.inTurn(async () => {
@@ -65,11 +65,9 @@ export async function sendAll(studio: Studio, files: readonly File[], folder: st
         studio.fileReplaced(path);
       });
       sent++;
-    } catch (error) {
-      toast(`${file.name}: ${(error as Error).message}`, 5000);
-    } finally {
-      progress();
-    }
+    };
+    const number = files.length > 1 ? ` (${i + 1} из ${files.length})` : '';
+    await during(`Загружаем ${quoted(file.name)}${number}…`, one).catch((error: Error) => toast(`${file.name}: ${error.message}`, 5000));
   }
   if (sent) toast(`${said}: ${sent}`);
   await studio.loadFiles();

@@ -2,6 +2,7 @@ import { quoted } from '#core/format';
 import { fetchBytes } from '#core/rawfile';
 import { sendBytes } from '#core/upload';
 import { confirmDlg } from '#kit/dialog';
+import { during } from '#kit/during';
 import { pickFiles } from '#kit/files';
 import { download } from '#kit/outside';
 import { actionSheet } from '#kit/sheet';
@@ -32,17 +33,11 @@ export async function importZip(studio: Studio): Promise<void> {
   ].filter((text) => text !== false);
   if (lost.length && !(await confirmDlg('Загрузить проект?', lost.join('\n'), 'Загрузить', true))) return;
 
-  const done = toast(`Загружаем ${quoted(file.name)}…`, 600_000);
-  try {
-    await studio.whileLocked(() =>
-      studio.inTurn(async () => {
-        const { files } = await sendBytes<{ files: number }>(`${studio.of('import')}${way === 'replace' ? '?replace=1' : ''}`, file);
-        studio.closeTabs(() => true);
-        toast(`Загружено файлов: ${files}`);
-      }),
-    );
-  } finally {
-    done();
-  }
+  const bring = async () => {
+    const { files } = await sendBytes<{ files: number }>(`${studio.of('import')}${way === 'replace' ? '?replace=1' : ''}`, file);
+    studio.closeTabs(() => true);
+    toast(`Загружено файлов: ${files}`);
+  };
+  await during(`Загружаем ${quoted(file.name)}…`, () => studio.whileLocked(() => studio.inTurn(bring)));
   await studio.loadFiles();
 }
