@@ -22,6 +22,13 @@ export async function press(label: string): Promise<void> {
   button.click();
 }
 
+/** Writes into a field, in the place of what is there. Of several with a name, the topmost. */
+export function write(field: HTMLInputElement | HTMLTextAreaElement | string, text: string): void {
+  const found = typeof field === 'string' ? $$<HTMLInputElement>(`[name="${field}"]`).at(-1)! : field;
+  found.value = text;
+  found.dispatchEvent(new InputEvent('input', { bubbles: true }));
+}
+
 /** Answers the browser's question for files, as soon as it is asked. */
 export async function choose(...files: File[]): Promise<void> {
   const input = await shown(() => $<HTMLInputElement>('input[type="file"]'));

@@ -2,7 +2,7 @@ import '/www/styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { service, until } from '#core/standin';
 import { $, $$ } from '#kit/html';
-import { choose, press, toasted } from '#kit/testing';
+import { choose, press, toasted, write } from '#kit/testing';
 import { giftEditor, isFilm } from './gifteditor';
 import { grantGift } from './grantgift';
 import type { AdminGift } from './types';
@@ -16,12 +16,6 @@ beforeEach(() => {
 const gift: AdminGift = {
   ...{ key: 'snow', name: 'Первый снег', emoji: '❄️', price: 600, lim: 12, issued: 3, tier: 'limited', active: true },
   ...{ media: '/gifts/snow.svg', media_type: 'image', bg: ['#cfeaff', '#3d73c9'] },
-};
-
-const type = (name: string, value: string) => {
-  const input = $$<HTMLInputElement>(`[name="${name}"]`).at(-1)!;
-  input.value = value;
-  input.dispatchEvent(new Event('input', { bubbles: true }));
 };
 
 async function pick(name: string, size = 1): Promise<void> {
@@ -41,7 +35,7 @@ test('the picture that was picked last belongs to a gift, and saving waits for i
   const done = vi.fn();
   giftEditor(gift, done);
   expect($('.adm-preview .gift')!.className).toContain('limited');
-  type('limit', '');
+  write('limit', '');
   expect($('.adm-preview .gift')!.className).toContain('legendary');
 
   await pick('large.png', 15 * 1_048_576 + 1);
@@ -72,7 +66,7 @@ test('the picture that was picked last belongs to a gift, and saving waits for i
   const lost = () => sent.at(-1)!.onerror?.(new ProgressEvent('error'));
   for (const [before, end] of [closed, lost].entries()) {
     giftEditor(null, done);
-    type('name', 'Кит');
+    write('name', 'Кит');
     await pick('third.webm');
     await until(() => expect(sent).toHaveLength(before + 3));
     await press('Создать подарок');
@@ -88,8 +82,8 @@ test('gifts are granted once, however often one tries; without a number it is on
   grantGift([gift, { ...gift, key: 'rose', name: 'Роза', lim: 0 }]);
   await press('Выдать подарок');
   await until(() => expect($$('.error').map(({ textContent }) => textContent)).toContain('Укажите получателя'));
-  type('username', '@boris');
-  type('count', '');
+  write('username', '@boris');
+  write('count', '');
   await press('Роза');
   await press('Выдать подарок');
   const first = await service.next('POST /api/admin/gifts/grant');

@@ -5,7 +5,7 @@ import { state } from '#core/state';
 import { $, $$ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages } from '#kit/pages';
-import { press, shown, toasted } from '#kit/testing';
+import { press, shown, toasted, write } from '#kit/testing';
 import { botPage } from './bot';
 import { openBroadcast } from './broadcast';
 import { createBot, loginFrom } from './create';
@@ -34,12 +34,6 @@ afterEach(() => {
   closeAllPages();
 });
 
-const type = (name: string, value: string) => {
-  const input = $<HTMLInputElement>(`.sheet [name="${name}"], .page [name="${name}"]`)!;
-  input.value = value;
-  input.dispatchEvent(new Event('input', { bubbles: true }));
-};
-
 test.each([
   ['My Bot', 'My_Bot'],
   ['Weather', 'Weather_bot'],
@@ -57,15 +51,15 @@ test.each([
 test('what is said of a login is about the one that stands there', async () => {
   createBot(() => {});
   const hint = () => $('.bot-login .hint')!.textContent;
-  type('username', 'weather_bot');
+  write('username', 'weather_bot');
   const late = await service.next('GET /api/mybots/check?username=weather_bot');
-  type('username', '@taken_bot');
+  write('username', '@taken_bot');
   expect(hint()).toContain('Например');
   const second = await service.next('GET /api/mybots/check?username=taken_bot');
   second.answer({ ok: false, error: 'Это имя уже занято' });
   await until(() => expect(hint()).toBe('Это имя уже занято'));
   late.answer({ ok: true });
-  type('name', 'Rain');
+  write('name', 'Rain');
   expect($<HTMLInputElement>('[name="username"]')!.value).toBe('@taken_bot');
   expect(hint()).toBe('Это имя уже занято');
 });
@@ -96,7 +90,7 @@ test('a refused text stays in its sheet, and a command is asked for once', async
   (await service.next('GET /api/mybots/9')).answer({ ...BOT });
   (await shown(() => $('[data-id="webhook"]'))).click();
   await shown(() => $('.sheet [name="text"]'));
-  type('text', 'ftp://example.org');
+  write('text', 'ftp://example.org');
   await press('Сохранить');
   (await service.next('PATCH /api/mybots/9')).answer({ error: 'Webhook: адрес начинается с https://' }, 400);
   await shown(() => $$('.sheet .hint.error').find(({ textContent }) => textContent?.includes('https://')));
@@ -105,7 +99,7 @@ test('a refused text stays in its sheet, and a command is asked for once', async
 
   await press('Добавить команду');
   await shown(() => $('.sheet [name="command"]'));
-  type('command', '/Start');
+  write('command', '/Start');
   await press('Добавить');
   await shown(() => $$('.sheet .hint.error').find(({ textContent }) => textContent === 'Такая команда уже есть'));
 });
@@ -141,7 +135,7 @@ test('a broadcast whose answer was lost goes out once', async () => {
   // The figures can't be had, so the question names none.
   await openBroadcast(BOT);
   (await service.next('GET /api/mybots/9/broadcasts')).answer([]);
-  type('text', 'Дождь!');
+  write('text', 'Дождь!');
   const send = async () => {
     await press('Отправить рассылку');
     const question = await shown(() => $('.modal p'));

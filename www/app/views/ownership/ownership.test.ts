@@ -4,7 +4,7 @@ import { state } from '#core/state';
 import type { Chat, ChatMember } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, stack } from '#kit/pages';
-import { press, shown, toasted } from '#kit/testing';
+import { press, shown, toasted, write } from '#kit/testing';
 import { openOwnership } from './page';
 import { proceeds } from './sell';
 import type { OwnershipState } from './types';
@@ -32,11 +32,7 @@ const choose = async (name: string) => {
   const find = () => $$('.item').findLast((row) => !row.closest('[inert]') && $('.name', row)?.textContent === name);
   (await shown(find)).click();
 };
-const fill = async (name: string, value: string) => {
-  const input = await shown(() => $<HTMLInputElement>(`.modal [name="${name}"]`));
-  input.value = value;
-  input.dispatchEvent(new Event('input', { bubbles: true }));
-};
+const fill = async (name: string, value: string) => write(await shown(() => $<HTMLInputElement>(`.modal [name="${name}"]`)), value);
 
 test.each([
   [10, 5, '9,5 ₽ (комиссия 5%)'],

@@ -3,7 +3,7 @@ import { service } from '#core/standin';
 import type { Chat, ChatMember } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
-import { press, shown, toasted } from '#kit/testing';
+import { press, shown, toasted, write } from '#kit/testing';
 import { adminEditor } from './admin';
 import { rolesPage } from './page';
 import { pickRole } from './pick';
@@ -33,11 +33,7 @@ beforeEach(() => {
 });
 afterEach(() => closeAllPages());
 
-const type = async (name: string, value: string): Promise<void> => {
-  const input = await shown(() => $<HTMLInputElement>(`.sheet [name="${name}"]`));
-  input.value = value;
-  input.dispatchEvent(new Event('input', { bubbles: true }));
-};
+const type = async (name: string, value: string) => write(await shown(() => $<HTMLInputElement>(`.sheet [name="${name}"]`)), value);
 const rolesCome = async (answer = catalogue()) => (await service.next('GET /api/chats/7/roles')).answer(answer);
 const order = () => $$('.role-row').map(({ dataset }) => Number(dataset.id));
 
@@ -109,9 +105,7 @@ test('a new role: its colour, its rights in their groups, and after a lost answe
   );
   await press('Создать роль');
   expect($$('.sheet .right-lists > .section').map(({ textContent }) => textContent)).toEqual(['Полный доступ', 'Другое']);
-  const search = $<HTMLInputElement>('.sheet [type="search"]')!;
-  search.value = ' ВСЕХ каждого';
-  search.dispatchEvent(new Event('input', { bubbles: true }));
+  write($<HTMLInputElement>('.sheet [type="search"]')!, ' ВСЕХ каждого');
   expect($$('.sheet .right-lists .item').filter((row) => row.checkVisibility())).toHaveLength(1);
   $('.sheet [data-id="mention_all"]')!.click();
   await press('Создать роль');

@@ -4,7 +4,7 @@ import { service } from '#core/standin';
 import { state } from '#core/state';
 import { $, $$ } from '#kit/html';
 import { closeAllPages, closeSide } from '#kit/pages';
-import { press, shown, toasted } from '#kit/testing';
+import { press, shown, toasted, write } from '#kit/testing';
 import { openCatalog } from './catalog';
 import { editCatalog } from './listing';
 import type { CatalogServer } from './types';
@@ -28,11 +28,7 @@ afterEach(() => {
   removeChat(7);
 });
 
-const type = (text: string) => {
-  const input = $<HTMLInputElement>('.srv-catalog input')!;
-  input.value = text;
-  input.dispatchEvent(new InputEvent('input', { bubbles: true }));
-};
+const type = (text: string) => write($<HTMLInputElement>('.srv-catalog input')!, text);
 
 test('what is asked for last is shown; a game and a topic take each other’s place', async () => {
   openCatalog();

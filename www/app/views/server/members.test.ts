@@ -4,7 +4,7 @@ import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
-import { press, shown, toasted } from '#kit/testing';
+import { press, shown, toasted, write } from '#kit/testing';
 import { openMembers } from './members';
 import type { ServerFlags, ServerMember, ServerMembers } from './types';
 import type { ServerView } from './view';
@@ -118,8 +118,7 @@ test('of 10,000 members only those near the eye are drawn; an earlier search cha
   expect($$('.srv-people .item').length).toBeLessThan(100);
   const input = $<HTMLInputElement>('.srv-people input')!;
   const search = async (text: string) => {
-    input.value = text;
-    input.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    write(input, text);
     return service.next(`GET /api/servers/7/members?q=${text}`);
   };
   const slow = await search('a');

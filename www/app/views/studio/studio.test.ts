@@ -5,7 +5,7 @@ import { type Asked, service, until } from '#core/standin';
 import { $, $$ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages, handleBack, page } from '#kit/pages';
-import { choose, press, shown, toasted } from '#kit/testing';
+import { choose, press, shown, toasted, write } from '#kit/testing';
 import { openDevStudio } from './page';
 
 const INFO = {
@@ -49,8 +49,7 @@ const asked = (what: string) => service.next(`${what.replace(' ', ' /api/mybots/
 const status = (status: 'running' | 'error', error = '', bot_id = 7) => bus.emit('ws:bothost:status', { bot_id, status, error });
 const type = (field: HTMLInputElement, text: string) => {
   field.focus();
-  field.value = text;
-  field.dispatchEvent(new Event('input', { bubbles: true }));
+  write(field, text);
 };
 const answerDialog = async (text: string) => {
   type(await shown(() => $<HTMLInputElement>('.modal:not([inert]) input')), text);
@@ -218,8 +217,7 @@ test('nothing is typed that the files of an archive would take away', async () =
 test('changes that nobody saved hold one back, whichever way one leaves', async () => {
   open();
   const field = await shown(() => $<HTMLTextAreaElement>('.ds-main textarea'));
-  field.value = 'x';
-  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  write(field, 'x');
   expect($('.ds-tree .ds-dirty')).not.toBeNull();
   for (const leave of [handleBack, () => press('Назад')]) {
     await leave();
@@ -235,8 +233,7 @@ test('changes that nobody saved hold one back, whichever way one leaves', async 
   await toasted('Сохранено');
 
   // Beneath something else, its keys are not meant for it.
-  field.value = 'y';
-  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  write(field, 'y');
   await press('Ещё');
   document.body.dispatchEvent(key());
   closePanels();

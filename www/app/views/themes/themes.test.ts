@@ -6,6 +6,7 @@ import '/www/styles/index.css';
 import { $, $$ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages, stack } from '#kit/pages';
+import { write } from '#kit/testing';
 import { themeLook } from '#kit/themelook';
 import { applyTheme } from './apply';
 import { themeBuilder } from './builder';
@@ -40,12 +41,6 @@ beforeEach(() => {
 
 const said = () => $$('.toast').at(-1)?.textContent;
 const button = (text: string) => $$('button').findLast(({ textContent }) => textContent!.includes(text))!;
-const set = (name: string, value: string) => {
-  const field = $$<HTMLInputElement>(`[name="${name}"]`).at(-1)!;
-  field.value = value;
-  field.dispatchEvent(new Event('input', { bubbles: true }));
-};
-
 test.each(Object.entries(PRESETS))('the colours of the preset %s are good as they are', (_, preset) => {
   const { theme, vars } = themeLook(preset);
   const { name, base, bubble_in, bubble_in_text, bubble_out_text, ...plain } = preset;
@@ -118,13 +113,13 @@ test('the catalogue shows the order that was chosen last; without a connection i
 
 test('a theme is made colour by colour, and what is typed survives a refusal', async () => {
   editTheme({ name: 'Моя тема', data: { ...PRESETS.midnight, wallpaper: 'night' } });
-  set('name', '   ');
+  write('name', '   ');
   button('Сохранить тему').click();
   expect(said()).toBe('Введите название темы');
   await until(() => expect(button('Сохранить тему').ariaBusy).toBeNull());
-  set('name', ' Заря ');
-  set('accent', '#00aa88');
-  set('radius', '9');
+  write('name', ' Заря ');
+  write('accent', '#00aa88');
+  write('radius', '9');
   button('Сохранить тему').click();
   const asked = await service.next('POST /api/themes');
   const { name: _, ...midnight } = PRESETS.midnight;
@@ -149,7 +144,7 @@ test('a theme turned light has a light ground, and its own colours again when it
   expect([ground(), shown()]).toEqual([PRESETS.ocean.bg, 'dark']);
   button('Светлая').click();
   expect(shown()).toBe('light');
-  set('accent', '#ff0000');
+  write('accent', '#ff0000');
   button('Тёмная').click();
   expect([ground(), shown(), $<HTMLInputElement>('[name="accent"]')!.value]).toEqual([PRESETS.ocean.bg, 'dark', '#ff0000']);
 });
@@ -158,8 +153,8 @@ test('the quick way: each choice holds at once, the gradient with its button, an
   themeBuilder();
   expect([$<HTMLInputElement>('[name="accent"]')!.value, $<HTMLInputElement>('[name="radius"]')!.value]).toEqual(['#7c5cff', '18']);
   $('[data-value="#34c759"]')!.click();
-  set('radius', '26');
-  set('angle', '355');
+  write('radius', '26');
+  write('angle', '355');
   expect([settings.accent, settings.customAccent, settings.bubbleRadius, settings.wallpaper]).toEqual(['custom', '#34c759', 26, 'vantiro']);
   button('Поставить как обои').click();
   expect(settings.wallpaper).toBe('grad:#5e5ce6,#ff2d92,355');

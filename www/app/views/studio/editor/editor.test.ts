@@ -4,7 +4,7 @@ import { state } from '#core/state';
 import { $, $$ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages } from '#kit/pages';
-import { press, shown } from '#kit/testing';
+import { press, shown, write } from '#kit/testing';
 import { openDevStudio } from '../page';
 
 const FILES = ['lib', 'lib/a.js', 'lib/b.js', 'main.js', 'data.json'];
@@ -40,10 +40,7 @@ const open = async (path: string) => {
   await until(() => expect($('.ds-strip .active')?.dataset.id).toBe(path));
 };
 const field = () => $<HTMLTextAreaElement>('.ds-text > textarea')!;
-const type = (text: string) => {
-  field().value = text;
-  field().dispatchEvent(new Event('input'));
-};
+const type = (text: string) => write(field(), text);
 const drawn = () => $$('.ds-code > div').map(({ textContent }) => textContent);
 const key = (name: string, more: KeyboardEventInit = {}) =>
   field().dispatchEvent(new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true, ...more }));

@@ -4,7 +4,7 @@ import { service, until } from '#core/standin';
 import { $, $$ } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages } from '#kit/pages';
-import { press, shown, toasted } from '#kit/testing';
+import { press, shown, toasted, write } from '#kit/testing';
 import { openScript } from './page';
 
 const INFO = { status: 'stopped', error: '', logs: [{ text: 'раз', t: 1000 }], hosting: true, code: '', template: 'sample();\n' };
@@ -22,10 +22,6 @@ afterEach(() => {
 
 const field = () => $<HTMLTextAreaElement>('.ds-script textarea')!;
 const lines = () => $$('.ds-log p > span').map(({ textContent }) => textContent);
-const write = (text: string) => {
-  field().value = text;
-  field().dispatchEvent(new Event('input'));
-};
 const asked = (what: string) => service.next(what.replace(' ', ' /api/mybots/7/'));
 
 test('a bot without a script begins with the sample, which the first start saves', async () => {
@@ -58,7 +54,7 @@ test('a bot without a script begins with the sample, which the first start saves
 });
 
 test('what was typed before the script came stays, and leaving asks for it', async () => {
-  write('mine();');
+  write(field(), 'mine();');
   (await asked('GET script')).answer({ ...INFO, code: 'old();' });
   await until(() => expect($('.ds-state')!.textContent).toBe('Остановлен'));
   expect(field().value).toBe('mine();');
