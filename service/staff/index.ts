@@ -1,3 +1,4 @@
+import { quoted } from '../../www/app/core/format';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area } from '../base/service';
@@ -5,6 +6,7 @@ import { tellChat } from '../chats/members';
 import { addresses } from './addresses';
 import { figures } from './figures';
 import { forms } from './forms';
+import { logAction } from './log';
 import { reports } from './reports';
 import { requests } from './requests';
 import { onDuty } from './roles';
@@ -38,6 +40,7 @@ export default {
       const verified = check.flag(body.verified, 'Галочка');
       db.change('chats', chat, { verified });
       tellChat(service, id, 'chat', { id, verified });
+      logAction(db, verified ? 'verify_give' : 'verify_remove', { by: me, details: [quoted(chat.title)] });
       return { verified };
     });
   },

@@ -65,7 +65,7 @@ function card(report: AbuseReport, ticked: ReadonlySet<Measure>): Html {
       <div class="item">
         ${target && avatar(target, 36)}
         <span class="grow">
-          <span class="line"><b class="name">${target?.name ?? '—'}</b>${target?.banned && ' · бан'}</span>
+          <span class="line"><b class="name">${target?.name ?? '—'}</b>${target?.banned && html`<span>\u00A0· бан</span>`}</span>
           <small class="name">${target && `@${target.username} · `}жалоб на него: ${reports_on_target}</small>
         </span>
       </div>
