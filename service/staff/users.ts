@@ -112,6 +112,7 @@ export function users(service: Service): void {
     const given = (days as number) > 0;
     if (given) grantPremium(service, id, 0, days as number);
     else if (premiumUntil(service, id)) endPremium(service, user);
+    else return;
     logAction(db, given ? 'premium_give' : 'premium_remove', { by: me, target_id: id, details: [given ? `${days} дн.` : ''] });
   });
 
@@ -121,6 +122,8 @@ export function users(service: Service): void {
     const user = personAt(service, id);
     const waiting = db.number`SELECT id FROM verifications WHERE user_id = ${id} AND status = 'pending'`;
     if (verified && waiting) return void decide(service, waiting, true, { by: me });
+    // Somebody else of the staff was faster.
+    if (!!user.verified === verified) return;
     setBadge(service, user, verified);
     logAction(db, verified ? 'verify_give' : 'verify_remove', { by: me, target_id: id });
   });

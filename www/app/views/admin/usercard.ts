@@ -60,9 +60,9 @@ function content(user: AdminUserCard): Html {
         html`
           ${action('addresses', 'globe', 'IP-адреса и мультиаккаунты')}
           ${action('purge', 'trash', 'Удалить все сообщения', 'danger')}
-          ${action('banAddress', 'ban', 'Бан по IP', 'danger')}
-          ${banned ? action('unban', 'check', 'Разблокировать', 'adm-free') : action('ban', 'lock', 'Заблокировать', 'danger')}`
+          ${action('banAddress', 'ban', 'Бан по IP', 'danger')}`
       }
+      ${banned ? action('unban', 'check', 'Разблокировать', 'adm-free') : !is_admin && action('ban', 'lock', 'Заблокировать', 'danger')}
     </div>
     <div class="section">Последние операции</div>
     <div class="list">${
