@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { latest } from '#core/async';
+import { bus } from '#core/bus';
 import { ago } from '#core/format';
 import { installedCode, installedName } from '#core/version';
 import { busy, onActs, showError } from '#kit/actions';
@@ -7,6 +8,7 @@ import { confirmDlg } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
+import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
 import { flip, switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
@@ -34,7 +36,7 @@ const published = (release: Release, sign: IconName, version: Html | string, mor
     <div class="grow">
       <b>Версия ${version}</b>
       <small>${release.mandatory ? toned('wait', 'обязательное') : toned('ok', 'по желанию')}${release.created_at && ` · ${ago(release.created_at)}`} · ${mb(release.size)}</small>
-      ${release.changelog && html`<p>${release.changelog}</p>`}${more}
+      ${release.changelog && html`<p tabindex="0">${release.changelog}</p>`}${more}
     </div>
     <button type="button" class="icon-btn danger" data-act="withdraw" title="Снять" aria-label="Снять">${icon('trash', 20)}</button>
   </div>`;
@@ -47,6 +49,8 @@ interface Half {
   /** Where the published release is read, and where one is published or taken back. */
   read: string;
   write: string;
+  /** Tells that one was published. */
+  news: 'ws:app_update' | 'ws:desktop_update';
   /** Draws what is published and the fields of the version. */
   content(release: Release | null): Html;
   file: Pick<Parameters<typeof uploadField>[0], 'title' | 'hint' | 'accept' | 'refuse' | 'failed'>;
@@ -55,7 +59,11 @@ interface Half {
   inspect?(form: HTMLElement, url: string, size: string, release: Release | null, isLatest: () => boolean): Promise<string | undefined>;
   onPick?(form: HTMLElement, file: File): void;
   /** What is published, with the question that is asked before; a text says what is wrong. */
-  order(form: HTMLElement, mandatory: boolean): { fields: object; question: [title: string, text: string, button: string] } | string;
+  order(
+    form: HTMLElement,
+    mandatory: boolean,
+    release: Release | null,
+  ): { fields: object; question: [title: string, text: string, button: string] } | string;
   done: string;
   taking: [title: string, text: string];
 }
@@ -65,19 +73,25 @@ const input = (form: HTMLElement, name: string): HTMLInputElement => $<HTMLInput
 /** What people with an older program are offered, and the form for the next one. */
 function half(options: Half, { signal }: Tab): HTMLElement {
   const el = h(html`<section class="adm-half"></section>`);
+  let release: Release | null = null;
   const view = remote<Release | null>(el, {
     // Without knowing what is published, an older program could take its place.
     load: () => api.get<Release | null>(options.read, { signal }),
     draw(answer) {
-      const release = answer && (answer.version_code || answer.version) ? answer : null;
-      el.replaceChildren(...h(html`<div>${options.content(release)}</div>`).children);
-      bind($('.adm-form', el)!, release);
+      release = answer && (answer.version_code || answer.version) ? answer : null;
+      const before = $('.adm-form', el);
+      redraw(el, options.content(release));
+      const form = $('.adm-form', el)!;
+      if (form !== before) bind(form);
     },
     waits: html`<span class="spin"></span>`,
     signal,
   });
 
-  const bind = (form: HTMLElement, release: Release | null) => {
+  // Somebody else of the staff may publish while this form is being filled in.
+  for (const news of [options.news, 'resync'] as const) bus.on(news, () => void view.reload(), { signal });
+
+  const bind = (form: HTMLElement) => {
     const publish = $<HTMLButtonElement>('[data-act="publish"]', form)!;
     const begin = latest();
     const file = uploadField({
@@ -107,7 +121,7 @@ function half(options: Half, { signal }: Tab): HTMLElement {
           const result = await file.result();
           if (!result) return toast(options.missing);
           const mandatory = $('[data-act="mandatory"]', form)!.ariaChecked === 'true';
-          const order = options.order(form, mandatory);
+          const order = options.order(form, mandatory, release);
           if (typeof order === 'string') return toast(order);
           if (!(await confirmDlg(...order.question)) || signal.aborted) return;
           const { url, size } = result;
@@ -134,6 +148,7 @@ const publishButton = (label: string): Html =>
 const PHONES: Half = {
   read: '/api/app/latest',
   write: '/api/admin/app-release',
+  news: 'ws:app_update',
   content(release) {
     const own = installedCode();
     const code = release ? release.version_code! + 1 : Math.max(13, own + 1);
@@ -145,7 +160,7 @@ const PHONES: Half = {
           ${published(release, 'appUpdate', html`${release.version_name} <small>(${release.version_code})</small>`)}`
       }
       <div class="section">Выпустить обновление</div>
-      <div class="card adm-form">
+      <div class="card adm-form" data-keep="form">
         ${field('version', 'Версия (например 1.8.1)', { value: release ? bump(release.version_name) : '1.8.0', max: 40, plain: true })}
         ${field('code', 'versionCode', { value: code, inputmode: 'numeric', max: 12 })}
         ${notes('Без обновления приложением нельзя будет пользоваться')}
@@ -178,15 +193,19 @@ const PHONES: Half = {
     else if (own && version_code <= own) toast(`В этом APK versionCode ${version_code}, а у вас уже установлен ${own}`, 6000);
     return `${size} · в APK версия ${version_name} (${version_code})`;
   },
-  order(form, mandatory) {
+  order(form, mandatory, release) {
     const [version_name, version_code] = [input(form, 'version').value.trim(), Number(input(form, 'code').value)];
     if (!version_name || !(version_code > 0)) return 'Укажите версию и versionCode';
     const effect = mandatory
       ? 'Обязательное — пользователи не смогут пользоваться старой версией.'
       : 'Пользователи смогут обновиться по желанию.';
+    const newer =
+      release && release.version_code! > version_code
+        ? `\nСейчас опубликована более новая: ${release.version_name} (${release.version_code})`
+        : '';
     return {
       fields: { version_name, version_code },
-      question: ['Опубликовать обновление?', `Версия ${version_name} (${version_code})\n${effect}`, 'Опубликовать'],
+      question: ['Опубликовать обновление?', `Версия ${version_name} (${version_code})\n${effect}${newer}`, 'Опубликовать'],
     };
   },
   done: 'Обновление опубликовано 🚀',
@@ -196,6 +215,7 @@ const PHONES: Half = {
 const COMPUTERS: Half = {
   read: '/api/app/desktop',
   write: '/api/admin/desktop-release',
+  news: 'ws:desktop_update',
   content: (release) => html`
     <div class="section">${icon('desktop', 20)}Компьютер (Windows)</div>
     ${
@@ -208,7 +228,7 @@ const COMPUTERS: Half = {
           )
         : html`<p class="note">Версия для компьютера ещё не выпущена — кнопка «Скачать для Windows» на сайте появится после публикации.</p>`
     }
-    <div class="card adm-form">
+    <div class="card adm-form" data-keep="form">
       ${field('version', 'Версия (например 1.9.0)', { value: release ? bump(release.version) : '1.9.0', max: 40, plain: true })}
       ${notes('Программа будет настойчиво предлагать обновиться')}
       ${publishButton('Выпустить для компьютера')}

@@ -116,7 +116,10 @@ export default async function system(box: HTMLElement, { signal, onNews }: Tab):
       toast('Сохранено');
     },
     async fee() {
+      const input = $<HTMLInputElement>('[name="content_fee"]', box)!;
       await api.post('/api/admin/fees', { content_fee: numberOf('content_fee') });
+      // An emptied field takes nothing: that is to be seen.
+      input.value ||= '0';
       toast('Сохранено');
     },
     async backup() {
@@ -146,7 +149,13 @@ export default async function system(box: HTMLElement, { signal, onNews }: Tab):
       captcha: (row) => void flip(row),
       livekit: (row) =>
         void flip(row, async (enabled) => {
-          await inTurn('media server', () => api.post('/api/admin/livekit', { enabled }));
+          try {
+            await inTurn('media server', () => api.post('/api/admin/livekit', { enabled }));
+          } catch (error) {
+            // Without an answer, it may have been done all the same.
+            load().catch(() => {});
+            throw error;
+          }
           toast(`Сохранено. Новые звонки пойдут через ${enabled ? 'медиасервер' : 'прямые соединения'}`);
         }),
     },
