@@ -19,6 +19,7 @@ import { pageOf } from './pages';
 import { needAbove, onDuty } from './roles';
 
 const LONGEST_MUTE = 365 * 24 * 60;
+const WARNED = 'предупреждение';
 
 /** Tells somebody that they have broken the rules: at once, and in a message for whoever isn't there now. */
 function warn(service: Service, user: UserRow, reason: string): void {
@@ -69,21 +70,29 @@ export function reports(service: Service): void {
     return db.all<ReportRow>`SELECT * FROM reports WHERE ${pageOf(query, ['open', 'resolved', 'rejected'])}`.map(reportOf);
   });
 
+  /** Many may report the same message or post: its author is warned once. */
+  const isWarned = ({ kind, target_id, about_id }: ReportRow): boolean =>
+    (kind === 'message' || kind === 'post') &&
+    !!db.number`
+      SELECT 1 FROM reports
+      WHERE about_id = ${about_id} AND kind = ${kind} AND target_id = ${target_id} AND instr(action, ${WARNED})`;
+
   /** Does what a moderator has ticked, and gives what came of it. */
   const act = (report: ReportRow, me: UserRow, body: Body): string[] => {
     const minutes = check.number(String(body.mute_minutes ?? 0), 0, LONGEST_MUTE);
     const [reason, group] = [REASONS[report.reason], groupOf(report)];
     const user = db.get('users', report.about_id);
-    const person = user && !user.gone && !user.is_bot ? user : undefined;
+    const there = user && !user.gone ? user : undefined;
+    const person = there?.is_bot ? undefined : there;
     const done: string[] = [];
     if (body.delete === true && remove(service, report)) done.push('удалено');
-    if (body.warn === true && person) {
+    if (body.warn === true && person && !isWarned(report)) {
       warn(service, person, reason);
-      done.push('предупреждение');
+      done.push(WARNED);
     }
-    if (minutes && person && group) {
-      needAbove(me, person);
-      silence(service, group, person.id, minutes, reason);
+    if (minutes && there && group) {
+      needAbove(me, there);
+      silence(service, group, there.id, minutes, reason);
       done.push('запрет писать');
     }
     if (body.ban === true && person && !db.get('account_bans', person.id)) {

@@ -225,6 +225,7 @@ test('a moderator judges reports: what is ticked happens, to members of the staf
     moderator.ask<{ done: string[] }>('POST', `/api/admin/reports/${id}`, { action: 'resolve', ...body });
 
   const bad = await report(boris, 'Купите слона');
+  await admin.post('/api/reports', { kind: 'message', id: (await anna.chat(chat)).last_message?.id, reason: 'fraud' });
   expect(bad).toMatchObject({ reason_text: 'Спам', chat_id: chat, target: { id: boris.me.id, banned: false }, reports_on_target: 1 });
   expect(bad).toMatchObject({ snapshot: { text: 'Купите слона', chat: 'Двор' }, reporter: { id: anna.me.id } });
   // What the group has decided itself holds longer.
@@ -233,6 +234,8 @@ test('a moderator judges reports: what is ticked happens, to members of the staf
   expect((await boris.chat(chat)).silenced_until).toBeGreaterThan(Date.now() + 9000 * 60_000);
   expect(body.done).toEqual(['удалено', 'предупреждение', 'запрет писать']);
   expect((await decide(bad.id, { ban: true })).status).toBe(409);
+  // Whoever is reported twice for the same has done it once.
+  expect((await decide(bad.id + 1, { delete: true, warn: true })).body.done).toEqual([]);
   expect(await boris.hear('notify', ({ kind }: { kind: string }) => kind === 'warning')).toMatchObject({
     text: expect.stringContaining('Спам'),
   });
@@ -251,7 +254,11 @@ test('a moderator judges reports: what is ticked happens, to members of the staf
   const [last] = (await moderator.get<AbuseReport[]>('/api/admin/reports')).slice(-1);
   expect((await decide(last.id, { warn: false, mute_minutes: 0, ban: true })).body.done).toEqual(['блокировка']);
   expect((await boris.ask('GET', '/api/me')).status).toBe(401);
-  expect(await moderator.get('/api/admin/reports?status=resolved')).toMatchObject([{ action: 'блокировка' }, { id: bad.id }]);
+  expect(await moderator.get('/api/admin/reports?status=resolved')).toMatchObject([
+    { action: 'блокировка' },
+    { action: 'без действий' },
+    { id: bad.id },
+  ]);
 });
 
 test('what administrators set counts at once; an emptied field that would give everything away is refused whole', async () => {
