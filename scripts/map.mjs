@@ -100,7 +100,9 @@ for (const floor of ['core', 'kit', 'media', 'components']) {
 }
 for (const family of families) {
   const file = (name) => read(`www/app/views/${family}/${name}`);
-  console.log(`${family}${about.has(family) ? `: ${about.get(family)}` : ''}`);
+  // A family without screens says so itself.
+  const words = about.get(family) ?? file('start.ts').match(/^\/\/ (.+)/)?.[1];
+  console.log(words ? `${family}: ${words}` : family);
   show(
     'screens',
     [...file('screens.ts').matchAll(/^export const (\w+) =/gm)].map(([, name]) => name),

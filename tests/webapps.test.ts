@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import type { Page } from '@playwright/test';
 import type { MyBots } from '../www/app/views/bots/types';
 import { SECTIONS } from '../www/app/views/studio/docs/sections';
+import { IPHONE } from './devices';
 import { expect, type LocalService, openSettings, openTalk, talk, test, write } from './local';
 
 /** What stands in the window of the open mini-app. */
@@ -72,8 +73,7 @@ test('the reference keeps its word: a bot of two files has a page that takes mon
 });
 
 test('pages visited in a mini-app leave no steps back when it is closed', async ({ signIn, service }) => {
-  // A phone whose gesture goes back in the browser's history.
-  const page = await signIn('anya', { hasTouch: true, isMobile: true });
+  const page = await signIn('anya', IPHONE);
   const ask = await asAnya(service);
   const bot = await ask<{ id: number }>('POST', 'mybots', { name: 'Тропа', username: 'path_bot' });
   const url = await serve('<meta charset="utf-8"><a href="/next">Дальше</a><script>document.write(location.pathname)</script>');

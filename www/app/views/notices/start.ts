@@ -1,3 +1,5 @@
+// what pops up: messages, requests, news
+
 import { bus } from '#core/bus';
 
 // What pops up loads with the first thing that does.

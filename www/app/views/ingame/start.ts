@@ -1,3 +1,5 @@
+// what the desktop program draws over a game: messages, who speaks
+
 import { bus } from '#core/bus';
 import { hasNative } from '#core/platform';
 
