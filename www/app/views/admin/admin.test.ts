@@ -1,11 +1,11 @@
 import '/www/styles/index.css';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
-import { press, shown, toasted } from '#kit/testing';
+import { choose, press, shown, toasted } from '#kit/testing';
 import { openAdmin, tabsOf } from './panel';
 import { bump } from './tables';
 import { deviceText } from './tabs/bugs';
@@ -270,4 +270,29 @@ test('who has read far into a list stays there when news come; a decision shows 
   decision.answer({ done: [] });
   await toasted('Готово: без действий');
   expect($$('.adm-req')).toHaveLength(0);
+});
+
+test('packs whose import got no answer are sent under the same key, though their file lies elsewhere now', async () => {
+  state.me = { id: 1, name: 'Илья', is_admin: true, staff_role: 'owner' };
+  let uploads = 0;
+  const sending = vi.spyOn(XMLHttpRequest.prototype, 'send').mockImplementation(function (this: XMLHttpRequest) {
+    Object.defineProperties(this, { status: { value: 200 }, responseText: { value: `{"url":"/uploads/${++uploads}"}` } });
+    this.onload?.(new ProgressEvent('load'));
+  });
+  openAdmin('stk');
+  (await service.next('GET /api/admin/stickers')).answer([]);
+  const take = async () => {
+    await press('Загрузить наборы');
+    await choose(new File(['x'], 'packs.zip', { lastModified: 5 }));
+    await press('Загрузить');
+    return service.next('POST /api/admin/stickers/import');
+  };
+  const first = await take();
+  first.answer({ error: 'Шлюз молчит' }, 504);
+  await toasted('Шлюз молчит');
+  await until(() => expect($('.modal')).toBeNull());
+  const second = await take();
+  expect([first.body?.url, second.body?.url]).toEqual(['/uploads/1', '/uploads/2']);
+  expect(['string', second.body?.key]).toEqual([typeof first.body?.key, first.body?.key]);
+  sending.mockRestore();
 });
