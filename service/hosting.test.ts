@@ -294,4 +294,10 @@ test('a bot answers those who wrote before it ran', PATIENT, async () => {
   await run(`bot.on('message', (ctx) => ctx.reply('Да! Вы спросили: ' + ctx.text));`);
   expect((await hears(owner)).text).toBe('Да! Вы спросили: Есть кто?');
   expect(await owner.get(path)).toMatchObject({ pending_updates: 0 });
+
+  // Nor is one lost that ends before it has begun.
+  await owner.post(`${path}/script/start`);
+  await owner.say(id, 'А теперь?');
+  await owner.post(`${path}/script/start`);
+  expect((await hears(owner)).text).toBe('Да! Вы спросили: А теперь?');
 });

@@ -132,18 +132,18 @@ export class Hosted {
     if (this.row.wanted) this.stand('stopped');
   }
 
-  /** Ends the process, without a word. */
+  /** Ends the process, without a word. What it hasn't heard yet, the next one hears. */
   end(): void {
     clearTimeout(this.again);
     this.again = undefined;
-    this.process?.close();
+    this.waiting.unshift(...(this.process?.close() ?? []));
     this.process = undefined;
-    this.waiting = [];
   }
 
   /** Nothing of what the bot did so far is left to see. */
   clear(): void {
     this.end();
+    this.waiting = [];
     this.logs.length = 0;
     this.stand('stopped');
   }
@@ -165,13 +165,11 @@ export class Hosted {
     this.logs.splice(0, this.logs.length - MOST_LINES);
   }
 
-  /** Starts the process. A bot that runs already ends first; what it hasn't heard yet, the next one hears. */
+  /** Starts the process. A bot that runs already ends first. */
   launch(): void {
     const { service } = this;
     if (service.signal.aborted) return;
-    clearTimeout(this.again);
-    this.again = undefined;
-    this.process?.close();
+    this.end();
     this.stand('starting');
     this.updates = 0;
     this.requests = 0;
@@ -189,7 +187,8 @@ export class Hosted {
         ended: (error, final) => this.broke(error, final),
       },
     );
-    for (const update of [...takeWaiting(service, this.bot), ...this.waiting.splice(0)]) this.hear(update);
+    const missed = [...takeWaiting(service, this.bot), ...this.waiting.splice(0)];
+    for (const update of missed.sort((a, b) => a.update_id - b.update_id)) this.hear(update);
   }
 
   private get limits(): Limits {
@@ -213,7 +212,7 @@ export class Hosted {
   }
 
   private broke(error: string, final: boolean): void {
-    this.process = undefined;
+    this.end();
     this.log([{ level: 'error', text: error }]);
     this.stand('error', error);
     const now = Date.now();

@@ -153,11 +153,12 @@ export class BotProcess {
     this.ears.ended(error, final);
   }
 
-  /** Ends the process, of which nothing is heard from now on. */
-  close(): void {
+  /** Ends the process, of which nothing is heard from now on. Gives the updates that came before it had begun. */
+  close(): BotUpdate[] {
     this.over = true;
     clearInterval(this.beat);
     for (const id of this.calls.keys()) this.settle({ t: 'answer', id, error: 'Бот остановлен' });
     this.child.kill('SIGKILL');
+    return this.held?.filter(({ kind }) => kind === 'update').map(({ data }) => data as BotUpdate) ?? [];
   }
 }
