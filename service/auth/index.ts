@@ -147,7 +147,12 @@ function start(service: Service): void {
     return freeName(db, username, 'Логин');
   };
 
-  const mayJoin = ({ request, body }: Call) => events.tell('signing up', { address: plainAddress(request.socket.remoteAddress), body });
+  /** Gives the address from which somebody joins, if nobody objects. */
+  const mayJoin = ({ request, body }: Call): string => {
+    const address = plainAddress(request.socket.remoteAddress);
+    events.tell('signing up', { address, body });
+    return address;
+  };
 
   routes.openAsync('POST /api/auth/register', async (call): Promise<EmailCode> => {
     mayJoin(call);
@@ -164,13 +169,15 @@ function start(service: Service): void {
   routes.open('POST /api/auth/register/confirm', (call) => {
     const { email, account } = ticketOf(call.body, 'register');
     if (!account) refuse(400, 'Код устарел. Начните ещё раз');
-    mayJoin(call);
+    const ip = mayJoin(call);
     // Somebody may have taken the name since.
     checkAccount(account.username, email);
     redeem(call, 'register');
     const { username, password, ref } = account;
     const now = Date.now();
     const user = db.add('users', { username, password, name: username, email, color: randomInt(8), last_seen: now, created_at: now });
+    // Whoever makes accounts by the dozen doesn't use them yet.
+    if (ip) db.add('addresses', { user_id: user.id, ip, seen_at: now });
     privateChat(service, user.id, user.id);
     events.tell('signed up', { user, body: call.body, ref });
     return signIn(user, call.body);

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Chat } from '../../www/app/core/types';
 import { roleFields } from '../staff/roles';
+import { setting } from '../staff/settings';
 import { newcomer, service, useService } from '../testing';
 
 useService();
@@ -27,4 +28,14 @@ test('whoever floods a group falls silent, then is out; its owner and the staff 
   expect(await flood(anna, first)).toEqual([200, 200, 200, 200]);
   expect(await flood(boris, first)).toEqual([200, 200, 200, 403]);
   expect(await flood(boris, second)).toEqual([200, 200, 200, 401]);
+});
+
+test('accounts count for the address where they were made, also those that nobody has used yet', async () => {
+  const most = setting(service, 'reg_per_ip');
+  for (let i = 0; i < most; i++) await newcomer();
+  const ip = '203.0.113.9';
+  const join = () => service.events.tell('signing up', { address: ip, body: {} });
+  join();
+  service.db.run`UPDATE addresses SET ip = ${ip}`;
+  expect(join).toThrow('слишком много аккаунтов');
 });
