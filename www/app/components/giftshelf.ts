@@ -18,8 +18,11 @@ const tile = (gift: OwnedGift): Html => html`
 const nothing = (own: boolean): Html => html`
   <div class="empty">${animEmoji('🎁', 70)}<p>${own ? 'Здесь появятся подарки, которые вам отправят' : 'Подарков пока нет'}</p></div>`;
 
-/** Somebody's gifts, to stand in their profile; null when they may not be read. On the `own` shelf they can be sold, passed on and hidden. */
-export async function giftsSection(userId: number, own: boolean): Promise<HTMLElement | null> {
+/**
+ * Somebody's gifts, to stand in their profile; null when they may not be read. On the `own` shelf they can be sold, passed
+ * on and hidden; `onGone` is called when there is one less.
+ */
+export async function giftsSection(userId: number, own: boolean, onGone?: () => void): Promise<HTMLElement | null> {
   const gifts = await api.get(`/api/users/${userId}/gifts`, { as: answers.ownedGifts }).catch((error) => {
     if (offlineError(error)) throw error;
     return null;
@@ -36,6 +39,7 @@ export async function giftsSection(userId: number, own: boolean): Promise<HTMLEl
           gifts.splice(gifts.indexOf(gift), 1);
           if (gifts.length) button.remove();
           else fill(shelf, nothing(own));
+          onGone?.();
         },
         veiled: () => $(`[data-id="${gift.id}"]`, shelf)?.classList.toggle('veiled', !!gift.hidden),
       });

@@ -37,10 +37,10 @@ export function giftEditor(gift: AdminGift | null, onDone: () => void): void {
         ${field('emoji', 'Эмодзи', { value: gift?.emoji || '🎁', max: 8 })}
         <div class="adm-pair">
           ${field('price', 'Цена, ₽', { value: fmt(gift?.price || 50), inputmode: 'decimal' })}
-          ${field('limit', 'Тираж', { value: gift?.lim || '', inputmode: 'numeric' })}
+          ${field('limit', 'Тираж', { value: gift?.lim || '', inputmode: 'numeric', max: 7 })}
         </div>
         <div class="section">Редкость</div>
-        <div class="chips" role="radiogroup" aria-label="Редкость">${Object.entries(TIERS).map(
+        <div class="chips adm-tiers" role="radiogroup" aria-label="Редкость">${Object.entries(TIERS).map(
           ([key, label]) =>
             html`<button type="button" class="chip" role="radio" data-value="${key}" aria-checked="${key === tier}">${label}</button>`,
         )}</div>

@@ -42,7 +42,7 @@ const BUTTONS: Record<Taking, string> = {
 function head(giveaway: GiveawayMedia, sign: string, word: string): Html {
   const { colors } = giveawayPrize(giveaway);
   const { winners = 1 } = giveaway;
-  return html`<div class="prize-head ${kindOf(giveaway)}" ${colors && html`style="--gv:${colors.join()}"`}>${animEmoji(sign, 76)}<span class="m-chip">${word}</span>${
+  return html`<div class="prize-head of-${kindOf(giveaway)}" ${colors && html`style="--gv:${colors.join()}"`}>${animEmoji(sign, 76)}<span class="m-chip">${word}</span>${
     winners > 1 && html`<span class="m-chip">×${winners}</span>`
   }</div>`;
 }

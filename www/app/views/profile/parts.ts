@@ -5,6 +5,7 @@ import { ACROSS, inRows, shotsRow } from '#components/shots';
 import { trackList } from '#components/tracks';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
+import { bus } from '#core/bus';
 import type { PostPicture, UserProfile } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';
@@ -95,8 +96,10 @@ const drawMusic: Draw = (profile, pane, signal) => {
 const drawGifts: Draw = (profile, pane, signal) => {
   const { id, own } = profile;
   onActs(pane, { gift: () => void give(profile) });
+  // The user may be looking when one arrives.
+  if (own) bus.on('ws:message', ({ type }) => type === 'gift' && void profile.reload(), { signal });
   return remote(pane, {
-    load: () => giftsSection(id, own),
+    load: () => giftsSection(id, own, () => void profile.reload()),
     draw(shelf) {
       fill(
         pane,
