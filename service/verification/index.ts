@@ -42,7 +42,10 @@ function start(service: Service): void {
 
   // The badge vouches for a name.
   events.on('me change', ({ me, changes }) => {
-    if (me.verified && changes.name !== undefined && changes.name !== me.name) changes.verified = false;
+    if (changes.name === undefined || changes.name === me.name) return;
+    if (me.verified) changes.verified = false;
+    // Whoever is about to decide sees the new name.
+    else if (db.number`SELECT 1 FROM verifications WHERE user_id = ${me.id} AND status = 'pending'`) tellStaff(service, 'verify');
   });
   events.on('leaving', ({ id }) => void db.run`DELETE FROM verifications WHERE user_id = ${id}`);
 }

@@ -15,6 +15,8 @@ async function picture({ token }: Person): Promise<string> {
 test('a badge is asked for with a picture of one’s own, decided at the console, and gone with the name that it vouched for', async () => {
   const vera = await (await newcomer()).listen();
   const oleg = await newcomer();
+  const staff = await (await newcomer()).listen();
+  obey(service, `role ${staff.me.username} admin`);
   const { code } = await vera.get<VerificationState>('/api/verify');
   expect(code).toMatch(/^VQ-\d{4}$/);
   const request = { first_name: 'Вера', last_name: 'Лунина', birth_date: '1990-02-03', photo: await picture(vera) };
@@ -33,6 +35,9 @@ test('a badge is asked for with a picture of one’s own, decided at the console
   expect(await vera.hear('notify')).toEqual({ kind: 'verify', status: 'rejected', reason: 'код не читается' });
   expect(await vera.get('/api/verify')).toMatchObject({ status: 'rejected', reason: 'код не читается' });
   await vera.post('/api/verify', request);
+  for (const name of ['Банк', vera.me.name]) await vera.ask('PATCH', '/api/me', { name });
+  // Two requests, a decision, and two names that were changed while somebody may have been looking at the second one.
+  for (let news = 0; news < 5; news++) expect(await staff.hear('admin')).toMatchObject({ kind: 'verify' });
   obey(service, `verify ${vera.me.username}`);
   expect(await vera.get('/api/verify')).toMatchObject({ status: 'approved' });
   expect(await oleg.get(`/api/users/${vera.me.id}`)).toMatchObject({ verified: true });

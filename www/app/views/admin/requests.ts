@@ -1,4 +1,5 @@
 import { api, isUnanswered } from '#core/api';
+import { bus } from '#core/bus';
 import { busy } from '#kit/actions';
 import { type Choice, choices } from '#kit/choices';
 import { $, fill, type Html, html } from '#kit/html';
@@ -111,6 +112,8 @@ export function requests<T extends { id: number }>(box: HTMLElement, tab: Tab, o
     signal,
   });
   tab.onNews(() => list.reload());
+  // How long somebody has been waiting.
+  bus.on('minute', () => list.refresh(...list.items.map(idOf)), { signal });
 
   const deciding = new Set<number>();
   const failed = new Map<number, Decision>();

@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { bus } from '#core/bus';
 import { ago } from '#core/format';
 import { own } from '#core/own';
 import { all, checkUser, number, record, text, word } from '#core/records';
@@ -17,7 +18,7 @@ const read = all(
 
 /** What the staff has done, and what happened by itself. */
 export default function log(box: HTMLElement, { signal }: Tab): void {
-  remoteList<ActionLogEntry>(box, {
+  const list = remoteList<ActionLogEntry>(box, {
     // It is read as a whole: an entry is known by its place.
     load: async () => (await api.get('/api/admin/logs', { as: read, signal })).map((entry, id) => ({ ...entry, id })),
     row: ({ action, admin, target, details, created_at }) => html`
@@ -30,4 +31,5 @@ export default function log(box: HTMLElement, { signal }: Tab): void {
     empty: html`<div class="list"><div class="item"><span class="grow">Журнал пуст</span></div></div>`,
     signal,
   });
+  bus.on('minute', () => list.refresh(...list.items.map(({ id }) => id)), { signal });
 }
