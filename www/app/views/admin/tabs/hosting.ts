@@ -153,7 +153,7 @@ export default async function hosting(box: HTMLElement, { signal, onNews }: Tab)
     // Nobody tells what becomes of a start, and those that are to run begin one after another.
     const isFree = state.enabled && state.running < state.settings.max;
     const isUnsure = ({ status, enabled }: HostedProject) => status === 'starting' || (isFree && enabled && status !== 'running');
-    if (state.projects.some(isUnsure)) stopLooking = after(2000, () => void look().catch(showError), signal);
+    if (state.projects.some(isUnsure)) stopLooking = after(2000, () => void look().catch(() => !signal.aborted && draw()), signal);
   };
   /** What is being typed stays, except for what has just been sent. */
   const showLimits = (settings: HostingLimits, sent?: Values) => {
