@@ -93,8 +93,7 @@ export function postList(box: HTMLElement, { load, empty, between, signal }: Opt
     for (const { target, isIntersecting } of entries) if (!isIntersecting) letGo((target as HTMLElement).dataset.key!);
   });
   signal.addEventListener('abort', () => looked.disconnect());
-  const onDeleted = ({ id }: { id: number }) => {
-    const gone = `post ${id}`;
+  const onDeleted = (gone: string) => {
     const row = $(`[data-key="${gone}"]`, box);
     if (!row?.checkVisibility({ visibilityProperty: true })) return drop(gone);
     deleted.add(gone);
@@ -104,7 +103,8 @@ export function postList(box: HTMLElement, { load, empty, between, signal }: Opt
   bus.on('me:changed', redraw, { signal });
   bus.on('minute', redraw, { signal });
   bus.on('post:gone', leave, { signal });
-  bus.on('ws:post:deleted', onDeleted, { signal });
+  bus.on('ws:post:deleted', ({ id }) => onDeleted(`post ${id}`), { signal });
+  bus.on('msg:delete', ({ id }) => onDeleted(`channel ${id}`), { signal });
   bus.on('tab:show', () => deleted.forEach(letGo), { signal });
   void afterFrame()
     .then(withActs)

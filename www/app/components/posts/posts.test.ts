@@ -136,7 +136,8 @@ test('one’s own post is deleted after a question, and leaves every list', asyn
 });
 
 test('what its author has deleted goes once it is out of sight, and nothing moves under the reader', async () => {
-  const box = await show(...[9, 8, 7, 6].map((id) => post({ id, text: 'Снег\n'.repeat(4) })));
+  const ofChannel: ChannelPost = { kind: 'channel', id: 6, chat: { id: 2, title: 'Маяк' }, created_at: 1, text: 'Шторм', comments: 0 };
+  const box = await show(...[9, 8, 7, 6].map((id) => post({ id, text: 'Снег\n'.repeat(4) })), ofChannel);
   box.style.cssText = 'height:120px;overflow-y:auto';
   const keys = () => $$('[data-key]', box).map(({ dataset }) => dataset.key);
   const topOf = (id: number) => $(`[data-key="post ${id}"]`, box)!.getBoundingClientRect().top;
@@ -147,6 +148,7 @@ test('what its author has deleted goes once it is out of sight, and nothing move
   await scrollTo(8);
   const top = topOf(8);
   for (const id of [9, 8, 6]) bus.emit('ws:post:deleted', { id });
+  bus.emit('msg:delete', { chat_id: 2, id: 6 });
   await until(() => expect(keys()).toEqual(['post 8', 'post 7']));
   expect(topOf(8)).toBeCloseTo(top, 0);
   await scrollTo(7);
