@@ -296,3 +296,16 @@ test('packs whose import got no answer are sent under the same key, though their
   expect(['string', second.body?.key]).toEqual([typeof first.body?.key, first.body?.key]);
   sending.mockRestore();
 });
+
+test('what somebody else publishes is shown at once, and what is being filled in stays', async () => {
+  state.me = { id: 1, name: 'Илья', is_admin: true, staff_role: 'owner' };
+  openAdmin('app');
+  const release = (version_code: number) => ({ version_code, version_name: `1.8.${version_code}`, url: '/a.apk', size: 5 });
+  (await service.next('GET /api/app/latest')).answer(release(4));
+  const notes = await shown(() => $<HTMLTextAreaElement>('.adm [name="changelog"]'));
+  notes.value = 'Что нового';
+  bus.emit('ws:app_update', release(5));
+  (await service.next('GET /api/app/latest')).answer(release(5));
+  await until(() => expect($$('.adm-release b').map(({ textContent }) => textContent)).toEqual(['Версия 1.8.5 (5)']));
+  expect($('.adm [name="changelog"]')).toBe(notes);
+});
