@@ -62,6 +62,18 @@ test('of what was reported, the first picture is shown, in whatever company it c
   ]).toEqual(['a.png', 'b.mp4', undefined, undefined, 'a.png', undefined, undefined]);
 });
 
+test('where somebody else has decided, the card that moves up takes no tap that was meant for the other one', async () => {
+  state.me = { id: 1, name: 'Соня', staff_role: 'moderator' };
+  openAdmin();
+  (await service.next('GET /api/admin/reports?status=open')).answer([report(31), report(32)]);
+  await until(() => expect($$('.adm-req')).toHaveLength(2));
+  bus.emit('ws:admin', { kind: 'report', counts: { reports: 1 } });
+  (await service.next('GET /api/admin/reports?status=open')).answer([report(32)]);
+  await until(() => expect($$('.adm-req')).toHaveLength(1));
+  $('.adm-req [data-act="reject"]')!.click();
+  expect(service.count('POST /api/admin/reports/32')).toBe(0);
+});
+
 test('the reason of a decision that didn’t arrive is there for the next try', async () => {
   state.me = { id: 1, name: 'Илья', is_admin: true };
   openAdmin('wd');

@@ -111,7 +111,15 @@ export function requests<T extends { id: number }>(box: HTMLElement, tab: Tab, o
     empty: () => (status() === first || !empty[2] ? emptyState(...empty) : emptyState(empty[0], 'Пусто')),
     signal,
   });
-  tab.onNews(() => list.reload());
+  /** What was decided here. */
+  const own = new Set<number>();
+  tab.onNews(async () => {
+    const [before, asked] = [list.items, status()];
+    await list.reload();
+    const there = new Set(list.items.map(idOf));
+    // The cards have moved up where somebody else has decided: a tap on its way to one of them must not meet another.
+    if (asked === status() && before.some(({ id }) => !there.has(id) && !own.has(id))) sparePress(box, true);
+  });
   // How long somebody has been waiting.
   bus.on('minute', () => list.refresh(...list.items.map(idOf)), { signal });
 
@@ -127,6 +135,7 @@ export function requests<T extends { id: number }>(box: HTMLElement, tab: Tab, o
     async decide<A>({ id }: T, button: HTMLElement | null, decision: Decision, done: string | ((answer: A) => string)) {
       if (deciding.has(id)) return;
       deciding.add(id);
+      own.add(id);
       await busy(button, async () => {
         try {
           const answer = await api.post<A>(`${path}/${id}`, decision);
