@@ -149,6 +149,6 @@ export function office(service: Service): void {
         });
     }
     logAction(db, 'gift', { by: me, target_id: user.id, details: [`${kind.name}${count > 1 ? ` × ${count}` : ''}`, message] });
-    if (kind.size) changed();
+    changed();
   });
 }

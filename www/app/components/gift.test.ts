@@ -1,5 +1,6 @@
+import '/www/styles/index.css';
 import { expect, test } from 'vitest';
-import { h } from '#kit/html';
+import { $, h } from '#kit/html';
 import { type GiftFace, giftCard, giftRibbon } from './gift';
 
 test('a ribbon says what is rare about a gift', () => {
@@ -21,4 +22,14 @@ test('a gift of a stranger changes neither looks nor markup', () => {
   expect(card.textContent).toContain('<b>Кот</b>');
   expect([...card.classList]).toEqual(['gift', 'common']);
   expect(card.style.getPropertyValue('--a')).toBe('#ffe7b0');
+});
+
+test('a film fills the place of the picture, also when the emoji behind it has gone', () => {
+  const card = h(giftCard({ media: '/fire.webm', media_type: 'video' }, { size: 56 }));
+  document.body.append(card);
+  const film = $('.gift-film', card)!;
+  film.classList.add('plays');
+  expect($('video', film)!.getBoundingClientRect()).toEqual(film.getBoundingClientRect());
+  expect(film.offsetWidth).toBe(56);
+  card.remove();
 });
