@@ -28,24 +28,27 @@ const LARGEST = 15 * 1024 * 1024;
 const MOST_COPIES = 1_000_000;
 const MOST_AT_ONCE = 100;
 
+/** What the editor changes of a gift: whoever saves an older one would take back what others have changed since. */
+const edited = ({ name, emoji, price, lim, tier, bg, media }: Partial<AdminGift>): string =>
+  JSON.stringify([name, emoji, price, lim, tier, bg, media]);
+
 /** Administrators decide what can be given, and give some of it themselves. */
 export function office(service: Service): void {
   const { db, events, realtime, routes } = service;
   const known = (key: string): KindRow => db.get('gift_kinds', key) ?? refuse(404, 'Такого подарка нет');
   const changed = () => realtime.send(realtime.connected(), 'gifts_changed', {});
 
+  const recordOf = ({ size, retired, place: _, ...kind }: KindRow): AdminGift => ({
+    ...kind,
+    lim: size ?? 0,
+    issued: issued(service, kind.key),
+    active: !retired,
+  });
+
   routes.on('GET /api/admin/gifts', ({ me }): GiftOffice => {
     onDuty(me, 'service');
     const kinds = db.all<KindRow>`SELECT * FROM gift_kinds ORDER BY place`;
-    const list = kinds.map(
-      ({ size, retired, place: _, ...kind }): AdminGift => ({
-        ...kind,
-        lim: size ?? 0,
-        issued: issued(service, kind.key),
-        active: !retired,
-      }),
-    );
-    return { sell_pct: setting(service, 'gift_sell_pct'), list };
+    return { sell_pct: setting(service, 'gift_sell_pct'), list: kinds.map(recordOf) };
   });
 
   /** What is promised can neither go nor run out. */
@@ -92,11 +95,13 @@ export function office(service: Service): void {
     onDuty(me, 'service');
     const before = body.key === undefined ? undefined : known(check.text(body.key, 'Подарок', 40));
     const kind = kindOf(body, before);
-    const twin = before ? undefined : db.one<KindRow>`SELECT * FROM gift_kinds WHERE name = ${kind.name} AND retired IS NOT TRUE`;
+    const found = before ?? db.one<KindRow>`SELECT * FROM gift_kinds WHERE name = ${kind.name} AND retired IS NOT TRUE`;
     // Whoever has had no answer sends the same again, and means one gift.
-    if (twin && Object.entries(kind).every(([name, value]) => JSON.stringify(value) === JSON.stringify(twin[name as keyof KindRow])))
+    if (found && Object.entries(kind).every(([name, value]) => JSON.stringify(value) === JSON.stringify(found[name as keyof KindRow])))
       return;
-    if (twin) refuse(409, 'Подарок с таким названием уже есть в магазине');
+    if (found && !before) refuse(409, 'Подарок с таким названием уже есть в магазине');
+    if (before && body.seen && edited(check.fields(body.seen, 'Подарок')) !== edited(recordOf(before)))
+      refuse(409, 'Подарок тем временем изменил кто-то другой. Откройте его ещё раз');
     if (before) db.change('gift_kinds', before, kind);
     // What is new stands in front.
     else db.add('gift_kinds', { ...kind, key: secret(9), place: db.number`SELECT min(place) FROM gift_kinds` - 1 });

@@ -378,7 +378,10 @@ test('a gift comes into the shop, changes its price unseen by nobody, is granted
   expect(await shop()).toMatchObject({ tier: 'limited', limit: 2, left: 2 });
   const { key } = await office();
 
-  await save({ key, price: 60 });
+  const seen = await office();
+  await save({ key, price: 60, seen });
+  // Somebody else still has the old one before them, and would take the new price back.
+  expect([(await save({ key, name: 'Кораблик', seen })).status, (await save({ key, price: 60, seen })).status]).toEqual([409, 200]);
   const give = (price: number) => anna.ask('POST', '/api/gifts/send', { to_user_id: boris.me.id, gift: key, price });
   expect([(await give(40)).status, (await give(60)).status]).toEqual([409, 200]);
   const grant = { username: `@${boris.me.username}`, gift: key, count: 0, message: 'За песню', key: 'g' };

@@ -102,7 +102,7 @@ export function giftEditor(gift: AdminGift | null, onDone: () => void): void {
       await file.result();
       const [name, emoji, price, limit, light, bright] = ['name', 'emoji', 'price', 'limit', 'light', 'bright'].map(value);
       const kind = { name, emoji, price: rublesOf(price), limit: Number(limit), tier: tiers.value, bg: [light, bright], media };
-      await api.post('/api/admin/gifts', gift ? { key: gift.key, ...kind } : kind);
+      await api.post('/api/admin/gifts', gift ? { key: gift.key, ...kind, seen: gift } : kind);
       close();
       toast(gift ? 'Подарок обновлён' : 'Подарок добавлен в магазин 🎁');
       onDone();

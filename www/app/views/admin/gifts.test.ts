@@ -55,7 +55,17 @@ test('the picture that was picked last belongs to a gift, and saving waits for i
   arrive(sent[1], '/uploads/second.mov');
   const save = await service.next('POST /api/admin/gifts');
   expect(save.body).toEqual({
-    ...{ key: 'snow', name: 'Первый снег', emoji: '❄️', price: 600, limit: 0, tier: 'legendary', bg: gift.bg, media: '/uploads/second.mov' },
+    ...{
+      key: 'snow',
+      name: 'Первый снег',
+      emoji: '❄️',
+      price: 600,
+      limit: 0,
+      tier: 'legendary',
+      bg: gift.bg,
+      media: '/uploads/second.mov',
+      seen: gift,
+    },
   });
   save.answer({ ok: true });
   await toasted('Подарок обновлён');
