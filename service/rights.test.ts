@@ -38,7 +38,7 @@ test('strangers get nothing out of a chat and nothing into it', async () => {
 });
 
 test('a channel: anybody reads and joins, only its owner writes', async () => {
-  const [anna, boris] = [await newcomer(), await newcomer()];
+  const [anna, boris] = [await (await newcomer()).listen(), await newcomer()];
   const channel = { type: 'channel', title: 'Маяк', is_public: true, username: 'lighthouse', members: [] };
   const { id } = await anna.post<Chat>('/api/chats', channel);
   expect((await boris.ask('POST', '/api/chats', channel)).body.error).toBe('Это имя уже занято');
@@ -50,6 +50,7 @@ test('a channel: anybody reads and joins, only its owner writes', async () => {
   );
 
   expect(await boris.post(`/api/chats/${id}/join`)).toMatchObject({ member: true, unread: 0, members_count: 2 });
+  await anna.hear('chat', (chat: Chat) => chat.id === id && chat.members_count === 2);
   expect((await boris.ask('POST', `/api/chats/${id}/messages`, { type: 'text', text: 'Я' })).status).toBe(403);
   expect((await boris.ask('POST', `/api/chats/${id}/pin`, { message_id: post.id })).status).toBe(403);
   expect(await boris.get<Message[]>(`/api/chats/${id}/messages`)).toContainEqual(expect.objectContaining({ id: post.id, views: 1 }));

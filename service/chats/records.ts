@@ -7,7 +7,7 @@ import { isVisible, visibleIn, visibleTo } from '../messages/visible';
 import { isBlocked, takesMessages } from '../people/privacy';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { listeners, peerOf, readByOthers, tellChat } from './members';
+import { listeners, peerOf, readByOthers } from './members';
 import type { ChatRow, MemberRow } from './tables';
 
 declare module '../base/service' {
@@ -111,9 +111,14 @@ export function chatFor(service: Service, chat: ChatRow, reader: number): Chat {
 export const countMembers = ({ db }: Service, { id, audience = 0 }: ChatRow): number =>
   audience + db.number`SELECT count(*) FROM members WHERE chat_id = ${id}`;
 
-/** Tells how many there are. In channels only those who open it ask. */
+/** Tells how many there are: in a channel those who run it, as its subscribers may be a great many. */
 export function tellCount(service: Service, chat: ChatRow): void {
-  if (chat.type === 'group') tellChat(service, chat.id, 'chat', { id: chat.id, members_count: countMembers(service, chat) });
+  const { db, realtime } = service;
+  const told =
+    chat.type === 'group'
+      ? listeners(service, chat.id)
+      : db.values<number>`SELECT user_id FROM members WHERE chat_id = ${chat.id} AND role <> 'member'`;
+  realtime.send(told, 'chat', { id: chat.id, members_count: countMembers(service, chat) });
 }
 
 export function memberFor(service: Service, member: MemberRow, reader: number): ChatMember {
