@@ -120,8 +120,8 @@ export function requests<T extends { id: number }>(box: HTMLElement, tab: Tab, o
     // The cards have moved up where somebody else has decided: a tap on its way to one of them must not meet another.
     if (asked === status() && before.some(({ id }) => !there.has(id) && !own.has(id))) sparePress(box, true);
   });
-  // How long somebody has been waiting.
-  bus.on('minute', () => list.refresh(...list.items.map(idOf)), { signal });
+  // How long somebody has been waiting, as long as there are cards, and no fault in their place.
+  bus.on('minute', () => $('.adm-req', box) && list.show(list.items), { signal });
 
   const deciding = new Set<number>();
   const failed = new Map<number, Decision>();

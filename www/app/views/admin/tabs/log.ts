@@ -31,5 +31,5 @@ export default function log(box: HTMLElement, { signal }: Tab): void {
     empty: html`<div class="list"><div class="item"><span class="grow">Журнал пуст</span></div></div>`,
     signal,
   });
-  bus.on('minute', () => list.refresh(...list.items.map(({ id }) => id)), { signal });
+  bus.on('minute', () => list.items.length && list.show(list.items), { signal });
 }
