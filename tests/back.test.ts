@@ -1,5 +1,5 @@
 import { IPHONE } from './devices';
-import { expect, openTalk, showChats, talk, test } from './local';
+import { expect, openSettings, openTalk, showChats, talk, test } from './local';
 
 test('on an iPhone the browser goes back one step inside, and out of the list at once', async ({ signIn, service }) => {
   const anya = await signIn('anya', IPHONE);
@@ -33,4 +33,19 @@ test('on an iPhone the browser goes back one step inside, and out of the list at
   await expect(ilya).toBeHidden();
   await back();
   await expect.poll(() => anya.url()).toBe('about:blank');
+});
+
+test('on a computer, too, the browser goes back one step inside', async ({ signIn }) => {
+  const anya = await signIn('anya', { viewport: { width: 1280, height: 800 } });
+  const back = () => anya.evaluate(() => void setTimeout(() => history.back()));
+  const music = anya.getByRole('region', { name: 'Музыка' });
+  await openSettings(anya, 'Музыка');
+  await music.getByRole('button', { name: 'Поиск' }).click();
+  await expect(music.getByRole('searchbox')).toBeFocused();
+  await back();
+  await expect(music.getByRole('searchbox')).toBeHidden();
+  await expect(music.getByRole('button', { name: 'Поиск' })).toBeFocused();
+  await back();
+  await expect(music).toBeHidden();
+  await expect(anya.getByRole('heading', { name: 'Настройки' })).toBeVisible();
 });

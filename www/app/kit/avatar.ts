@@ -17,7 +17,8 @@ export const firstCharacter = (text: string): string =>
 export function initials(name: string | null | undefined): string {
   const words = String(name ?? '')
     .trim()
-    .split(/\s+/, 2)
+    // A dash or a dot between two words is none.
+    .split(/\s+(?:\p{P}+\s+)?/u, 2)
     .map((word) => word.replace(/^[«„“"(]+(?=.)/, ''));
   return words.map(firstCharacter).join('').toUpperCase() || '?';
 }

@@ -2,13 +2,13 @@ import { inApp } from '#core/platform';
 
 // In the application itself the native side asks `handleBack`.
 const byWatcher = /Android/.test(navigator.userAgent) && !inApp && 'CloseWatcher' in window;
-const byHistory = !inApp && !byWatcher && matchMedia('(pointer: coarse)').matches;
+const byHistory = !inApp && !byWatcher;
 
 /** What stands over the whole application answers every step back while it is there, whatever opens beneath it. */
 export const gateSteps: (() => void)[] = [];
 
 /**
- * Runs a step back when the phone's back gesture or button comes while the layer is open: it would leave the page otherwise.
+ * Runs a step back when the browser's back button, or the phone's gesture, comes while the layer is open: it would leave the page otherwise.
  */
 export function onBackGesture(step: () => void, signal: AbortSignal): void {
   if (signal.aborted) return;

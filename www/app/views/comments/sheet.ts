@@ -11,6 +11,7 @@ import { autoGrow } from '#kit/autogrow';
 import { avatar } from '#kit/avatar';
 import { $, $$, each, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { readyToType } from '#kit/overlays';
 import { richText } from '#kit/richtext';
 import { sheet } from '#kit/sheet';
 import { fault } from '#kit/states';
@@ -69,6 +70,7 @@ function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): 
   const list = $('.comment-list', body)!;
   const field = $<HTMLTextAreaElement>('textarea', el)!;
   const refit = autoGrow(field);
+  readyToType(field);
   const write = (words: string) => {
     field.value = words;
     refit();

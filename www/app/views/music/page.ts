@@ -39,8 +39,8 @@ export interface MusicView {
 }
 
 const bodyHtml = html`
-  <div class="music-glow" aria-hidden="true"><i></i><i></i></div>
   <div class="music-search" hidden>${searchField('Треки, исполнители')}<button type="button" class="icon-btn" data-act="clear" aria-label="Закрыть поиск">${icon('close', 16)}</button></div>
+  <div class="music-glow" aria-hidden="true"><i></i><i></i></div>
   <div class="page-body"></div>`;
 
 /** Opens somebody's music, or the user's own. */
@@ -98,14 +98,22 @@ export function openMusic(user?: Face): void {
     $('[data-act="search"]', el)!.ariaExpanded = String(open);
     if (open) input.focus();
   };
+  const endSearch = () => {
+    input.value = '';
+    soon.cancel();
+    find();
+    openSearch(false);
+  };
+  // Escape and a step back end the search first.
+  el.__onBack = () => {
+    if (search.hidden) return false;
+    endSearch();
+    $('[data-act="search"]', el)!.focus();
+    return true;
+  };
   onActs(el, {
     search: () => openSearch(!!search.hidden),
-    clear() {
-      input.value = '';
-      soon.cancel();
-      find();
-      openSearch(false);
-    },
+    clear: endSearch,
     upload: view.upload,
   });
 
