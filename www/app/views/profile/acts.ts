@@ -34,11 +34,13 @@ const copyLogin = ({ user }: Profile) => copyText(`@${user.username}`);
 const ENDS: Partial<Record<Friendship, string>> = { friends: 'Удалить из друзей?', outgoing: 'Отменить заявку?' };
 
 /** The page hears of the change by itself, as every other screen does. */
-async function changeFriendship({ id, user }: Profile): Promise<void> {
+async function changeFriendship(profile: Profile): Promise<void> {
+  const { id, user } = profile;
   const { friend, name } = user;
   const question = friend && ENDS[friend];
   if (question) {
-    if (!(await confirmDlg(question, name, 'Да', true))) return;
+    // A request may be accepted while its end is asked for: that would end the friendship.
+    if (!(await confirmDlg(question, name, 'Да', true)) || profile.user.friend !== friend) return;
     await unfriend(id);
   } else {
     toast((await befriend(id)) === 'friends' ? 'Теперь вы друзья 🎉' : 'Заявка отправлена');

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bus } from '#core/bus';
+import { befriend } from '#core/friends';
 import { service } from '#core/standin';
 import { state } from '#core/state';
 import type { UserProfile } from '#core/types';
@@ -88,6 +89,21 @@ test('what somebody hides is not asked for', async () => {
     expect($('.pane')!.textContent).toContain(text);
   }
   expect(service.log.filter((line) => line.includes('user_id=5') || line.includes('/users/5/posts'))).toEqual([]);
+});
+
+test('a request that is accepted while the user is asked whether to take it back stays accepted', async () => {
+  const { always } = service;
+  service.always = (request) => (request.path === '/api/friends/5' ? { friend: 'friends' } : always(request));
+  await show({ friend: 'outgoing' });
+  await press('Заявка');
+  record = person({ friend: 'friends' });
+  bus.emit('friends:changed');
+  await vi.waitFor(() => expect(texts('.qa')).toContain('Друзья'));
+  await press('Да');
+  await vi.waitFor(() => expect($('.modal')).toBeNull());
+  // Changes of a friendship are sent in their turn.
+  await befriend(5);
+  expect(service.count('DELETE')).toBe(0);
 });
 
 test('a friendship ends only after a question, and every change shows as the service has it', async () => {
