@@ -35,7 +35,7 @@ test('on an iPhone the browser goes back one step inside, and out of the list at
   await expect.poll(() => anya.url()).toBe('about:blank');
 });
 
-test('on a computer, too, the browser goes back one step inside', async ({ signIn }) => {
+test('on a computer, too, the browser goes back one step inside; Enter opens what is looked for', async ({ signIn }) => {
   const anya = await signIn('anya', { viewport: { width: 1280, height: 800 } });
   const back = () => anya.evaluate(() => void setTimeout(() => history.back()));
   const music = anya.getByRole('region', { name: 'Музыка' });
@@ -48,4 +48,12 @@ test('on a computer, too, the browser goes back one step inside', async ({ signI
   await back();
   await expect(music).toBeHidden();
   await expect(anya.getByRole('heading', { name: 'Настройки' })).toBeVisible();
+
+  // Nobody waits for what is found before pressing Enter.
+  await anya.keyboard.press('Control+k');
+  await anya.keyboard.insertText('илья');
+  await anya.keyboard.press('Enter');
+  await expect(talk(anya, 'Илья Кравцов')).toBeVisible();
+  await back();
+  await expect(talk(anya, 'Илья Кравцов')).toBeHidden();
 });

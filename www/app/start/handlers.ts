@@ -43,10 +43,8 @@ function showSearch(): void {
   const found = new AbortController();
   const focus = (field: HTMLInputElement) => {
     found.abort();
-    setTimeout(() => {
-      field.focus();
-      field.select();
-    }, 60);
+    field.focus();
+    field.select();
   };
   onAdded<HTMLInputElement>('#tab-chats .search input', focus, { signal: found.signal });
 }

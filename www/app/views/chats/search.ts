@@ -156,8 +156,12 @@ export function bindSearch(tab: HTMLElement): void {
   input.onkeydown = (event) => {
     if (event.isComposing) return;
     if (event.key === 'Escape' && leave()) event.preventDefault();
+    if (event.key !== 'Enter') return;
     // The on-screen keyboard would cover what was found.
-    if (event.key === 'Enter' && matchMedia('(pointer: coarse)').matches) input.blur();
+    if (matchMedia('(pointer: coarse)').matches) return input.blur();
+    // Whoever types on goes straight to the first of what was found.
+    soon.now();
+    $('button[data-id]', results)?.click();
   };
 
   // Who comes back from a found chat has read it, or left it.
