@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, test } from './local';
+import { earnNothing, expect, test } from './local';
 
 const open = (page: Page, tab: string) => page.getByRole('navigation').getByRole('button', { name: tab }).click();
 const part = (page: Page, name: string) => page.getByRole('tab', { name }).click();
@@ -16,7 +16,7 @@ test('a newcomer finds somebody, who agrees to be friends and then hides when th
   await raya.getByLabel('Имя').fill('Раиса Лунина');
   await raya.getByRole('radio', { name: 'Женский' }).click();
   await raya.getByRole('button', { name: 'Подтвердить' }).click();
-  await raya.getByRole('dialog', { name: 'Хотите зарабатывать?' }).getByRole('button', { name: 'Нет, спасибо' }).click();
+  await earnNothing(raya);
 
   await open(raya, 'Друзья');
   await expect(raya.getByText('У вас пока нет друзей')).toBeVisible();

@@ -141,6 +141,14 @@ export const test = base.extend<Fixtures, { firstData: LocalService }>({
   },
 });
 
+/** Answers what every newcomer is asked. Coming unasked, it takes no press before they have seen it. */
+export const earnNothing = (page: Page): Promise<void> =>
+  expect(async () => {
+    const offer = page.getByRole('dialog', { name: 'Хотите зарабатывать?' });
+    await offer.getByRole('button', { name: 'Нет, спасибо' }).click({ timeout: 2000 });
+    await expect(offer).toBeHidden({ timeout: 1000 });
+  }).toPass();
+
 /** Goes to the settings, and on along the rows of these names. */
 export async function openSettings(page: Page, ...rows: string[]): Promise<void> {
   await page.getByRole('navigation').getByRole('button', { name: 'Настройки' }).click();

@@ -1,4 +1,4 @@
-import { choose, expect, openTalk, talk, test, write } from './local';
+import { choose, earnNothing, expect, openTalk, talk, test, write } from './local';
 
 test('a newcomer signs up, finds a person and talks with them', async ({ service, signIn, visit }) => {
   const ilya = await signIn('ilya');
@@ -24,7 +24,7 @@ test('a newcomer signs up, finds a person and talks with them', async ({ service
   await expect(page.getByRole('alert')).toHaveText('Выберите пол');
   await page.getByRole('radio', { name: 'Женский' }).click();
   await page.getByRole('button', { name: 'Подтвердить' }).click();
-  await page.getByRole('dialog', { name: 'Хотите зарабатывать?' }).getByRole('button', { name: 'Нет, спасибо' }).click();
+  await earnNothing(page);
 
   await page.getByRole('button', { name: 'Чаты' }).click();
   await page.getByRole('searchbox').fill('кравц');

@@ -28,6 +28,7 @@ async function offerEarning(): Promise<void> {
       { label: 'Нет, спасибо', value: false },
       { label: 'Да, хочу', value: true, cls: 'primary' },
     ],
+    unasked: true,
   });
   try {
     const { chat_id } = await api.post<{ chat_id?: number }>('/api/earn/choice', { join: !!join });

@@ -5,6 +5,7 @@ import { service } from '#core/standin';
 import { state } from '#core/state';
 import { $, $$, h, html } from '#kit/html';
 import { showBotcheck } from './botcheck';
+import { afterBoot } from './checks';
 import { emailGate } from './mail';
 
 beforeAll(() => {
@@ -81,4 +82,25 @@ test('who gives the address on another device is let in here too', async () => {
   await shown('Привяжите почту');
   keepMe({ ...state.me!, mail_required: false });
   expect(await gate).toBe(true);
+});
+
+test('the offer to earn comes while somebody types or taps: neither is an answer to it', async () => {
+  const field = h(html`<input>`);
+  $('#app')!.append(field);
+  field.focus();
+  void afterBoot();
+  (await service.next('GET /api/me')).answer({ id: 1, name: 'Я', earn_asked: false });
+  const yes = await vi.waitUntil(() => $('.modal.show .btn.primary'));
+  yes.click();
+  expect($$('.modal:not([inert])')).toHaveLength(1);
+  await userEvent.keyboard('Привет{Enter}');
+  expect([document.activeElement, (field as HTMLInputElement).value]).toEqual([field, 'Привет']);
+  // Once seen, it takes one.
+  await vi.waitFor(
+    () => {
+      yes.click();
+      expect(service.count('POST /api/earn/choice')).toBe(1);
+    },
+    { interval: 600, timeout: 5000 },
+  );
 });
