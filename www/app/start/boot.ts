@@ -60,6 +60,7 @@ export async function boot(me?: Me, offline = false): Promise<void> {
   socket.open();
   syncNativeAuth();
   after(2500, () => void import('#core/regions').then(({ startRegionPicker }) => startRegionPicker()));
+  after(2500, () => void import('./letters').then(({ prepareLetters }) => prepareLetters()));
 
   if (offline) {
     goOffline();

@@ -160,6 +160,8 @@ export class ReadingPlace {
   private rowAt(y: number): HTMLElement | null {
     const rows = this.view.list.children as HTMLCollectionOf<HTMLElement>;
     let [low, high] = [0, rows.length - 1];
+    // Mostly the user reads at the end.
+    if (high > 0 && this.yOf(rows[high]) < y) return rows[high];
     while (low < high) {
       const middle = (low + high + 1) >> 1;
       if (this.yOf(rows[middle]) < y) low = middle;
