@@ -1,5 +1,6 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bus } from '#core/bus';
+import { setRunning } from '#core/calls';
 import { service } from '#core/standin';
 import { state } from '#core/state';
 import type { Message } from '#core/types';
@@ -82,6 +83,18 @@ test('a recording under another page waits there', async () => {
   expect(view.$('.rec-bar.locked.paused')).not.toBeNull();
   view.entry.close(true);
   expect(view.writing.recording).toBeNull();
+});
+
+test('what is said in a call that comes meanwhile is not recorded, unless the user goes on', async () => {
+  const view = await open();
+  await record(view);
+  onTestFinished(() => setRunning('one', null));
+  setRunning('one', { end: () => {}, hush: () => {} });
+  await expect.poll(() => view.$('.rec-bar.locked.paused')).not.toBeNull();
+  view.$('[data-act="pause"]')!.click();
+  await expect.poll(() => view.$('[role="timer"]')!.textContent).toMatch(/^0:01/);
+  expect(view.$('.rec-bar.paused')).toBeNull();
+  view.$('[data-act="discard"]')!.click();
 });
 
 test('a step back asks before a recording is thrown away; until the answer it waits', async () => {

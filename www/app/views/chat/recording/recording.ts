@@ -1,3 +1,4 @@
+import { running } from '#core/calls';
 import { socket } from '#core/socket';
 import { confirmDlg } from '#kit/dialog';
 import { openOverlay } from '#kit/overlays';
@@ -21,6 +22,8 @@ const TELL_EVERY = 4;
 const CANCEL = 120;
 const LOCK = 90;
 
+const talk = () => running.one ?? running.group;
+
 /** One recording, from the moment it is asked for until it is sent or discarded. */
 export class Recording {
   /** It goes on without the finger. */
@@ -32,6 +35,8 @@ export class Recording {
   private pausedMs = 0;
   /** When the others were last told of it, in seconds of the recording. */
   private toldAt = 0;
+  /** The call in which the user records all the same. */
+  private talk = talk();
 
   constructor(
     private readonly view: ChatView,
@@ -80,8 +85,9 @@ export class Recording {
     this.panel?.showTime(seconds);
     if (seconds - this.toldAt >= TELL_EVERY) this.tell();
     if (seconds >= LONGEST[kind]) void this.send();
-    // Nobody speaks into a conversation that they don't see.
-    else if (!view.onTop) {
+    // Nobody speaks into a conversation that they don't see, and what is said in a call that has come meanwhile isn't for it.
+    else if (!view.onTop || (talk() && talk() !== this.talk)) {
+      this.talk = talk();
       this.lock();
       this.togglePause();
     }
