@@ -38,6 +38,9 @@ test('official packs are free, part of the subscription, or for sale', async () 
   // The free way to add a pack that somebody sent doesn't lead past the shop.
   expect((await anna.ask('POST', `/api/stickers/packs/${premium.id}/install`)).status).toBe(403);
   expect((await anna.ask('POST', `/api/stickers/packs/${paid.id}/install`)).status).toBe(402);
+  // The price has risen since somebody saw it, or their subscription has ended.
+  const seen = { price: paid.price - 1 };
+  expect([(await anna.ask('POST', `/api/stickers/store/${paid.id}/add`, seen)).status, await balance(anna)]).toEqual([409, 1000]);
   expect([await add(anna, paid), await add(anna, paid), await balance(anna)]).toEqual([200, 200, 1000 - paid.price]);
   await anna.ask('DELETE', `/api/stickers/packs/${paid.id}`);
   expect(await anna.get(`/api/stickers/store/${paid.id}`)).toMatchObject({ owned: false, my_price: 0, price: paid.price });

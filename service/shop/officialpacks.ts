@@ -5,6 +5,7 @@ import type { UserRow } from '../people/tables';
 import { stickerFor } from '../stickers/packs';
 import { type PackRow, stickersOf } from '../stickers/tables';
 import { has, priceFor, take } from '../stickers/taking';
+import { samePrice } from '../wallet/books';
 
 const SAMPLE = 5;
 
@@ -38,7 +39,9 @@ export function officialPacks(service: Service): void {
     ),
   );
   routes.on('GET /api/stickers/store/:id', ({ me, id }) => packFor(found(id), me));
-  routes.keyed('POST /api/stickers/store/:id/add', ({ me, id }) => {
-    take(service, found(id), me);
+  routes.keyed('POST /api/stickers/store/:id/add', ({ me, id, body }) => {
+    const pack = found(id);
+    samePrice(body.price, priceFor(service, pack, me));
+    take(service, pack, me);
   });
 }

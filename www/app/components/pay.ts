@@ -34,6 +34,9 @@ export function showRefusal(error: unknown): void {
   else showError(error);
 }
 
+/** Whether something isn't sold any more as it was shown: at another price, or not at all. */
+export const isOutdated = (error: unknown): boolean => error instanceof ApiError && [404, 409].includes(error.status);
+
 /** Nobody knows whether the money went: as soon as there is a connection, the balance tells. */
 let asks = false;
 function askAgainOnline(): void {

@@ -1,5 +1,5 @@
 import { celebrate } from '#components/celebrate';
-import { isShort, payer } from '#components/pay';
+import { isOutdated, isShort, payer } from '#components/pay';
 import { coins, plural, pluralForm, quoted } from '#core/format';
 import { balance, refreshBalance } from '#core/wallet';
 import { busy, onActs } from '#kit/actions';
@@ -93,7 +93,13 @@ export async function buyVotes(aim: { type: Target; id: number; title: string },
       close();
       return void toast(`Не хватает рублей: нужно ${coins(cost)}`);
     }
-    const { level } = await pay<{ level: number }>(`/api/boosts/${aim.type}/${aim.id}/buy`, { count, price });
+    const { level } = await pay<{ level: number }>(`/api/boosts/${aim.type}/${aim.id}/buy`, { count, price }).catch((error) => {
+      if (isOutdated(error)) {
+        close();
+        onDone();
+      }
+      throw error;
+    });
     close();
     haptic(30);
     celebrate(`⚡ +${count}`);

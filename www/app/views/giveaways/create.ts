@@ -1,5 +1,5 @@
 import { getCatalog, giftArt, giftColours, onGiftNews } from '#components/gift';
-import { payer } from '#components/pay';
+import { isOutdated, payer } from '#components/pay';
 import { api } from '#core/api';
 import { coins, fmt, pluralForm, rublesOf } from '#core/format';
 import { openTopics } from '#core/opentopics';
@@ -37,10 +37,8 @@ const chip = (value: number, label: string, on: boolean): Html =>
 
 /** Lets the owner of a group or channel give something away there. The whole cost is charged at once. */
 export async function createGiveaway({ id }: Chat): Promise<void> {
-  const [{ plans }, catalog] = await Promise.all([
-    api.get<{ plans: PremiumPlan[] }>('/api/premium').catch(() => ({ plans: [] })),
-    getCatalog().catch((): GiftCatalogItem[] => []),
-  ]);
+  const getPlans = () => api.get<{ plans: PremiumPlan[] }>('/api/premium').then(({ plans }) => plans);
+  let [plans, catalog] = await Promise.all([getPlans().catch((): PremiumPlan[] => []), getCatalog().catch((): GiftCatalogItem[] => [])]);
   const offered = (all: GiftCatalogItem[]) => all.filter(({ limit, retired }) => !limit && !retired);
   let gifts = offered(catalog);
   const chosen = { kind: 'coins' as Kind, prize: 50, winners: 3, hours: 24, plan: 'm1', gift: gifts[0]?.key, title: '' };
@@ -68,7 +66,8 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
   });
   const start = $('.sheet-foot > .btn', body.parentElement!)!;
 
-  const plan = () => plans.find((one) => one.key === chosen.plan);
+  // The shortest may not be sold.
+  const plan = () => plans.find((one) => one.key === chosen.plan) ?? plans[0];
   const gift = () => gifts.find((one) => one.key === chosen.gift);
   const price = () => (chosen.kind === 'coins' ? chosen.prize : ((chosen.kind === 'premium' ? plan() : gift())?.price ?? 0));
 
@@ -88,7 +87,7 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
     premium: () => html`<div class="section">Срок Premium</div>
       <div class="prize-plans" role="radiogroup" aria-label="Срок Premium">${plans.map(
         ({ key, months, price }) =>
-          html`<button role="radio" aria-checked="${key === chosen.plan}" data-value="${key}"><b>${months}</b>${pluralForm(months, 'месяц', 'месяца', 'месяцев')}<small>${coins(price)}</small></button>`,
+          html`<button role="radio" aria-checked="${key === plan()?.key}" data-value="${key}"><b>${months}</b>${pluralForm(months, 'месяц', 'месяца', 'месяцев')}<small>${coins(price)}</small></button>`,
       )}</div>`,
     gift: () => html`<div class="section">Подарок</div>
       <div class="prize-plans gifts" role="radiogroup" aria-label="Подарок">${gifts.map(
@@ -111,6 +110,14 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
       group.choose(String(chosen.prize));
       paint();
     });
+  };
+
+  /** What is given away may cost something else by now. */
+  const renew = async () => {
+    [plans, gifts] = await Promise.all([getPlans().catch(() => plans), getCatalog().then(offered, () => gifts)]);
+    if (signal.aborted) return;
+    if (chosen.kind !== 'coins') drawOptions();
+    paint();
   };
 
   choices($('.prize-kinds', body)!, (kind) => {
@@ -137,19 +144,19 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
     if (kind === 'coins' && prize < 1) return void toast('Приз: минимум 1 ₽');
     void busy(start, async () => {
       const named = title || KINDS.find(([one]) => one === kind)![3];
-      const item = kind === 'premium' ? chosen.plan : (chosen.gift ?? null);
+      const item = kind === 'premium' ? plan()?.key : (chosen.gift ?? null);
       const asked = { kind, prize, item, price: price(), winners, hours, title: named, topic_id: openTopics.get(id) };
-      await pay(`/api/chats/${id}/giveaways`, asked);
+      try {
+        await pay(`/api/chats/${id}/giveaways`, asked);
+      } catch (error) {
+        if (isOutdated(error)) await renew();
+        throw error;
+      }
       close();
       toast('Розыгрыш запущен 🎉');
     });
   });
   drawOptions();
   paint();
-  onGiftNews(async () => {
-    gifts = offered(await getCatalog().catch(() => gifts));
-    if (signal.aborted) return;
-    if (chosen.kind === 'gift') drawOptions();
-    paint();
-  }, signal);
+  onGiftNews(renew, signal);
 }

@@ -117,7 +117,12 @@ export function openPremium(): void {
       return void toast(`Недостаточно рублей: нужно ${coins(wanted.price)}, на балансе ${coins(balance)}`);
     const message = await agree(wanted, friend);
     if (message === null) return;
-    await busy($('.btn', foot), () => buy(pay, wanted, message, friend).then(draw));
+    const refused = (error: unknown) => {
+      // The price may be another one by now.
+      void draw();
+      throw error;
+    };
+    await busy($('.btn', foot), () => buy(pay, wanted, message, friend).then(draw, refused));
   };
 
   const give = async () => {

@@ -67,8 +67,13 @@ test('one pays once, and again under the same key when no answer came; only the 
   lost.fail();
   await until(() => expect(toasts()).toContain('Нет соединения с сервером'));
   await until(() => expect(document.querySelector('.modal')).toBeNull());
+  (await service.next('GET /api/premium')).answer({ plans: PLANS, active: false, balance: 600 });
+  (await order()).answer({ error: 'Цена изменилась' }, 409);
+  const dearer = PLANS.map((plan) => ({ ...plan, price: plan.price + 20 }));
+  (await service.next('GET /api/premium')).answer({ plans: dearer, active: false, balance: 600 });
+  await until(() => expect(document.querySelector('.pay-foot')?.textContent).toContain('Подключить за 520'));
   const asked = await order();
-  expect(asked.body).toEqual({ ...lost.body, plan: 'm3', message: '' });
+  expect(asked.body).toEqual({ ...lost.body, plan: 'm3', message: '', price: 520 });
   const end = Date.now() + 1e9;
   bus.emit('ws:premium', { until: end });
   asked.answer({ until: end });

@@ -1,7 +1,7 @@
 import { celebrate } from '#components/celebrate';
 import { offerPremium } from '#components/offerpremium';
 import { countText, packGrid } from '#components/packs';
-import { agreeToBuy, type Pay, payer } from '#components/pay';
+import { agreeToBuy, isOutdated, type Pay, payer } from '#components/pay';
 import { paySection } from '#components/paylook';
 import { sticker } from '#core/answers';
 import { api } from '#core/api';
@@ -76,7 +76,11 @@ async function addPack(pay: Pay, pack: StorePack): Promise<boolean> {
     return false;
   }
   if (!isFree(pack) && !(await agreeToBuy(title, my_price, countText(count)))) return false;
-  await inTurn(`pack ${id}`, () => pay(`/api/stickers/store/${id}/add`));
+  const price = isFree(pack) ? 0 : my_price;
+  await inTurn(`pack ${id}`, () => pay(`/api/stickers/store/${id}/add`, { price })).catch((error) => {
+    if (isOutdated(error)) bus.emit('stickers:changed');
+    throw error;
+  });
   haptic(30);
   if (!isFree(pack)) celebrate('✨', true);
   toast(`Набор ${quoted(title)} добавлен`);
@@ -118,5 +122,13 @@ export async function openStorePack(id: number): Promise<void> {
     toast('Набор убран');
     close();
   };
-  button.onclick = () => void busy(button, async () => (pack.owned ? remove() : (await addPack(pay, pack)) && close()));
+  const add = async () => {
+    try {
+      if (await addPack(pay, pack)) close();
+    } catch (error) {
+      if (isOutdated(error)) close();
+      throw error;
+    }
+  };
+  button.onclick = () => void busy(button, pack.owned ? remove : add);
 }
