@@ -12,6 +12,10 @@ test('what goes to everybody goes once, also to who comes later, and not to who 
     ilya.post<{ recipients: number }>('/api/admin/broadcast', { text, image: null, community: true, key });
   expect((await ilya.ask('POST', '/api/admin/broadcast', { text: ' ', image: null, community: false })).status).toBe(400);
 
+  // Who has the name has the readers.
+  for (const username of ['Vantiro', 'vantiro_chat'])
+    expect((await boris.ask('POST', '/api/chats', { type: 'channel', title: 'Мой', is_public: true, username })).status).toBe(409);
+
   const { recipients } = await send('Новая версия', 'a');
   expect(await send('Новая версия', 'a')).toEqual({ recipients });
   await anna.hear('notify', ({ kind }: { kind: string }) => kind === 'broadcast');

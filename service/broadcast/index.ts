@@ -7,14 +7,14 @@ import { join } from '../chats/members';
 import { countMembers } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
 import { post } from '../messages/posting';
+import { OWN } from '../people/names';
 import { logAction } from '../staff/log';
 import { onDuty } from '../staff/roles';
 import { uploaded, uploadFolder } from '../uploads/files';
 import { pictureSize } from '../uploads/measure';
 
 /** The service's own channel, which everybody reads unless they leave it. It begins with the first thing that it has to say. */
-const CHANNEL = { username: 'vantiro', title: 'Vantiro', description: 'Новости от команды Vantiro' };
-const COMMON = 'vantiro_chat';
+const CHANNEL = { username: OWN.channel, title: 'Vantiro', description: 'Новости от команды Vantiro' };
 
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
@@ -42,7 +42,7 @@ function start(service: Service): void {
     const message = image ? { type: 'image' as const, text, media: { ...size, url: image.url } } : { type: 'text' as const, text };
     const chat = channel();
     post(service, { ...message, chat_id: chat.id, sender_id: me.id });
-    const common = check.flag(body.community ?? false, 'Общий чат') && named(COMMON);
+    const common = check.flag(body.community ?? false, 'Общий чат') && named(OWN.common);
     if (common) post(service, { ...message, chat_id: common.id, sender_id: me.id });
     const readers = db.values<number>`SELECT user_id FROM members WHERE chat_id = ${chat.id}`.filter(
       (id) => id !== me.id && realtime.online(id),

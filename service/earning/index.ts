@@ -4,6 +4,7 @@ import type { Step } from '../base/steps';
 import { join, tellChat } from '../chats/members';
 import { chatFor, tellCount } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
+import { OWN } from '../people/names';
 import type { UserRow } from '../people/tables';
 import { setting } from '../staff/settings';
 import { book, incomeOf } from '../wallet/books';
@@ -44,7 +45,7 @@ const steps: Step[] = [
   `UPDATE OR IGNORE chats SET username = 'vantiro_chat' WHERE username = 'vantiro_together'`,
 ];
 
-const NAME = 'vantiro_chat';
+const NAME = OWN.common;
 
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
