@@ -1,5 +1,6 @@
 import type { PlanPrice, PremiumPrices } from '../../www/app/views/admin/types';
 import type { Service } from '../base/service';
+import { merged } from '../staff/merged';
 import { onDuty } from '../staff/roles';
 import { changeSettings, normally, setting } from '../staff/settings';
 import { PLANS } from './term';
@@ -21,7 +22,7 @@ export function prices(service: Service): void {
   });
   routes.on('POST /api/admin/premium-prices', ({ me, body }) => {
     onDuty(me, 'service');
-    changeSettings(service, me, 'prices', { plans: body });
+    changeSettings(service, me, 'prices', { plans: merged(body, setting(service, 'plans')) });
     return now();
   });
 }

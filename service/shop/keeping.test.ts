@@ -44,11 +44,20 @@ test('an archive becomes packs of the shop, which can be hidden and deleted with
   const terms = { title: 'Кошки', price: 0, sort: -1, premium: false, active: true };
   await ilya.post(`/api/admin/stickers/${cats.id}`, terms);
   expect((await shop())[0]).toBe('Кошки');
+  await (await anna.listen()).post(`/api/stickers/store/${cats.id}/add`, { price: 0 });
   await ilya.post(`/api/admin/stickers/${cats.id}`, { ...terms, active: false });
   expect(await shop()).not.toContain('Кошки');
+  await anna.hear('stickers_changed');
+  // Somebody else still sees it in the shop, and changes its name only.
+  await ilya.post(`/api/admin/stickers/${cats.id}`, { ...terms, title: 'Котики', seen: terms });
+  expect((await ilya.get<OfficialPack[]>('/api/admin/stickers')).find(({ id }) => id === cats.id)).toMatchObject({
+    ...{ title: 'Котики', active: false },
+  });
+  await anna.hear('stickers_changed');
   expect((await ilya.ask('POST', `/api/admin/stickers/${cats.id}`, { ...terms, price: null })).status).toBe(400);
 
   await ilya.ask('DELETE', `/api/admin/stickers/${cats.id}`);
+  await anna.hear('stickers_changed');
   expect((await fetch(service.url + open.stickers[0].url)).status).toBe(404);
   expect(await shop()).toContain('Псы');
 });

@@ -6,6 +6,7 @@ import { onlyOnce } from '../base/keyed';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { Archive, type Entry } from '../importer/archive';
+import { merged } from '../staff/merged';
 import { onDuty } from '../staff/roles';
 import { stickerFor } from '../stickers/packs';
 import { type PackRow, stickersOf } from '../stickers/tables';
@@ -42,11 +43,12 @@ function foldersOf(archive: Archive): Map<string, Entry[]> {
 
 /** Administrators keep the service's own packs of stickers. */
 export function keeping(service: Service): void {
-  const { db, routes } = service;
+  const { db, realtime, routes } = service;
   const found = (id: number): PackRow => {
     const pack = db.get('packs', id);
     return pack?.official ? pack : refuse(404, 'Такого набора больше нет');
   };
+  const usersOf = ({ id }: PackRow) => db.values<number>`SELECT user_id FROM packs_added WHERE pack_id = ${id}`;
   const price = (value: unknown): number => {
     const rubles = typeof value === 'number' ? Math.round(value * 100) / 100 : Number.NaN;
     return rubles >= 0 && rubles <= 100_000 ? rubles : refuse(400, 'Цена: от 0 до 100 000 ₽');
@@ -97,19 +99,26 @@ export function keeping(service: Service): void {
 
   routes.on('POST /api/admin/stickers/:id', ({ me, id, body }) => {
     onDuty(me, 'service');
-    db.change('packs', found(id), {
-      title: check.text(body.title, 'Название', 64, 1),
-      price: price(body.price),
-      sort: Number.isSafeInteger(body.sort) ? (body.sort as number) : refuse(400, 'Порядок: нужно целое число'),
-      premium: check.flag(body.premium, 'Бесплатно для Premium'),
-      hidden: !check.flag(body.active, 'Показывать в магазине'),
+    const pack = found(id);
+    const { title, sort = 0, premium, hidden } = pack;
+    const wanted = merged(body, { title, price: pack.price, sort, premium: !!premium, active: !hidden });
+    db.change('packs', pack, {
+      title: check.text(wanted.title, 'Название', 64, 1),
+      price: price(wanted.price),
+      sort: Number.isSafeInteger(wanted.sort) ? (wanted.sort as number) : refuse(400, 'Порядок: нужно целое число'),
+      premium: check.flag(wanted.premium, 'Бесплатно для Premium'),
+      hidden: !check.flag(wanted.active, 'Показывать в магазине'),
     });
+    realtime.send(usersOf(pack), 'stickers_changed', {});
   });
 
   routes.on('DELETE /api/admin/stickers/:id', ({ me, id }) => {
     onDuty(me, 'service');
-    const files = stickersOf(service, found(id).id).flatMap(({ url, preview }) => [url, preview ?? url]);
+    const pack = found(id);
+    const files = stickersOf(service, id).flatMap(({ url, preview }) => [url, preview ?? url]);
+    const users = usersOf(pack);
     db.delete('packs', id);
+    realtime.send(users, 'stickers_changed', {});
     for (const url of new Set(files)) {
       // Another pack may show the same picture.
       if (!url.startsWith('/uploads/') || db.number`SELECT 1 FROM stickers WHERE url = ${url} OR preview = ${url} LIMIT 1`) continue;

@@ -1,5 +1,6 @@
 import type { Service } from '../base/service';
 import { mailSettings } from '../mail/letter';
+import { merged } from './merged';
 import { onDuty } from './roles';
 import { changeSettings, setting } from './settings';
 
@@ -35,7 +36,8 @@ export function forms(service: Service): void {
     });
     service.routes.on(`POST /api/admin/${path}`, ({ me, body }) => {
       onDuty(me, 'service');
-      changeSettings(service, me, action, Object.fromEntries(fields.map(([field, name]) => [name, body[field]])));
+      const wanted = merged(body, now());
+      changeSettings(service, me, action, Object.fromEntries(fields.map(([field, name]) => [name, wanted[field]])));
       return now();
     });
   }

@@ -8,11 +8,13 @@ import type {
   AdminUserRow,
   GiftOffice,
   PayoutRequest,
+  PremiumPrices,
   StaffRole,
   StaffTeam,
   UserAddresses,
   VerificationRequest,
 } from '../../www/app/views/admin/types';
+import type { PremiumInfo } from '../../www/app/views/premium/types';
 import { obey } from '../base/commands';
 import { ask, expectSoundBooks, mailed, newcomer, PASSWORD, type Person, service, useService } from '../testing';
 
@@ -283,8 +285,17 @@ test('what administrators set counts at once; an emptied field that would give e
   expect((await anna.ask('POST', '/api/wallet/withdraw', wanted)).status).toBe(403);
   const [last] = await admin.get<ActionLogEntry[]>('/api/admin/logs');
   expect(last).toMatchObject({ action: 'settings', details: 'Минимальная сумма вывода: 500 · Вывод только с галочкой: да' });
+  // Somebody else still sees the form as it was, and changes one thing.
+  await set('settings', { ...settings, ref_reward: 70, seen: settings });
+  expect(await admin.get('/api/admin/settings')).toMatchObject({ withdraw_min: 500, withdraw_verified: true, ref_reward: 70 });
   await set('settings', settings);
   expect((await anna.ask('POST', '/api/wallet/withdraw', wanted)).status).toBe(200);
+  const { plans } = await admin.get<PremiumPrices>('/api/admin/premium-prices');
+  const seen = Object.fromEntries(plans.map(({ key, price, old_price, badge, enabled }) => [key, { price, old_price, badge, enabled }]));
+  await set('premium-prices', { ...seen, m3: { ...seen.m3, price: 450 }, seen });
+  await set('premium-prices', { ...seen, m1: { ...seen.m1, price: 180 }, seen });
+  expect((await anna.get<PremiumInfo>('/api/premium')).plans.map(({ price }) => price)).toEqual([180, 450, 1590]);
+  await set('premium-prices', seen);
   await set('boost-price', { price: 4, days: 30, max: 1000 });
 });
 

@@ -35,3 +35,4 @@ export function stickerPacks(): Promise<StickerPack[]> {
 bus.on('stickers:changed', () => {
   packs = null;
 });
+for (const news of ['ws:stickers_changed', 'resync'] as const) bus.on(news, () => packs && bus.emit('stickers:changed'));

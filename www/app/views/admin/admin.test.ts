@@ -255,7 +255,7 @@ test('a price that could not be loaded is not saved over, and goes out as it was
   (await service.next('GET /api/admin/boost-price')).answer({ price: 5, days: 60, max: 1000 });
   await until(() => expect(save.disabled).toBe(false));
   save.click();
-  expect((await service.next('POST /api/admin/boost-price')).body).toEqual({ price: 4.5, days: 60, max: 1000 });
+  expect((await service.next('POST /api/admin/boost-price')).body).toMatchObject({ price: 4.5, days: 60, max: 1000 });
 });
 
 test('who has read far into a list stays there when news come; a decision shows nothing beneath another chip', async () => {

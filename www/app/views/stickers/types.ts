@@ -4,6 +4,8 @@ declare module '#core/types' {
   interface ServerFrames {
     /** A community's own emoji are others than before. */
     'server:emoji': unknown;
+    /** A pack of the service that the user has is another than before, or gone. */
+    stickers_changed: unknown;
   }
 }
 

@@ -7,6 +7,7 @@ import { compressImage } from '#kit/files';
 import { field } from '#kit/form';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { redraw } from '#kit/redraw';
 import { flip, switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
@@ -53,7 +54,8 @@ function settingsForm(settings: EarningSettings): Html {
 }
 
 /** Rules by which people earn and are paid out. */
-function rules(settings: EarningSettings): HTMLElement {
+function rules(loaded: EarningSettings): HTMLElement {
+  let settings = loaded;
   const el = h(html`<div class="adm-box">${settingsForm(settings)}</div>`);
   const numberOf = (name: string) => {
     const { value } = $<HTMLInputElement>(`[name="${name}"]`, el)!;
@@ -64,6 +66,11 @@ function rules(settings: EarningSettings): HTMLElement {
     const most = numberOf('earn_rate') * numberOf('earn_daily_cap') || 0;
     $('[data-part="most"]', el)!.textContent = `Один активный пользователь может заработать максимум ${fmt(most)} ₽ (₽) в день.`;
   };
+  /** Others of the staff may have changed something meanwhile. */
+  const show = () => {
+    redraw(el, settingsForm(settings));
+    reckon();
+  };
   el.addEventListener('input', reckon);
   reckon();
   onActs(el, {
@@ -72,7 +79,9 @@ function rules(settings: EarningSettings): HTMLElement {
       void busy(button, async () => {
         const numbers = Object.fromEntries(Object.keys(NUMBERS).map((name) => [name, numberOf(name)]));
         const flags = Object.fromEntries(['earn_enabled', 'withdraw_verified'].map((name) => [name, isOn(name) ? 1 : 0]));
-        await api.post('/api/admin/settings', { ...numbers, ...flags });
+        const { mail, ...seen } = settings;
+        settings = await api.post<EarningSettings>('/api/admin/settings', { ...numbers, ...flags, seen });
+        show();
         haptic(20);
         toast('Настройки сохранены');
       }),

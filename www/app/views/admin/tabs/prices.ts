@@ -102,8 +102,10 @@ function smallForm({ title, path, fields, note, done }: Form, signal: AbortSigna
   const button = $<HTMLButtonElement>('.btn', el)!;
   const fault = $('.hint', el)!;
   const input = (name: string) => $<HTMLInputElement>(`[name="${name}"]`, el)!;
+  let seen: Record<string, unknown> = {};
   /** What somebody has typed while the line was slow stays. */
   const show = (answer: Record<string, unknown>, typed = false) => {
+    seen = answer;
     for (const name of Object.keys(fields)) {
       const field = input(name);
       if (typeof answer[name] !== 'number' || (typed && field.value !== field.defaultValue)) continue;
@@ -126,7 +128,7 @@ function smallForm({ title, path, fields, note, done }: Form, signal: AbortSigna
     save: () =>
       void busy(button, async () => {
         const body = Object.fromEntries(Object.keys(fields).map((name) => [name, numberOf(input(name).value)]));
-        show(await api.post<Record<string, number>>(path, body));
+        show(await api.post<Record<string, number>>(path, { ...body, seen }));
         toast(done);
       }),
   });
@@ -163,9 +165,12 @@ export default async function premiumPrices(box: HTMLElement, { signal }: Tab): 
     plans: (button) =>
       void busy(button, async () => {
         const body = Object.fromEntries(shown.plans.map((plan) => [plan.key, termsOf(plan)]));
+        const seen = Object.fromEntries(
+          shown.plans.map(({ key, price, old_price, badge, enabled }) => [key, { price, old_price, badge, enabled }]),
+        );
         // Sent as it is, it would arrive as none.
         if (Object.values(body).some(({ old_price }) => Number.isNaN(old_price))) return toast('Старая цена: нужна сумма в рублях');
-        const answer = await api.post('/api/admin/premium-prices', body, { as: read });
+        const answer = await api.post('/api/admin/premium-prices', { ...body, seen }, { as: read });
         shown = { plans: answer.plans.length ? answer.plans : shown.plans, defaults: { ...shown.defaults, ...answer.defaults } };
         draw();
         toast('Цены сохранены');

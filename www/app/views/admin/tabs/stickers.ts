@@ -1,5 +1,6 @@
 import { sticker } from '#core/answers';
 import { api } from '#core/api';
+import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { coins, quoted, rublesOf } from '#core/format';
 import { all, flag, number, record, text } from '#core/records';
@@ -99,9 +100,11 @@ const askPack = (pack: OfficialPack, save: (changes: object) => Promise<unknown>
 /** The service's own packs of stickers, as the shop offers them. */
 export default async function stickersAdmin(box: HTMLElement, { signal, onNews }: Tab): Promise<void> {
   let rows: LongList<OfficialPack> | undefined;
+  const begin = latest();
   const load = async () => {
+    const current = begin();
     const list = await api.get('/api/admin/stickers', { as: packs, signal });
-    if (signal.aborted) return;
+    if (!current() || signal.aborted) return;
     redraw(box, content(list.length));
     rows ??= new LongList($('.list', box)!, { key: ({ id }) => id, row: packRow, acts: { edit }, signal });
     rows.show(list);
@@ -132,12 +135,19 @@ export default async function stickersAdmin(box: HTMLElement, { signal, onNews }
 
   const edit = async (pack: OfficialPack) => {
     const path = `/api/admin/stickers/${pack.id}`;
-    const answer = await askPack(pack, (changes) => api.post(path, changes));
+    const { title, price, sort = 0, premium, active } = pack;
+    const seen = { title, price, sort, premium, active };
+    /** Somebody else may have deleted it. */
+    const failed = (error: unknown) => {
+      load().catch(() => {});
+      throw error;
+    };
+    const answer = await askPack(pack, (changes) => api.post(path, { ...changes, seen }).catch(failed));
     if (!answer || signal.aborted) return;
     if (answer === 'delete') {
       const text = `Набор пропадёт из магазина и у ${pack.users} польз. Файлы удалятся с сервера. Уже отправленные стикеры перестанут показываться.`;
       if (!(await confirmDlg(`Удалить набор ${quoted(pack.title)}?`, text, 'Удалить', true))) return;
-      await api.del(path);
+      await api.del(path).catch(failed);
       bus.emit('stickers:changed');
     }
     toast(answer === 'delete' ? 'Набор удалён' : 'Сохранено');
