@@ -42,13 +42,22 @@ test('who asks the support is greeted once, answered in its name, and opens the 
   expect((await list('open'))[0]).toMatchObject({ last_text: 'Спасибо, пришёл', unread: 1 });
   const after = await timur.get<SupportTicket>(path);
   expect(after.messages.filter(({ text }) => text === 'Уже в пути')).toHaveLength(1);
+
+  // Whoever answers sees what was taken back meanwhile.
+  timur.frames.length = 0;
+  await anna.post('/api/messages/delete', { ids: [after.messages.at(-1)!.id], for_all: true });
+  await timur.hear('support', ({ user_id }: { user_id: number }) => user_id === anna.me.id);
 });
 
 test('whoever has found a fault hears what becomes of it', async () => {
   const [anna, ilya] = [await (await newcomer()).listen(), await employed('admin')];
-  const { id } = await anna.post<{ id: number }>('/api/bugs', { text: 'Кнопка не нажимается', app_version: '1', device: 'Веб' });
+  const told = { text: 'Кнопка не нажимается', app_version: '1', device: 'Веб', key: 'a' };
+  const { id } = await anna.post<{ id: number }>('/api/bugs', told);
+  expect(await anna.post('/api/bugs', told)).toEqual({ id });
   const found = () => ilya.get<BugReports>('/api/admin/bugs?status=work');
   await ilya.post(`/api/admin/bugs/${id}`, { status: 'work' });
+  // Somebody else still sees it among the new ones.
+  expect((await ilya.ask('POST', `/api/admin/bugs/${id}`, { status: 'rejected', was: 'new' })).status).toBe(409);
   await ilya.post(`/api/admin/bugs/${id}`, { reply: 'Какая?' });
   expect(await found()).toMatchObject({ list: [{ id, reply: 'Какая?', user: { id: anna.me.id } }], counts: { work: 1 } });
   for (const text of [`№${id}: уже работаем`, 'Какая?']) await anna.hear<Message>('message', (message) => !!message.text?.includes(text));

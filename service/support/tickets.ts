@@ -39,9 +39,16 @@ const THREAD = 300;
 
 export function tickets(service: Service): void {
   const { db, events, realtime, routes, timers } = service;
+  const news = new Set<number>();
   const tell = (user_id: number) => {
-    const staff = staffFor(service, 'support').map(({ id }) => id);
-    realtime.send(staff, 'support', { user_id });
+    // However many messages somebody takes back at once, it is one change.
+    if (!news.size)
+      queueMicrotask(() => {
+        const staff = staffFor(service, 'support').map(({ id }) => id);
+        for (const one of news) realtime.send(staff, 'support', { user_id: one });
+        news.clear();
+      });
+    news.add(user_id);
   };
   const threadOf = (userId: number) => privateChat(service, supportOf(service).id, userId).id;
 
@@ -61,6 +68,14 @@ export function tickets(service: Service): void {
     db.put('support_tickets', { user_id, status, last_at: created_at, seen: ticket?.seen ?? 0 });
     tell(user_id);
   });
+  const changed = ({ chat_id }: MessageRow) => {
+    const support = supportOf(service).id;
+    const chat = db.get('chats', chat_id);
+    const user_id = chat?.pair && peerOf(chat, support);
+    if (user_id && peerOf(chat, user_id) === support && db.get('support_tickets', user_id)) tell(user_id);
+  };
+  events.on('worded', changed);
+  events.on('deleted', ({ message, reader }) => !reader && changed(message));
   timers.on('support greets', ({ user_id, text }) => {
     if (!db.get('users', user_id)?.gone) say(service, user_id, text);
   });

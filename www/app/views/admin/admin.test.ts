@@ -321,3 +321,53 @@ test('what somebody else publishes is shown at once, and what is being filled in
   await until(() => expect($$('.adm-release b').map(({ textContent }) => textContent)).toEqual(['Версия 1.8.5 (5)']));
   expect($('.adm [name="changelog"]')).toBe(notes);
 });
+
+test('a ticket: pictures are seen, an answer that was begun stays, and a tap meant to close doesn’t open again', async () => {
+  state.me = { id: 1, name: 'Тимур', staff_role: 'support' };
+  openAdmin();
+  const user = { id: 7, name: 'Аня', username: 'anya' };
+  (await service.next('GET /api/admin/support?')).answer([{ user, last_text: 'Вот', last_at: Date.now(), unread: 1 }]);
+  const album = { type: 'album', media: { items: [{ url: '/uploads/a.jpg' }, { url: '/uploads/b.jpg' }] }, text: 'Вот' };
+  const ticket = (status: string) => ({
+    ticket: { user, status },
+    messages: [{ id: 1, chat_id: 2, sender: user, created_at: 1, ...album }],
+    bot_id: 9,
+  });
+  const enter = async () => {
+    await openCard('Аня');
+    (await service.next('GET /api/admin/support/7')).answer(ticket('open'));
+    await shown(() => $('.adm-ticket .msg'));
+    return $<HTMLTextAreaElement>('.adm-ticket textarea')!;
+  };
+  (await enter()).value = 'Сейчас посм';
+  expect($$('.adm-ticket .msg img')).toHaveLength(2);
+  $('.adm-ticket [data-back]')!.click();
+  await until(() => expect($('.adm-ticket')).toBeNull());
+  expect((await enter()).value).toBe('Сейчас посм');
+
+  // Somebody else closes it a moment earlier.
+  bus.emit('ws:support', { user_id: 7 });
+  (await service.next('GET /api/admin/support/7')).answer(ticket('closed'));
+  await toasted('Обращение закрыто');
+  $('.adm-ticket [data-act="close"]')!.click();
+  expect(service.count('POST /api/admin/support/7')).toBe(0);
+
+  state.me = { id: 1, name: 'Тимур' };
+  bus.emit('me:changed');
+  await until(() => expect($('.adm-ticket')).toBeNull());
+});
+
+test('another role brings its tabs into the panel that is open, and takes what isn’t one’s own any more', async () => {
+  state.me = { id: 1, name: 'Тимур', staff_role: 'support' };
+  openAdmin();
+  const become = (staff_role: 'moderator' | 'support' | undefined) => {
+    state.me = { id: 1, name: 'Тимур', staff_role };
+    bus.emit('me:changed');
+  };
+  become('moderator');
+  expect(words('.adm-nav')).toContain('Жалобы');
+  expect(words('.adm-nav .active')).toBe('Поддержка');
+  await press('Жалобы');
+  become('support');
+  await until(() => expect($('.adm')).toBeNull());
+});

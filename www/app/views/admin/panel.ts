@@ -3,7 +3,7 @@ import { bus } from '#core/bus';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
 import { onActs, showError } from '#kit/actions';
-import { $, $$, each, fill, h, html } from '#kit/html';
+import { $, $$, each, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { smoothly } from '#kit/motion';
 import { closePanels } from '#kit/overlays';
@@ -49,12 +49,21 @@ const NEWS: Partial<Record<StaffNews, TabKey>> = { withdraw: 'wd', verify: 'vf',
 // The settings show how much waits, whether or not the panel is open.
 bus.on('ws:admin', ({ counts }) => state.me?.is_admin && bus.emit('admin:counts', counts));
 
-export function openAdmin(wanted?: string): void {
-  const tabs = tabsOf(state.me);
-  if (!tabs.length) return;
+function menu(tabs: readonly TabKey[]): readonly Html[] {
   const groups = TAB_GROUPS.map(([title, keys]) => ({ title, keys: keys.filter((key) => tabs.includes(key)) })).filter(
     ({ keys }) => keys.length,
   );
+  return each(
+    groups,
+    ({ title, keys }) => html`
+      <h3>${title}</h3>
+      ${keys.map((key) => html`<button type="button" data-act="tab" data-id="${key}">${icon(TABS[key].icon, 19)}<span>${TABS[key].title}</span><span class="badge danger" hidden></span></button>`)}`,
+  );
+}
+
+export function openAdmin(wanted?: string): void {
+  let tabs = tabsOf(state.me);
+  if (!tabs.length) return;
   const { el, signal, close } = page({
     title: 'Админ-панель',
     cls: 'adm',
@@ -62,12 +71,7 @@ export function openAdmin(wanted?: string): void {
     overList: true,
     body: html`
       <div class="page-body">
-        <nav class="adm-nav" aria-label="Разделы">${each(
-          groups,
-          ({ title, keys }) => html`
-            <h3>${title}</h3>
-            ${keys.map((key) => html`<button type="button" data-act="tab" data-id="${key}">${icon(TABS[key].icon, 19)}<span>${TABS[key].title}</span><span class="badge danger" hidden></span></button>`)}`,
-        )}</nav>
+        <nav class="adm-nav" aria-label="Разделы">${menu(tabs)}</nav>
         <div class="adm-work">
           <header class="adm-head">
             <span class="grow"><h2></h2><small></small></span>
@@ -101,18 +105,21 @@ export function openAdmin(wanted?: string): void {
     if (counts.bugs !== undefined) setCount('bugs', counts.bugs);
   };
 
+  const mark = () => {
+    for (const button of $$('button', nav)) {
+      const chosen = button.dataset.id === current;
+      button.classList.toggle('active', chosen);
+      button.ariaCurrent = chosen ? 'page' : null;
+      if (chosen && !isDesk()) nav.scrollTo({ left: button.offsetLeft - (nav.clientWidth - button.offsetWidth) / 2, behavior: smoothly() });
+    }
+  };
   const show = (key: TabKey) => {
     current = key;
     haptic(6);
     life.abort();
     const own = (life = new AbortController());
     reload = undefined;
-    for (const button of $$('button', nav)) {
-      const chosen = button.dataset.id === key;
-      button.classList.toggle('active', chosen);
-      button.ariaCurrent = chosen ? 'page' : null;
-      if (chosen && !isDesk()) nav.scrollTo({ left: button.offsetLeft - (nav.clientWidth - button.offsetWidth) / 2, behavior: smoothly() });
-    }
+    mark();
     const { title, sub = '' } = TABS[key];
     $('h2', work)!.textContent = title;
     $('small', work)!.textContent = sub;
@@ -152,7 +159,8 @@ export function openAdmin(wanted?: string): void {
     'ws:admin',
     ({ kind, counts }) => {
       setCounts(counts);
-      if (NEWS[kind] === current) void news();
+      // The overview tells of everything that waits.
+      if (NEWS[kind] === current || current === 'home') void news();
     },
     { signal },
   );
@@ -165,8 +173,20 @@ export function openAdmin(wanted?: string): void {
     },
     { signal },
   );
-  // Somebody may have lost a part of their role: what they see isn't theirs any more.
-  bus.on('me:changed', () => !tabs.every((key) => tabsOf(state.me).includes(key)) && close(), { signal });
+  // Somebody has got another role: what isn't theirs any more closes, and what has become theirs is there at once.
+  bus.on(
+    'me:changed',
+    () => {
+      const now = tabsOf(state.me);
+      if (!now.includes(current)) return close();
+      if (now.join() === tabs.join()) return;
+      tabs = now;
+      fill(nav, html`${menu(tabs)}`);
+      mark();
+      count().catch(() => {});
+    },
+    { signal },
+  );
 
   count().catch(() => {});
   show(tabs.find((key) => key === wanted) ?? tabs[0]);

@@ -5,18 +5,19 @@ import { ago } from '#core/format';
 import { isKind } from '#core/kinds';
 import { all, type Check, checkMessage, checkUser, number, object, word } from '#core/records';
 import { resender } from '#core/resend';
-import type { Message } from '#core/types';
+import type { MediaSize, Message, StoredFile } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { autoGrow } from '#kit/autogrow';
 import { avatar } from '#kit/avatar';
-import { $, type Html, h, html } from '#kit/html';
+import { $, $$, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { sparePress } from '#kit/overlays';
 import { page } from '#kit/pages';
 import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
 import { toast } from '#kit/toast';
 import { openUser, openViewer } from '#screens';
-import type { SupportTicket } from './types';
+import type { SupportTicket, TicketStatus } from './types';
 
 const read: Check<SupportTicket> = (value) => {
   const answer = object<SupportTicket>(value);
@@ -29,15 +30,26 @@ const read: Check<SupportTicket> = (value) => {
   };
 };
 
+const TURNED: Record<TicketStatus, string> = { open: 'Обращение открыто', closed: 'Обращение закрыто' };
+const WIDEST = 220;
+
+function picture({ url, w, h }: StoredFile & MediaSize, width?: number): Html {
+  // It has its place before it comes.
+  const shown = html`<img src="${mediaUrl(url)}" width="${w}" height="${h}" alt="" loading="lazy">`;
+  return html`<button type="button" data-act="look" data-id="${url}" aria-label="Открыть фото" style="${width && `width:${width}px`}">${shown}</button>`;
+}
+
 function content(message: Message): Html | string {
-  if (message.type === 'text') return message.text ?? '';
-  if (isKind(message, 'image') && message.media?.url) {
-    const { url, w, h } = message.media;
-    // It has its place before it comes: the end of the thread stays in sight.
-    const picture = html`<img src="${mediaUrl(url)}" width="${w}" height="${h}" alt="" loading="lazy">`;
-    return html`<button type="button" data-act="look" data-id="${url}" aria-label="Открыть фото">${picture}</button>${message.text}`;
-  }
-  return `📎 ${message.type}`;
+  const { type, text } = message;
+  if (type === 'text') return text ?? '';
+  if (isKind(message, 'image') && message.media?.url)
+    return html`${picture(message.media, Math.min(message.media.w || WIDEST, WIDEST))}${text}`;
+  // Several pictures at once come as one message.
+  const items = isKind(message, 'album') ? (message.media?.items ?? []) : [];
+  const pictures = items.filter((item) => item.type !== 'video');
+  if (pictures.length)
+    return html`<div class="adm-shots">${pictures.map((item) => picture(item))}</div>${pictures.length < items.length && '📎 video '}${text}`;
+  return html`📎 ${type}${text && html`<br>${text}`}`;
 }
 
 const bubble = (message: Message, bot: number): Html => html`
@@ -45,10 +57,17 @@ const bubble = (message: Message, bot: number): Html => html`
     <div class="col"><div class="bubble tail"><div class="m-text">${content(message)}<span class="meta">${ago(message.created_at)}</span></div></div></div>
   </div>`;
 
-/** Everything that one person has asked the support, and the place to answer. `onChange` runs after each change made here. */
-export function supportChat(userId: number, onChange?: () => void): void {
+/** Answers that were begun and not sent, by the person: whoever comes back to a ticket writes on. */
+const drafts = new Map<number, string>();
+const resend = resender();
+
+/**
+ * Everything that one person has asked the support, and the place to answer. `onChange` runs after each change made here. It
+ * closes with the desk that has opened it: whoever answers no more for the support reads no more either.
+ */
+export function supportChat(userId: number, onChange?: () => void, desk?: AbortSignal): void {
   const path = `/api/admin/support/${userId}`;
-  const { el, signal } = page({
+  const { el, signal, close } = page({
     title: 'Обращение',
     cls: 'chat-page adm-ticket',
     actions: html`<button type="button" class="icon-btn" data-act="close" aria-label="Закрыть обращение" title="Закрыть обращение" disabled>${icon('check')}</button>`,
@@ -61,64 +80,100 @@ export function supportChat(userId: number, onChange?: () => void): void {
         <button type="button" class="send ready" data-act="send" aria-label="Отправить">${icon('send')}</button>
       </footer>`),
   );
+  desk?.addEventListener('abort', () => close(), { signal });
   const field = $<HTMLTextAreaElement>('textarea', el)!;
+  field.value = drafts.get(userId) ?? '';
   const refit = autoGrow(field);
+  signal.addEventListener('abort', () => drafts.set(userId, field.value));
   const button = $<HTMLButtonElement>('[data-act="close"]', el)!;
   const body = $('.page-body', el)!;
   const thread = $('.adm-thread', el)!;
-  const resend = resender();
   let shown: SupportTicket | undefined;
+  /** Closed or opened here, and not by somebody else. */
+  let turning = false;
 
+  // Pictures come late, and a keyboard takes room: whoever reads the end stays there.
+  let atEnd = true;
+  const keepEnd = () => {
+    if (atEnd) body.scrollTop = body.scrollHeight;
+  };
+  body.addEventListener('scroll', () => (atEnd = body.scrollHeight - body.scrollTop - body.clientHeight < 120), { passive: true });
+  const sizes = new ResizeObserver(keepEnd);
+  for (const part of [body, thread]) sizes.observe(part);
+  signal.addEventListener('abort', () => sizes.disconnect());
+
+  const draw = (answer: SupportTicket) => {
+    const { user, status } = answer.ticket;
+    if (shown && shown.ticket.status !== status) {
+      // The button does the opposite now: a tap on its way to it was meant for what it did before.
+      sparePress(button, !turning);
+      if (!turning) toast(TURNED[status]);
+    }
+    shown = answer;
+    $('.page-head > .title', el)!.textContent = user?.name || 'Обращение';
+    button.disabled = false;
+    button.ariaLabel = button.title = status === 'open' ? 'Закрыть обращение' : 'Открыть обращение';
+    redraw(
+      thread,
+      html`
+        <div class="list">
+          <button type="button" class="item" data-act="user">
+            ${avatar(user ?? { name: '' }, 40)}
+            <span class="grow"><b class="name">${user?.name}</b><small class="adm-link">@${user?.username} · ${status === 'open' ? 'открыто' : 'закрыто'}</small></span>${icon('chevron', 20)}
+          </button>
+        </div>
+        <div class="msg-list">${answer.messages.map((message) => bubble(message, answer.bot_id))}</div>`,
+    );
+    keepEnd();
+  };
   const view = remote<SupportTicket>(thread, {
     load: () => api.get(path, { as: read, signal }),
-    draw(answer) {
-      const follows = !shown || body.scrollHeight - body.scrollTop - body.clientHeight < 120;
-      shown = answer;
-      const { user, status } = answer.ticket;
-      $('.page-head > .title', el)!.textContent = user?.name || 'Обращение';
-      button.disabled = false;
-      button.ariaLabel = button.title = status === 'open' ? 'Закрыть обращение' : 'Открыть обращение';
-      redraw(
-        thread,
-        html`
-          <div class="list">
-            <button type="button" class="item" data-act="user">
-              ${avatar(user ?? { name: '' }, 40)}
-              <span class="grow"><b class="name">${user?.name}</b><small class="adm-link">@${user?.username} · ${status === 'open' ? 'открыто' : 'закрыто'}</small></span>${icon('chevron', 20)}
-            </button>
-          </div>
-          <div class="msg-list">${answer.messages.map((message) => bubble(message, answer.bot_id))}</div>`,
-      );
-      if (follows) body.scrollTop = body.scrollHeight;
-    },
+    draw,
     waits: html`<span class="spin"></span>`,
     signal,
   });
   const reload = () => view.reload();
   bus.on('ws:support', ({ user_id }) => user_id === userId && void reload(), { signal });
   bus.on('resync', () => void reload(), { signal });
+  bus.on('minute', () => shown && draw(shown), { signal });
 
   const answer = async () => {
     const text = field.value.trim();
     if (!text) return;
-    await resend(text, (key) => api.post(path, { text, key }));
-    // What was typed meanwhile is the next answer.
-    if (field.value.trim() === text) field.value = '';
+    await resend([userId, text], (key) => api.post(path, { text, key }));
+    // What was typed on meanwhile is the next answer.
+    const typed = field.value.trimStart();
+    if (typed.startsWith(text)) field.value = typed.slice(text.length).trimStart();
+    drafts.set(userId, field.value);
     refit();
+    atEnd = true;
     await reload();
     onChange?.();
   };
   const turn = async () => {
     const close = shown?.ticket.status === 'open';
-    await api.post(path, { close });
-    toast(close ? 'Обращение закрыто' : 'Обращение открыто');
-    onChange?.();
-    await reload();
+    turning = true;
+    try {
+      await api.post(path, { close });
+      toast(TURNED[close ? 'closed' : 'open']);
+      onChange?.();
+      await reload();
+    } finally {
+      turning = false;
+    }
   };
   onActs(el, {
     send: (element) => void busy(element, answer),
     close: (element) => void busy(element, turn),
     user: () => openUser(userId),
-    look: ({ dataset }) => openViewer([{ url: dataset.id!, type: 'image' }]),
+    look(chosen) {
+      const pictures = $$('[data-act="look"]', chosen.parentElement!);
+      openViewer(
+        pictures.map(({ dataset }) => ({ url: dataset.id!, type: 'image' })),
+        pictures.indexOf(chosen),
+      );
+    },
   });
+  // The field keeps the focus, and with it a phone its keyboard, when "Отправить" is pressed.
+  $('.send', el)!.addEventListener('mousedown', (event) => document.activeElement === field && event.preventDefault());
 }

@@ -44,7 +44,9 @@ export default function supportDesk(box: HTMLElement, { signal, onNews }: Tab): 
     load: ({ after }) => page(`/api/admin/support?status=${chips.value}`, after),
     key: ({ user, last_at }) => user?.id ?? `gone ${last_at}`,
     row,
-    acts: { open: ({ user }) => (user ? supportChat(user.id, () => void list.reload()) : toast('Аккаунт удалён: отвечать некому')) },
+    acts: {
+      open: ({ user }) => (user ? supportChat(user.id, () => void list.reload(), signal) : toast('Аккаунт удалён: отвечать некому')),
+    },
     empty: () =>
       emptyState(
         'headphones',
@@ -54,5 +56,7 @@ export default function supportDesk(box: HTMLElement, { signal, onNews }: Tab): 
     signal,
   });
   onNews(() => list.reload());
+  // How long somebody has been waiting, as long as there are rows.
+  bus.on('minute', () => $('[data-act="open"]', box) && list.show(list.items), { signal });
   bus.on('ws:support', () => void list.reload(), { signal });
 }
