@@ -29,7 +29,7 @@ export function bugs(service: Service): void {
   const { db, routes } = service;
   const find = (id: number): BugRow => db.get('bugs', id) ?? refuse(404, 'Такого сообщения уже нет');
 
-  routes.on('POST /api/bugs', ({ me, body }) => {
+  routes.keyed('POST /api/bugs', ({ me, body }) => {
     const { id } = db.add('bugs', {
       user_id: me.id,
       text: check.text(body.text, 'Описание ошибки', 4000, 10),
@@ -60,10 +60,13 @@ export function bugs(service: Service): void {
       if (reply === bug.reply) return;
       db.change('bugs', bug, { reply });
       say(service, bug.user_id, `Ответ на ваше сообщение об ошибке №${id}:\n${reply}`);
+      tellStaff(service, 'bug');
       return;
     }
     const status = check.oneOf(body.status, STATUSES, 'Статус');
     if (status === bug.status) return;
+    // Two of the staff at once: nobody is told two things about one fault.
+    if ('was' in body && body.was !== bug.status) refuse(409, 'Это сообщение уже разобрал кто-то из команды');
     db.change('bugs', bug, { status });
     say(service, bug.user_id, `Ваше сообщение об ошибке №${id}: ${NEWS[status]}.`.replace(/([!?])\.$/, '$1'));
     tellStaff(service, 'bug');

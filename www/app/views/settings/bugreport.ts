@@ -1,8 +1,10 @@
 import { hero } from '#components/hero';
 import { api } from '#core/api';
+import { resender } from '#core/resend';
 import { upload } from '#core/upload';
 import { APP_VER } from '#core/version';
 import { busy, onActs } from '#kit/actions';
+import { confirmDlg } from '#kit/dialog';
 import { pickFiles, shrinkPicture } from '#kit/files';
 import { field } from '#kit/form';
 import { $, fill, h, html } from '#kit/html';
@@ -16,9 +18,16 @@ const MOST_SHOTS = 6;
 /** Tells the makers of what went wrong. */
 export function bugReport(): void {
   const foot = h(html`<button type="button" class="btn primary wide">${icon('send', 20)}Отправить</button>`);
+  const shots: { file: File; address: string }[] = [];
+  const resend = resender();
+  const written = () => $<HTMLTextAreaElement>('textarea', body)!.value.trim();
   const { body, close, signal } = sheet({
     title: 'Нашли баг?',
     full: true,
+    mayLeave: () =>
+      written() || shots.length
+        ? confirmDlg('Закрыть без отправки?', 'Описание и скриншоты не сохранятся.', 'Закрыть', true).then((agreed) => !!agreed)
+        : null,
     foot,
     body: html`
       ${hero('flag', 'red', 'Расскажите, что пошло не так: что вы делали и что произошло. Скриншоты помогут нам быстрее найти и исправить ошибку.')}
@@ -26,7 +35,6 @@ export function bugReport(): void {
       <div class="set-shots"></div>
       <p class="note">До 6 изображений. Ответ придёт в чат от бота Vantiro.</p>`,
   });
-  const shots: { file: File; address: string }[] = [];
   const strip = $('.set-shots', body)!;
 
   const draw = () =>
@@ -60,15 +68,17 @@ export function bugReport(): void {
   });
 
   foot.onclick = () => {
-    const text = $<HTMLTextAreaElement>('textarea', body)!.value.trim();
+    const text = written();
     if (text.length < 10) return toast('Опишите проблему чуть подробнее');
     return void busy(foot, async () => {
       const images: string[] = [];
-      for (const { file } of shots) {
+      const sent = [...shots];
+      for (const { file } of sent) {
         const { url } = await upload(await shrinkPicture(file, 1600, 0.85), 'bug.jpg', undefined, signal);
         images.push(url);
       }
-      await api.post('/api/bugs', { text, images, app_version: APP_VER, device: navigator.userAgent.slice(0, 200) });
+      const report = { text, images, app_version: APP_VER, device: navigator.userAgent.slice(0, 200) };
+      await resend([text, sent.map(({ address }) => address)], (key) => api.post('/api/bugs', { ...report, key }));
       close();
       toast('Спасибо! Мы разберёмся 🛠');
     });

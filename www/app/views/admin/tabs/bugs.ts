@@ -68,7 +68,7 @@ const card = ({ id, user, text, images, app_version, device, created_at, status,
 export default function bugs(box: HTMLElement, tab: Tab): void {
   const chips = Object.entries(BUG_ST).map(([value, { label }]) => ({ value, label }));
   const move = (status: BugStatus) => (report: BugReport, button: HTMLElement) =>
-    found.decide(report, button, { status }, 'Пользователь получил уведомление');
+    found.decide(report, button, { status, was: report.status }, 'Пользователь получил уведомление');
 
   const found: Requests<BugReport> = requests<BugReport>(box, tab, {
     path: '/api/admin/bugs',

@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { fmt } from '#core/format';
 import { onActs, showError } from '#kit/actions';
@@ -65,14 +66,15 @@ const sum = (sign: IconName, label: string, rubles: number): Html =>
 
 /** What waits, and how the service is doing. */
 export default async function overview(box: HTMLElement, { signal, show, setCounts, onNews }: Tab): Promise<void> {
+  const begin = latest();
   const load = async () => {
+    const newest = begin();
     const stats = await api.get<AdminStats>('/api/admin/stats', { signal });
-    if (signal.aborted) return;
+    if (signal.aborted || !newest()) return;
     setCounts(stats);
     redraw(box, content(stats));
   };
   await load();
-  onNews(() => load().catch(showError));
   onActs(
     box,
     {
@@ -83,8 +85,15 @@ export default async function overview(box: HTMLElement, { signal, show, setCoun
   );
   const place = $('[data-keep="charts"]', box);
   if (!place) return;
-  api.get<AdminCharts>('/api/admin/charts?days=30', { signal }).then(
-    (charts) => (Array.isArray(charts?.labels) ? renderCharts(place, charts) : place.replaceChildren()),
-    () => place.replaceChildren(),
-  );
+  const drawCharts = () =>
+    api.get<AdminCharts>('/api/admin/charts?days=30', { signal }).then(
+      (charts) => (Array.isArray(charts?.labels) ? renderCharts(place, charts) : place.replaceChildren()),
+      () => place.replaceChildren(),
+    );
+  void drawCharts();
+  onNews(() => {
+    // They had not come before the line was lost.
+    if (!place.hasChildNodes()) void drawCharts();
+    return load().catch(showError);
+  });
 }

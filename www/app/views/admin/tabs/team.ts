@@ -1,4 +1,5 @@
-import { api } from '#core/api';
+import { api, isUnanswered } from '#core/api';
+import { latest } from '#core/async';
 import { own } from '#core/own';
 import { all, type Fields, object, PERSON, record, text, word } from '#core/records';
 import { busy, onActs } from '#kit/actions';
@@ -45,16 +46,24 @@ const content = ({ roles, staff }: StaffTeam): Html => html`
 /** Who looks after the service, and as what. */
 export default async function teamAdmin(box: HTMLElement, { signal, onNews }: Tab): Promise<void> {
   let team: StaffTeam;
+  const begin = latest();
   const load = async () => {
-    team = await api.get('/api/admin/staff', { as: read, signal });
-    if (!signal.aborted) redraw(box, content(team));
+    const newest = begin();
+    const answer = await api.get('/api/admin/staff', { as: read, signal });
+    if (signal.aborted || !newest()) return;
+    team = answer;
+    redraw(box, content(team));
   };
   await load();
   onNews(load);
 
   const change = (button: HTMLElement, body: object, done: string, then?: () => void) =>
     busy(button, async () => {
-      await api.post('/api/admin/staff', body);
+      await api.post('/api/admin/staff', body).catch((error) => {
+        // Somebody else may have changed the team.
+        if (!isUnanswered(error)) load().catch(() => {});
+        throw error;
+      });
       toast(done);
       then?.();
       await load();
