@@ -33,6 +33,10 @@ test('people ask, agree, decline and part, and both sides hear of it', async () 
   await anna.ask('PATCH', '/api/me', { privacy: { friends: 'friends' } });
   expect((await vera.ask('GET', `/api/friends?user_id=${a}`)).body.error).toBe('Пользователь скрыл список друзей');
 
+  // Taken back too late, a request is a friendship already.
+  await anna.ask('DELETE', `/api/friends/${b}`, { request: true });
+  expect(await lists(anna)).toEqual([[b], [], []]);
+
   await boris.ask('DELETE', `/api/friends/${a}`);
   expect(await anna.hear('friend')).toMatchObject({ type: 'changed' });
   expect(await lists(anna)).toEqual([[], [], []]);

@@ -6,6 +6,7 @@ import { allows } from '../people/privacy';
 import { userFor } from '../people/records';
 import type { FriendRow, UserRow } from '../people/tables';
 import { askForFriendship, endFriendship } from './asking';
+import { bondOf } from './friendship';
 import { mayKnow } from './mayknow';
 import { searching } from './searching';
 import { seedFriends } from './seed';
@@ -42,9 +43,10 @@ function start(service: Service): void {
 
   routes.on('POST /api/friends/:id', ({ me, id }) => askForFriendship(service, me, id));
 
-  routes.on('DELETE /api/friends/:id', ({ me, id }) => {
+  routes.on('DELETE /api/friends/:id', ({ me, id, body }) => {
     const other = db.get('users', id);
-    if (other) endFriendship(service, me, other);
+    // Who only wants to end a request may not know yet that it was accepted.
+    if (other && !(body.request && bondOf(service, me.id, id)?.accepted)) endFriendship(service, me, other);
   });
 }
 

@@ -29,8 +29,10 @@ export async function loadFriends(): Promise<void> {
 export const befriend = async (id: number): Promise<Friendship> =>
   (await inTurn(`friend ${id}`, () => api.post<{ friend: Friendship }>(`/api/friends/${id}`))).friend;
 
-/** Ends a friendship, declines a request or takes one's own back. */
 export const unfriend = (id: number): Promise<unknown> => inTurn(`friend ${id}`, () => api.del(`/api/friends/${id}`));
+
+/** Declines a request, or takes one's own back. What was accepted a moment before is a friendship, and stays one. */
+export const dropRequest = (id: number): Promise<unknown> => inTurn(`friend ${id}`, () => api.del(`/api/friends/${id}`, { request: true }));
 
 const refresh = (): void => void loadFriends().catch(() => {});
 

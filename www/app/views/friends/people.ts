@@ -1,5 +1,5 @@
 import { bus } from '#core/bus';
-import { befriend, unfriend } from '#core/friends';
+import { befriend, dropRequest } from '#core/friends';
 import type { FriendLists, Friendship, User } from '#core/types';
 import { busy } from '#kit/actions';
 import { $, type Html, h, html } from '#kit/html';
@@ -37,7 +37,7 @@ export const friendshipWith = (user: User & { friend?: Friendship | null }): Fri
   known ? (friendships.get(user.id) ?? null) : (user.friend ?? null);
 
 const change = async (user: User, wanted: boolean): Promise<void> => {
-  const to = wanted ? await befriend(user.id) : await unfriend(user.id).then(() => null);
+  const to = wanted ? await befriend(user.id) : await dropRequest(user.id).then(() => null);
   haptic(10);
   if (to) friendships.set(user.id, to);
   else friendships.delete(user.id);

@@ -1,5 +1,5 @@
 import { bus } from '#core/bus';
-import { befriend, unfriend } from '#core/friends';
+import { befriend, dropRequest, unfriend } from '#core/friends';
 import { state } from '#core/state';
 import type { Friendship } from '#core/types';
 import { type Act, busy, showError } from '#kit/actions';
@@ -41,7 +41,7 @@ async function changeFriendship(profile: Profile): Promise<void> {
   if (question) {
     // A request may be accepted while its end is asked for: that would end the friendship.
     if (!(await confirmDlg(question, name, 'Да', true)) || profile.user.friend !== friend) return;
-    await unfriend(id);
+    await (friend === 'outgoing' ? dropRequest(id) : unfriend(id));
   } else {
     toast((await befriend(id)) === 'friends' ? 'Теперь вы друзья 🎉' : 'Заявка отправлена');
   }
