@@ -1,5 +1,6 @@
 import { bus } from '#core/bus';
 import { confirmDlg } from './dialog';
+import { $$ } from './html';
 
 /** What of somebody's work is saved nowhere yet. */
 export interface Unsaved {
@@ -67,4 +68,15 @@ export function watchUnsaved({ question: [title, text, leave], show, signal }: O
     },
     mayLeave: () => (shown ? confirmDlg(title, text, leave, true).then((agreed) => !!agreed) : null),
   };
+}
+
+/** For `mayLeave` of a sheet whose fields and switches are sent together: asks before what was changed there is lost. */
+export function asksIfChanged(el: Element): () => Promise<boolean> | null {
+  const stand = () =>
+    $$<HTMLInputElement>('input:not([type="search"]), textarea, select, [aria-checked]', el)
+      .map((at) => at.ariaChecked ?? at.value)
+      .join('\0');
+  const before = stand();
+  return () =>
+    stand() === before ? null : confirmDlg('Закрыть без сохранения?', 'Изменения пропадут.', 'Закрыть', true).then((agreed) => !!agreed);
 }

@@ -11,6 +11,7 @@ import { $, fill, type Html, html } from '#kit/html';
 import { row } from '#kit/rows';
 import { actionSheet, sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
+import { asksIfChanged } from '#kit/unsaved';
 import './chatinfo.css';
 
 const LARGEST = 15 * 1_048_576;
@@ -52,7 +53,9 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
         ${field('username', 'Публичная ссылка @', { value: chat.username, max: 32, plain: true })}
       </form>`,
     foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,
+    mayLeave: () => mayLeave(),
   });
+  const mayLeave = asksIfChanged(el);
   const redraw = () => {
     fill($('.face-pick', el)!, pickedFace(face()));
     fill($('.about-media', el)!, mediaRows());

@@ -3,7 +3,7 @@ import { service } from '#core/standin';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
 import { $, $$ } from '#kit/html';
-import { overlayStack } from '#kit/overlays';
+import { closePanels, overlayStack } from '#kit/overlays';
 import { choose } from '#kit/testing';
 import { editProfile } from './edit';
 
@@ -16,7 +16,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.restoreAllMocks();
-  while (overlayStack.length) overlayStack.at(-1)!();
+  closePanels();
 });
 
 function open(more: Partial<Me> = {}): void {
@@ -62,6 +62,19 @@ test('a verified name is changed only after a question; with a no, the date of b
   await patched();
   await answer('Сменить');
   expect(await patched()).toMatchObject({ name: 'Анна' });
+});
+
+test('a step back asks before it takes what was changed, and only then', async () => {
+  const back = () => overlayStack.at(-1)!();
+  open();
+  type('bio', 'Рисую и пишу');
+  back();
+  await answer('Отмена');
+  await vi.waitFor(() => expect(overlayStack).toHaveLength(1));
+  expect($<HTMLInputElement>('[name="bio"]')!.value).toBe('Рисую и пишу');
+  type('bio', 'Рисую');
+  back();
+  expect(overlayStack).toHaveLength(0);
 });
 
 test('staff keep their mark, and a refusal keeps what was typed', async () => {

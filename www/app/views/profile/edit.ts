@@ -9,6 +9,7 @@ import { $, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
+import { asksIfChanged } from '#kit/unsaved';
 import { changeImage, type ImageKind } from './images';
 import './edit.css';
 
@@ -49,7 +50,9 @@ export function editProfile(): void {
         </div>
       </form>`,
     foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,
+    mayLeave: () => mayLeave(),
   });
+  const mayLeave = asksIfChanged(el);
   const born = birthField(me.birth_date ?? '');
   $('.p-born', el)!.append(born);
   const gender = choices($('.segmented', el)!, () => {});

@@ -14,6 +14,7 @@ import { $, $$, colour, fill, html } from '#kit/html';
 import { checkRow, flip, row, switchRow } from '#kit/rows';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
+import { asksIfChanged } from '#kit/unsaved';
 import { rightMap } from './catalogue';
 import type { RoleCatalogue, RoleRecord } from './types';
 import './roles.css';
@@ -63,7 +64,9 @@ export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecor
         ${role && html`<div class="list">${row('remove', 'Удалить роль', { icon: 'trash', danger: true })}</div>`}
       </form>`,
     foot: html`<button type="button" class="btn primary wide">${role ? 'Сохранить' : 'Создать роль'}</button>`,
+    mayLeave: () => mayLeave(),
   });
+  const mayLeave = asksIfChanged(el);
   const form = $<HTMLFormElement>('form', el)!;
   const isOn = (id: string): boolean => $(`[data-id="${id}"]`, form)?.ariaChecked === 'true';
   const preview = () => {

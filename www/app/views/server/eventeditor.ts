@@ -7,6 +7,7 @@ import { $, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
+import { asksIfChanged } from '#kit/unsaved';
 import { fromLocalInput, suggestedStart, toLocalInput } from './eventtimes';
 import { isVoice } from './grouping';
 import { choosePicture } from './picture';
@@ -50,7 +51,9 @@ export function editEvent(server: ServerView, event: ServerEvent | undefined, do
         <button type="button" class="btn wide" data-act="cover">${icon('image', 20)}${cover ? 'Сменить обложку' : 'Обложка'}</button>
       </form>`,
     foot: html`<button type="button" class="btn primary wide">${event ? 'Сохранить' : 'Создать событие'}</button>`,
+    mayLeave: () => mayLeave(),
   });
+  const mayLeave = asksIfChanged(el);
   const save = $('.sheet-foot > .btn', el)!;
   onActs(el, {
     cover: (button) =>

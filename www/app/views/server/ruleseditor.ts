@@ -9,6 +9,7 @@ import { icon } from '#kit/icons';
 import { flip, switchRow } from '#kit/rows';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
+import { asksIfChanged } from '#kit/unsaved';
 import { choosePicture } from './picture';
 import type { ServerRules } from './types';
 
@@ -42,7 +43,9 @@ export async function editRules({ id }: Chat, onDone?: () => void): Promise<void
         <p class="note">Уже вступившим участникам принимать правила не нужно — только новичкам.</p>
       </form>`,
     foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,
+    mayLeave: () => mayLeave(),
   });
+  const mayLeave = asksIfChanged(el);
   onActs(el, {
     enabled(element) {
       rules.enabled = flip(element);
