@@ -132,7 +132,13 @@ export function supportChat(userId: number, onChange?: () => void, desk?: AbortS
     waits: html`<span class="spin"></span>`,
     signal,
   });
-  const reload = () => view.reload();
+  /** Something has come while nobody looked: it isn't read yet, and waits on for the others of the staff. */
+  let missed = false;
+  const reload = async () => {
+    missed = document.hidden;
+    if (!missed) await view.reload();
+  };
+  document.addEventListener('visibilitychange', () => missed && void reload(), { signal });
   bus.on('ws:support', ({ user_id }) => user_id === userId && void reload(), { signal });
   bus.on('resync', () => void reload(), { signal });
   bus.on('minute', () => shown && draw(shown), { signal });

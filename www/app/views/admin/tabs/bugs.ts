@@ -41,7 +41,7 @@ const card = ({ id, user, text, images, app_version, device, created_at, status,
     <article class="card adm-req">
       <div class="item">
         ${user && avatar(user, 38)}
-        <span class="grow"><b class="name">${user?.name ?? 'Пользователь'}</b><small class="name">${user && `@${user.username} · `}${ago(created_at)} · #${id}</small></span>
+        <span class="grow"><b class="name">${user?.name ?? 'Пользователь'}</b><small class="adm-link">${user && `@${user.username} · `}${ago(created_at)} · #${id}</small></span>
         ${toned(tone, label)}
       </div>
       <p class="adm-words">${text}</p>
@@ -52,7 +52,7 @@ const card = ({ id, user, text, images, app_version, device, created_at, status,
             html`<button type="button" data-act="look" data-at="${at}" aria-label="Снимок ${at + 1} из ${images.length}"><img src="${mediaUrl(url)}" alt="" loading="lazy"></button>`,
         )}</div>`
       }
-      <p>Версия ${app_version || '—'} · ${deviceText(device)}${reply && html`<br><b>Ответ:</b> ${reply}`}</p>
+      <p>Версия ${app_version || '—'} · ${deviceText(device)}${reply && html`<br><b>Ответ:</b> <span class="adm-words">${reply}</span>`}</p>
       <div class="adm-acts adm-many">
         ${STEPS.map(
           ([key, name]) =>
