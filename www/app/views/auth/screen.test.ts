@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { ls } from '#core/ls';
 import { setToken, storedToken, token } from '#core/session';
 import { $, h, html } from '#kit/html';
 import { handleBack } from '#kit/pages';
@@ -29,6 +30,7 @@ afterEach(async () => {
   vi.restoreAllMocks();
   complete.mockReset();
   localStorage.removeItem('vq_ref');
+  ls.del('code_asked');
   await setToken(null);
 });
 
@@ -112,6 +114,30 @@ test.each([
   expect(asked[0].body).toMatchObject({ ...person, ref: name });
   expect(localStorage.getItem('vq_ref') ?? '').toBe(name);
   expect($('.auth-ref')?.textContent ?? '').toContain(name);
+});
+
+test('a page that is loaded anew while somebody looks for the letter still asks for its code, until they go back', async () => {
+  showAuth(complete);
+  press('swap');
+  type(person);
+  press('submit');
+  await vi.waitFor(() => expect(asked.length).toBe(1));
+  asked[0].answer({ need_email_code: true, ticket: 't', email: person.email });
+  await vi.waitFor(() => expect($('.code')).not.toBeNull());
+
+  const reload = () => {
+    $('.auth')!.remove();
+    showAuth(complete);
+  };
+  reload();
+  const field = await vi.waitUntil(() => $<HTMLInputElement>('.code input'));
+  expect($('.auth-step')!.textContent).toContain(person.email);
+  field.focus();
+  await userEvent.keyboard('123456');
+  expect(asked[1].body).toMatchObject({ ticket: 't', code: '123456' });
+  press('back');
+  reload();
+  expect(ls.get('code_asked')).toBeNull();
 });
 
 test('a backup code of digits can be typed on after its first six were refused', async () => {

@@ -1,7 +1,7 @@
 import { ApiError } from '#core/api';
 import { after } from '#core/async';
 import { postAuth } from '#core/auth';
-import { lsPlain } from '#core/ls';
+import { ls, lsPlain } from '#core/ls';
 import { passkeySupported } from '#core/passkeys';
 import { pwProblem, pwStrength } from '#core/password';
 import { keepToken, setToken } from '#core/session';
@@ -82,7 +82,7 @@ export class AuthScreen {
   constructor(
     private readonly complete: Complete,
     /** Adds an account to the one that the page beneath belongs to. */
-    private readonly adds: boolean,
+    readonly adds: boolean,
     private readonly title: string,
   ) {
     this.el = h(this.markup(adds));
@@ -202,8 +202,7 @@ export class AuthScreen {
         mode === 'login'
           ? await postAuth<Answer>('login', { username, password })
           : await postAuth<Answer>('register', { username, password, email, ref: this.ref });
-      if ('need_2fa' in answer) (await loadSteps()).twoFactor(this, answer);
-      else if ('need_email_code' in answer) (await loadSteps()).confirmEmail(this, answer);
+      if ('need_2fa' in answer || 'need_email_code' in answer) (await loadSteps()).askCode(this, answer);
       else if (mode === 'register') (await loadSteps()).profileStep(this, answer.token);
       else this.done(answer);
     } catch (error) {
@@ -313,5 +312,6 @@ export function showAuth(complete: Complete, { closable = false, title = '' } = 
   screen.show();
   // On a computer, the phone is mostly the shorter way.
   if (!closable && window.QuorvexNative?.isDesktop) after(50, () => showQr(screen));
-  after(2000, () => void loadSteps().catch(() => {}));
+  if (!closable && ls.get('code_asked')) void loadSteps().then(({ resumeStep }) => resumeStep(screen));
+  else after(2000, () => void loadSteps().catch(() => {}));
 }

@@ -1,6 +1,7 @@
 import { codeField } from '#components/codefield';
 import { api } from '#core/api';
 import { postAuth } from '#core/auth';
+import { ls } from '#core/ls';
 import { pwProblem } from '#core/password';
 import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
 import { busy, showError } from '#kit/actions';
@@ -24,6 +25,25 @@ interface CodeStep<A> {
   onOk: (answer: A) => void;
   /** A text field in place of the six cells, for codes of other forms. */
   plain?: boolean;
+  /** The answer that asks for the code. */
+  asked?: EmailCode | TwoFactor;
+}
+
+const WAITING = 'code_asked';
+/** So long a code is good. */
+const CODE_LIVES = 15 * 60_000;
+
+/** Whoever looks for the letter on a phone leaves the page, and may find it loaded anew: it asks for the code again. */
+function stay(asked: EmailCode | TwoFactor, signal: AbortSignal): void {
+  if (signal.aborted) return;
+  ls.set(WAITING, { asked, until: Date.now() + CODE_LIVES });
+  signal.addEventListener('abort', () => ls.del(WAITING));
+}
+
+/** Goes on with the code that the page asked for before it was loaded anew. */
+export function resumeStep(screen: AuthScreen): void {
+  const { asked, until = 0 } = ls.get<{ asked?: EmailCode | TwoFactor; until?: number }>(WAITING, {}) ?? {};
+  if (asked && until > Date.now()) askCode(screen, asked);
 }
 
 const stepHead = (name: IconName, title: string, text: Html | string): Html =>
@@ -80,14 +100,21 @@ export function codeStep<A>(screen: AuthScreen, options: CodeStep<A>): HTMLEleme
   const resend = $('[data-id="resend"]', step);
   if (resend) resend.onclick = () => void options.resend?.().then(() => toast('Код отправлен'), showError);
 
-  screen.showStep(step);
+  const signal = screen.showStep(step);
+  if (options.asked && !screen.adds) stay(options.asked, signal);
   focusSoon(input, 100);
   return step;
 }
 
+/** The service wants a code before it lets somebody in. */
+export const askCode = (screen: AuthScreen, asked: EmailCode | TwoFactor): void =>
+  'need_2fa' in asked ? twoFactor(screen, asked) : confirmEmail(screen, asked);
+
 /** A new account's address must be confirmed before the account exists. */
-export function confirmEmail(screen: AuthScreen, { ticket, email }: EmailCode): void {
+function confirmEmail(screen: AuthScreen, asked: EmailCode): void {
+  const { ticket, email } = asked;
   codeStep(screen, {
+    asked,
     icon: 'mail',
     title: 'Подтвердите почту',
     text: html`Мы отправили 6-значный код на <b>${email}</b>. Введите его, чтобы завершить регистрацию. Письмо может попасть в «Спам».`,
@@ -114,9 +141,10 @@ function whereSent(answer: TwoFactor): Html {
   return email ? sent : html`${sent} Подойдёт и резервный код.`;
 }
 
-export function twoFactor(screen: AuthScreen, answer: TwoFactor): void {
+function twoFactor(screen: AuthScreen, answer: TwoFactor): void {
   const { ticket, email, totp } = answer;
   codeStep(screen, {
+    asked: answer,
     icon: email ? 'mail' : 'shield',
     title: 'Подтвердите вход',
     text: whereSent(answer),
