@@ -65,6 +65,10 @@ const askTerms = (): Promise<Terms | null> =>
         label: 'Загрузить',
         cls: 'primary',
         collect: (dialog) => ({ price: sumOf(typed(dialog, 'price')), premium: isOn(dialog, 'premium') }),
+        // Said before a large archive goes out, not after.
+        async send({ price }) {
+          if (Number.isNaN(price)) throw new Error('Цена: нужна сумма в рублях');
+        },
       },
     ],
   });
