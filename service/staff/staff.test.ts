@@ -55,7 +55,7 @@ test('nobody does what their role may not', async () => {
 });
 
 test('owners name administrators, administrators the others, and nobody their equals', async () => {
-  const [owner, admin, anna] = [await employed('owner'), await employed('admin'), await (await newcomer()).listen()];
+  const [owner, admin, anna] = [await (await employed('owner')).listen(), await employed('admin'), await (await newcomer()).listen()];
   const give = async (by: Person, to: Person, role: string | null) =>
     (await by.ask('POST', '/api/admin/staff', { user_id: to.me.id, role })).status;
   expect((await admin.get<StaffTeam>('/api/admin/staff')).roles).toEqual({ moderator: 'Модератор', support: 'Поддержка' });
@@ -66,6 +66,7 @@ test('owners name administrators, administrators the others, and nobody their eq
 
   await admin.post('/api/admin/staff', { username: `@${anna.me.username}`, role: 'moderator' });
   await anna.hear('me:refresh');
+  await owner.hear('admin', ({ kind }: { kind: string }) => kind === 'team');
   expect(await anna.get('/api/me')).toMatchObject({ staff_role: 'moderator' });
   expect(await give(owner, anna, 'admin')).toBe(200);
   expect(await anna.get('/api/me')).toMatchObject({ staff_role: 'admin', is_admin: true });
@@ -180,7 +181,8 @@ test('what people ask for reaches the staff, is decided once, and stays to be re
     await anna.post<{ id: number }>('/api/wallet/withdraw', { amount: 300, method: 'card', card: '2200700155324410', holder: 'ANNA' }),
     await anna.post<{ id: number }>('/api/wallet/withdraw', { amount: 250, method: 'phone', card: '79215551804' }),
   ];
-  expect(await admin.hear('admin')).toMatchObject({ kind: 'withdraw', counts: { reports: expect.any(Number) } });
+  const news = await admin.hear('admin', ({ kind }: { kind: string }) => kind === 'withdraw');
+  expect(news).toMatchObject({ counts: { reports: expect.any(Number) } });
   const list = (status: string) => admin.get<PayoutRequest[]>(`/api/admin/withdrawals?status=${status}`);
   expect((await list('pending')).slice(-2)).toMatchObject([
     { id: first.id, card: '2200 7001 5532 4410', holder: 'ANNA', amount: 300, user: { id: anna.me.id, balance: 450 } },

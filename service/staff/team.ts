@@ -6,6 +6,7 @@ import type { Service } from '../base/service';
 import { userByName } from '../people/names';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
+import { tellStaff } from './counts';
 import { faceAt } from './faces';
 import { type ActionRow, logAction } from './log';
 import { givenBy, needAbove, onDuty, ROLES, roleFields } from './roles';
@@ -14,11 +15,13 @@ const SHOWN = 500;
 const EVERY = Object.keys(ROLES) as StaffRole[];
 
 /** Takes somebody into the staff, or out of it. Their devices learn at once what they may do now. */
-function setRole({ db, realtime }: Service, user: UserRow, role: StaffRole | null, by?: UserRow): void {
+function setRole(service: Service, user: UserRow, role: StaffRole | null, by?: UserRow): void {
+  const { db, realtime } = service;
   if (user.is_bot || user.gone) refuse(400, 'Роль можно дать только человеку');
   db.change('users', user, roleFields(role));
   logAction(db, 'role', { by, target_id: user.id, details: [role ? ROLES[role] : 'Без роли'] });
   realtime.send([user.id], 'me:refresh', {});
+  tellStaff(service, 'team');
 }
 
 /** Who looks after the service, and what they have done. */

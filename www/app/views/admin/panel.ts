@@ -44,7 +44,7 @@ export function tabsOf(me: Me | null | undefined): readonly TabKey[] {
   return role ? (OF_ROLE[role] ?? ORDER).filter(moduleOf) : [];
 }
 
-const NEWS: Partial<Record<StaffNews, TabKey>> = { withdraw: 'wd', verify: 'vf', report: 'rep', bug: 'bugs' };
+const NEWS: Partial<Record<StaffNews, TabKey>> = { withdraw: 'wd', verify: 'vf', report: 'rep', bug: 'bugs', team: 'team' };
 
 // The settings show how much waits, whether or not the panel is open.
 bus.on('ws:admin', ({ counts }) => state.me?.is_admin && bus.emit('admin:counts', counts));

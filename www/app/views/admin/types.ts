@@ -40,7 +40,7 @@ export interface AdminCharts {
 }
 
 /** What a frame says has come or was decided; `other` where only the numbers change. */
-export type StaffNews = 'withdraw' | 'verify' | 'report' | 'bug' | 'other';
+export type StaffNews = 'withdraw' | 'verify' | 'report' | 'bug' | 'team' | 'other';
 
 /** What each bot may take whose script the service runs. */
 export interface HostingLimits {
