@@ -1,3 +1,4 @@
+import { mediaUrl } from '#core/address';
 import { ls } from '#core/ls';
 import type { Sticker, StickerMedia } from '#core/types';
 
@@ -12,3 +13,16 @@ export const mediaOf = ({ url, kind, preview, emoji, pack_id }: Partial<Sticker>
 export function rememberSticker(media: StickerMedia): void {
   ls.set('recent_stickers', [media, ...recentStickers().filter(({ url }) => url !== media.url)].slice(0, MOST));
 }
+
+/** Whether its file is there no more: the pack was deleted. */
+export const isGone = ({ url }: StickerMedia): Promise<boolean> =>
+  fetch(mediaUrl(url), { method: 'HEAD' }).then(
+    ({ status }) => status === 404,
+    () => false,
+  );
+
+export const forgetSticker = (media: StickerMedia): void =>
+  ls.set(
+    'recent_stickers',
+    recentStickers().filter(({ url }) => url !== media.url),
+  );

@@ -21,7 +21,7 @@ import { sendSticker } from '../sending/send';
 import type { ChatView } from '../view';
 import { addPictures } from './addpictures';
 import { previewSticker } from './preview';
-import { mediaOf, recentStickers, rememberSticker } from './recent';
+import { forgetSticker, isGone, mediaOf, recentStickers, rememberSticker } from './recent';
 import { closePanel } from './toggle';
 
 const isOwn = ({ official, owner_id: id }: StickerPack): boolean => !official && !!id && isMe({ id });
@@ -112,7 +112,11 @@ export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSig
       send({ dataset }) {
         const media = shown[Number(dataset.at)];
         rememberSticker(media);
-        void sendSticker(view, media);
+        void sendSticker(view, media).then(async (went) => {
+          if (went || !(await isGone(media))) return;
+          forgetSticker(media);
+          void draw();
+        });
       },
       'emoji-sticker': ({ dataset }) => void sendSticker(view, { builtin: 'noto', emoji: dataset.emoji }),
       shop() {

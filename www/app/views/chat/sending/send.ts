@@ -105,11 +105,12 @@ async function schedule({ id }: ChatView, text: string, at: number): Promise<boo
   return true;
 }
 
-export async function sendSticker(view: ChatView, sticker: StickerMedia): Promise<void> {
+/** Answers whether it went out, or will. */
+export async function sendSticker(view: ChatView, sticker: StickerMedia): Promise<boolean> {
   haptic(10);
   const { reply } = takeReply(view);
-  if (view.isSecret) return void whisper(view, { type: 'sticker', media: sticker }, reply);
-  await post(view, { type: 'sticker', media: sticker, ...(reply && { reply_to: reply.id as number }) }, { reply_to: refTo(reply) });
+  if (view.isSecret) return whisper(view, { type: 'sticker', media: sticker }, reply);
+  return post(view, { type: 'sticker', media: sticker, ...(reply && { reply_to: reply.id as number }) }, { reply_to: refTo(reply) });
 }
 
 /** Sends a found GIF. A reply that is set waits for the next message. */
