@@ -1,4 +1,4 @@
-import { expect, openTalk, test } from './local';
+import { expect, openSettings, openTalk, test } from './local';
 
 /** A minute of a quiet tone. */
 function tone(): Buffer {
@@ -96,6 +96,9 @@ test('music that one brings is found by another, and plays on through tabs and a
   await ilya.getByRole('button', { name: 'Чаты' }).click();
   const bar = ilya.getByRole('region', { name: 'Плеер' });
   await expect(bar).toContainText('Синяя');
+  // The player lies over no button of a page beneath it.
+  await openSettings(ilya, 'Vantiro Premium');
+  await ilya.getByRole('button', { name: 'Подключить за' }).click({ trial: true });
   await ilya.context().setOffline(true);
   await expect(async () => {
     await bar.getByRole('button', { name: 'Следующий' }).click();
