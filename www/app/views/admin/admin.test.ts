@@ -5,7 +5,7 @@ import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
-import { choose, press, shown, toasted } from '#kit/testing';
+import { choose, press, shown, toasted, write } from '#kit/testing';
 import { openAdmin, tabsOf } from './panel';
 import { bump } from './tables';
 import { deviceText } from './tabs/bugs';
@@ -339,18 +339,25 @@ test('a ticket: pictures are seen, an answer that was begun stays, and a tap mea
     await shown(() => $('.adm-ticket .msg'));
     return $<HTMLTextAreaElement>('.adm-ticket textarea')!;
   };
-  (await enter()).value = 'Сейчас посм';
+  const leave = async () => {
+    $('.adm-ticket [data-back]')!.click();
+    await until(() => expect($('.adm-ticket')).toBeNull());
+  };
+  write(await enter(), 'Сейчас посм');
   expect($$('.adm-ticket .msg img')).toHaveLength(2);
-  $('.adm-ticket [data-back]')!.click();
-  await until(() => expect($('.adm-ticket')).toBeNull());
+  await leave();
   expect((await enter()).value).toBe('Сейчас посм');
+  // Sent, and back before the service has answered.
+  $('.adm-ticket .send')!.click();
+  await leave();
+  expect((await enter()).value).toBe('');
 
   // Somebody else closes it a moment earlier.
   bus.emit('ws:support', { user_id: 7 });
   (await service.next('GET /api/admin/support/7')).answer(ticket('closed'));
   await toasted('Обращение закрыто');
   $('.adm-ticket [data-act="close"]')!.click();
-  expect(service.count('POST /api/admin/support/7')).toBe(0);
+  expect(service.count('POST /api/admin/support/7')).toBe(1);
 
   state.me = { id: 1, name: 'Тимур' };
   bus.emit('me:changed');

@@ -84,7 +84,7 @@ export function supportChat(userId: number, onChange?: () => void, desk?: AbortS
   const field = $<HTMLTextAreaElement>('textarea', el)!;
   field.value = drafts.get(userId) ?? '';
   const refit = autoGrow(field);
-  signal.addEventListener('abort', () => drafts.set(userId, field.value));
+  field.addEventListener('input', () => drafts.set(userId, field.value));
   const button = $<HTMLButtonElement>('[data-act="close"]', el)!;
   const body = $('.page-body', el)!;
   const thread = $('.adm-thread', el)!;
@@ -146,11 +146,18 @@ export function supportChat(userId: number, onChange?: () => void, desk?: AbortS
   const answer = async () => {
     const text = field.value.trim();
     if (!text) return;
-    await resend([userId, text], (key) => api.post(path, { text, key }));
+    // Whoever leaves and comes back meanwhile isn't to send it again.
+    drafts.delete(userId);
+    try {
+      await resend([userId, text], (key) => api.post(path, { text, key }));
+    } catch (error) {
+      if (!drafts.get(userId)) drafts.set(userId, text);
+      throw error;
+    }
     // What was typed on meanwhile is the next answer.
     const typed = field.value.trimStart();
     if (typed.startsWith(text)) field.value = typed.slice(text.length).trimStart();
-    drafts.set(userId, field.value);
+    if (drafts.get(userId)?.trimStart() === typed) drafts.set(userId, field.value);
     refit();
     atEnd = true;
     await reload();
