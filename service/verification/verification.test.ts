@@ -15,8 +15,9 @@ async function picture({ token }: Person): Promise<string> {
 test('a badge is asked for with a picture of one’s own, decided at the console, and gone with the name that it vouched for', async () => {
   const vera = await (await newcomer()).listen();
   const oleg = await newcomer();
-  const staff = await (await newcomer()).listen();
-  obey(service, `role ${staff.me.username} admin`);
+  const admin = await newcomer();
+  obey(service, `role ${admin.me.username} admin`);
+  const staff = await admin.listen();
   const { code } = await vera.get<VerificationState>('/api/verify');
   expect(code).toMatch(/^VQ-\d{4}$/);
   const request = { first_name: 'Вера', last_name: 'Лунина', birth_date: '1990-02-03', photo: await picture(vera) };

@@ -26,10 +26,13 @@ async function explain(): Promise<void> {
   if (again) socket.reconnectNow();
 }
 
+let shown = false;
+
 function show(text: string | null): void {
+  shown = !!text;
   const pill = $('.conn-state');
   if (text && pill) $('span', pill)!.textContent = text;
-  pill?.classList.toggle('show', !!text);
+  pill?.classList.toggle('show', shown);
 }
 
 /** Tells that the saved chats are shown, or that the service answers again. */
@@ -52,5 +55,5 @@ bus.on('ws:reconnecting', () => {
 });
 bus.on('ws:open', connected);
 bus.on('ws:any', () => {
-  if (socket.connected && !state.offline && $('.conn-state.show')) connected();
+  if (shown && socket.connected && !state.offline) connected();
 });
