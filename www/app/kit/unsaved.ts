@@ -1,6 +1,7 @@
 import { bus } from '#core/bus';
 import { confirmDlg } from './dialog';
 import { $$ } from './html';
+import { type Sheet, type SheetOptions, sheet } from './sheet';
 
 /** What of somebody's work is saved nowhere yet. */
 export interface Unsaved {
@@ -70,13 +71,17 @@ export function watchUnsaved({ question: [title, text, leave], show, signal }: O
   };
 }
 
-/** For `mayLeave` of a sheet whose fields and switches are sent together: asks before what was changed there is lost. */
-export function asksIfChanged(el: Element): () => Promise<boolean> | null {
+/** A sheet whose fields and switches are sent together: asks before what was changed there is lost. */
+export function formSheet(options: Omit<SheetOptions, 'mayLeave'>): Sheet {
   const stand = () =>
-    $$<HTMLInputElement>('input:not([type="search"]), textarea, select, [aria-checked]', el)
+    $$<HTMLInputElement>('input:not([type="search"]), textarea, select, [aria-checked]', opened.el)
       .map((at) => at.ariaChecked ?? at.value)
       .join('\0');
+  const opened = sheet({
+    ...options,
+    mayLeave: () =>
+      stand() === before ? null : confirmDlg('Закрыть без сохранения?', 'Изменения пропадут.', 'Закрыть', true).then((agreed) => !!agreed),
+  });
   const before = stand();
-  return () =>
-    stand() === before ? null : confirmDlg('Закрыть без сохранения?', 'Изменения пропадут.', 'Закрыть', true).then((agreed) => !!agreed);
+  return opened;
 }

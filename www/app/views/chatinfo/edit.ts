@@ -9,9 +9,9 @@ import { pickFiles, shrinkPicture } from '#kit/files';
 import { bindForm, field } from '#kit/form';
 import { $, fill, type Html, html } from '#kit/html';
 import { row } from '#kit/rows';
-import { actionSheet, sheet } from '#kit/sheet';
+import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import { asksIfChanged } from '#kit/unsaved';
+import { formSheet } from '#kit/unsaved';
 import './chatinfo.css';
 
 const LARGEST = 15 * 1_048_576;
@@ -41,7 +41,7 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
       return row(kind, title, { icon: sign, sub: said[kind] ?? (chat[kind] ? 'Установлена' : none) });
     })}`;
 
-  const { el, close, signal } = sheet({
+  const { el, close, signal } = formSheet({
     title: 'Редактирование',
     full: true,
     body: html`
@@ -53,9 +53,7 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
         ${field('username', 'Публичная ссылка @', { value: chat.username, max: 32, plain: true })}
       </form>`,
     foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,
-    mayLeave: () => mayLeave(),
   });
-  const mayLeave = asksIfChanged(el);
   const redraw = () => {
     fill($('.face-pick', el)!, pickedFace(face()));
     fill($('.about-media', el)!, mediaRows());

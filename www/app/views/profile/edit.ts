@@ -7,9 +7,8 @@ import { confirmDlg } from '#kit/dialog';
 import { bindForm, field, type Values } from '#kit/form';
 import { $, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
-import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import { asksIfChanged } from '#kit/unsaved';
+import { formSheet } from '#kit/unsaved';
 import { changeImage, type ImageKind } from './images';
 import './edit.css';
 
@@ -27,7 +26,7 @@ async function mayRename(name: string): Promise<boolean> {
 
 export function editProfile(): void {
   const me = state.me!;
-  const { el, close } = sheet({
+  const { el, close } = formSheet({
     title: 'Профиль',
     full: true,
     body: html`
@@ -50,9 +49,7 @@ export function editProfile(): void {
         </div>
       </form>`,
     foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,
-    mayLeave: () => mayLeave(),
   });
-  const mayLeave = asksIfChanged(el);
   const born = birthField(me.birth_date ?? '');
   $('.p-born', el)!.append(born);
   const gender = choices($('.segmented', el)!, () => {});

@@ -12,9 +12,8 @@ import { confirmDlg } from '#kit/dialog';
 import { bindForm, field } from '#kit/form';
 import { $, $$, colour, fill, html } from '#kit/html';
 import { checkRow, flip, row, switchRow } from '#kit/rows';
-import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import { asksIfChanged } from '#kit/unsaved';
+import { formSheet } from '#kit/unsaved';
 import { rightMap } from './catalogue';
 import type { RoleCatalogue, RoleRecord } from './types';
 import './roles.css';
@@ -38,7 +37,7 @@ export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecor
   const { role_perms, hints = {}, roles } = catalogue;
   const locked = role?.editable === false;
   let color = role?.color ?? COLOURS[roles.length % COLOURS.length];
-  const { el, close } = sheet({
+  const { el, close } = formSheet({
     title: role ? 'Роль' : 'Новая роль',
     full: true,
     body: html`
@@ -64,9 +63,7 @@ export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecor
         ${role && html`<div class="list">${row('remove', 'Удалить роль', { icon: 'trash', danger: true })}</div>`}
       </form>`,
     foot: html`<button type="button" class="btn primary wide">${role ? 'Сохранить' : 'Создать роль'}</button>`,
-    mayLeave: () => mayLeave(),
   });
-  const mayLeave = asksIfChanged(el);
   const form = $<HTMLFormElement>('form', el)!;
   const isOn = (id: string): boolean => $(`[data-id="${id}"]`, form)?.ariaChecked === 'true';
   const preview = () => {

@@ -5,9 +5,8 @@ import { onActs, showError } from '#kit/actions';
 import { bindForm, field, selectField } from '#kit/form';
 import { $, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import { asksIfChanged } from '#kit/unsaved';
+import { formSheet } from '#kit/unsaved';
 import { fromLocalInput, suggestedStart, toLocalInput } from './eventtimes';
 import { isVoice } from './grouping';
 import { choosePicture } from './picture';
@@ -35,7 +34,7 @@ export function editEvent(server: ServerView, event: ServerEvent | undefined, do
   const path = `/api/servers/${server.chat.id}/events`;
   const resend = resender();
   let cover = event?.cover ?? null;
-  const { el, close, signal } = sheet({
+  const { el, close, signal } = formSheet({
     title: event ? 'Событие' : 'Новое событие',
     full: true,
     body: html`
@@ -51,9 +50,7 @@ export function editEvent(server: ServerView, event: ServerEvent | undefined, do
         <button type="button" class="btn wide" data-act="cover">${icon('image', 20)}${cover ? 'Сменить обложку' : 'Обложка'}</button>
       </form>`,
     foot: html`<button type="button" class="btn primary wide">${event ? 'Сохранить' : 'Создать событие'}</button>`,
-    mayLeave: () => mayLeave(),
   });
-  const mayLeave = asksIfChanged(el);
   const save = $('.sheet-foot > .btn', el)!;
   onActs(el, {
     cover: (button) =>

@@ -7,9 +7,8 @@ import { bindForm, field } from '#kit/form';
 import { $, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { flip, switchRow } from '#kit/rows';
-import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import { asksIfChanged } from '#kit/unsaved';
+import { formSheet } from '#kit/unsaved';
 import { choosePicture } from './picture';
 import type { ServerRules } from './types';
 
@@ -25,7 +24,7 @@ const USUAL = [
 export async function editRules({ id }: Chat, onDone?: () => void): Promise<void> {
   const path = `/api/servers/${id}/rules`;
   const rules = await api.get(path, { as: record<ServerRules>({ welcome: text, text, image: text }, ['welcome', 'text']) });
-  const { el, close, signal } = sheet({
+  const { el, close, signal } = formSheet({
     title: 'Правила и приветствие',
     full: true,
     body: html`
@@ -43,9 +42,7 @@ export async function editRules({ id }: Chat, onDone?: () => void): Promise<void
         <p class="note">Уже вступившим участникам принимать правила не нужно — только новичкам.</p>
       </form>`,
     foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,
-    mayLeave: () => mayLeave(),
   });
-  const mayLeave = asksIfChanged(el);
   onActs(el, {
     enabled(element) {
       rules.enabled = flip(element);
