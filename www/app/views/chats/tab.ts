@@ -34,6 +34,8 @@ function stepAside(button: HTMLElement, scroller: HTMLElement): void {
   scroller.addEventListener(
     'scroll',
     () => {
+      // Behind another tab it says 0, and has its place again when it comes back.
+      if (!scroller.classList.contains('active')) return;
       const { scrollTop: top } = scroller;
       if (Math.abs(top - last) < 8 && top > HEAD) return;
       button.classList.toggle('aside', top >= last || top <= HEAD);

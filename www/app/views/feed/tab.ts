@@ -100,7 +100,10 @@ export function drawTab(tab: HTMLElement): void {
     else countFresh(fresh + 1);
   });
   const renew = () => {
-    if (fresh && tab.scrollTop < NEAR_TOP && tab.classList.contains('active')) void list.reload();
+    if (!fresh || !tab.classList.contains('active')) return;
+    if (tab.scrollTop < NEAR_TOP) void list.reload();
+    // Behind another tab nobody knows how far it is scrolled.
+    else countFresh(fresh);
   };
   bus.on('tab:show', renew);
   bus.on('resync', () => {
