@@ -36,6 +36,7 @@ test('the tab shows what there is for this user, and keeps the focus when someth
   const tab = document.createElement('div');
   document.body.append(tab);
   drawTab(tab);
+  await until(() => expect(rowOf('О приложении', tab)).toBeDefined());
   expect(rowOf('Панель администратора', tab)).toBeUndefined();
   expect(rowOf('Безопасность', tab).textContent).not.toContain('почту');
   (await service.next('GET /api/wallet')).answer({ balance: 1012.5, history: [] });

@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { latest } from '#core/async';
+import { afterFrame, latest } from '#core/async';
 import { bus } from '#core/bus';
 import type { Events } from '#core/events';
 import { coins, dayMonth } from '#core/format';
@@ -25,7 +25,7 @@ const mark = (text: string): Html => html`<span class="tag set-mark">${text}</sp
 
 const premiumUntil = (me: Me): string | Html => (me.premium && me.premium_until ? `до ${dayMonth(me.premium_until)}` : mark('NEW'));
 
-const content = (me: Me): Html => html`
+const own = (me: Me): Html => html`
   ${listOf(
     lead('profile', html`<span class="line set-name">${nameHtml(me, 'name')}${vb(me)}</span>`, {
       picture: avatar(me, 62),
@@ -49,7 +49,9 @@ const content = (me: Me): Html => html`
     lead('boosts', 'Мои голоса', { icon: 'bolt', tint: 'violet' }),
   )}
   ${!me.verified && listOf(lead('verify', 'Верификация', { icon: 'verified', tint: 'blue' }))}
-  <div class="set-accounts" data-keep></div>
+  <div class="set-accounts" data-keep></div>`;
+
+const ways = (me: Me): Html => html`
   ${listOf(
     lead('privacy', 'Конфиденциальность', { icon: 'lock', tint: 'blue' }),
     lead('security', 'Безопасность', { icon: 'shield', tint: 'green', sub: !me.email_verified && 'Привяжите почту' }),
@@ -58,7 +60,9 @@ const content = (me: Me): Html => html`
     lead('storage', 'Память', { icon: 'data', tint: 'violet' }),
     lead('a11y', 'Доступность и трафик', { icon: 'textSize', tint: 'blue', sub: 'Размер шрифта, экономия трафика' }),
     lead('proxy', 'Прокси и зеркала', { icon: 'globe', tint: 'grey', sub: 'Если мессенджер заблокирован' }),
-  )}
+  )}`;
+
+const others = (): Html => html`
   ${listOf(lead('music', 'Музыка', { icon: 'musicFill', tint: 'pink' }), lead('bots', 'Мои боты', { icon: 'bot', tint: 'cyan' }))}
   ${listOf(
     !inApp &&
@@ -78,6 +82,8 @@ async function countRequests(): Promise<void> {
   bus.emit('admin:counts', await api.get<Events['admin:counts']>('/api/admin/stats'));
 }
 
+const PARTS = [own, ways, others];
+
 export function drawTab(tab: HTMLElement): void {
   fill(tab, html`<header class="topbar"><h1>Настройки</h1></header><div class="pad set-tab"></div>`);
   const box = $('.set-tab', tab)!;
@@ -88,8 +94,11 @@ export function drawTab(tab: HTMLElement): void {
   const mark = () => {
     for (const row of $$(':scope > .list > .item', box)) row.ariaCurrent = row.dataset.act === opened ? 'page' : null;
   };
+  // One more with each frame: on a slow phone all at once would hold up the tab.
+  let parts = 1;
   const draw = () => {
-    if (state.me) redraw(box, content(state.me));
+    const { me } = state;
+    if (me) redraw(box, html`${PARTS.slice(0, parts).map((part) => part(me))}`);
     mark();
   };
   const drawAll = async () => {
@@ -123,4 +132,12 @@ export function drawTab(tab: HTMLElement): void {
   void count();
   void drawAll();
   void refreshBalance();
+  const goOn = async () => {
+    while (parts < PARTS.length) {
+      await afterFrame();
+      parts++;
+      draw();
+    }
+  };
+  void goOn();
 }

@@ -1,7 +1,7 @@
 import { paySection } from '#components/paylook';
 import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
-import { debounce, latest } from '#core/async';
+import { afterFrame, debounce, latest } from '#core/async';
 import { bus } from '#core/bus';
 import { coins, fmt } from '#core/format';
 import { lsPlain } from '#core/ls';
@@ -81,23 +81,23 @@ const summary = (wallet: WalletInfo, requests: WithdrawalRequest[], veiled: bool
   ${requests.length > 0 && html`${paySection('Заявки на вывод')}<div class="list">${each(requests.slice(0, 5), requestRow)}</div>`}
   ${paySection('История')}`;
 
+/** As it waits for the first answer. */
 const frame = html`
-  <div class="wallet-top"></div>
-  <div class="chips wallet-filter" role="radiogroup" aria-label="Какие операции">${FILTERS.map(
+  <div class="wallet-top">
+    <div class="wallet-card"><span class="sk" style="width:45%;height:20px;margin-block:12px"></span><span class="sk" style="width:60%;height:44px"></span></div>
+    <div class="section"></div>
+  </div>
+  <div class="chips wallet-filter" role="radiogroup" aria-label="Какие операции" hidden>${FILTERS.map(
     ([value, label]) =>
       html`<button type="button" class="chip" role="radio" aria-checked="${!value}" data-value="${value}">${label}</button>`,
   )}</div>
-  <div class="wallet-history"></div>
-  <p class="note"></p>`;
-
-const WAITS = html`
-  <div class="wallet-card"><span class="sk" style="width:45%;height:20px;margin-block:12px"></span><span class="sk" style="width:60%;height:44px"></span></div>
-  <div class="section"></div><div class="list">${skeletonList(5)}</div>`;
+  <div class="wallet-history"><div class="list">${skeletonList(5)}</div></div>
+  <p class="note" hidden></p>`;
 
 export function openWallet(): void {
   // News of money lead here, too, and the page follows them by itself.
   if (stack.at(-1)?.el.classList.contains('wallet-page')) return;
-  const { el, signal } = page({ title: 'Кошелёк', cls: 'wallet-page', body: html`<div class="page-body">${WAITS}</div>` });
+  const { el, signal } = page({ title: 'Кошелёк', cls: 'wallet-page', body: html`<div class="page-body">${frame}</div>` });
   const body = $('.page-body', el)!;
   const begin = latest();
   let wallet: WalletInfo | null = null;
@@ -106,7 +106,6 @@ export function openWallet(): void {
   let only: WalletSide | undefined;
 
   const build = () => {
-    fill(body, frame);
     choices($('.wallet-filter', body)!, (value) => {
       only = (value || undefined) as WalletSide | undefined;
       // What is known of them shows at once.
@@ -138,10 +137,16 @@ export function openWallet(): void {
       const why = 'Проверьте соединение и попробуйте ещё раз';
       return fill(body, emptyState('wallet', 'Не удалось загрузить кошелёк', why, againButton(null)));
     }
+    if (!$('.wallet-top', body)) fill(body, frame);
     wallet = found;
-    if (list) void list.reload();
-    else build();
     redraw($('.wallet-top', body)!, summary(found, requests, isHidden()));
+    if (list) void list.reload();
+    else {
+      // A slow phone would hold up the movement of the page for both at once.
+      await afterFrame();
+      if (!current() || signal.aborted) return;
+      build();
+    }
     const none = !only && !found.history.length;
     $('.wallet-filter', body)!.hidden = none;
     const note = $(':scope > .note', body)!;

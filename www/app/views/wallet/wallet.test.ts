@@ -108,9 +108,9 @@ test('the wallet hides its total, filters its history and asks once after severa
   const sums = () => $$('.wallet-sum').map((sum) => plain(sum.textContent));
   await answer(wallet({ history, pending_withdraw: 300 }));
   await until(() => expect(plain($('.wallet-card > b')?.textContent)).toBe('1 234,5 ₽'));
+  await until(() => expect(sums()).toEqual(['+1 ₽', '−2 ₽']));
   expect($$('.tag')).toHaveLength(5);
   expect(plain($('.note')?.textContent)).toContain('от 250 ₽');
-  expect(sums()).toEqual(['+1 ₽', '−2 ₽']);
   press('Списания');
   await until(() => expect(sums()).toEqual(['−2 ₽']));
   // Earlier ones, which both sides together had no room for.
