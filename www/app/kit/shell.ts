@@ -1,5 +1,6 @@
 import { after } from '#core/async';
 import { bus } from '#core/bus';
+import { saverActive } from '#core/settings';
 import { onBackGesture } from './backgesture';
 import { connectionPill } from './connection';
 import { $, $$, h, html } from './html';
@@ -35,6 +36,18 @@ export function registerTab(id: TabId, render: (container: HTMLElement) => unkno
   renderers.set(id, render);
   drawBar();
   if (id === current) draw(id);
+}
+
+let ahead: Promise<unknown> | undefined;
+
+/** Soon after the start one part after the other loads by itself, so that the first tap on its tab only has to draw it. */
+export function loadAhead(load: () => Promise<unknown>): void {
+  bus.on('start:online', () => {
+    if (saverActive()) return;
+    ahead ??= new Promise<void>((go) => after(3000, go));
+    // Whoever taps the tab asks again.
+    ahead = ahead.then(load).catch(() => {});
+  });
 }
 
 export const hasTab = (id: TabId): boolean => renderers.has(id);
@@ -113,19 +126,16 @@ function drawBar(): void {
 }
 
 function markButton(): void {
-  for (const button of $$('.navbar > button')) {
+  const buttons = $$('.navbar > button');
+  for (const button of buttons) {
     const active = button.dataset.tab === current;
     button.classList.toggle('active', active);
     button.ariaCurrent = active ? 'page' : null;
   }
-  placePill();
-}
-
-function placePill(): void {
-  const [pill, button] = [$('.nav-pill'), $('.navbar > .active')];
-  if (!pill || !button) return;
-  pill.style.width = `${button.offsetWidth}px`;
-  pill.style.transform = `translateX(${button.offsetLeft - 6}px)`;
+  // The mark behind the button finds its place without being measured: on a slow phone that would hold up the tab.
+  const pill = $('.nav-pill');
+  pill?.style.setProperty('--tabs', String(buttons.length));
+  pill?.style.setProperty('--tab', String(buttons.findIndex(({ dataset }) => dataset.tab === current)));
 }
 
 /** Tells the style sheets how wide the bar beside a list is: nothing where it lies over the list. */
@@ -136,10 +146,7 @@ function measureBar(): void {
   list.remove();
 }
 
-window.addEventListener('resize', () => {
-  placePill();
-  measureBar();
-});
+window.addEventListener('resize', measureBar);
 
 /** Builds the frame in which every screen lives. What already stands in the root, a sign-in on its way out, stays on top. */
 export function buildShell(root: HTMLElement): void {

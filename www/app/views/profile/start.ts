@@ -1,6 +1,9 @@
 import { bus } from '#core/bus';
-import { registerTab } from '#kit/shell';
+import { loadAhead, registerTab } from '#kit/shell';
 import { openUser } from './screens';
 
-registerTab('profile', async (tab) => (await import('./page')).drawTab(tab));
+const load = () => import('./page');
+
+registerTab('profile', async (tab) => (await load()).drawTab(tab));
+loadAhead(load);
 bus.on('open:user', (id) => void openUser(id));

@@ -1,5 +1,5 @@
 import { bus } from '#core/bus';
-import { registerTab } from '#kit/shell';
+import { loadAhead, registerTab } from '#kit/shell';
 
 /** Whether a newer release than this one is known: that may be told before anybody opens the tab. */
 export let outdated = false;
@@ -7,4 +7,7 @@ bus.on('update:available', () => {
   outdated = true;
 });
 
-registerTab('settings', async (tab) => (await import('./tab')).drawTab(tab));
+const load = () => import('./tab');
+
+registerTab('settings', async (tab) => (await load()).drawTab(tab));
+loadAhead(load);
