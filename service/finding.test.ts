@@ -22,6 +22,15 @@ test('what was shared in a chat, by kind, but for what may be seen only once', a
   expect((await stranger.ask('GET', `/api/chats/${id}/media?kind=media`)).status).toBe(404);
 });
 
+test('a search in a chat goes on behind the newest fifty', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const { id } = await anna.chatWith(boris);
+  for (let n = 0; n < 52; n++) await anna.say(id, `Маяк ${n}`);
+  const find = (more = '') => anna.get<Message[]>(`/api/chats/${id}/search?q=маяк${more}`);
+  const newest = await find();
+  expect([newest.length, (await find(`&before=${newest.at(-1)?.id}`)).map(({ text }) => text)]).toEqual([50, ['Маяк 1', 'Маяк 0']]);
+});
+
 test('a tag is found in this chat, in the own chats and in public channels, page by page', async () => {
   const [anna, boris] = [await newcomer(), await newcomer()];
   const { id: own } = await anna.chatWith(boris);

@@ -1,5 +1,6 @@
 import { folded } from '../../www/app/core/plaintext';
 import type { FoundMessage } from '../../www/app/core/types';
+import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
@@ -68,8 +69,8 @@ function start(service: Service): void {
     return found.map((chat) => chatFor(service, chat, me.id));
   });
 
-  /** What somebody finds in some of their chats, the newest first. */
-  const find = (me: UserRow, q: string, chats: number[]): MessageRow[] => {
+  /** What somebody finds in some of their chats, the newest first: a page, or the one `before` a message. */
+  const find = (me: UserRow, q: string, chats: number[], before = Number.MAX_SAFE_INTEGER): MessageRow[] => {
     const words = anyWith(q, 'text');
     if (!words || !chats.length) return [];
     return db.all<MessageRow>`
@@ -77,7 +78,7 @@ function start(service: Service): void {
       JOIN messages ON messages.id = messages_words.rowid
       JOIN members ON members.chat_id = messages.chat_id AND members.user_id = ${me.id}
       WHERE messages_words MATCH ${`${words} AND chat_id : (${chats.map((id) => `"${id}"`).join(' OR ')})`}
-        AND messages.type NOT IN ('system', 'enc') AND ${visibleIn(service, me.id, chats)}
+        AND messages_words.rowid < ${before} AND messages.type NOT IN ('system', 'enc') AND ${visibleIn(service, me.id, chats)}
       ORDER BY messages_words.rowid DESC
       LIMIT ${MOST}`;
   };
@@ -94,7 +95,8 @@ function start(service: Service): void {
 
   routes.on('GET /api/chats/:id/search', ({ me, id, query }) => {
     ownChat(service, id, me);
-    return find(me, asked(query), [id]).map((message) => messageFor(service, message, me.id));
+    const before = check.number(query.get('before'), Number.MAX_SAFE_INTEGER);
+    return find(me, asked(query), [id], before).map((message) => messageFor(service, message, me.id));
   });
 
   routes.on('GET /api/resolve/:name', ({ me, name }) => {

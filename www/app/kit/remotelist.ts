@@ -12,6 +12,12 @@ export interface Page<T, C> {
   next?: C | null | '';
 }
 
+/** A page of so many rows at most, each older than the one above it. A service that knows no pages gives the same again. */
+export function pageBefore<T extends { id: number | null }>(items: readonly T[], size: number, before?: number): Page<T, number> {
+  const last = items.at(-1)?.id ?? 0;
+  return { items, next: items.length === size && last < (before ?? Number.POSITIVE_INFINITY) ? last : undefined };
+}
+
 interface Request<C> {
   /** The trimmed words of the search field. */
   query: string;

@@ -71,17 +71,27 @@ export function watchUnsaved({ question: [title, text, leave], show, signal }: O
   };
 }
 
-/** A sheet whose fields and switches are sent together: asks before what was changed there is lost. */
-export function formSheet(options: Omit<SheetOptions, 'mayLeave'>): Sheet {
-  const stand = () =>
-    $$<HTMLInputElement>('input:not([type="search"]), textarea, select, [aria-checked]', opened.el)
-      .map((at) => at.ariaChecked ?? at.value)
-      .join('\0');
-  const opened = sheet({
-    ...options,
-    mayLeave: () =>
-      stand() === before ? null : confirmDlg('Закрыть без сохранения?', 'Изменения пропадут.', 'Закрыть', true).then((agreed) => !!agreed),
-  });
+/** How the fields and switches in an element stand. */
+export const standOf = (element: ParentNode): string =>
+  $$<HTMLInputElement>('input:not([type="search"]), textarea, select, [aria-checked]', element)
+    .map((at) => at.ariaChecked ?? at.value)
+    .join('\0');
+
+/** For `mayLeave` of what is sent in one piece: asks before changes are lost. `stand` tells them from how all stands now. */
+export function whenChanged(stand: () => string): () => Promise<boolean> | null {
   const before = stand();
+  return () =>
+    stand() === before ? null : confirmDlg('Закрыть без сохранения?', 'Изменения пропадут.', 'Закрыть', true).then((agreed) => !!agreed);
+}
+
+interface FormSheetOptions extends Omit<SheetOptions, 'mayLeave'> {
+  /** Tells how all stands, where the fields don't. */
+  stand?(): string;
+}
+
+/** A sheet whose fields and switches are sent together: asks before what was changed there is lost. */
+export function formSheet({ stand, ...options }: FormSheetOptions): Sheet {
+  const opened = sheet({ ...options, mayLeave: () => mayLeave() });
+  const mayLeave = whenChanged(stand ?? (() => standOf(opened.el)));
   return opened;
 }

@@ -9,7 +9,7 @@ import { parseName } from '#core/trackname';
 import type { AlbumItem, Chat, Message, MessageType, PictureMedia } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
-import { type Page, remoteList } from '#kit/remotelist';
+import { type Page, pageBefore, remoteList } from '#kit/remotelist';
 import { emptyState } from '#kit/states';
 import { toast } from '#kit/toast';
 import { Sound } from '#media/sound';
@@ -36,9 +36,7 @@ async function load(chat: Chat, kind: keyof typeof KINDS, before: number | undef
     as: answers.messages,
     signal,
   });
-  const last = items.at(-1)?.id ?? 0;
-  // A service that knows no pages gives the same again.
-  return { items, next: items.length === PAGE && last < (before ?? Number.POSITIVE_INFINITY) ? last : undefined };
+  return pageBefore(items, PAGE, before);
 }
 
 /** The Russian short form of a message's day. */

@@ -14,6 +14,7 @@ import { readyToType } from '#kit/overlays';
 import { page } from '#kit/pages';
 import { choiceRow } from '#kit/rows';
 import { toast } from '#kit/toast';
+import { standOf, whenChanged } from '#kit/unsaved';
 import { openChat } from '#screens';
 
 const TEXTS = {
@@ -77,6 +78,7 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
   const text = TEXTS[type];
   const { el, close } = page({
     title: text.heading,
+    mayLeave: () => mayLeave(),
     body: html`
       <form class="page-body form community">
         <button type="button" class="community-avatar" title="Выбрать картинку" aria-label="Выбрать картинку">${CAMERA}</button>
@@ -97,6 +99,7 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
 
   const form = $<HTMLFormElement>('form', el)!;
   readyToType($('input', form));
+  const mayLeave = whenChanged(() => standOf(form));
   const picture = pictureButton($<HTMLButtonElement>('.community-avatar', form)!);
   const kind = choices($('[role="radiogroup"]', form)!, (chosen) => {
     $('.community-link', form)!.hidden = chosen !== 'open';

@@ -13,8 +13,9 @@ import type { IconName } from '#kit/icons';
 import { LongList } from '#kit/longlist';
 import { readyToType } from '#kit/overlays';
 import { checkRow, flip, switchRow } from '#kit/rows';
-import { actionSheet, sheet } from '#kit/sheet';
+import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
+import { formSheet } from '#kit/unsaved';
 import { saveFolders } from './folders';
 
 const MARKS = ['📁', '💼', '❤️', '👨‍👩‍👧', '🎮', '📚', '⭐', '🔥', '🏠', '🎵', '✈️', '💬'];
@@ -37,10 +38,11 @@ export function editFolder(given?: Folder | null, chats: number[] = []): void {
   const folder: Folder = given ? { ...given } : { id: newId(), name: '', emoji: MARKS[0], chats, types: [] };
   const mark = (sign: string) => html`<button role="radio" aria-checked="${sign === folder.emoji}" data-value="${sign}">${sign}</button>`;
   const foot = h<HTMLButtonElement>(html`<button class="btn primary wide">${given ? 'Сохранить' : 'Создать папку'}</button>`);
-  const { body, close, signal } = sheet({
+  const { body, close, signal } = formSheet({
     title: given ? 'Папка' : 'Новая папка',
     full: true,
     foot,
+    stand: () => JSON.stringify([folder.name, folder.emoji, folder.types.toSorted(), folder.chats.toSorted()]),
     body: html`
       <div class="folder-editor">
         ${field('name', 'Название папки', { value: folder.name, max: 24 })}
@@ -53,6 +55,9 @@ export function editFolder(given?: Folder | null, chats: number[] = []): void {
   });
   const input = $<HTMLInputElement>('input', body)!;
   if (!given) readyToType(input);
+  input.oninput = () => {
+    folder.name = input.value.trim();
+  };
 
   choices($('.folder-marks', body)!, (sign) => {
     folder.emoji = sign;
@@ -78,7 +83,6 @@ export function editFolder(given?: Folder | null, chats: number[] = []): void {
   list.show(sortedChats());
 
   foot.onclick = () => {
-    folder.name = input.value.trim();
     if (!folder.name) return toast('Введите название');
     if (!folder.chats.length && !folder.types.length) return toast('Добавьте чаты или выберите типы');
     return void busy(foot, async () => {

@@ -45,7 +45,9 @@ test('a folder that the service refuses to save or to remove says so and stays a
   };
 
   editFolder(old);
-  $<HTMLInputElement>('.folder-editor input')!.value = ' Сад ';
+  const name = $<HTMLInputElement>('.folder-editor input')!;
+  name.value = ' Сад ';
+  name.dispatchEvent(new Event('input'));
   await press('Группы');
   await press('Сохранить');
   await refuse([{ ...old, name: 'Сад', types: ['group'] }], 'Папок слишком много');

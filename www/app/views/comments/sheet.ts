@@ -27,6 +27,9 @@ const EMPTY = html`<div class="empty">${icon('comment', 32)}<p>Будьте пе
 /** So many characters of the post stand above its comments. */
 const EXCERPT = 300;
 
+/** Comments that weren't sent before their sheet closed, by the path of the thread. */
+const begun = new Map<string, string>();
+
 interface Thread {
   /** Where its comments are read and written. */
   path: string;
@@ -73,8 +76,11 @@ function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): 
   readyToType(field);
   const write = (words: string) => {
     field.value = words;
+    begun.set(path, words);
     refit();
   };
+  write(begun.get(path) ?? '');
+  field.addEventListener('input', () => begun.set(path, field.value));
 
   const row = ({ id: comment, user, text: words, created_at }: Comment, at = 0): Html => html`
     <div class="comment" data-id="${comment}" style="--i:${Math.min(at, 10)}">

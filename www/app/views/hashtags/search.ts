@@ -8,7 +8,8 @@ import './hashtags.css';
 const MOST = 16;
 
 export async function searchHashtags(box: HTMLElement, tag: string, signal: AbortSignal): Promise<void> {
-  const exact = tag.length > 1 ? row('tag', `Искать #${tag}`, { icon: 'hash', tint: 'orange', id: tag, sub: 'В чатах и каналах' }) : none;
+  const exact =
+    tag.length > 1 ? row('tag', `Искать #${tag}`, { icon: 'hash', tint: 'orange', id: tag, sub: 'В чатах, каналах и ленте' }) : none;
   const draw = (rest: Html) => fill(box, html`${exact}${rest}`);
   draw(html`<div class="tags-wait"><span class="spin"></span></div>`);
   box.addEventListener(

@@ -12,6 +12,7 @@ import { ChatView } from '../view';
 import { pastedFiles, renderComposer, sendsOn } from './composer';
 import { setEdit, setReply } from './replybar';
 import { standing } from './standing';
+import { addAttachments } from './tray';
 
 let view: ChatView;
 let answer: (path: string, body: unknown) => Response | Promise<Response>;
@@ -53,6 +54,8 @@ beforeEach(() => {
 });
 
 afterEach(() => {
+  view?.writing.endEdit();
+  view?.writing.clearFiles();
   view?.entry.close(true);
   state.msgs.clear();
   localStorage.clear();
@@ -147,12 +150,21 @@ test('an edit leaves the draft and the reply alone', () => {
   view.$('[data-act="unbar"]')!.click();
   expect(view.ta!.value).toBe('В се');
   expect(bar()).toBe('Лена Во сколько?');
+});
 
-  // The next visit finds the draft, not the edit.
+test('whoever looks into another chat finds again what was begun: files, an edit and the draft behind it', async () => {
+  open();
+  type('В се');
+  addAttachments(view, [new File(['x'], 'смета.txt')], { asFile: true });
+  await vi.waitFor(() => expect(view.writing.files).toHaveLength(1));
   setEdit(view, message(5, 'Старый текст'));
   type('Новый текст');
   view.entry.close(true);
-  expect(open().ta!.value).toBe('В се');
+  open();
+  expect([view.ta!.value, bar()]).toEqual(['Новый текст', 'Редактирование Старый текст']);
+  expect([view.writing.files.length, view.writing.options]).toEqual([1, { asFile: true }]);
+  view.$('[data-act="unbar"]')!.click();
+  expect(view.ta!.value).toBe('В се');
 });
 
 test('a text that another tab has sent is not left in the field', () => {

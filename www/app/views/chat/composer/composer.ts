@@ -9,6 +9,7 @@ import { icon } from '#kit/icons';
 import { type FieldPart, gather, inOrder } from '../feature';
 import { submit } from '../sending/send';
 import type { ChatView } from '../view';
+import { takeUp } from './begun';
 import { keepDraft, openDraft } from './drafts';
 import { updateBtn } from './field';
 import { closeBar } from './replybar';
@@ -113,6 +114,7 @@ function buildField(view: ChatView, foot: HTMLElement): void {
     after(300, () => view.place.below < 400 && !state.partial.has(view.id) && view.place.toEnd(), view.signal);
   });
   for (const follow of gather('onField')) follow(view, field);
+  takeUp(view, field);
   bindSendButton(view, $('.send', foot)!);
 }
 

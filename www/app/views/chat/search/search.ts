@@ -8,12 +8,15 @@ import { previewText } from '#core/preview';
 import type { Message } from '#core/types';
 import { $, discard, h, html, none } from '#kit/html';
 import { icon } from '#kit/icons';
-import { type Page, type RemoteList, remoteList } from '#kit/remotelist';
+import { type Page, pageBefore, type RemoteList, remoteList } from '#kit/remotelist';
 import { emptyState } from '#kit/states';
 import { openChat } from '#screens';
 import { jumpOrLoad } from '../list/load';
 import type { ChatView } from '../view';
 import './search.css';
+
+/** So many messages the service finds at once. */
+const PAGE = 50;
 
 /** Lays a search over the conversation, which goes on beneath it. The returned function leaves the search. */
 export function searchMode(view: ChatView, onLeave: () => void): () => void {
@@ -63,8 +66,10 @@ async function find(
   before: number | undefined,
   signal: AbortSignal,
 ): Promise<Page<Message, number>> {
-  if (!isSecret)
-    return { items: await api.get(`/api/chats/${id}/search?q=${encodeURIComponent(query)}`, { as: answers.messages, signal }) };
+  if (!isSecret) {
+    const path = `/api/chats/${id}/search?q=${encodeURIComponent(query)}${before ? `&before=${before}` : ''}`;
+    return pageBefore(await api.get(path, { as: answers.messages, signal }), PAGE, before);
+  }
   const { findSecret } = await import('#core/secret/history');
   const words = folded(query);
   return findSecret(id, ({ text }) => typeof text === 'string' && folded(text).includes(words), { before, signal });
