@@ -37,6 +37,7 @@ test('a new password needs the old one and signs out whoever knew it', async () 
   expect(await change('Не тот 1', password)).toMatchObject({ status: 403, body: { error: 'Неверный текущий пароль' } });
   expect((await change(PASSWORD, 'short')).status).toBe(400);
   expect((await change(PASSWORD, password)).status).toBe(200);
+  expect((await change(PASSWORD, password)).status, 'whoever didn’t hear the answer').toBe(200);
   expect([await status(other), await status(person)]).toEqual([401, 200]);
   expect(await status(await signIn(person, password))).toBe(200);
 });

@@ -16,7 +16,11 @@ test('a sign-up ends with the code that was mailed', async () => {
     body: { error: 'Неверный код' },
   });
   await ask('POST', '/api/auth/register/resend', { ticket: body.ticket });
-  const done = await ask<SignInResult>('POST', '/api/auth/register/confirm', { ticket: body.ticket, code: mailed(account.email) });
+  const confirm = () =>
+    ask<SignInResult>('POST', '/api/auth/register/confirm', { ticket: body.ticket, code: mailed(account.email) });
+  const first = await confirm();
+  const done = await confirm();
+  expect(done.body.user, 'a lost answer comes once more').toEqual(first.body.user);
   const zhenya = new Person(done.body.user, done.body.token);
   expect(await zhenya.get('/api/me')).toMatchObject({ username: 'Zhenya_1', email: account.email });
   const profile = { name: 'Женя <i>Д.</i>', gender: 'f', birth_date: '2000-02-29' };
@@ -25,6 +29,14 @@ test('a sign-up ends with the code that was mailed', async () => {
   // The name is taken now, in any letter case; the address signs in as well.
   expect((await ask('POST', '/api/auth/register', { ...account, username: 'ZHENYA_1', email: 'b@example.org' })).status).toBe(409);
   expect((await signIn('zhenya@example.org')).status).toBe(200);
+});
+
+test('nobody gets letters without end', async () => {
+  const account = { username: 'mailer', password: PASSWORD, email: 'somebody@example.org' };
+  const { ticket } = (await ask<EmailCode>('POST', '/api/auth/register', account)).body;
+  const again = () => ask('POST', '/api/auth/register/resend', { ticket });
+  for (let at = 0; at < 4; at++) expect((await again()).status).toBe(200);
+  expect((await again()).status).toBe(429);
 });
 
 test.each([

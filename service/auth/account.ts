@@ -12,8 +12,9 @@ export function ownAccount(service: Service): void {
   const { db, routes } = service;
 
   routes.async('POST /api/me/password', async ({ me, session, body }) => {
-    await prove(me, body.old, 'Неверный текущий пароль');
     const given = check.password(body.password);
+    // Whoever didn't hear the answer asks again: by then the new password is the present one.
+    await prove(me, body.old, 'Неверный текущий пароль', given);
     const problem = pwProblem(given, me.username);
     if (problem) refuse(400, problem);
     const password = await hashPassword(given);

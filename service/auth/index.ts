@@ -33,6 +33,8 @@ declare module '../base/service' {
 }
 
 const CODE_LIVES = 15 * 60_000;
+/** So long a new account waits for somebody whose line broke as it was made. */
+const SECOND_TRY = 2 * 60_000;
 
 /** The account from which codes come to the devices that are signed in. */
 const SECURITY: Bot = {
@@ -105,7 +107,14 @@ function start(service: Service): void {
     return ticket;
   };
 
-  const resend = (body: Body, kind: TicketRow['kind']) => mail(ticketOf(body, kind), body);
+  /** The same code once more. Each letter counts: the address may be that of somebody who has asked for nothing. */
+  const resend = (call: Call, kind: TicketRow['kind']) => {
+    const ticket = ticketOf(call.body, kind);
+    const asker = askerOf(ticket, call);
+    attempts.check(asker);
+    attempts.count(asker);
+    mail(ticket, call.body);
+  };
 
   /** The second step of a sign-in. A password that was set by mail counts from its end on. */
   const askAgain = ({ id, email }: UserRow, call: Call, password?: string): TwoFactor => {
@@ -139,7 +148,7 @@ function start(service: Service): void {
     const user = db.get('users', user_id) as UserRow;
     return signIn(password ? setPassword(user, password) : user, call.body);
   });
-  routes.open('POST /api/auth/2fa/resend', ({ body }) => resend(body, '2fa'));
+  routes.open('POST /api/auth/2fa/resend', (call) => resend(call, '2fa'));
 
   const checkAccount = (username: unknown, email: string): string => {
     if (!MAIL.test(email)) refuse(400, 'Введите корректную почту — на неё придёт код');
@@ -167,12 +176,14 @@ function start(service: Service): void {
   });
 
   routes.open('POST /api/auth/register/confirm', (call) => {
-    const { email, account } = ticketOf(call.body, 'register');
+    const { email, account, user_id } = ticketOf(call.body, 'register');
+    // Whoever didn't hear the answer asks again, and has an account by then.
+    if (user_id) return signIn(db.get('users', redeem(call, 'register').user_id) as UserRow, call.body);
     if (!account) refuse(400, 'Код устарел. Начните ещё раз');
     const ip = mayJoin(call);
     // Somebody may have taken the name since.
     checkAccount(account.username, email);
-    redeem(call, 'register');
+    const ticket = redeem(call, 'register');
     const { username, password, ref } = account;
     const now = Date.now();
     const user = db.add('users', { username, password, name: username, email, color: randomInt(8), last_seen: now, created_at: now });
@@ -180,9 +191,10 @@ function start(service: Service): void {
     if (ip) db.add('addresses', { user_id: user.id, ip, seen_at: now });
     privateChat(service, user.id, user.id);
     events.tell('signed up', { user, body: call.body, ref });
+    db.add('tickets', { ...ticket, user_id: user.id, account: undefined, expires: now + SECOND_TRY });
     return signIn(user, call.body);
   });
-  routes.open('POST /api/auth/register/resend', ({ body }) => resend(body, 'register'));
+  routes.open('POST /api/auth/register/resend', (call) => resend(call, 'register'));
 
   routes.open('POST /api/auth/reset', (call) => {
     const user = findUser(check.text(call.body.login, 'Логин', 254, 1));

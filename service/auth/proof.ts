@@ -5,8 +5,15 @@ import { isPassword } from './passwords';
 
 const attempts: Attempts = new Attempts();
 
-/** Has somebody who is signed in prove with their password who they are: the device may lie open. */
-export function prove(me: UserRow, password: unknown, wrong = 'Неверный пароль'): Promise<void> {
+/**
+ * Has somebody who is signed in prove with their password who they are: the device may lie open. `or` is another one that will
+ * do.
+ */
+export function prove(me: UserRow, password: unknown, wrong = 'Неверный пароль', or?: string): Promise<void> {
   const given = check.password(password);
-  return attempts.trial(me.username, wrong, () => isPassword(given, me.password));
+  return attempts.trial(
+    me.username,
+    wrong,
+    async () => (await isPassword(given, me.password)) || (or !== undefined && (await isPassword(or, me.password))),
+  );
 }

@@ -71,13 +71,9 @@ export async function forgotFlow(): Promise<void> {
     label: 'Пароль от аккаунта',
     button: 'Сбросить',
     danger: true,
+    send: (password) => api.post('/api/chatlock/reset', { password }),
   });
   if (!password) return;
-  try {
-    await api.post('/api/chatlock/reset', { password });
-    codeChanged(false);
-    toast('Код сброшен');
-  } catch (error) {
-    showError(error);
-  }
+  codeChanged(false);
+  toast('Код сброшен');
 }

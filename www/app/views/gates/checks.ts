@@ -4,6 +4,7 @@ import { bus } from '#core/bus';
 import { keepMe } from '#core/me';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
+import { untilAnswered } from '#core/untilanswered';
 import { modal } from '#kit/dialog';
 import { toast } from '#kit/toast';
 import { emailGate } from './mail';
@@ -12,7 +13,7 @@ import { emailGate } from './mail';
 export async function afterBoot(): Promise<void> {
   try {
     // What was known at the start may be of the last visit.
-    keepMe(await api.get<Me>('/api/me'));
+    keepMe(await untilAnswered(() => api.get<Me>('/api/me')));
   } catch {
     return;
   }

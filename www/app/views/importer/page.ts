@@ -10,6 +10,7 @@ import { page } from '#kit/pages';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
+import { watchUnsaved } from '#kit/unsaved';
 import { openChat } from '#screens';
 import { intro, introFoot } from './intro';
 import { bindPreview, isComplete, type Plan, planFor, preview, previewFoot } from './preview';
@@ -18,6 +19,8 @@ import { files, messages } from './words';
 import './importer.css';
 
 const LARGEST = 200 * 1024 * 1024;
+/** A slip of the finger must not have so much sent again. */
+const COSTLY = 5 * 1024 * 1024;
 const SHOWN_CHATS = 60;
 const KINDS = '.zip,.json,.txt,application/zip,application/json,text/plain';
 
@@ -45,12 +48,15 @@ export function openImport(): void {
   const { el, signal, close } = page({
     title: 'Импорт чатов',
     body: html`<div class="page-body" tabindex="0" role="region" aria-label="Импорт"></div><div class="sheet-foot import-foot"></div>`,
+    mayLeave: () => sent.mayLeave(),
   });
+  const sent = watchUnsaved({ question: ['Прервать импорт?', 'Файл придётся загрузить ещё раз.', 'Прервать'], signal });
   const [body, foot] = [$('.page-body', el)!, $('.sheet-foot', el)!];
   let found: ExportAnalysis;
   let plan: Plan;
   let answers: ReturnType<typeof bindPreview>;
   let chat: Chat;
+  let costly = false;
 
   const show = (content: Html, buttons?: Html) => {
     fill(body, content);
@@ -58,15 +64,21 @@ export function openImport(): void {
     foot.hidden = !buttons;
     body.scrollTop = 0;
   };
-  const begin = () => show(intro(), introFoot);
+  const begin = () => {
+    sent.note(false);
+    show(intro(), introFoot);
+  };
 
   const review = () => {
+    sent.note(costly);
     plan = planFor(found);
     show(preview(found, plan), previewFoot(plan));
     answers = bindPreview(body, foot, found, plan);
   };
 
   const send = (file: File): Promise<UploadResult> => {
+    costly = file.size > COSTLY;
+    sent.note(costly);
     show(waiting('Загрузка файла…', 0));
     const onProgress = (part: number) => {
       $('.progress', body)?.style.setProperty('--p', String(part));
@@ -118,6 +130,7 @@ export function openImport(): void {
       title: title.trim(),
       ...(to === 'contact' && { peer_id: peer!.id, peer_key: peerKey }),
     };
+    sent.note(false);
     show(waiting(to === 'contact' ? 'Готовим историю и отправляем запрос…' : `Импортируем ${messages(found.count)}…`));
     try {
       const answer = await api.post<ImportAnswer>('/api/import/run', wanted, { once: true, held: true });

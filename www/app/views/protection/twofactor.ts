@@ -39,12 +39,17 @@ async function change(): Promise<void> {
     ],
     'Двухэтапный вход включён',
   );
-  const password = choice && (await askPassword(choice === 'end' ? 'Отключить защиту' : 'Резервные коды'));
-  if (!password) return;
   if (choice === 'end') {
-    await api.post('/api/me/2fa/disable', { password });
-    toast('Двухэтапный вход отключён');
-  } else await showCodes((await api.post<NewCodes>('/api/me/2fa/backup', { password })).backup_codes);
+    const send = (password: string) => api.post('/api/me/2fa/disable', { password });
+    if (await askPassword('Отключить защиту', { send })) toast('Двухэтапный вход отключён');
+  }
+  if (choice === 'renew') {
+    let codes: string[] = [];
+    const send = async (password: string) => {
+      codes = (await api.post<NewCodes>('/api/me/2fa/backup', { password })).backup_codes;
+    };
+    if (await askPassword('Резервные коды', { send })) await showCodes(codes);
+  }
 }
 
 function openAddress(uri: string): void {

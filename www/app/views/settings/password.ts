@@ -35,8 +35,7 @@ export async function deleteAccount(): Promise<boolean> {
     text: 'Все ваши сообщения, посты и данные будут удалены безвозвратно. Введите пароль для подтверждения.',
     button: 'Удалить',
     danger: true,
+    send: (password) => api.del('/api/me', { password }),
   });
-  if (!password) return false;
-  await api.del('/api/me', { password });
-  return true;
+  return !!password;
 }
