@@ -124,8 +124,9 @@ test('at a start the drafts of this device stay', async () => {
   expect([ls.get('draft_7'), ls.get('draft_8')]).toEqual(['С телефона', 'Отсюда']);
 });
 
-test('a private answer begins with the first four lines of the message, in the field that is there already too', async () => {
+test('a private answer begins with the first four lines of the message, and what was begun there follows', async () => {
+  ls.set('draft_7', 'Лена, привет');
   await openChat(7);
   await privateReply({ user: { id: 2, name: 'Лена' }, text: '1\n2\n3\n4\n5', from: 'Поход' });
-  expect(field().value).toBe('> Поход:\n> 1\n> 2\n> 3\n> 4\n\n');
+  expect(field().value).toBe('> Поход:\n> 1\n> 2\n> 3\n> 4\n\nЛена, привет');
 });
