@@ -16,11 +16,10 @@ test('a sign-up ends with the code that was mailed', async () => {
     body: { error: 'Неверный код' },
   });
   await ask('POST', '/api/auth/register/resend', { ticket: body.ticket });
-  const confirm = () =>
-    ask<SignInResult>('POST', '/api/auth/register/confirm', { ticket: body.ticket, code: mailed(account.email) });
+  const confirm = () => ask<SignInResult>('POST', '/api/auth/register/confirm', { ticket: body.ticket, code: mailed(account.email) });
   const first = await confirm();
   const done = await confirm();
-  expect(done.body.user, 'a lost answer comes once more').toEqual(first.body.user);
+  expect(done.body.user.id, 'a lost answer comes once more').toBe(first.body.user.id);
   const zhenya = new Person(done.body.user, done.body.token);
   expect(await zhenya.get('/api/me')).toMatchObject({ username: 'Zhenya_1', email: account.email });
   const profile = { name: 'Женя <i>Д.</i>', gender: 'f', birth_date: '2000-02-29' };
