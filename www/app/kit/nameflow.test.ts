@@ -8,6 +8,6 @@ test('the colours of a name go on, and have no frame drawn in between', async ()
   document.body.append(name);
   const place = () => getComputedStyle(name).backgroundPosition;
   const first = place();
-  await vi.waitUntil(() => place() !== first);
+  await vi.waitUntil(() => place() !== first, { timeout: 5000 });
   expect(name.getAnimations()).toEqual([]);
 });

@@ -19,7 +19,17 @@ function inSight(name: Element): boolean {
   return bottom > Math.max(0, top) && top < innerHeight;
 }
 
+/** So many steps until the names are looked for again: each time the browser has to work out the page, and draws it for nothing. */
+const LOOKS = 10;
+
+let step = 0;
+let seen = false;
+let place = 0;
+
 setInterval(() => {
   if (inBackground() || isStill() || document.documentElement.classList.contains('lite')) return;
-  if ([...names].some(inSight)) style.backgroundPosition = `${(-200 * (Date.now() % ROUND)) / ROUND}% 0`;
+  if (step++ % LOOKS === 0) seen = [...names].some(inSight);
+  if (!seen) return;
+  place = (place + STEP) % ROUND;
+  style.backgroundPosition = `${(-200 * place) / ROUND}% 0`;
 }, STEP);
