@@ -32,6 +32,7 @@ function overrule(older: Journal[], id: number): void {
 let asked = 0;
 let shown = 0;
 let shownSession = -1;
+let reached = false;
 
 export async function loadChats(): Promise<void> {
   const mine = ++asked;
@@ -60,6 +61,10 @@ export async function loadChats(): Promise<void> {
     for (const { id, renumbered } of list)
       if (old.has(id) && old.get(id)?.renumbered !== renumbered) bus.emit('ws:chat_reload', { chat_id: id });
   });
+  if (reached) return;
+  reached = true;
+  // Whoever asked: the first request of a start may have been lost.
+  bus.emit('start:online');
 }
 
 /**

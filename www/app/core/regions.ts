@@ -57,7 +57,8 @@ export async function pickRegion({ force = false } = {}): Promise<Measurement | 
   const list = measured.filter((entry) => entry !== null);
   list.forEach(keepMirrors);
   regionInfo.list = list.sort((a, b) => a.ms - b.ms);
-  if (!list.length) return null;
+  // A call may have begun since.
+  if (!list.length || (holdingServer.size && !force)) return null;
   const target = chooseRegion(list, SERVER, ls.get('server_pin'));
   regionInfo.current = target;
   ls.set('server_info', target);

@@ -38,14 +38,6 @@ async function build(): Promise<void> {
 }
 
 let built: Promise<void> | undefined;
-let reached = false;
-
-/** The service has answered with the chats. A start that began offline gets here later. */
-function online(): void {
-  if (reached) return;
-  reached = true;
-  bus.emit('start:online');
-}
 
 /** Builds the shell, the first time, and connects. Runs again when the first attempt met no network. */
 export async function boot(me?: Me, offline = false): Promise<void> {
@@ -69,7 +61,6 @@ export async function boot(me?: Me, offline = false): Promise<void> {
   } else {
     try {
       await firstChats();
-      online();
     } catch (error) {
       if (error instanceof ApiError && error.status) showError(error);
     }
@@ -88,7 +79,6 @@ async function comeBack(): Promise<void> {
   try {
     await loadMe();
     await loadChats();
-    online();
     showOffline(false);
   } catch (error) {
     if (!(error instanceof ApiError && error.status === 401)) setTimeout(comeBack, 5000);
