@@ -77,6 +77,15 @@ test('only the conversation on screen is marked as read; the one beneath when it
   expect(posted[1]).toBe('401/read {"message_id":4010}');
 });
 
+test('what changes in a chat while it opens shows there', async () => {
+  state.chats.set(411, record(411));
+  const opening = openChat(411);
+  upsertChat({ id: 411, title: 'Поход', active_call: { mode: 'call', count: 2, participants: [] } });
+  await opening;
+  expect(titles()).toEqual(['Поход']);
+  expect(openPages.get(411)!.$('.call')!.textContent).toContain('Групповой звонок');
+});
+
 test('who leaves at once has read what was there, and nothing of what comes later', async () => {
   state.chats.set(1, record(1));
   await openChat(1);

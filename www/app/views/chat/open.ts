@@ -65,6 +65,8 @@ export async function openChat(id: number, preview?: Chat | null, { topic: asked
 
 function show(view: ChatView): void {
   const { id, topicId } = view;
+  // A call may have begun there, or a message been pinned, while the list was on its way.
+  view.chat = state.chats.get(id) ?? view.chat;
   if (topicId !== undefined) {
     openTopics.set(id, topicId);
     dropMessages(id);
