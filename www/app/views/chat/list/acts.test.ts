@@ -76,7 +76,7 @@ test('voice messages play on by themselves until a video note, at the chosen spe
   }).observe(view.list, { subtree: true, attributeFilter: ['aria-label'] });
 
   $('[data-act="speed"]', view.list)!.click();
-  expect($$('[data-act="speed"]', view.list).map((button) => button.textContent)).toEqual(['1.5×', '1.5×', '1.5×']);
+  expect($$('[data-act="speed"]', view.list).map((button) => button.textContent)).toEqual(['1,5×', '1,5×', '1,5×']);
 
   buttons[0].click();
   await expect.poll(() => started).toEqual([0, 1]);

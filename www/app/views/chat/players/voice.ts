@@ -1,4 +1,4 @@
-import { dur } from '#core/format';
+import { dur, fmt } from '#core/format';
 import { isKind } from '#core/kinds';
 import { ls } from '#core/ls';
 import { state } from '#core/state';
@@ -25,7 +25,7 @@ const voices = new Map<number, Voice>();
 
 const speed = (): number => Number(ls.get('vspeed')) || 1;
 
-export const speedLabel = (): string => `${speed()}×`;
+export const speedLabel = (): string => `${fmt(speed())}×`;
 
 /** How a voice message stands: whether it plays, how many of its bars are lit, and the time shown. */
 export function playhead({ id, media }: Message<'voice'>): { playing: boolean; lit: number; time: number } {
