@@ -75,7 +75,14 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
     mark();
   };
   layOut();
-  const sizes = new ResizeObserver(() => requestAnimationFrame(layOut));
+  const sizes = new ResizeObserver(() => {
+    if (body.clientWidth) return void requestAnimationFrame(layOut);
+    // While nobody looks, what was chosen meanwhile comes to the recent ones: under a finger they stay where they are.
+    const list = recentEmoji();
+    const grid = $('.emoji-grid', sections[0])!;
+    grid.dataset.count = String(list.length);
+    fill(grid, signs({ ...recent, list }));
+  });
   sizes.observe(body);
   signal.addEventListener('abort', () => sizes.disconnect());
   body.addEventListener('scroll', mark, { passive: true, signal });
