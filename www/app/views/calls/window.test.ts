@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { $, $$ } from '#kit/html';
-import { closePanels, overlayStack } from '#kit/overlays';
+import { $, $$, h, html } from '#kit/html';
+import { closePanels, openPanel, overlayStack } from '#kit/overlays';
 import { CallWindow, controls } from './window';
 
 test('a call shrinks to a bar, and each call ends only its own', async () => {
@@ -27,11 +27,31 @@ test('a call shrinks to a bar, and each call ends only its own', async () => {
   one.restore();
   expect($$('.call-mini').map(({ textContent }) => textContent)).toEqual(['Поход· …']);
   one.minimize();
+  // It doesn't come up once more to go.
   many.close();
-  expect($$('.call-mini')).toHaveLength(1);
+  expect([$$('.call-page'), $$('.call-mini').length]).toEqual([[one.el], 1]);
   $('.call-mini')!.click();
   expect([one.minimized, $('.call-mini'), overlayStack.length]).toEqual([false, null, 1]);
   one.close();
   await expect.poll(() => $$('.call-page')).toHaveLength(0);
   expect(overlayStack).toEqual([]);
+});
+
+test('what was open when a call came is out of reach beneath it, and there again when no call is over it any more', async () => {
+  const { close, signal } = openPanel(h(html`<div class="picture"></div>`), { whole: true, leave: 0 });
+  const picture = $('.picture')!;
+  const [group, one] = ['Поход', 'Марина'].map((title) => new CallWindow({ cls: 'some', title, icon: 'phone', act: vi.fn() }));
+  expect([picture.inert, group.el.inert, one.el.inert]).toEqual([true, true, false]);
+  group.close();
+  expect(picture.inert).toBe(true);
+  one.minimize();
+  expect(picture.inert).toBe(false);
+  one.restore();
+  expect([picture.inert, one.el.inert]).toEqual([true, false]);
+  one.close();
+  // A step back is for the picture again.
+  overlayStack.at(-1)?.();
+  expect([picture.inert, signal.aborted, overlayStack]).toEqual([true, true, []]);
+  close();
+  await expect.poll(() => $$('.call-page')).toHaveLength(0);
 });

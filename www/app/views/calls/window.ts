@@ -3,6 +3,7 @@ import { $$, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { appRoot, focusedNow, keepTab, makesWay, openOverlay, sparePress } from '#kit/overlays';
 import { haptic } from '#kit/touch';
+import { pauseSound } from '#media/sound';
 
 export interface Control {
   /** What `action` gets. */
@@ -23,6 +24,12 @@ export const controls = (all: Control[]): Html => html`
       html`<button class="${[on && 'on', end && 'end', live && 'live'].filter(Boolean).join(' ')}" data-act="${act}">${icon(mark, 24)}${label}</button>`,
   )}</nav>`;
 
+/** Silences music, messages and videos, for a call or what people watch in one. */
+export function hushPage(): void {
+  pauseSound();
+  for (const film of $$<HTMLVideoElement>('video:not(.call-page *)')) if (!film.muted) film.pause();
+}
+
 interface Shown {
   /** The class of the call's own look. */
   cls: string;
@@ -33,6 +40,18 @@ interface Shown {
   /** What kind of call it is, as a class of its bar. */
   mode?: string;
   act(name: string): unknown;
+}
+
+/** What each window that is up has covered as it came. */
+const covered = new Map<CallWindow, Set<HTMLElement>>();
+
+/** What is covered is out of use, and lies beneath the call also where it would stand higher: an opened picture, a dialog. */
+function settle(parts: Iterable<HTMLElement>): void {
+  const all = new Set([...covered.values()].flatMap((some) => [...some]));
+  for (const part of parts) {
+    part.inert = all.has(part);
+    part.classList.toggle('under-call', part.inert);
+  }
 }
 
 /** Those that have shrunk. The last one has the bar, and leaves it to the one before: no call goes on unseen. */
@@ -71,15 +90,19 @@ export class CallWindow {
   /** Takes keys, focus and steps back from what lies beneath. */
   private rise(): void {
     const before = focusedNow();
-    const beneath = $$('.viewer:not([inert])');
-    for (const viewer of beneath) viewer.inert = true;
+    const { el } = this;
+    const beneath = new Set($$(':scope > :is([aria-modal="true"], .backdrop):not([hidden])', appRoot()).filter((part) => part !== el));
+    for (const others of covered.values()) others.delete(el);
+    covered.set(this, beneath);
+    settle([...beneath, el]);
     const ends = [openOverlay(() => this.minimize()), makesWay(() => this.rings || this.minimize())];
-    this.el.focus({ preventScroll: true });
+    el.focus({ preventScroll: true });
     this.takeOff = () => {
       this.takeOff = () => {};
       for (const end of ends) end();
-      for (const viewer of beneath) viewer.inert = false;
-      if (this.el.contains(document.activeElement) || document.activeElement === document.body) before?.focus({ preventScroll: true });
+      covered.delete(this);
+      settle(beneath);
+      if (el.contains(document.activeElement) || document.activeElement === document.body) before?.focus({ preventScroll: true });
     };
   }
 
@@ -131,11 +154,13 @@ export class CallWindow {
     this.rise();
   }
 
-  /** Shows how it ended for a while, and goes. */
+  /** Shows how it ended for a while, and goes. Out of sight and with nothing to tell, it doesn't come up for that. */
   close(after = 0): void {
+    const unseen = this.minimized && !after;
     // Whoever writes meanwhile goes on writing.
     this.takeOff();
     this.grow();
+    if (unseen) return this.el.remove();
     setTimeout(() => {
       this.el.classList.add('leave');
       setTimeout(() => this.el.remove(), 400);

@@ -3,6 +3,7 @@ import { socket } from '#core/socket';
 import { state } from '#core/state';
 import type { CallMode } from '#core/types';
 import { toast } from '#kit/toast';
+import { hushPage } from '../window';
 import { type CallPlace, GroupCall } from './call';
 import { enter } from './enter';
 import { openScreen } from './screen';
@@ -29,6 +30,8 @@ export async function joinGroupCall(place: CallPlace, video = false, mode?: Call
     Object.assign(call, { silent: silent || ptt || noSpeak, deaf, speaker });
   }
   openScreen(call);
+  // From one channel to the next, the user's music goes with them.
+  if (!before) hushPage();
   // A moderator who puts the user into another channel doesn't interrupt what they say to one person.
   if (!watches && !before) running.one?.hush();
   await enter(call, !watches && (wanted === 'stream' || (wanted === 'call' && video)));

@@ -7,6 +7,7 @@ import { toggleFullScreen } from '#kit/fullscreen';
 import { $, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { redraw } from '#kit/redraw';
+import { stayLit } from '../awake';
 import { Stage } from '../watch/stage';
 import { CallWindow, controls } from '../window';
 import { startActs } from './acts';
@@ -73,6 +74,7 @@ export function openScreen(call: GroupCall): void {
         <div class="live-hearts" data-keep="hearts"></div>`,
     );
     tiles.play(el);
+    stayLit(call, !signal.aborted && (call.devices.cameraOn || [...call.peers.values()].some(({ video }) => video)));
   };
   const tick = () => {
     $('.call-head small', el)!.textContent = statusOf(call);
@@ -86,6 +88,7 @@ export function openScreen(call: GroupCall): void {
   const clock = setInterval(tick, 1000);
   signal.addEventListener('abort', () => {
     clearInterval(clock);
+    stayLit(call, false);
     window.close();
   });
   const fill = (part: string) => (event: Event) => {

@@ -6,15 +6,15 @@ import { maskOf } from '#core/preview';
 import { state } from '#core/state';
 import type { Face, User } from '#core/types';
 import { avatar } from '#kit/avatar';
-import { $, $$, type Html, html } from '#kit/html';
+import { $, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { sparePress } from '#kit/overlays';
 import { redraw } from '#kit/redraw';
 import { ringtone } from '#kit/sounds';
 import { toast } from '#kit/toast';
-import { pauseSound } from '#media/sound';
+import { stayLit } from '../awake';
 import { phone } from '../phone';
-import { CallWindow, controls } from '../window';
+import { CallWindow, controls, hushPage } from '../window';
 import { OneCall, type Stage } from './call';
 import { movable } from './movable';
 
@@ -67,8 +67,7 @@ export class OneScreen {
       this.veiled = !!chat;
       phone.ring(call, maskOf(chat ?? {})?.title ?? peer.name, video);
     } else phone.start(call, peer.name);
-    pauseSound();
-    for (const film of $$<HTMLVideoElement>('video:not(.call-page *)')) if (!film.muted) film.pause();
+    hushPage();
     const title = this.face.name!;
     this.window = new CallWindow({
       ...{ cls: 'one-call', title, icon: 'phone', act: (name) => void this.act(name) },
@@ -169,6 +168,7 @@ export class OneScreen {
     play(this.voice, tracks.get('mic'));
     this.own.hidden = !devices.cameraOn || stage === 'ended';
     this.own.classList.toggle('call-mirror', devices.facing === 'user');
+    stayLit(call, stage !== 'ended' && (seen || devices.cameraOn));
     if (call.since && stage !== 'ended') window.tick(this.time);
 
     if (stage === 'calling' || stage === 'ringing' || stage === 'incoming') this.quiet ??= ringtone(call.outgoing);

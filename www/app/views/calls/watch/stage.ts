@@ -10,6 +10,7 @@ import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { toast } from '#kit/toast';
 import type { GroupCall } from '../group/call';
+import { hushPage } from '../window';
 import { playFile } from './file';
 import { pick } from './pick';
 import type { Listener, Player } from './player';
@@ -155,6 +156,7 @@ export class Stage {
     });
     el.hidden = false;
     this.window.classList.add('watching');
+    hushPage();
   }
 
   private open(watch: WatchState, listener: Listener): Player | null {
