@@ -23,7 +23,7 @@ export function playlists(service: Service): void {
       FROM playlists WHERE user_id = ${owner.id} ORDER BY id DESC`;
   });
 
-  routes.on('POST /api/playlists', ({ me, body }): Playlist => {
+  routes.keyed('POST /api/playlists', ({ me, body }): Playlist => {
     const title = check.text(body.title, 'Название', 100, 1);
     if (db.number`SELECT count(*) FROM playlists WHERE user_id = ${me.id}` >= MOST) refuse(400, `Плейлистов не больше ${MOST}`);
     const { id } = db.add('playlists', { user_id: me.id, title });

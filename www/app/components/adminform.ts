@@ -3,7 +3,7 @@ import { type Act, onActs } from '#kit/actions';
 import { bindForm } from '#kit/form';
 import { $, $$, type Html, html } from '#kit/html';
 import { checkRow, flip, row } from '#kit/rows';
-import { sheet } from '#kit/sheet';
+import { formSheet } from '#kit/unsaved';
 import { rankForm } from './rankform';
 
 interface AdminForm {
@@ -27,7 +27,7 @@ interface AdminForm {
 /** A sheet in which the user decides what an administrator may do. It stays until `close`. */
 export function adminForm(member: ChatMember, form: AdminForm): { close(): void } {
   const { rights, given, own, remove } = form;
-  const { el, close } = sheet({
+  const { el, close } = formSheet({
     title: form.title,
     full: true,
     body: html`

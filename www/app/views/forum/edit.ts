@@ -7,7 +7,7 @@ import { bindForm, field } from '#kit/form';
 import { $, type Html, html } from '#kit/html';
 import { readyToType } from '#kit/overlays';
 import { redraw } from '#kit/redraw';
-import { sheet } from '#kit/sheet';
+import { formSheet } from '#kit/unsaved';
 import './forum.css';
 
 const ICONS = '💬 📢 ❓ 💡 🎮 🎵 🎬 📚 💻 🛒 ⚽ ✈️ 🍕 🐾 🎨 📷 💰 🔧 ❤️ 🔥 🎉 📌 🗳 🧪'.split(' ');
@@ -21,7 +21,7 @@ export function editTopic(chat: Chat, topic?: Topic | null, icons = ICONS): Prom
     let saved: Topic | null = null;
     const look = { icon: topic?.icon || icons[0], color: topic?.color ?? Math.floor(Math.random() * COLOURS.length) };
     const key = requestKey();
-    const { el, close } = sheet({
+    const { el, close } = formSheet({
       title: topic ? 'Изменить тему' : 'Новая тема',
       full: true,
       body: html`

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { service } from '#core/standin';
+import { service, until } from '#core/standin';
 import type { Chat, User } from '#core/types';
 import { $, $$ } from '#kit/html';
 import { closeAllPages } from '#kit/pages';
@@ -30,8 +30,12 @@ test.each([
   const request = await service.next('POST /api/reports');
   expect(request.body).toEqual({ kind, id: 5, reason: 'fraud', comment: '' });
   request.answer({ error: 'Слишком много жалоб' }, 429);
+  // What was written waits there for another try.
+  await until(() => expect($('.modal .error')!.textContent).toBe('Слишком много жалоб'));
+  await press('Отправить');
+  (await service.next('POST /api/reports')).answer({ ok: true });
   await done;
-  await toasted('Слишком много жалоб');
+  await toasted('Спасибо! Жалоба отправлена модераторам');
 });
 
 test('blocking asks first, unblocking does not, and a failure changes nothing', async () => {

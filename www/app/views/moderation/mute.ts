@@ -19,24 +19,27 @@ const PERIODS: ActionItem<number>[] = [
   { label: 'Снять ограничение', icon: 'check', value: LIFT },
 ];
 
-const askReason = (): Promise<string | null> =>
+const askReason = (send: (reason: string) => Promise<unknown>): Promise<string | null> =>
   modal({
     title: 'Причина',
     html: field('reason', 'Причина (видна в чате)', { max: 200 }),
     buttons: [
       { label: 'Отмена', value: null },
-      { label: 'Ограничить', cls: 'danger', collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value.trim() },
+      { label: 'Ограничить', cls: 'danger', send, collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value.trim() },
     ],
   });
 
 export async function muteMember(chat: Chat, member: User): Promise<void> {
   const minutes = await actionSheet(PERIODS, `Запретить ${quoted(member.name)} писать в ${quoted(chat.title)}`);
   if (!minutes) return;
-  const reason = minutes === LIFT ? '' : await askReason();
-  if (reason === null) return;
+  const send = (reason: string) => api.post(`/api/chats/${chat.id}/mute/${member.id}`, { minutes, reason });
+  if (minutes !== LIFT) {
+    if ((await askReason(send)) !== null) toast('Пользователь ограничен');
+    return;
+  }
   try {
-    await api.post(`/api/chats/${chat.id}/mute/${member.id}`, { minutes, reason });
-    toast(minutes === LIFT ? 'Ограничение снято' : 'Пользователь ограничен');
+    await send('');
+    toast('Ограничение снято');
   } catch (error) {
     showError(error);
   }

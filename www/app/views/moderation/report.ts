@@ -1,7 +1,6 @@
 import { api } from '#core/api';
 import { quoted } from '#core/format';
 import { REASONS, type Reason } from '#core/reasons';
-import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $ } from '#kit/html';
@@ -25,14 +24,14 @@ const SIGNS: Record<Reason, IconName> = {
 
 const ON: Record<Reported, string> = { message: 'сообщение', post: 'пост', user: 'пользователя', chat: 'сообщество' };
 
-const askComment = (): Promise<string | null> =>
+const askComment = (send: (comment: string) => Promise<unknown>): Promise<string | null> =>
   modal({
     title: 'Жалоба',
     text: 'Опишите, что не так (необязательно). Модераторы рассмотрят жалобу и примут меры.',
     html: field('comment', 'Комментарий', { lines: true, max: 500 }),
     buttons: [
       { label: 'Отмена', value: null },
-      { label: 'Отправить', cls: 'primary', collect: (dialog) => $<HTMLTextAreaElement>('textarea', dialog)!.value.trim() },
+      { label: 'Отправить', cls: 'primary', send, collect: (dialog) => $<HTMLTextAreaElement>('textarea', dialog)!.value.trim() },
     ],
   });
 
@@ -40,13 +39,9 @@ export async function reportSheet(kind: Reported, id: number, title = ''): Promi
   const fitting = (Object.keys(REASONS) as Reason[]).filter((value) => value !== 'fake' || kind === 'user');
   const reasons = fitting.map((value) => ({ value, label: REASONS[value], icon: SIGNS[value] }));
   const reason = await actionSheet(reasons, `Пожаловаться на ${ON[kind]}${title && ` ${quoted(title)}`}`);
-  const comment = reason && (await askComment());
-  if (!reason || comment === null) return;
-  try {
-    await api.post('/api/reports', { kind, id, reason, comment });
-    haptic(20);
-    toast('Спасибо! Жалоба отправлена модераторам');
-  } catch (error) {
-    showError(error);
-  }
+  if (!reason) return;
+  const sent = await askComment((comment) => api.post('/api/reports', { kind, id, reason, comment }));
+  if (sent === null) return;
+  haptic(20);
+  toast('Спасибо! Жалоба отправлена модераторам');
 }

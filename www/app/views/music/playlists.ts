@@ -1,6 +1,7 @@
 import * as answers from '#core/answers';
 import { api } from '#core/api';
-import { onActs, showError } from '#kit/actions';
+import { resender } from '#core/resend';
+import { onActs } from '#kit/actions';
 import { promptDlg } from '#kit/dialog';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -27,12 +28,12 @@ export function drawPlaylists({ owner }: MusicView, pane: HTMLElement, signal: A
       ${!!owner && !lists.length && emptyState('queue', 'Плейлистов нет')}`,
     signal,
   });
+  const resend = resender();
   onActs(pane, {
     open: ({ dataset }) => openPlaylist(Number(dataset.id), !owner),
     async make() {
-      const title = await promptDlg('Новый плейлист', '', 'Название', false, 100);
-      if (!title) return;
-      await api.post('/api/playlists', { title }).then(() => part.reload(), showError);
+      const send = async (title: string) => title && (await resend(title, (key) => api.post('/api/playlists', { title, key })));
+      if (await promptDlg('Новый плейлист', '', 'Название', false, 100, send)) void part.reload();
     },
   });
   return part;

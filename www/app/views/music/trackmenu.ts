@@ -47,10 +47,9 @@ async function copy({ id }: MusicTrack): Promise<void> {
 
 async function rename({ id, title, artist }: MusicTrack, { reload }: TrackPlace): Promise<void> {
   const name = await promptDlg('Название трека', title, 'Название', false, LONGEST);
-  const by = name === null ? null : await promptDlg('Исполнитель', artist, 'Исполнитель', false, LONGEST);
-  if (by === null) return;
-  await inTurn(`track ${id}`, () => api.patch(`/api/music/${id}`, { title: name, artist: by }));
-  reload();
+  if (name === null) return;
+  const send = (by: string) => inTurn(`track ${id}`, () => api.patch(`/api/music/${id}`, { title: name, artist: by }));
+  if ((await promptDlg('Исполнитель', artist, 'Исполнитель', false, LONGEST, send)) !== null) reload();
 }
 
 async function takeOut({ id }: MusicTrack, { playlist, reload }: TrackPlace): Promise<void> {

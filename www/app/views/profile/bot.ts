@@ -7,14 +7,14 @@ import { during } from '#kit/during';
 import { pickFiles, shrinkPicture } from '#kit/files';
 import { bindForm, field } from '#kit/form';
 import { $, fill, html } from '#kit/html';
-import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
+import { formSheet } from '#kit/unsaved';
 
 /** Nothing of it is seen by others before it is saved. */
 export function editBot(bot: User, onDone?: () => void): void {
   let picture = bot.avatar ?? null;
 
-  const { el, close, signal } = sheet({
+  const { el, close, signal } = formSheet({
     title: `Бот @${bot.username}`,
     full: true,
     body: html`

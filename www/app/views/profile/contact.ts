@@ -2,7 +2,6 @@ import { api } from '#core/api';
 import { bus } from '#core/bus';
 import type { UserProfile } from '#core/types';
 import { inTurn } from '#core/wishes';
-import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $, html } from '#kit/html';
@@ -29,20 +28,13 @@ export async function editContact(user: UserProfile): Promise<void> {
         cls: 'primary',
         collect(dialog) {
           const read = (field: string) => $<HTMLInputElement>(`[name="${field}"]`, dialog)!.value.trim();
-          return { name: read('name'), note: read('note') };
+          return { name: read('name') || real_name || name, note: read('note') };
         },
+        send: (label) => inTurn(`contact ${id}`, () => api.post('/api/contacts', { user_id: id, ...label })),
       },
     ],
   });
   if (!label) return;
-  const given = label.name || real_name || name;
-  try {
-    await inTurn(`contact ${id}`, () => api.post('/api/contacts', { user_id: id, name: given, note: label.note }));
-  } catch (error) {
-    showError(error);
-    // What was typed is still there.
-    return editContact({ ...user, name: given, contact_note: label.note });
-  }
   toast('Контакт сохранён');
   bus.emit('contacts:changed');
 }

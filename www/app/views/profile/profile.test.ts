@@ -148,7 +148,7 @@ test('a contact without a name of its own gets the real one', async () => {
   });
   await press('Сохранить');
   (await service.next('POST /api/contacts')).answer({ error: 'Нет соединения с сервером' }, 500);
-  await vi.waitFor(() => expect($$<HTMLInputElement>('.modal [name="name"]').at(-1)!.value).toBe('Марина Соколова'));
+  await vi.waitFor(() => expect($('.modal .error')!.textContent).toBe('Нет соединения с сервером'));
   await press('Сохранить');
   const request = await service.next('POST /api/contacts');
   expect(request.body).toEqual({ user_id: 5, name: 'Марина Соколова', note: '' });

@@ -12,6 +12,7 @@ import { flip, switchRow } from '#kit/rows';
 import { skeletonList } from '#kit/states';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
+import { standOf, whenChanged } from '#kit/unsaved';
 import { pageIntro, saveFoot } from './rights/parts';
 import type { Automod } from './types';
 import './automod.css';
@@ -76,10 +77,13 @@ const form = (settings: Automod, roles: readonly Role[]): Html => html`
 export function openAutomod({ id }: Pick<Chat, 'id'>, roles: readonly Role[] = []): void {
   const path = `/api/servers/${id}/automod`;
   const body = h(html`<div class="automod"></div>`);
-  const { signal } = page({ title: 'Автомодерация', chat: id, body });
+  let mayLeave: ReturnType<typeof whenChanged> = () => null;
+  const { signal } = page({ title: 'Автомодерация', chat: id, body, mayLeave: () => mayLeave() });
 
   const answerTaps = (settings: Automod) => {
     const el = $<HTMLFormElement>('form', body)!;
+    const watch = () => whenChanged(() => standOf(el));
+    mayLeave = watch();
     onActs(el, {
       flip(element) {
         const key = element.dataset.id as Flag;
@@ -97,7 +101,9 @@ export function openAutomod({ id }: Pick<Chat, 'id'>, roles: readonly Role[] = [
       button: $('.rights-foot .btn', body),
       async submit({ words, link_allow, mentions, timeout }) {
         const body = { ...settings, words, link_allow, mentions: Number(mentions), timeout: Number(timeout) };
+        const saved = watch();
         await inTurn(path, () => api.post(path, body));
+        mayLeave = saved;
         toast('Автомодерация сохранена');
         haptic(20);
       },

@@ -9,9 +9,9 @@ import { bindForm, field, selectField } from '#kit/form';
 import { $, type Html, html } from '#kit/html';
 import { readyToType } from '#kit/overlays';
 import { choiceRow, flip, row, switchRow } from '#kit/rows';
-import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
+import { formSheet } from '#kit/unsaved';
 import { type ServerBase, saveLayout } from './base';
 import { channelMoved, isVoice, KIND } from './grouping';
 import { numberField } from './numberfield';
@@ -33,7 +33,7 @@ export function createChannel(server: ServerBase, category: string | null = null
     let made: ServerChannel | null = null;
     let kind: ChannelKind = 'text';
     const key = requestKey();
-    const { el, close } = sheet({
+    const { el, close } = formSheet({
       title: 'Новый канал',
       full: true,
       body: html`
@@ -84,7 +84,7 @@ export function editChannel(server: ServerBase, channel: ServerChannel): void {
   const { id, general, title, about, category, nsfw, slowmode = 0, user_limit = 0, overwrites } = channel;
   const voice = isVoice(channel);
   const path = `/api/servers/${server.chat.id}/channels/${id}`;
-  const { el, close } = sheet({
+  const { el, close } = formSheet({
     title: 'Настройки канала',
     full: true,
     body: html`

@@ -8,9 +8,8 @@ import type { ServerBase } from './base';
 /** Asks what somebody is to be called on a server. */
 export async function editNick(server: ServerBase, userId: number, old: string, name: string): Promise<void> {
   const title = isMe({ id: userId }) ? 'Мой ник на сервере' : `Ник для ${name}`;
-  const nick = await promptDlg(title, old, 'Пусто — обычное имя', false, 32);
+  const nick = await promptDlg(title, old, 'Пусто — обычное имя', false, 32, (text) => setNick(server.chat.id, userId, text));
   if (nick === null) return;
-  if (!(await setNick(server.chat.id, userId, nick))) return;
   toast(nick ? 'Ник сохранён' : 'Ник убран');
   server.chat = await fetchChat(server.chat.id);
   server.render();

@@ -18,6 +18,8 @@ const PERIODS: ActionItem<number>[] = [
   { label: '1 неделя', icon: 'clock', value: 10_080 },
 ];
 
+const LONGEST_REASON = 200;
+
 /** What keeps order on a server, done to one member. It ends when that is done. */
 export async function moderate(server: ServerBase, { id: userId, name }: User): Promise<void> {
   const { chat, data } = server;
@@ -41,7 +43,7 @@ export async function moderate(server: ServerBase, { id: userId, name }: User): 
         async value() {
           const minutes = await actionSheet(PERIODS, `Тайм-аут для ${quoted(name)}`);
           if (!minutes) return;
-          await timeout(minutes, (await promptDlg('Причина (необязательно)', '', 'Будет видна в журнале')) ?? '');
+          await timeout(minutes, (await promptDlg('Причина (необязательно)', '', 'Будет видна в журнале', false, LONGEST_REASON)) ?? '');
         },
       },
       (can_timeout || can_ban) && { label: 'Снять тайм-аут', icon: 'check', value: () => timeout(0) },
@@ -71,10 +73,9 @@ export async function moderate(server: ServerBase, { id: userId, name }: User): 
         icon: 'ban',
         danger: true,
         async value() {
-          const reason = await promptDlg(`Забанить ${quoted(name)}?`, '', 'Причина (необязательно)');
-          if (reason === null) return;
-          await api.post(`${ofChat}/ban/${userId}`, { reason });
-          toast('Участник забанен');
+          const send = (reason: string) => api.post(`${ofChat}/ban/${userId}`, { reason });
+          const banned = await promptDlg(`Забанить ${quoted(name)}?`, '', 'Причина (необязательно)', false, LONGEST_REASON, send);
+          if (banned !== null) toast('Участник забанен');
         },
       },
     ],
