@@ -1,5 +1,5 @@
 import type { Locator } from '@playwright/test';
-import { expect, openTalk, showChats, test, write } from './local';
+import { choose, expect, openTalk, showChats, test, write } from './local';
 
 /** The numbers in the texts of a conversation, in the order in which they stand there. */
 const numbers = async (chat: Locator): Promise<number[]> =>
@@ -34,4 +34,52 @@ test('nothing is lost or doubled when the connection breaks in the middle', asyn
   await expect.poll(() => numbers(hers)).toEqual([1, 4, 5, 2, 3]);
   await write(his, '№ 6');
   await expect.poll(() => numbers(hers)).toEqual([1, 4, 5, 2, 3, 6]);
+});
+
+test('a draft keeps the message that it answers, on every device and for as long as that message is there', async ({ signIn, line }) => {
+  const [phone, laptop, ilya] = await Promise.all([
+    signIn('anya', { url: line.url, serviceWorkers: 'allow' }),
+    signIn('anya'),
+    signIn('ilya'),
+  ]);
+  const [here, there] = [await openTalk(phone, 'Илья Кравцов'), await openTalk(laptop, 'Илья Кравцов')];
+  const his = await openTalk(ilya, 'Аня Ветрова');
+  await write(his, 'Во сколько выходим?');
+  await expect(here.getByText('Во сколько выходим?')).toBeVisible();
+  await there.getByRole('button', { name: 'Назад', exact: true }).click();
+  await phone.evaluate(() => navigator.serviceWorker.ready);
+
+  /** What stands above the words, and the words. */
+  const begun = async (chat: Locator) => [
+    await chat.locator('.c-bar').getByText('Во сколько выходим?').isVisible(),
+    await chat.getByRole('textbox').inputValue(),
+  ];
+
+  // The service hears of the draft, and the phone never learns that.
+  const told = line.hold('PUT /api/drafts/');
+  await choose(here, 'Во сколько выходим?', 'Ответить');
+  await here.getByRole('textbox').fill('Давай в семь');
+  await told.came;
+  line.deafen();
+  told.release();
+  await expect(laptop.getByText('Черновик: Давай в семь')).toBeVisible();
+  await openTalk(laptop, 'Илья Кравцов');
+  await expect.poll(() => begun(there)).toEqual([true, 'Давай в семь']);
+
+  await line.cut();
+  await phone.reload();
+  await showChats(phone);
+  await openTalk(phone, 'Илья Кравцов');
+  await expect.poll(() => begun(here)).toEqual([true, 'Давай в семь']);
+
+  await choose(his, 'Во сколько выходим?', 'Удалить');
+  await ilya.getByRole('button', { name: 'Удалить у обоих' }).click();
+  await expect.poll(() => begun(there)).toEqual([false, 'Давай в семь']);
+  await there.getByRole('button', { name: 'Назад', exact: true }).click();
+  await expect(laptop.getByText('Черновик: Давай в семь')).toBeVisible();
+  await line.open();
+  await expect.poll(() => begun(here), { timeout: 20_000 }).toEqual([false, 'Давай в семь']);
+  await here.getByRole('button', { name: 'Отправить' }).click();
+  await expect(his.getByText('Давай в семь')).toBeVisible();
+  await expect(laptop.getByText('Черновик')).toBeHidden();
 });

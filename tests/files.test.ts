@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Locator } from '@playwright/test';
-import { expect, openTalk, test, write } from './local';
+import { choose, expect, openTalk, showChats, test, write } from './local';
 
 const sample = (name: string): string => join(import.meta.dirname, '../service/messages/seed', name);
 
@@ -81,4 +81,65 @@ test('an upload that breaks off begins again by itself', async ({ signIn, line }
   await expect(his.getByText('Снимок ещё в пути')).toBeVisible();
   await expect(hers.getByRole('button', { name: 'Отменить отправку' })).toBeHidden();
   await expect(his.getByText('Наше озеро')).toHaveCount(1);
+});
+
+/** The numbers in the texts of a conversation, in the order in which they stand there. */
+const numbers = async (chat: Locator): Promise<string> => (await chat.getByText(/^№ \d/).allTextContents()).map((text) => text[2]).join('');
+
+test('photos that wait for a connection outlive the page, and go out once, each in its place', async ({ signIn, line }) => {
+  test.slow();
+  const [anya, ilya] = await Promise.all([signIn('anya', { url: line.url, serviceWorkers: 'allow' }), signIn('ilya')]);
+  const chatId = await anya.locator('.chat-item', { hasText: 'Илья Кравцов' }).first().getAttribute('data-id');
+  const [hers, his] = await Promise.all([openTalk(anya, 'Илья Кравцов'), openTalk(ilya, 'Аня Ветрова')]);
+  await write(his, 'Какая там погода?');
+  await expect(hers.getByText('Какая там погода?')).toBeVisible();
+  await anya.evaluate(() => navigator.serviceWorker.ready);
+
+  await line.cut();
+  await choose(hers, 'Какая там погода?', 'Ответить');
+  await attach(hers, 'Галерея', 'ridge.jpg');
+  await write(hers, '№ 1');
+  await expect(anya.getByText('Нет сети — отправим, когда появится связь')).toBeVisible();
+  await write(hers, '№ 2');
+  await attach(hers, 'Галерея', 'fog.jpg', 'dunes.jpg');
+  await write(hers, '№ 3');
+  await attach(hers, 'Файл', 'tickets.pdf');
+  await write(hers, '№ 4');
+  await expect.poll(() => numbers(hers)).toBe('1234');
+
+  const comeBack = async () => {
+    await anya.reload();
+    await showChats(anya);
+    await openTalk(anya, 'Илья Кравцов');
+  };
+  await comeBack();
+  await expect.poll(() => numbers(hers)).toBe('1234');
+  await expect(hers.getByText('Какая там погода?')).toHaveCount(2);
+  const widths = () => hers.locator('.msg[data-temp] img').evaluateAll((all: HTMLImageElement[]) => all.map((img) => img.naturalWidth > 1));
+  await expect.poll(async () => new Set(await widths())).toEqual(new Set([true]));
+  await hers.getByRole('button', { name: 'Отменить отправку' }).last().click();
+  await expect.poll(() => numbers(hers)).toBe('123');
+
+  // Another tab has them as well.
+  const other = await anya.context().newPage();
+  await other.goto(line.url);
+  await showChats(other);
+  await anya.bringToFront();
+
+  // The service takes the first photo, and she never hears of it.
+  const sending = line.hold(`POST /api/chats/${chatId}/messages`);
+  await line.open();
+  await sending.came;
+  line.deafen();
+  sending.release();
+  await expect.poll(() => numbers(his), { timeout: 20_000 }).toBe('1');
+  await line.cut();
+  await comeBack();
+  await expect.poll(() => numbers(hers)).toBe('123');
+  await line.open();
+  for (const chat of [his, hers]) await expect.poll(() => numbers(chat), { timeout: 20_000 }).toBe('123');
+  await expect(his.getByText('Какая там погода?')).toHaveCount(2);
+  for (const name of ['Фото', 'Фото 1 из 2', 'Фото 2 из 2'])
+    await expect.poll(() => isLoaded(his.getByRole('button', { name }).last())).toBe(true);
+  await expect(hers.locator('.msg[data-temp]')).toHaveCount(0);
 });

@@ -3,14 +3,17 @@ import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { ownChat } from '../chats/access';
+import { numberNow } from '../messages/moving';
 
-/** What somebody began to write goes with them to their other devices. */
+/** What somebody began to write goes with them to their other devices, and with it the message that it answers. */
 
 interface DraftRow {
   chat_id: number;
   user_id: number;
   text: string;
   reply_to?: number | null;
+  /** What it quotes of that message. */
+  quote?: string | null;
 }
 
 declare module '../base/database' {
@@ -32,27 +35,37 @@ const steps: Step[] = [
     for (const { chat_id, user_id, text, reply_to } of journal?.rows<DraftRow>('drafts') ?? [])
       db.add('drafts', { chat_id, user_id, text, reply_to });
   },
+  'ALTER TABLE drafts ADD COLUMN quote TEXT',
 ];
 
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
 
-  routes.on('GET /api/drafts', ({ me }) => db.all<DraftRow>`SELECT chat_id, text, reply_to FROM drafts WHERE user_id = ${me.id}`);
+  routes.on('GET /api/drafts', ({ me }) => db.all<DraftRow>`SELECT chat_id, text, reply_to, quote FROM drafts WHERE user_id = ${me.id}`);
 
   routes.on('PUT /api/drafts/:id', ({ me, id, body, session }) => {
     if (ownChat(service, id, me).chat.type === 'secret') refuse(400, 'Черновики секретных чатов остаются на устройстве');
     const text = check.text(body.text, 'Черновик', 10_000);
-    const reply_to = body.reply_to ? check.id(body.reply_to, 'Сообщение') : null;
-    if ((db.get('drafts', me.id, id)?.text ?? '') === text) return;
-    if (text) db.put('drafts', { chat_id: id, user_id: me.id, text, reply_to });
+    const answered = body.reply_to ? db.get('messages', numberNow(service, check.id(body.reply_to, 'Сообщение'))) : undefined;
+    const reply_to = answered?.chat_id === id ? answered.id : null;
+    const quote = (reply_to && check.text(body.quote, 'Цитата', 1000)) || null;
+    const before = db.get('drafts', me.id, id);
+    if ((before?.text ?? '') === text && (before?.reply_to ?? null) === reply_to && (before?.quote ?? null) === quote) return;
+    if (text || reply_to) db.put('drafts', { chat_id: id, user_id: me.id, text, reply_to, quote });
     else db.delete('drafts', me.id, id);
-    realtime.send([me.id], 'draft', { chat_id: id, text }, session);
+    realtime.send([me.id], 'draft', { chat_id: id, text, reply_to, quote }, session);
   });
 
+  // The words outlive the message that they answer.
+  events.on('deleted', ({ message: { id, chat_id }, reader }) => {
+    db.run`
+      UPDATE drafts SET reply_to = NULL, quote = NULL
+      WHERE chat_id = ${chat_id} AND reply_to = ${id} AND user_id = coalesce(${reader}, user_id)`;
+  });
   events.on('moved', ({ chat_id }) => {
     db.run`UPDATE drafts SET reply_to = (SELECT new FROM moved WHERE old = reply_to) WHERE chat_id = ${chat_id} AND reply_to IN (SELECT old FROM moved)`;
   });
   events.on('left', ({ member }) => void db.delete('drafts', member.user_id, member.chat_id));
 }
 
-export default { needs: ['chats'], steps, start } satisfies Area;
+export default { needs: ['messages'], steps, start } satisfies Area;

@@ -59,15 +59,15 @@ test('what one got used to waits for its account', () => {
 
 test('a text begun in a secret chat or a topic waits for its account; the service brings back the others', () => {
   state.chats.set(7, { id: 7, type: 'secret', title: 'Илья' });
-  const begun = { draft_7: 'Клад под ив', draft_8_t3: 'В теме', draft_9: 'Всем видно' };
-  for (const [key, text] of Object.entries(begun)) ls.set(key, text);
-  const kept = () => Object.keys(begun).map(ls.text);
+  const begun = { draft_7: 'Клад под ив', draft_re_7: { reply_to: 4 }, draft_8_t3: 'В теме', draft_9: 'Всем видно' };
+  for (const [key, draft] of Object.entries(begun)) ls.set(key, draft);
+  const kept = () => Object.keys(begun).map((key) => ls.get(key));
   swapHabits(1, 2);
-  expect(kept()).toEqual(['', '', '']);
+  expect(kept()).toEqual([null, null, null, null]);
   // Both sides of a secret chat may be signed in on one device.
   ls.set('draft_7', 'Жду');
   swapHabits(2, 1);
-  expect(kept()).toEqual(['Клад под ив', 'В теме', '']);
+  expect(kept()).toEqual(['Клад под ив', { reply_to: 4 }, 'В теме', null]);
   swapHabits(1, 2);
-  expect(kept()).toEqual(['Жду', '', '']);
+  expect(kept()).toEqual(['Жду', null, null, null]);
 });

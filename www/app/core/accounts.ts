@@ -71,16 +71,16 @@ const HABITS = ['recent_emoji', 'recent_stickers', 'st_pack', 'shop_bgs'];
 
 const DRAFT = 'draft_';
 /** The service has most drafts and brings them back. Those of secret chats and of topics are on this device alone. */
-const onlyHere = (key: string): boolean => key.includes('_t') || state.chats.get(Number(key.slice(DRAFT.length)))?.type === 'secret';
+const onlyHere = (key: string): boolean => key.includes('_t') || state.chats.get(Number(/\d+/.exec(key)))?.type === 'secret';
 
 /** Puts away what was begun under one account, and brings back what waits for the other. */
 function swapDrafts(from?: number, to?: number): void {
   const begun = ls.keys(DRAFT);
-  const waiting = begun.filter(onlyHere).map((key) => [key, ls.text(key)]);
+  const waiting = begun.filter(onlyHere).map((key) => [key, ls.get(key)]);
   for (const key of begun) ls.del(key);
   if (from && waiting.length) ls.set(`drafts_${from}`, waiting);
   if (!to) return;
-  for (const [key, text] of ls.get<[string, string][]>(`drafts_${to}`, [])) ls.set(key, text);
+  for (const [key, draft] of ls.get<[string, unknown][]>(`drafts_${to}`, [])) ls.set(key, draft);
   ls.del(`drafts_${to}`);
 }
 

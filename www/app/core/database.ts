@@ -11,7 +11,7 @@ export const databaseWakes = (): Promise<unknown> | null => waking;
  * A database of the browser that never keeps anybody waiting: what isn't done in time fails, and so does everything after
  * it until the browser answers again.
  */
-export function openStore(name: string): UseStore {
+export function openStore(name: string, within = ANSWER_WITHIN): UseStore {
   const open = createStore(name, 'kv');
   return async (mode, work) => {
     if (waking) throw new Error('The database is silent');
@@ -29,7 +29,7 @@ export function openStore(name: string): UseStore {
           });
         waking ??= awake;
         reject(new Error('The database did not answer in time'));
-      }, ANSWER_WITHIN);
+      }, within);
       answer.then(resolve, reject).finally(() => clearTimeout(timer));
     });
   };

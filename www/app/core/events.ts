@@ -1,5 +1,6 @@
-import type { Chat, FriendLists, Message, Reaction, ServerFrames } from './types';
+import type { Chat, FriendLists, Message, Reaction, SendBody, ServerFrames } from './types';
 import type { UploadJob } from './uploadjobs';
+import type { WaitingText } from './waitingtexts';
 
 /** A realtime frame arrives as `ws:` and its type. */
 type FrameEvents = { [T in keyof ServerFrames as `ws:${T}`]: ServerFrames[T] };
@@ -61,7 +62,9 @@ export interface Events extends FrameEvents {
   /** Somebody else's new message: whoever draws notices decides what the user hears and sees. */
   'msg:notify': { msg: Message; otherTopic: boolean };
   /** The service refused, in its words, what had waited for a connection. A typed text may still be wanted. */
-  'outbox:refused': { chatId: number; text?: string; error: string };
+  'outbox:refused': Pick<SendBody, 'text' | 'reply_to' | 'quote'> & { chatId: number; error: string };
+  /** The files of a message that was left waiting have to go on: those of an earlier visit, or of a tab that was closed. */
+  'outbox:files': WaitingText;
   'upload:progress': UploadJob;
   'uploads:changed': undefined;
 

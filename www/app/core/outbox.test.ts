@@ -1,12 +1,13 @@
 import './standin';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bus } from './bus';
 import { upsertChat } from './chats';
 import { dropMessages } from './loaded';
 import { ls } from './ls';
 import { openTopics } from './opentopics';
-import { flushOutbox, postText, restoreOutbox } from './outbox';
-import { type Asked, service, until } from './standin';
+import { cancelSend, flushOutbox, holdPlace, postText, postUploaded, restoreOutbox, show } from './outbox';
+import { socket } from './socket';
+import { type Asked, Line, service, until } from './standin';
 import { state } from './state';
 import type { Message } from './types';
 
@@ -183,4 +184,37 @@ test('a long queue is not written anew with each text that leaves it', async () 
   service.always = () => undefined;
   expect(write.mock.calls.length).toBeLessThanOrEqual(30);
   write.mockRestore();
+});
+
+test('a photo that waited for the connection goes out before the texts after it; one that is on its way holds up nothing', async () => {
+  const photo = () => holdPlace(chat, { type: 'image', text: 'фото' }, {}, {});
+  const arrived = (waiting: ReturnType<typeof photo>) => postUploaded(waiting, { url: '/uploads/a.jpg' }, '/uploads/a.jpg');
+  const answerNext = async () => {
+    const asked = await post();
+    asked.answer(made(asked));
+    return asked.body;
+  };
+  service.always = ({ path }) => (path === '/api/chats' ? [] : undefined);
+  onTestFinished(() => {
+    socket.close();
+    service.always = () => undefined;
+  });
+
+  const first = photo();
+  expect(await text('раз')).toBe('queued');
+  expect(rows()).toEqual(['…фото', '…раз']);
+  socket.open();
+  Line.last.accept();
+  const sent = arrived(first);
+  expect(await answerNext()).toMatchObject({ type: 'image', media: { url: '/uploads/a.jpg' } });
+  expect(await sent).toBe('sent');
+  expect(await answerNext()).toMatchObject({ text: 'раз' });
+
+  const second = photo();
+  const passing = text('два');
+  expect(await answerNext()).toMatchObject({ text: 'два' });
+  expect(await passing).toBe('sent');
+  cancelSend(show(second).temp!);
+  expect(rows()).toEqual(['фото', 'раз', 'два']);
+  expect(ls.keys('outbox_')).toEqual([]);
 });

@@ -9,18 +9,43 @@ import { addPending, expectAnswer, failPending, isAnswerTo, newestKnown } from '
 import { socket } from './socket';
 import { state } from './state';
 import type { Message, SendBody } from './types';
-import { allTexts, chatsWithTexts, firstText, forgetText, keepText, keysIn, onForgotten, type WaitingText } from './waitingtexts';
+import { cancelUpload, uploadJobs } from './uploadjobs';
+import {
+  allTexts,
+  chatsWithTexts,
+  findText,
+  forgetText,
+  keepText,
+  keysIn,
+  type Named,
+  onForgotten,
+  type WaitingText,
+} from './waitingtexts';
 
 type Outcome = 'sent' | 'queued' | ApiError;
 
 const RETRY_AFTER = 5000;
 
-/** The pending rows of the texts in this tab, and who waits to hear what became of them. */
-const rows = new Map<string, number>();
+/** The pending rows of what waits, and who waits to hear what became of it. */
+const rows = new Map<string, Message>();
+const tempOf = (key: string): number => rows.get(key)?.temp ?? 0;
 const callers = new Map<string, (outcome: Outcome) => void>();
 
 /** Chats whose texts this tab is sending. */
 const sending = new Set<number>();
+
+/** Files on their way to the service. */
+interface Upload {
+  /** The connection over which they began to go; none, when they had to wait for one. */
+  session: number;
+  over: AbortController;
+}
+
+/** By the key of their message. */
+const uploads = new Map<string, Upload>();
+
+/** So long do texts stay behind a message whose files had to wait for the connection as they did. */
+const PATIENCE = 30_000;
 
 let lastMoment = 0;
 
@@ -29,12 +54,7 @@ function newKey(): string {
   return `${lastMoment}-${Math.random()}`;
 }
 
-/**
- * Shows a text at once and sends it. Resolves to "queued" when there is no connection: the text then goes out by itself
- * when there is one again. Rejects with the service's refusal; the row is gone by then. A message whose files had to be
- * uploaded first brings its row.
- */
-export async function postText(chatId: number, body: SendBody, copy: Partial<Message> = {}, row?: Message): Promise<'sent' | 'queued'> {
+function writeDown(chatId: number, body: SendBody, copy: Partial<Message>, more?: Pick<WaitingText, 'files'>): WaitingText {
   const topic = openTopics.get(chatId);
   const key = newKey();
   const waiting: WaitingText = {
@@ -44,13 +64,23 @@ export async function postText(chatId: number, body: SendBody, copy: Partial<Mes
     // It lands where it was written, wherever the user is when it goes out.
     body: { topic_id: topic ?? 0, saved_folder: savedFolders.get(chatId) ?? null, key, ...body },
     copy: { type: body.type, text: body.text, topic_id: topic, created_at: Date.now(), key, ...copy },
+    ...more,
   };
   keepText(waiting);
-  if (row) {
-    row.key = key;
-    rows.set(key, row.temp as number);
-  }
+  return waiting;
+}
+
+/**
+ * Shows a text at once and sends it. Resolves to "queued" when there is no connection: the text then goes out by itself
+ * when there is one again. Rejects with the service's refusal; the row is gone by then.
+ */
+export async function postText(chatId: number, body: SendBody, copy: Partial<Message> = {}): Promise<'sent' | 'queued'> {
+  const waiting = writeDown(chatId, body, copy);
   show(waiting);
+  return goOut(waiting);
+}
+
+async function goOut({ key, chatId }: WaitingText): Promise<'sent' | 'queued'> {
   const outcome = await new Promise<Outcome>((tell) => {
     callers.set(key, tell);
     sendTexts(chatId);
@@ -59,12 +89,66 @@ export async function postText(chatId: number, body: SendBody, copy: Partial<Mes
   return outcome;
 }
 
-function show({ key, chatId, copy, above = Number.POSITIVE_INFINITY }: WaitingText): void {
-  if (!rows.has(key)) rows.set(key, addPending(chatId, copy, above).temp as number);
+/** Shows a message whose files have to be uploaded first, and keeps its place among the texts. Its row may show more than is kept. */
+export function holdPlace(chatId: number, body: SendBody, copy: Partial<Message>, shown: Partial<Message>): WaitingText {
+  const waiting = writeDown(chatId, body, copy, { files: true });
+  follow(waiting, socket.connected ? socket.session : -1);
+  show(waiting, shown);
+  return waiting;
 }
 
-/** Shows the texts that an earlier visit left waiting. Needs the signed-in user. */
-export const restoreOutbox = (): void => allTexts().forEach(show);
+/** The files are with the service: the message goes out as the texts do. */
+export function postUploaded(waiting: WaitingText, media: Message['media'], sent_url?: string): Promise<'sent' | 'queued'> {
+  const { files: _, ...text } = waiting;
+  Object.assign(text.body, { media });
+  Object.assign(text.copy, { media, sent_url });
+  keepText(text);
+  endFiles(text.key);
+  return goOut(text);
+}
+
+let ended = false;
+bus.on('page:end', () => {
+  ended = true;
+});
+
+/** The message doesn't go out. One that only the end of the page breaks off stays written down, for the next start. */
+export function takeBack(waiting: WaitingText): void {
+  failPending(waiting.chatId, tempOf(waiting.key));
+  if (!ended) done(waiting, 'sent');
+}
+
+/** Looks after files that are on their way. Those that nobody in this tab has begun to send go on from what is kept of them. */
+function follow(waiting: WaitingText, session?: number): Upload {
+  const known = uploads.get(waiting.key);
+  if (known) return known;
+  const upload = { session: session ?? -1, over: new AbortController() };
+  uploads.set(waiting.key, upload);
+  if (session === undefined) bus.emit('outbox:files', waiting);
+  return upload;
+}
+
+/** This tab doesn't look after the files of a message any longer. */
+export function endFiles(key: string): void {
+  uploads.get(key)?.over.abort();
+  uploads.delete(key);
+}
+
+/** The row of what waits. */
+export function show(waiting: WaitingText, shown?: Partial<Message>): Message {
+  const { key, chatId, copy, above = Number.POSITIVE_INFINITY } = waiting;
+  let row = rows.get(key);
+  if (!row) rows.set(key, (row = addPending(chatId, { ...copy, ...shown }, above)));
+  return row;
+}
+
+/** Shows what an earlier visit left waiting. Needs the signed-in user. */
+export function restoreOutbox(): void {
+  for (const waiting of allTexts()) {
+    show(waiting);
+    if (waiting.files) follow(waiting);
+  }
+}
 
 /** Sends what waits for a connection. */
 export const flushOutbox = (): void => chatsWithTexts().forEach(sendTexts);
@@ -79,27 +163,58 @@ function sendTexts(chatId: number): void {
   void (navigator.locks ? navigator.locks.request(`quorvex-outbox-${chatId}`, run) : run());
 }
 
+/**
+ * What is next in a chat: the oldest text that can go out, or files before it that have waited for the connection as it did.
+ * Those that began to go over this connection are passed.
+ */
+function nextIn(chatId: number): WaitingText | Upload | null {
+  for (const key of keysIn(chatId)) {
+    const waiting = findText({ userId: state.me?.id ?? 0, chatId, key });
+    if (waiting && !waiting.files) return waiting;
+    const upload = waiting && follow(waiting);
+    if (upload && upload.session !== socket.session) return socket.connected ? upload : null;
+  }
+  return null;
+}
+
+/** Resolves when the files are over, or have held up others for long enough. */
+async function giveTime(upload: Upload): Promise<void> {
+  await new Promise<void>((go) => {
+    upload.over.signal.addEventListener('abort', () => go());
+    setTimeout(go, PATIENCE);
+  });
+  upload.session = socket.session;
+}
+
 async function sendInOrder(chatId: number): Promise<void> {
-  for (let waiting = firstText(chatId); waiting; waiting = firstText(chatId)) {
-    show(waiting);
-    try {
-      const message = await deliver(waiting);
-      if (message) resolvePending(rows.get(waiting.key) ?? 0, message);
-      done(waiting, 'sent');
-    } catch (error) {
-      if (isUnanswered(error)) break;
-      failPending(chatId, rows.get(waiting.key) ?? 0);
-      const { message } = error as ApiError;
-      const { type, text } = waiting.body;
-      if (!done(waiting, error as ApiError))
-        bus.emit('outbox:refused', { chatId, text: type === 'text' ? text : undefined, error: message });
-    }
+  let broken = false;
+  for (let next = nextIn(chatId); next && !broken; next = nextIn(chatId)) {
+    if ('over' in next) await giveTime(next);
+    else broken = !(await send(next));
   }
   sending.delete(chatId);
-  const left = keysIn(chatId);
-  for (const key of left) tell(key, 'queued');
+  for (const key of keysIn(chatId)) tell(key, 'queued');
   // A channel that stands opens no second time to start the next try.
-  if (left.length && socket.connected) flushSoon();
+  if (broken && socket.connected) flushSoon();
+}
+
+/** Sends a text, and answers whether its fate is known. */
+async function send(waiting: WaitingText): Promise<boolean> {
+  const { key, chatId, body } = waiting;
+  show(waiting);
+  try {
+    const message = await deliver(waiting);
+    if (message) resolvePending(tempOf(key), message);
+    done(waiting, 'sent');
+  } catch (error) {
+    if (isUnanswered(error)) return false;
+    failPending(chatId, tempOf(key));
+    const { message } = error as ApiError;
+    const { type, text, reply_to, quote } = body;
+    if (!done(waiting, error as ApiError))
+      bus.emit('outbox:refused', { chatId, error: message, ...(type === 'text' && { text, reply_to, quote }) });
+  }
+  return true;
 }
 
 /** Answers the service's message, or nothing when it arrived by another way meanwhile. */
@@ -110,7 +225,7 @@ async function deliver(waiting: WaitingText): Promise<Message | undefined> {
   if (waiting.above === undefined) {
     waiting.above = newestKnown(chatId);
     keepText(waiting);
-    expectAnswer(rows.get(key) ?? 0, waiting.above);
+    expectAnswer(tempOf(key), waiting.above);
     try {
       return await post();
     } catch (error) {
@@ -135,9 +250,10 @@ async function findTaken(waiting: WaitingText, above: number): Promise<Message |
 }
 
 /** Forgets a text whose fate is known. Answers whether somebody waited to hear it. */
-function done(text: Pick<WaitingText, 'userId' | 'chatId' | 'key'>, outcome: Outcome): boolean {
+function done(text: Named, outcome: Outcome): boolean {
   rows.delete(text.key);
   forgetText(text);
+  endFiles(text.key);
   return tell(text.key, outcome);
 }
 
@@ -148,17 +264,36 @@ function tell(key: string, outcome: Outcome): boolean {
   return !!caller;
 }
 
+/** Nobody wants it sent any more. Another tab may be about it, and will hear. */
+function drop(chatId: number, key: string): void {
+  const temp = tempOf(key);
+  if (uploadJobs.has(temp)) return cancelUpload(temp);
+  failPending(chatId, temp);
+  done({ userId: state.me?.id ?? 0, chatId, key }, 'sent');
+}
+
+/** The user takes back a message whose files are still on their way. */
+export function cancelSend(temp: number): void {
+  const row = [...rows.values()].find((one) => one.temp === temp);
+  if (row?.key) drop(row.chat_id, row.key);
+  else cancelUpload(temp);
+}
+
+bus.on('chat_removed', (chatId) => {
+  for (const key of keysIn(chatId)) drop(chatId, key);
+});
+
 // The user's own message may arrive before the answer to the request, or without one: then its text is done.
 bus.on('msg:replace', ({ temp, msg }) => {
-  for (const [key, row] of rows) if (row === temp) done({ userId: state.me?.id ?? 0, chatId: msg.chat_id, key }, 'sent');
+  for (const [key, row] of rows) if (row.temp === temp) done({ userId: state.me?.id ?? 0, chatId: msg.chat_id, key }, 'sent');
 });
 
 onForgotten((text) => {
+  if (text.files) cancelUpload(tempOf(text.key));
   // If the service took it, its message has a moment to take the place of the row.
   setTimeout(() => {
-    const row = rows.get(text.key);
-    if (!row) return;
-    failPending(text.chatId, row);
+    if (!rows.has(text.key)) return;
+    failPending(text.chatId, tempOf(text.key));
     done(text, 'sent');
   }, 1000);
 });

@@ -39,7 +39,8 @@ export function sendBytes<T extends object>(path: string, file: Blob, onProgress
       else reject(new ApiError(data?.error ?? 'Ошибка загрузки', request.status));
     };
     request.onerror = () => reject(new ApiError(NO_CONNECTION));
-    request.onabort = canceled;
+    // A page that is loaded anew breaks its requests off as well, and nobody has cancelled anything.
+    request.onabort = () => signal?.aborted && canceled();
     signal?.addEventListener('abort', () => request.abort(), { once: true });
     giveUp();
     request.send(file);

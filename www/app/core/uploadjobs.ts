@@ -17,6 +17,8 @@ export interface UploadJob {
   started: number;
   /** Shows only in its own conversation. */
   secret: boolean;
+  /** It goes on at the next start, should the page end before. */
+  kept?: boolean;
 }
 
 export const uploadJobs = new Map<number, UploadJob>();
@@ -34,6 +36,14 @@ export function trackUpload(chatId: number, temp: number, name: string, total = 
   uploadJobs.set(temp, { temp, chatId, name, total, loaded: 0, p: 0, ctrl, started: Date.now(), secret });
   changed();
   return ctrl;
+}
+
+/** The device has a copy of what is uploaded. */
+export function noteKept(temp: number): void {
+  const job = uploadJobs.get(temp);
+  if (!job) return;
+  job.kept = true;
+  changed();
 }
 
 export function noteProgress(temp: number, p: number, loaded?: number, total?: number): void {

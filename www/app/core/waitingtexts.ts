@@ -14,17 +14,22 @@ export interface WaitingText {
   body: SendBody;
   /** What its row shows while it waits. */
   copy: Partial<Message> & Pick<Message, 'type'>;
+  /** Its files have to be uploaded first. They are kept apart, under the same key. */
+  files?: true;
   /** The newest message when it was first sent: its own one can only be newer. Without it, the service can't have the text. */
   above?: number;
 }
 
 const ALL = 'outbox_';
 
+/** Whose text it is, where it goes, and which one it is. */
+export type Named = Pick<WaitingText, 'userId' | 'chatId' | 'key'>;
+
 /**
  * Each text lies under a name of its own: tabs that write at the same moment would overwrite each other's list. The name tells
  * whose it is and where it goes, so that a long queue is never read for the sake of one text.
  */
-const nameOf = ({ userId, chatId, key }: Pick<WaitingText, 'userId' | 'chatId' | 'key'>): string => `${ALL}${userId}_${chatId}_${key}`;
+const nameOf = ({ userId, chatId, key }: Named): string => `${ALL}${userId}_${chatId}_${key}`;
 
 const own = (): string => `${ALL}${state.me?.id}_`;
 
@@ -43,25 +48,35 @@ function read(name: string): WaitingText | null {
 
 export function keepText(text: WaitingText): void {
   const name = nameOf(text);
-  if (!unsaved.has(name)) ls.set(name, text);
-  if (unsaved.has(name) || !ls.get(name)) unsaved.set(name, text);
+  if (ls.keep(name, text)) unsaved.delete(name);
+  else unsaved.set(name, text);
 }
 
-export function forgetText(text: Pick<WaitingText, 'userId' | 'chatId' | 'key'>): void {
+/** The device has no room for its files: it waits as long as this page. */
+export function keepHere(text: WaitingText): void {
+  unsaved.set(nameOf(text), text);
+  ls.del(nameOf(text));
+}
+
+export function forgetText(text: Named): void {
   ls.del(nameOf(text));
   unsaved.delete(nameOf(text));
 }
 
+/** What waits under the name at this moment. */
+export const findText = (text: Named): WaitingText | null => read(nameOf(text));
+
+/** The keys of the messages of all accounts whose files are kept on this device. */
+export const keysWithFiles = (): Set<string> =>
+  new Set(
+    ls
+      .keys(ALL)
+      .map((name) => ls.get<WaitingText | null>(name))
+      .flatMap((text) => (text?.files ? text.key : [])),
+  );
+
 /** The keys of the texts that wait in a chat, the oldest first. */
 export const keysIn = (chatId: number): string[] => namesFrom(`${own()}${chatId}_`).map((name) => name.slice(`${own()}${chatId}_`.length));
-
-export function firstText(chatId: number): WaitingText | null {
-  for (const name of namesFrom(`${own()}${chatId}_`)) {
-    const text = read(name);
-    if (text) return text;
-  }
-  return null;
-}
 
 /** The chats in which texts wait. */
 export const chatsWithTexts = (): Set<number> => new Set(namesFrom(own()).map((name) => Number(name.slice(own().length).split('_')[0])));

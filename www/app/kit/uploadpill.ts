@@ -81,17 +81,15 @@ const paint = perFrame(() => {
 /** The user may open or leave a conversation while its files are on their way. */
 let watching: ReturnType<typeof setInterval> | undefined;
 
-/** A page that goes away takes its uploads with it: the browser asks first. */
+/** A page that goes away takes with it what isn't kept on the device: the browser asks first. */
 const askToStay = (event: Event): void => event.preventDefault();
 
 /** Looks after the uploads there are now. */
 export function watchUploads(): void {
   clearInterval(watching);
   removeEventListener('beforeunload', askToStay);
-  if (uploadJobs.size) {
-    watching = setInterval(paint, 1000);
-    addEventListener('beforeunload', askToStay);
-  }
+  if (uploadJobs.size) watching = setInterval(paint, 1000);
+  if ([...uploadJobs.values()].some(({ kept }) => !kept)) addEventListener('beforeunload', askToStay);
   paint();
 }
 bus.on('uploads:changed', watchUploads);

@@ -66,11 +66,12 @@ function onLink(event: MouseEvent): void {
 }
 
 /** A text that had waited for a connection was refused: it is there again, as not sent yet. */
-function giveBack({ chatId, text, error }: Events['outbox:refused']): void {
+function giveBack({ chatId, text, reply_to, quote, error }: Events['outbox:refused']): void {
   toast(error, 4000);
   const draft = `draft_${chatId}`;
   if (!text || ls.get(draft)) return;
   ls.set(draft, text);
+  if (reply_to) ls.set(`draft_re_${chatId}`, { reply_to, quote });
   bus.emit('chats', chatId);
 }
 

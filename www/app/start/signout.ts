@@ -36,11 +36,12 @@ async function signOut(): Promise<void> {
   });
   const [next] = (await Promise.race([others, sleep(3000)]).catch(() => null)) ?? [];
   for (const key of ls.keys(next && state.me ? `outbox_${state.me.id}_` : 'outbox_')) ls.del(key);
+  const swept = import('#core/heldfiles').then(({ sweepFiles }) => sweepFiles()).catch(() => {});
   // Another account takes the notices over, if they were wanted.
   if (!next) ls.set('webpush', false);
   // Nor does anybody else find a code here that they don't know.
   if (!next) await import('#core/applock').then(({ removeLock }) => removeLock()).catch(() => ls.del('applock'));
-  await Promise.race([quiet, sleep(1000)]);
+  await Promise.race([Promise.all([quiet, swept]), sleep(1000)]);
   await leaveFor(next?.token ?? null);
 }
 

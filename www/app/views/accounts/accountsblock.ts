@@ -19,9 +19,12 @@ import { haptic } from '#kit/touch';
 import { showAuth } from '#screens';
 import './accounts.css';
 
-/** What is still being sent ends with the page. */
-const mayLeave = async (): Promise<unknown> =>
-  !uploadJobs.size || confirmDlg('Файлы ещё отправляются', 'Если сменить аккаунт сейчас, их отправка прервётся.', 'Сменить');
+/** What is still being sent waits for its account, or ends with the page where the device has no copy of it. */
+async function mayLeave(): Promise<unknown> {
+  const stay = [...uploadJobs.values()].every(({ kept }) => kept);
+  const then = stay ? 'они отправятся, когда вы вернётесь в этот' : 'их отправка прервётся';
+  return !uploadJobs.size || confirmDlg('Файлы ещё отправляются', `Если сменить аккаунт сейчас, ${then}.`, 'Сменить');
+}
 
 /**
  * Resolves once the service answers for the account: without it, the page would begin with nothing to show. Until then this

@@ -5,7 +5,8 @@ import { showError } from '#kit/actions';
 import { stillWanted } from '#kit/pages';
 import { openChat } from '#screens';
 import { storeDraft } from './composer/draftsync';
-import { keptDraft, tellDraft } from './composer/tell';
+import { keptIn } from './composer/kept';
+import { tellDraft } from './composer/tell';
 import type { PrivateReply } from './screens';
 
 /** Of a longer message, only its beginning is quoted. */
@@ -18,9 +19,9 @@ export async function privateReply({ user, text, from }: PrivateReply): Promise<
     const quote = text.split('\n', LINES).map((line) => `> ${line}`);
     const quoted = `> ${from}:\n${quote.join('\n')}\n\n`;
     // What the user had begun to write there goes on below it.
-    const begun = keptDraft(id);
-    const draft = begun.startsWith(quoted) ? begun : quoted + begun;
-    storeDraft({ chat_id: id, text: draft });
+    const begun = keptIn(id);
+    const draft = { ...begun, chat_id: id, text: begun.text.startsWith(quoted) ? begun.text : quoted + begun.text };
+    storeDraft(draft);
     tellDraft(id, draft);
     if (wanted()) await openChat(id);
   } catch (error) {

@@ -1,5 +1,6 @@
 import { lazy } from '#core/async';
 import { bus } from '#core/bus';
+import { endFiles } from '#core/outbox';
 import { openChat } from './screens';
 
 bus.on('open:chat', (id) => void openChat(id));
@@ -15,3 +16,9 @@ bus.on('start:online', () => {
 });
 bus.on('resync', () => started && void load().then(({ catchUpDrafts }) => catchUpDrafts()));
 bus.on('ws:draft', (draft) => void load().then(({ takeDraft }) => takeDraft(draft)));
+
+bus.on('outbox:files', (waiting) => {
+  // Should this part not load, the outbox may ask once more a little later.
+  const again = () => setTimeout(endFiles, 5000, waiting.key);
+  import('./sending/resume').then(({ resume }) => resume(waiting)).catch(again);
+});

@@ -1,68 +1,118 @@
+import * as answers from '#core/answers';
+import { api } from '#core/api';
 import { bus } from '#core/bus';
 import type { Events } from '#core/events';
-import { ls } from '#core/ls';
+import type { Message } from '#core/types';
+import { shownOf } from '../secret/shown';
 import type { ChatView } from '../view';
+import { renderBar } from './bar';
 import { setText } from './field';
+import { isSame, keepIn, keptIn, NOTHING, type Unsent } from './kept';
 import { dropNews, tellDraft } from './tell';
+import type { Answering } from './writing';
 
-/** The chat list shows what lies under the chat's own key; a forum topic keeps its draft apart. */
-const keyOf = ({ id, topicId }: ChatView): string => `draft_${id}${topicId === undefined ? '' : `_t${topicId}`}`;
+/** A forum topic keeps its draft apart. */
+const placeOf = ({ id, topicId }: ChatView): string => `${id}${topicId === undefined ? '' : `_t${topicId}`}`;
 
-/** The conversations on the stack. One chat may be there twice, with one draft. */
-const open = new Set<ChatView>();
+/** The conversations on the stack, with what is kept of each. One chat may be there twice, with one draft. */
+const open = new Map<ChatView, Unsent>();
+
+const unsentIn = ({ writing }: ChatView): Unsent => {
+  const { reply, quote } = writing.answered;
+  return { text: writing.draft, reply_to: reply?.id, quote };
+};
+
+/** What a draft answers. Until the message itself is known, its number stands for it. */
+function answerOf(view: ChatView, { reply_to: id, quote = null }: Unsent): Answering {
+  if (!id) return { reply: null, quote: null };
+  const known = view.writing.answered.reply;
+  const unknown: Message = { id, chat_id: view.id, type: 'text', created_at: 0 };
+  return { reply: known?.id === id ? known : (view.message(id) ?? unknown), quote };
+}
 
 /** Shows a draft that changed elsewhere. The text of a running edit stays until the edit ends. */
-function take(view: ChatView, text: string): void {
-  view.writing.draft = text;
-  if (!view.writing.editing) setText(view, text);
+function take(view: ChatView, unsent: Unsent): void {
+  const { writing } = view;
+  const isOther = unsent.reply_to !== writing.answered.reply?.id;
+  open.set(view, unsent);
+  writing.draft = unsent.text;
+  writing.answered = answerOf(view, unsent);
+  renderBar(view);
+  if (!writing.editing) setText(view, unsent.text);
+  if (isOther) void checkAnswer(view);
+}
+
+/** Learns what the answered message says, and whether it is still there: it may have gone while nobody listened here. */
+async function checkAnswer(view: ChatView): Promise<void> {
+  const { signal, writing } = view;
+  const id = writing.answered.reply?.id;
+  if (!id) return;
+  const path = `/api/chats/${view.id}/messages?around=${id}&limit=1`;
+  const found = await api.get(path, { as: answers.messages, signal }).catch(() => null);
+  if (!found || signal.aborted) return;
+  const message = found.find((one) => one.id === id && !one.deleted);
+  if (message) writing.follow(shownOf(view, message));
+  else writing.dropReply(id);
+  renderBar(view);
+  keepDraft(view);
 }
 
 /** Takes up what was left unsent, and lets the chat list show what is left this time. */
 export function openDraft(view: ChatView): void {
-  const { signal } = view;
-  const kept = (): string => ls.text(keyOf(view));
-  view.writing.draft = kept();
-  open.add(view);
+  const { signal, writing } = view;
+  const kept = () => keptIn(placeOf(view));
+  const unsent = kept();
+  writing.draft = unsent.text;
+  if (!writing.reply) writing.answered = answerOf(view, unsent);
+  open.set(view, unsent);
   signal.addEventListener('abort', () => {
     open.delete(view);
     queueMicrotask(() => bus.emit('chats', view.id));
   });
   // What is written or sent in another tab must not be left in this one, to be sent again.
   const follow = () => {
-    if (kept() === view.writing.draft) return;
+    if (isSame(kept(), unsentIn(view))) return;
     dropNews(view.id);
     take(view, kept());
   };
-  addEventListener('storage', ({ key }) => key?.endsWith(keyOf(view)) && follow(), { signal });
+  addEventListener('storage', ({ key }) => key?.includes('draft_') && follow(), { signal });
   bus.on('draft:stored', (chatId) => chatId === view.id && view.topicId === undefined && follow(), { signal });
-  const refused = ({ chatId, text }: Events['outbox:refused']) => {
-    if (chatId === view.id && view.topicId === undefined && text) returnDraft(view, text);
+  const refused = ({ chatId, text, ...answered }: Events['outbox:refused']) => {
+    if (chatId === view.id && view.topicId === undefined && text) returnDraft(view, text, answerOf(view, { text, ...answered }));
   };
   bus.on('outbox:refused', refused, { signal });
+  bus.on('resync', () => void checkAnswer(view), { signal });
+  void checkAnswer(view);
 }
 
-/** Keeps the unsent text on this device at once, and on the service when the user pauses. */
-export function keepDraft(view: ChatView, text: string): void {
-  if (text === view.writing.draft) return;
-  const before = view.writing.draft;
+/** Keeps what is unsent on this device at once, and on the service when the user pauses. */
+export function keepDraft(view: ChatView, text = view.writing.draft): void {
+  const before = open.get(view);
+  // Before there is a field, nobody has looked what was left here.
+  if (!before && !view.signal.aborted) return;
   view.writing.draft = text;
-  if (text) ls.set(keyOf(view), text);
-  else ls.del(keyOf(view));
-  for (const other of open) if (other !== view && keyOf(other) === keyOf(view)) take(other, text);
+  const now = unsentIn(view);
+  if (before && isSame(now, before)) return;
+  if (before) open.set(view, now);
+  const place = placeOf(view);
+  keepIn(place, now);
+  for (const other of open.keys()) if (other !== view && placeOf(other) === place) take(other, now);
   // The service knows one draft a chat, so those of topics stay here.
   if (view.topicId !== undefined || view.isSecret) return;
-  tellDraft(view.id, text, before, () => view.writing.reply?.id ?? null);
+  tellDraft(view.id, now, before ?? NOTHING);
 }
 
-/** Gives a text back that could not be sent, unless the user has gone on writing. Answers whether the field shows it. */
-export function returnDraft(view: ChatView, text: string): boolean {
-  const { aborted } = view.signal;
-  if (aborted ? ls.get(keyOf(view)) : view.writing.draft.trim() || view.writing.files.length) return false;
-  if (!aborted && !view.writing.editing) {
+/** Gives back a text that could not be sent, with what it answers, unless the user has gone on writing. Answers whether the field shows it. */
+export function returnDraft(view: ChatView, text: string, answer?: Answering): boolean {
+  const { signal, writing } = view;
+  if (signal.aborted ? keptIn(placeOf(view)).text : writing.draft.trim() || writing.files.length) return false;
+  if (answer && !writing.answered.reply) writing.answered = answer;
+  if (!signal.aborted && !writing.editing) {
+    renderBar(view);
     setText(view, text);
     return true;
   }
   keepDraft(view, text);
-  if (aborted) bus.emit('chats', view.id);
+  if (signal.aborted) bus.emit('chats', view.id);
   return false;
 }

@@ -2,16 +2,20 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bus } from '#core/bus';
 import { ls } from '#core/ls';
 import { state } from '#core/state';
+import type { Message } from '#core/types';
 import { closeAllPages } from '#kit/pages';
 import { openChat } from '../open';
 import { privateReply } from '../privatereply';
 import { openPages } from '../view';
 import { catchUpDrafts, syncDrafts, takeDraft } from './draftsync';
+import { setReply } from './replybar';
 
 const requests: string[] = [];
 /** Drafts that reached the service, and the answers that it holds back. */
 const told: string[] = [];
 let held: (() => void)[] | null = null;
+/** The messages that the service has. */
+let there: Message[] = [];
 const field = () => openPages.get(7)!.ta!;
 
 beforeEach(() => {
@@ -19,6 +23,7 @@ beforeEach(() => {
   state.me = { id: 1, name: 'Я' };
   requests.length = told.length = 0;
   held = null;
+  there = [];
   vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit) => {
     requests.push(`${method} ${address}`);
     if (method === 'PUT') {
@@ -27,7 +32,7 @@ beforeEach(() => {
     }
     if (address.endsWith('/api/drafts')) return Response.json([7, 8].map((chat_id) => ({ chat_id, text: 'С телефона' })));
     if (address.endsWith('/private')) return Response.json({ id: 7, type: 'private', title: 'Лена', member: true });
-    return Response.json([]);
+    return Response.json(address.includes('/messages') ? there : []);
   });
   state.chats.set(7, { id: 7, type: 'private', title: 'Лена', member: true });
 });
@@ -129,4 +134,30 @@ test('a private answer begins with the first four lines of the message, and what
   await openChat(7);
   await privateReply({ user: { id: 2, name: 'Лена' }, text: '1\n2\n3\n4\n5', from: 'Поход' });
   expect(field().value).toBe('> Поход:\n> 1\n> 2\n> 3\n> 4\n\nЛена, привет');
+});
+
+test('a draft keeps what it answers, until that message is gone', async () => {
+  const asked: Message = { id: 4, chat_id: 7, type: 'text', text: 'Во сколько и где?', created_at: 1, sender: { id: 2, name: 'Лена' } };
+  const begun = () => {
+    const bar = openPages.get(7)!.$('.c-bar')!;
+    return [bar.hidden ? '' : bar.textContent?.trim().replace(/\s+/g, ' '), field().value];
+  };
+  there = [asked];
+  await openChat(7);
+  setReply(openPages.get(7)!, asked, 'Во сколько');
+  type('В семь');
+  closeAllPages();
+  await openChat(7);
+  expect(begun()).toEqual(['Цитата · Лена Во сколько', 'В семь']);
+
+  // Another device goes on with it, and answers a message that isn't loaded here.
+  field().blur();
+  there = [{ ...asked, id: 3, text: 'Едешь?' }];
+  takeDraft({ chat_id: 7, text: 'В семь', reply_to: 3 });
+  await expect.poll(begun).toEqual(['Лена Едешь?', 'В семь']);
+  closeAllPages();
+  there = [];
+  await openChat(7);
+  await expect.poll(begun).toEqual(['', 'В семь']);
+  expect(ls.keys('draft_re_')).toEqual([]);
 });

@@ -1,41 +1,24 @@
-import { previewText } from '#core/preview';
 import type { Message, ReplyRef } from '#core/types';
-import { fill, html } from '#kit/html';
-import { icon } from '#kit/icons';
 import type { ChatView } from '../view';
+import { renderBar } from './bar';
+import { keepDraft } from './drafts';
 import { focusComposer, setText } from './field';
-import type { Writing } from './writing';
-
-/** Draws what the text is about: the message that it answers, or the one that it changes. */
-export function renderBar(view: ChatView): void {
-  const bar = view.$('.c-bar');
-  const { editing, reply, quote } = view.writing;
-  const about = editing ?? reply;
-  if (!bar) return;
-  bar.hidden = !about;
-  if (!about) return;
-  const name = about.sender?.name ?? view.chat.title;
-  const title = editing ? 'Редактирование' : quote ? `Цитата · ${name}` : name;
-  fill(
-    bar,
-    html`${icon(editing ? 'edit' : quote ? 'quote' : 'reply')}
-      <span class="grow"><b>${title}</b> <span>${quote ?? previewText(about)}</span></span>
-      <button class="icon-btn" data-act="unbar" aria-label="Закрыть">${icon('close', 20)}</button>`,
-  );
-}
+import type { Answering } from './writing';
 
 /** Starts a reply; with a quote, to that excerpt. */
 export function setReply(view: ChatView, message: Message, quote: string | null = null): void {
   if (view.writing.editing) endEdit(view);
-  view.writing.answer(message, quote);
+  view.writing.answered = { reply: message, quote };
   renderBar(view);
+  keepDraft(view);
   focusComposer(view);
 }
 
 /** Gives the reply to the message that goes out now. */
-export function takeReply(view: ChatView): Pick<Writing, 'reply' | 'quote'> {
+export function takeReply(view: ChatView): Answering {
   const taken = view.writing.takeReply();
   renderBar(view);
+  keepDraft(view);
   return taken;
 }
 
@@ -68,6 +51,7 @@ export function forgetMessage(view: ChatView, id: number): void {
   const { editing } = view.writing;
   view.writing.dropReply(id);
   renderBar(view);
+  keepDraft(view);
   if (editing?.id !== id) return;
   const words = view.ta?.value.trim() ?? '';
   endEdit(view);

@@ -4,13 +4,13 @@ import { bus } from '#core/bus';
 import { ls } from '#core/ls';
 import { orLater } from '#core/resync';
 import { inTurn } from '#core/wishes';
+import { isSame, keptIn, type Unsent } from './kept';
 
 /** A draft that was changed in this tab, as long as the service hasn't heard of it. */
 interface News {
-  text: string;
-  replyTo(): number | null;
+  now: Unsent;
   /** What the service has; undefined when nobody can say. */
-  known?: string;
+  known?: Unsent;
   soon: Debounced;
 }
 
@@ -18,20 +18,21 @@ const news = new Map<number, News>();
 
 const MARK = 'draft_new_';
 /** Stands on the device while the service may have an older draft, which may have been sent by now. */
-export const markOf = (chatId: number): string => MARK + chatId;
+const markOf = (chatId: number): string => MARK + chatId;
 export const isNews = (chatId: number): boolean => !!ls.get(markOf(chatId));
 
-/** The draft that this device has for a chat. */
-export const keptDraft = (chatId: number): string => ls.text(`draft_${chatId}`);
+/** The chats of whose drafts the service has to hear. */
+export const newsChats = (): number[] => ls.keys(MARK).map((key) => Number(key.slice(MARK.length)));
 
 /** Tells what an earlier visit had no time for. */
 export const tellMarked = (): void => {
-  for (const chatId of ls.keys(MARK).map((key) => Number(key.slice(MARK.length)))) tellDraft(chatId, keptDraft(chatId));
+  for (const chatId of newsChats()) tellDraft(chatId, keptIn(chatId));
 };
 
 function put(chatId: number, draft: News): Promise<unknown> {
+  const { text, reply_to, quote } = draft.now;
   draft.known = undefined;
-  return api.put(`/api/drafts/${chatId}`, { text: draft.text, reply_to: draft.replyTo() }, { keepalive: true });
+  return api.put(`/api/drafts/${chatId}`, { text, reply_to: reply_to ?? null, ...(quote && { quote }) }, { keepalive: true });
 }
 
 function forget(chatId: number): void {
@@ -39,26 +40,28 @@ function forget(chatId: number): void {
   ls.del(markOf(chatId));
 }
 
+const isKnown = ({ now, known }: News): boolean => !!known && isSame(now, known);
+
 async function tell(chatId: number, draft: News): Promise<void> {
-  const { text } = draft;
-  const isNewest = () => news.get(chatId) === draft && draft.text === text;
+  const { now } = draft;
+  const isNewest = () => news.get(chatId) === draft && draft.now === now;
   if (!isNewest()) return;
   // Another tab has gone on with it, and will tell.
-  if (text !== keptDraft(chatId)) return dropNews(chatId);
+  if (!isSame(now, keptIn(chatId))) return dropNews(chatId);
   // What was sent before the service heard of it must not wipe out what another device has begun meanwhile.
-  if (text !== draft.known) {
+  if (!isKnown(draft)) {
     await put(chatId, draft);
-    draft.known = text;
+    draft.known = now;
   }
   if (isNewest()) forget(chatId);
 }
 
 /** Tells the service of a draft when the user pauses. Leaving the chat doesn't stop it. */
-export function tellDraft(chatId: number, text: string, known?: string, replyTo = (): number | null => null): void {
+export function tellDraft(chatId: number, now: Unsent, known?: Unsent): void {
   const failed = (error: unknown) => (isUnanswered(error) ? orLater(error) : forget(chatId));
   const send = () => void inTurn(`draft ${chatId}`, () => tell(chatId, draft)).catch(failed);
-  const draft: News = news.get(chatId) ?? { text, replyTo, known, soon: debounce(1200, send) };
-  Object.assign(draft, { text, replyTo });
+  const draft: News = news.get(chatId) ?? { now, known, soon: debounce(1200, send) };
+  draft.now = now;
   news.set(chatId, draft);
   ls.set(markOf(chatId), true);
   draft.soon();
@@ -74,7 +77,7 @@ export function dropNews(chatId: number): void {
 function tellAtOnce(): void {
   for (const [chatId, draft] of news) {
     draft.soon.cancel();
-    if (draft.text !== draft.known) put(chatId, draft).catch(() => {});
+    if (!isKnown(draft)) put(chatId, draft).catch(() => {});
   }
 }
 // The device goes over to another account, which takes the local copies with it.

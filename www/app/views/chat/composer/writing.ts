@@ -3,12 +3,12 @@ import type { Recording } from '../recording/recording';
 import type { Attachment, TrayOptions } from './tray';
 
 /** The message that is answered, and the excerpt that is quoted of it. */
-interface Answering {
+export interface Answering {
   readonly reply: Message | null;
   readonly quote: string | null;
 }
 
-const NOTHING: Answering = { reply: null, quote: null };
+const NOBODY: Answering = { reply: null, quote: null };
 
 /** What the user is about to say in a conversation. It knows no element: the modules beside it draw each part. */
 export class Writing {
@@ -17,10 +17,10 @@ export class Writing {
   /** The voice message or round video that is being recorded. */
   recording: Recording | null = null;
 
-  private answering = NOTHING;
+  private answering = NOBODY;
   private edited: Message | null = null;
   /** The reply that a running edit put aside. */
-  private aside = NOTHING;
+  private aside = NOBODY;
   private waiting: readonly Attachment[] = [];
   private how: TrayOptions = {};
 
@@ -37,14 +37,20 @@ export class Writing {
     return this.edited;
   }
 
-  answer(reply: Message, quote: string | null = null): void {
-    this.answering = { reply, quote };
+  /** What the draft answers, also while an edit stands in its place. */
+  get answered(): Answering {
+    return this.edited ? this.aside : this.answering;
+  }
+
+  set answered(to: Answering) {
+    if (this.edited) this.aside = to;
+    else this.answering = to;
   }
 
   /** Gives the reply away, to the message that goes out now. */
   takeReply(): Answering {
     const { answering } = this;
-    this.answering = NOTHING;
+    this.answering = NOBODY;
     return answering;
   }
 
@@ -56,7 +62,7 @@ export class Writing {
   endEdit(): void {
     this.edited = null;
     this.answering = this.aside;
-    this.aside = NOTHING;
+    this.aside = NOBODY;
   }
 
   /** A message was changed. Answers whether it is the one that is answered or edited. */
@@ -71,8 +77,8 @@ export class Writing {
 
   /** A message is gone: nothing answers it any more. */
   dropReply(id: number): void {
-    if (this.reply?.id === id) this.answering = NOTHING;
-    if (this.aside.reply?.id === id) this.aside = NOTHING;
+    if (this.reply?.id === id) this.answering = NOBODY;
+    if (this.aside.reply?.id === id) this.aside = NOBODY;
   }
 
   /** The files that wait above the field. */

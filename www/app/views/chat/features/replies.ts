@@ -3,7 +3,8 @@ import { previewText } from '#core/preview';
 import { isMe } from '#core/state';
 import { html } from '#kit/html';
 import { privateReply } from '#screens';
-import { closeBar, renderBar, setEdit, setReply } from '../composer/replybar';
+import { renderBar } from '../composer/bar';
+import { closeBar, setEdit, setReply } from '../composer/replybar';
 import type { Feature } from '../feature';
 import { jumpOrLoad } from '../list/load';
 

@@ -1,5 +1,5 @@
 import { tapText } from '#components/textacts';
-import { cancelUpload } from '#core/uploadjobs';
+import { cancelSend } from '#core/outbox';
 import { type Act, onActs, showError } from '#kit/actions';
 import { haptic } from '#kit/touch';
 import { type Feature, gather } from '../feature';
@@ -36,7 +36,7 @@ export function onListActs(view: ChatView): void {
     text: (_, event) => tapWords(view, event),
     cancel: (element) => {
       haptic(10);
-      cancelUpload(view.messageOf(element)?.temp ?? 0);
+      cancelSend(view.messageOf(element)?.temp ?? 0);
     },
   };
   for (const more of gather('messageActs')) for (const [act, run] of Object.entries(more)) acts[act] = onSent(run);

@@ -1,7 +1,8 @@
 import type { Message } from '#core/types';
+import { renderBar } from '../composer/bar';
 import { updateRow } from '../list/draw';
 import type { ChatView } from '../view';
-import { openedIn } from './shown';
+import { openedIn, shownOf } from './shown';
 
 const load = () => import('#core/secret/payload');
 
@@ -11,6 +12,8 @@ export async function reveal(view: ChatView, message: Message): Promise<void> {
   if (!id) return;
   const { decryptView } = await load();
   openedIn(view).set(id, await decryptView(message, view.id));
+  // A draft from an earlier visit may answer it.
+  if (view.writing.follow(shownOf(view, message))) renderBar(view);
   redraw(view, id);
 }
 

@@ -13,7 +13,8 @@ import { endUpload, noteProgress, trackUpload } from '#core/uploadjobs';
 import { inTurn } from '#core/wishes';
 import { beep } from '#kit/sounds';
 import { refTo } from '../composer/replybar';
-import { canceled, type Parcel, tellFailure } from '../sending/deliver';
+import { canceled, tellFailure } from '../sending/deliver';
+import { localMedia, nameOf, type Parcel, prepare, sentMedia } from '../sending/parcel';
 import type { ChatView } from '../view';
 import { openedIn } from './shown';
 
@@ -55,20 +56,21 @@ async function sendUnder(key: string, view: ChatView, content: Content, reply: M
 
 /** Sends one file, which only the other device can open. */
 export function deliverSecret(view: ChatView, parcel: Parcel, reply: Message | null, turn?: Promise<unknown>): Promise<void> {
-  const { type, caption: text, files, name } = parcel;
+  const { type, caption: text, files } = parcel;
+  const [{ blob }] = files;
   // It lives as long as the page, as every decrypted file does.
-  const local = URL.createObjectURL(files[0]);
-  return sendSecret(view, { type, text, media: parcel.local([local]) }, reply, async (temp) => {
-    const { signal } = trackUpload(view.id, temp, name, files[0].size, true);
+  const local = URL.createObjectURL(blob);
+  return sendSecret(view, { type, text, media: localMedia(parcel, [local]) }, reply, async (temp) => {
+    const { signal } = trackUpload(view.id, temp, nameOf(parcel), blob.size, true);
     const uploaded = async () => {
       // Without it, a long upload would be for nothing.
       await peerPub(view.peer?.id ?? 0);
-      const [file] = await parcel.prepare(signal);
+      const [file] = await prepare(parcel, signal);
       const report = (fraction: number) => noteProgress(temp, fraction, fraction * file.blob.size, file.blob.size);
       const sealed = await secretUpload(file.blob, upload, report, signal);
       keepCopy(sealed.url, local);
       await turn;
-      return { type, text, media: { ...parcel.media([{ ...sealed, name: file.name }], [file]), ...sealed } };
+      return { type, text, media: { ...sentMedia(parcel, [file], [{ ...sealed, name: file.name }]), ...sealed } };
     };
     try {
       return await Promise.race([uploaded(), canceled(signal)]);

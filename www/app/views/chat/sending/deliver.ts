@@ -1,42 +1,22 @@
 import { ApiError, offlineError } from '#core/api';
 import { after, atMost } from '#core/async';
 import { bus } from '#core/bus';
+import { holdFiles, sweepFiles } from '#core/heldfiles';
 import { filesOf } from '#core/kinds';
 import { savedFolders } from '#core/opentopics';
-import { postText } from '#core/outbox';
-import { addPending, failPending } from '#core/pending';
+import { endFiles, holdPlace, postUploaded, show, takeBack } from '#core/outbox';
 import { socket } from '#core/socket';
-import type { MediaOf, MediaSize, Message, MessageType, SendBody, UploadResult } from '#core/types';
+import type { Message, SendBody, UploadResult } from '#core/types';
 import { upload } from '#core/upload';
-import { endUpload, noteProgress, trackUpload } from '#core/uploadjobs';
+import { endUpload, noteKept, noteProgress, trackUpload } from '#core/uploadjobs';
+import { findText, keepHere, type WaitingText } from '#core/waitingtexts';
 import { showError } from '#kit/actions';
 import { isReadable } from '#kit/files';
 import { beep } from '#kit/sounds';
 import { toast } from '#kit/toast';
 import { refTo } from '../composer/replybar';
-import { updateRow } from '../list/draw';
 import { type ChatView, openPages } from '../view';
-
-/** A file as it goes to the service. */
-export interface Prepared {
-  blob: Blob;
-  name: string;
-  media: MediaSize;
-}
-
-/** One message with files. */
-export interface Parcel {
-  type: MessageType;
-  caption: string;
-  price: number;
-  /** What the list of uploads calls it. */
-  name: string;
-  files: readonly Blob[];
-  /** What the row shows until the service has the files. */
-  local(urls: string[]): MediaOf[MessageType];
-  prepare(signal: AbortSignal): Promise<Prepared[]>;
-  media(uploads: UploadResult[], prepared: Prepared[]): MediaOf[MessageType];
-}
+import { localMedia, nameOf, type Parcel, type Prepared, prepare, sentMedia, sizeOf } from './parcel';
 
 /** More uploads at once would take every connection that the browser grants, and texts would wait behind them. */
 const lane = atMost(3);
@@ -46,6 +26,7 @@ const TRIES = 3;
 const RETRY_AFTER = 5000;
 
 export const WAITS = 'Нет сети — отправим, когда появится связь';
+const WAITS_HERE = 'Нет сети. Не закрывайте Vantiro, пока файл не отправится: сохранить его на устройстве не удалось';
 
 /**
  * Shows the row, uploads the files and sends the message. It lands where it was begun, wherever the user is by then.
@@ -55,50 +36,89 @@ export async function deliver(view: ChatView, parcel: Parcel, reply: Message | n
   if (view.isSecret) return (await import('../secret/send')).deliverSecret(view, parcel, reply, turn);
   const { id, topicId: topic_id } = view;
   const { type, caption: text, price, files } = parcel;
-  const saved_folder = savedFolders.get(id) ?? null;
   const reply_to = refTo(reply);
+  const body: SendBody = { type, text, topic_id: topic_id ?? 0, saved_folder: savedFolders.get(id) ?? null };
+  if (reply_to) body.reply_to = reply_to.id;
+  if (price) body.price = price;
 
-  const urls = files.map((file) => URL.createObjectURL(file));
-  const row = addPending(id, { type, text, topic_id, reply_to, media: parcel.local(urls) });
-  const temp = row.temp as number;
-  releaseWith(id, temp, urls);
-  socket.send('typing', { chat_id: id, topic_id: view.topicId, kind: 'upload' });
-  const { signal } = trackUpload(id, temp, parcel.name, sizeOf(files));
-
-  const uploaded = async () => {
-    const prepared = await parcel.prepare(signal);
-    const media = parcel.media(await uploadAll(temp, prepared, signal), prepared);
-    await turn;
-    return media;
-  };
+  const urls = files.map(({ blob }) => URL.createObjectURL(blob));
+  const waiting = holdPlace(id, body, { topic_id, reply_to, media: localMedia(parcel) }, { media: localMedia(parcel, urls) });
+  releaseWith(show(waiting), urls);
+  socket.send('typing', { chat_id: id, topic_id, kind: 'upload' });
+  const kept = keep(waiting, parcel);
   try {
+    // The service may have the files already; the message waits for a connection, as texts do.
+    if ((await seeThrough(waiting, async () => parcel, kept, turn)) === 'queued') toast(WAITS);
+  } catch (error) {
+    tellFailure(error);
+    throw error;
+  } finally {
+    void kept.then(sweepFiles);
+  }
+}
+
+/** Has the message outlive the page, where there is room for its files. */
+async function keep(waiting: WaitingText, parcel: Parcel): Promise<boolean> {
+  const kept = await holdFiles(waiting.key, parcel, sizeOf(parcel.files));
+  if (!kept && findText(waiting)?.files) keepHere(waiting);
+  return kept;
+}
+
+/**
+ * Sees a message through, from its files to the service's answer. Of several tabs one does so; the others find that nothing is
+ * left to do.
+ */
+export async function seeThrough(
+  waiting: WaitingText,
+  find: () => Promise<Parcel | undefined>,
+  kept: Promise<boolean>,
+  turn?: Promise<unknown>,
+): Promise<'sent' | 'queued'> {
+  const row = show(waiting);
+  const temp = row.temp as number;
+  const carry = async () => {
+    const parcel = findText(waiting)?.files && (await find());
+    if (!parcel) return null;
+    const { signal } = trackUpload(waiting.chatId, temp, nameOf(parcel), sizeOf(parcel.files));
+    void kept.then((yes) => yes && noteKept(temp));
+    const onBreak = () => void kept.then((yes) => toast(yes ? WAITS : WAITS_HERE, yes ? undefined : 6000));
+    const uploaded = async () => {
+      const prepared = await prepare(parcel, signal);
+      const media = sentMedia(parcel, prepared, await uploadAll(temp, prepared, signal, onBreak));
+      await turn;
+      return media;
+    };
     const media = await Promise.race([uploaded(), canceled(signal)]);
     // The message may arrive before the answer to the request, and finds its row by this.
     const { url, items } = filesOf({ media });
     row.sent_url = url ?? items?.[0]?.url;
-    const body: SendBody = { type, text, media, topic_id: topic_id ?? 0, saved_folder };
-    if (reply_to) body.reply_to = reply_to.id;
-    if (price) body.price = price;
-    const outcome = await postText(id, body, { topic_id, reply_to, media, sent_url: row.sent_url }, row);
-    if (outcome === 'sent') return beep('out');
-    // The service has the files; the message waits for a connection, as texts do.
-    toast(WAITS);
-    const open = openPages.get(id);
-    if (open) updateRow(open, row);
+    const outcome = postUploaded(waiting, media, row.sent_url);
+    outcome.catch(() => {});
+    return { outcome };
+  };
+  try {
+    const going = await alone(waiting.key, carry);
+    if (!going) return 'sent';
+    const outcome = await going.outcome;
+    if (outcome === 'sent') beep('out');
+    else bus.emit('msg:edit', row);
+    return outcome;
   } catch (error) {
-    failPending(id, temp);
-    tellFailure(error);
+    takeBack(waiting);
     throw error;
   } finally {
     endUpload(temp);
+    endFiles(waiting.key);
   }
 }
 
-const sizeOf = (files: readonly Blob[]): number => files.reduce((sum, { size }) => sum + size, 0);
+/** Does the work when no other tab is about it. A plain-http page can't know: there the service tells the same message by its key. */
+const alone = <T>(key: string, work: () => Promise<T>): Promise<T> =>
+  navigator.locks ? navigator.locks.request(`quorvex-files-${key}`, work) : work();
 
 /** Uploads the files one after another and reports them as one. */
-async function uploadAll(temp: number, files: readonly Prepared[], signal: AbortSignal): Promise<UploadResult[]> {
-  const total = sizeOf(files.map(({ blob }) => blob)) || 1;
+async function uploadAll(temp: number, files: readonly Prepared[], signal: AbortSignal, onBreak: () => void): Promise<UploadResult[]> {
+  const total = sizeOf(files) || 1;
   const answers: UploadResult[] = [];
   let before = 0;
   for (const file of files) {
@@ -106,14 +126,19 @@ async function uploadAll(temp: number, files: readonly Prepared[], signal: Abort
       const sent = before + fraction * file.blob.size;
       noteProgress(temp, sent / total, sent, total);
     };
-    answers.push(await uploadOne(file, report, signal));
+    answers.push(await uploadOne(file, report, signal, onBreak));
     before += file.blob.size;
   }
   return answers;
 }
 
 /** Uploads a file. When the connection breaks, it waits for the next one and begins again. */
-async function uploadOne({ blob, name }: Prepared, report: (fraction: number) => void, signal: AbortSignal): Promise<UploadResult> {
+async function uploadOne(
+  { blob, name }: Prepared,
+  report: (fraction: number) => void,
+  signal: AbortSignal,
+  onBreak: () => void,
+): Promise<UploadResult> {
   for (let [session, tries] = [socket.session, 1]; ; tries++) {
     try {
       return await lane(() => upload(blob, name, report, signal));
@@ -122,7 +147,7 @@ async function uploadOne({ blob, name }: Prepared, report: (fraction: number) =>
       if (session !== socket.session) [session, tries] = [socket.session, 1];
       // While everything else gets through, or when it was moved meanwhile, the fault lies with the file.
       if (tries === TRIES || !(await isReadable(blob))) throw error;
-      toast(WAITS);
+      onBreak();
       report(0);
       await nextChance(signal);
     }
@@ -158,13 +183,13 @@ export const canceled = (signal: AbortSignal): Promise<never> =>
  * The local addresses live as long as a page may show them: the picture moves on into the message's row, and is copied from
  * there into its menu.
  */
-function releaseWith(chatId: number, temp: number, urls: string[]): void {
+export function releaseWith({ chat_id, temp }: Message, urls: string[]): void {
   const life = new AbortController();
   const release = () => urls.forEach(URL.revokeObjectURL);
   const end = (row: { temp: number }) => {
     if (row.temp !== temp) return;
     life.abort();
-    const open = openPages.get(chatId);
+    const open = openPages.get(chat_id);
     if (open) open.signal.addEventListener('abort', release, { once: true });
     else release();
   };

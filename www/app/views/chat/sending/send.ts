@@ -12,7 +12,7 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { returnDraft } from '../composer/drafts';
 import { keepComposerFocus, setText } from '../composer/field';
-import { endEdit, refTo, setEdit, setReply, takeReply } from '../composer/replybar';
+import { endEdit, refTo, setEdit, takeReply } from '../composer/replybar';
 import { clearTray } from '../composer/tray';
 import { redraw } from '../list/draw';
 import { textOf } from '../list/wished';
@@ -42,10 +42,9 @@ function submitTray(view: ChatView, caption: string): void {
 
 /** Sends the text that stands in the field. One that isn't taken comes back. */
 export async function submitText(view: ChatView, text: string, { at, effect }: { at?: number; effect?: string } = {}): Promise<void> {
-  const { reply, quote } = view.writing;
+  const { answered } = view.writing;
   setText(view, '');
-  if (await sendText(view, text, at, effect)) return;
-  if (returnDraft(view, text) && reply && !view.writing.reply) setReply(view, reply, quote);
+  if (!(await sendText(view, text, at, effect))) returnDraft(view, text, answered);
 }
 
 async function submitEdit(view: ChatView, message: Message, text: string): Promise<void> {

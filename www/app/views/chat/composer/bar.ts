@@ -1,0 +1,22 @@
+import { previewText } from '#core/preview';
+import { fill, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import type { ChatView } from '../view';
+
+/** Draws what the text is about: the message that it answers, or the one that it changes. */
+export function renderBar(view: ChatView): void {
+  const bar = view.$('.c-bar');
+  const { editing, reply, quote } = view.writing;
+  const about = editing ?? reply;
+  if (!bar) return;
+  bar.hidden = !about;
+  if (!about) return;
+  const name = about.sender?.name ?? view.chat.title;
+  const title = editing ? 'Редактирование' : quote ? `Цитата · ${name}` : name;
+  fill(
+    bar,
+    html`${icon(editing ? 'edit' : quote ? 'quote' : 'reply')}
+      <span class="grow"><b>${title}</b> <span>${quote ?? previewText(about)}</span></span>
+      <button class="icon-btn" data-act="unbar" aria-label="Закрыть">${icon('close', 20)}</button>`,
+  );
+}

@@ -1,0 +1,91 @@
+import { fsize, plural } from '#core/format';
+import { settings } from '#core/settings';
+import type { AlbumItem, AudioMedia, MediaOf, MediaSize, MessageType, RecordingMedia, UploadResult } from '#core/types';
+import { compressImage, videoMeta } from '#kit/files';
+import { toast } from '#kit/toast';
+import { endingOf } from '#media/recording/mime';
+
+/** A file as it goes to the service. */
+export interface Prepared {
+  blob: Blob;
+  name: string;
+  media: MediaSize;
+}
+
+/** What a message with files carries besides them. */
+export type Extra = RecordingMedia & Pick<AudioMedia, 'title' | 'performer'> & { spoiler?: boolean };
+
+/** One message with files. It is plain data, which the device can keep. */
+export interface Parcel {
+  type: MessageType;
+  caption: string;
+  price: number;
+  files: readonly Prepared[];
+  extra: Extra;
+}
+
+/** What the list of uploads calls it. */
+export const nameOf = ({ type, files }: Parcel): string =>
+  type === 'album' ? plural(files.length, 'файл', 'файла', 'файлов') : files[0].name;
+
+export const sizeOf = (files: readonly Prepared[]): number => files.reduce((sum, { blob }) => sum + blob.size, 0);
+
+const isVideo = ({ blob }: Prepared): boolean => blob.type.startsWith('video/');
+
+const albumOf = (files: readonly Prepared[], urls: string[], mark: Pick<Extra, 'spoiler'>): MediaOf['album'] => ({
+  items: files.map((file, i): AlbumItem => ({ type: isVideo(file) ? 'video' : 'image', url: urls[i], ...file.media, ...mark })),
+  ...mark,
+});
+
+/** What the row shows until the service has the files: without their local addresses, empty places for them. */
+export function localMedia({ type, files, extra }: Parcel, urls = files.map(() => 'data:,')): MediaOf[MessageType] {
+  if (type === 'album') return albumOf(files, urls, extra);
+  const [{ blob, name, media }] = files;
+  return { ...media, ...extra, url: urls[0], name, size: blob.size };
+}
+
+/** What the message carries, once the files are with the service. */
+export function sentMedia({ type, extra }: Parcel, prepared: readonly Prepared[], uploads: readonly UploadResult[]): MediaOf[MessageType] {
+  if (type === 'album') {
+    const urls = uploads.map(({ url }) => url);
+    return albumOf(prepared, urls, extra);
+  }
+  const [{ url, name, size, mime }] = uploads;
+  return { ...prepared[0].media, ...extra, url, name, size, mime };
+}
+
+/** Measures a picture or video, and makes a picture small enough to send. */
+export async function measured({ blob, name }: Pick<Prepared, 'blob' | 'name'>): Promise<Prepared> {
+  if (blob.type.startsWith('video/')) return { blob, name, media: await videoMeta(blob) };
+  const { blob: small, w, h } = await (settings.saverUpload ? compressImage(blob, 1280, 0.72) : compressImage(blob));
+  return { blob: small, name: small === blob ? name : `${name.replace(/\.[^.]*$/, '')}.jpg`, media: { w, h } };
+}
+
+/** A single video larger than this, in bytes or in pixels of its longer side, is made smaller. */
+const BIG = 6 * 1024 * 1024;
+const WIDE = 1280;
+
+async function shrink(video: Prepared, signal: AbortSignal): Promise<Prepared> {
+  const { blob, name, media } = video;
+  if (blob.size <= BIG && Math.max(media.w ?? 0, media.h ?? 0) <= WIDE) return video;
+  const told = toast('Сжатие видео… 0%', 3_600_000);
+  signal.addEventListener('abort', told);
+  const tell = (done: number) => told.say(`Сжатие видео… ${Math.round(done * 100)}%`);
+  const small = await import('#media/video/compress').then(
+    ({ compressVideo }) => compressVideo(blob, tell, { signal }),
+    () => null,
+  );
+  told();
+  if (!small || signal.aborted) return video;
+  toast(`Видео сжато: ${fsize(blob.size)} → ${fsize(small.size)}`);
+  return { blob: small, name: `${name.replace(/\.[^.]*$/, '')}.${endingOf(small)}`, media };
+}
+
+/** Makes the files of a message ready to go. Single pictures are so from the start, or their row would jump. */
+export async function prepare({ type, files }: Parcel, signal: AbortSignal): Promise<readonly Prepared[]> {
+  if (type === 'video') return [await shrink(files[0], signal)];
+  if (type !== 'album') return files;
+  const ready: Prepared[] = [];
+  for (const file of files) ready.push(await measured(file));
+  return ready;
+}

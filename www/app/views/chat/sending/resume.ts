@@ -1,0 +1,45 @@
+import { ApiError } from '#core/api';
+import { sleep } from '#core/async';
+import { bus } from '#core/bus';
+import { heldFiles, holdFiles, sweepFiles } from '#core/heldfiles';
+import { restoreOutbox, show } from '#core/outbox';
+import { findText, keepText, type WaitingText } from '#core/waitingtexts';
+import { confirmDlg } from '#kit/dialog';
+import { isCanceled, releaseWith, seeThrough, tellFailure } from './deliver';
+import { localMedia, type Parcel } from './parcel';
+
+/** Goes on with a message whose files an earlier visit, or a tab that was closed, had no time to send. */
+export async function resume(waiting: WaitingText): Promise<void> {
+  const { key, chatId, body } = waiting;
+  const row = show(waiting);
+  let parcel = await heldFiles<Parcel>(key);
+  if (parcel) {
+    const urls = parcel.files.map(({ blob }) => URL.createObjectURL(blob));
+    row.media = localMedia(parcel, urls);
+    releaseWith(row, urls);
+    bus.emit('msg:edit', row);
+  }
+  const find = async () => {
+    // Another tab may just have written them down, or sent them: that is heard of a moment later.
+    for (const pause of [0, 1000]) {
+      await sleep(pause);
+      parcel ??= await heldFiles<Parcel>(key);
+      if (parcel || !findText(waiting)?.files) return parcel;
+    }
+    throw new ApiError('Файл не сохранился на устройстве. Отправьте его ещё раз');
+  };
+  try {
+    await seeThrough(waiting, find, Promise.resolve(true));
+  } catch (error) {
+    const { message } = error as ApiError;
+    const { text, reply_to } = body;
+    if (isCanceled(error)) tellFailure(error);
+    else if (!parcel) bus.emit('outbox:refused', { chatId, text, reply_to, error: message });
+    else if (await confirmDlg('Сообщение не отправлено', `${message}\nФайлы ещё здесь. Отправить их снова?`, 'Отправить')) {
+      keepText(waiting);
+      await holdFiles(key, parcel);
+      return restoreOutbox();
+    }
+  }
+  void sweepFiles();
+}
