@@ -89,7 +89,10 @@ test.each<[what: string, reason: string, status: string, end: (anna: Person, bor
   await end(anna, boris, call_id);
   const other = status === 'cancelled' ? boris : anna;
   expect(await hears(other, 'call:end')).toEqual({ call_id, reason });
-  expect(await hears(boris, 'message')).toMatchObject({ type: 'call', media: { status } });
+  const message = (await hears(boris, 'message')) as Message;
+  expect(message).toMatchObject({ type: 'call', media: { status } });
+  // Who has declined it knows of it.
+  expect((await boris.chat(message.chat_id)).unread).toBe(status === 'declined' ? 0 : 1);
   if (reason !== 'lost') return;
   // Whoever comes back later learns that it is over.
   expect(await hears(await anna.listen(), 'call:end')).toEqual({ call_id, reason });

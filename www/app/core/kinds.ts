@@ -51,6 +51,10 @@ const KINDS: { [T in MessageType]: Kind<T> } = {
 export const isKind = <T extends MessageType>(message: Pick<Message, 'type'>, ...kinds: T[]): message is Message<T> =>
   (kinds as MessageType[]).includes(message.type);
 
+/** Whether a message of somebody else waits to be seen. Whoever has taken or declined a call knows of it. */
+export const isNews = (message: Pick<Message, 'type' | 'media'>): boolean =>
+  message.type !== 'system' && !(isKind(message, 'call') && /^(?:done|declined)$/.test(message.media?.status ?? ''));
+
 type Any = Pick<Message, 'type' | 'media' | 'price'>;
 
 /** Services may know kinds that this client doesn't. */

@@ -2,7 +2,7 @@ import { bus } from './bus';
 import { cdelMessages } from './cache';
 import { bringChat, changeChat, chatChanged, upsertChat } from './chats';
 import type { Events } from './events';
-import { filesOf } from './kinds';
+import { filesOf, isNews } from './kinds';
 import { dropMessages, editMessage, findMessage, indexOf, insertMessage, isLoaded, putMessage, reaches, tellFlights } from './loaded';
 import { forgetCached, saveMessages } from './messagecache';
 import { openTopics } from './opentopics';
@@ -42,7 +42,7 @@ export function onMessage(message: Message, ownSend = false): void {
 
   // Who reads an old part of the history doesn't see what comes at its end.
   const onScreen = chatId === state.openChat && !otherTopic && !state.partial.has(chatId);
-  const unseen = isNew && !mine && message.type !== 'system' && !onScreen;
+  const unseen = isNew && !mine && isNews(message) && !onScreen;
   changeChat(chatId, (record) => {
     if (id >= (record.last_message?.id ?? 0)) record.last_message = message;
     if (unseen) countUnread(record, id);

@@ -1,7 +1,7 @@
 import { badge, card, face } from '#components/newscard';
 import { bus } from '#core/bus';
 import type { Events } from '#core/events';
-import { isKind } from '#core/kinds';
+import { isNews } from '#core/kinds';
 import { straight } from '#core/plaintext';
 import { inBackground, native } from '#core/platform';
 import { faceOf } from '#core/presence';
@@ -20,9 +20,7 @@ export function noticeOf(
   chat: Chat | undefined,
   preview: boolean,
 ): { title: string; text: string; masked: boolean } | null {
-  if (!chat || chat.muted || message.type === 'system') return null;
-  // Whoever has taken or declined a call knows of it.
-  if (isKind(message, 'call') && /^(?:done|declined)$/.test(message.media?.status ?? '')) return null;
+  if (!chat || chat.muted || !isNews(message)) return null;
   if (chat.forum && chat.muted_topics?.includes(message.topic_id ?? 0)) return null;
   const mask = maskOf(chat);
   if (mask) return { ...mask, masked: true };
