@@ -59,7 +59,7 @@ function start(service: Service): void {
   const give = (me: UserRow, { type, id }: Aim, vote: { count: number; bought?: boolean; until?: number }) =>
     db.add('boosts', { user_id: me.id, [`${type}_id`]: id, ...vote });
 
-  routes.on('POST /api/boosts/:type/:id', ({ me, type, id }) => {
+  routes.keyed('POST /api/boosts/:type/:id', ({ me, type, id }) => {
     const aim = aimed(type, id, me);
     const slots = slotsOf(me);
     if (usedBy(me) >= slots)
@@ -68,7 +68,7 @@ function start(service: Service): void {
   });
 
   // Whoever can't see a chat any more can still take their vote back.
-  routes.on('DELETE /api/boosts/:type/:id', ({ me, type, id }) => {
+  routes.keyed('DELETE /api/boosts/:type/:id', ({ me, type, id }) => {
     const aim = { type: check.oneOf<Target>(type, ['chat', 'bot'], 'Голоса'), id };
     const free = db.number`SELECT id FROM boosts WHERE user_id = ${me.id} AND bought IS NOT TRUE AND ${here(aim)} ORDER BY id DESC LIMIT 1`;
     if (!free) refuse(404, 'Здесь нет ваших голосов');

@@ -59,11 +59,15 @@ export function creator(service: Service): void {
     };
   });
 
-  routes.on('POST /api/creator/packs', ({ me, body }) => {
-    const type = check.oneOf(body.type, TYPES, 'Набор');
-    if (type === 'emoji' && !premiumUntil(service, me.id)) refuse(403, 'Свои эмодзи доступны с Vantiro Premium');
-    return openFor(makePack(service, me, type, body.title));
-  });
+  routes.keyed(
+    'POST /api/creator/packs',
+    ({ me, body }) => {
+      const type = check.oneOf(body.type, TYPES, 'Набор');
+      if (type === 'emoji' && !premiumUntil(service, me.id)) refuse(403, 'Свои эмодзи доступны с Vantiro Premium');
+      return makePack(service, me, type, body.title).id;
+    },
+    (id, { me }) => openFor(ownPack(service, id, me)),
+  );
 
   routes.on('GET /api/creator/packs/:id', ({ me, id }) => openFor(ownPack(service, id, me)));
 

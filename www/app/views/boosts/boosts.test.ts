@@ -87,9 +87,12 @@ test('whoever has given their only vote learns of Premium', async () => {
   (await service.next('GET /api/boosts/bot/7')).answer(STATUS);
   await until(() => expect(button('Отдать голос')).toBeDefined());
   button('Отдать голос').click();
-  (await service.next('POST /api/boosts/bot/7')).fail();
+  const lost = await service.next('POST /api/boosts/bot/7');
+  lost.fail();
   await until(() => expect(toasts()).toContain('Нет соединения с сервером'));
   button('Отдать голос').click();
-  (await service.next('POST /api/boosts/bot/7')).answer({ error: 'С Premium их будет 3' }, 409);
+  const again = await service.next('POST /api/boosts/bot/7');
+  expect(again.body, 'it may have arrived').toEqual(lost.body);
+  again.answer({ error: 'С Premium их будет 3' }, 409);
   await until(() => expect(text('.modal h2')).toBe('Голос уже отдан'));
 });

@@ -3,6 +3,7 @@ import { payHero } from '#components/paylook';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { list, number, record, text } from '#core/records';
+import { resender } from '#core/resend';
 import { state } from '#core/state';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -47,6 +48,7 @@ function content({ list, slots }: Mine): Html {
 export function openMyBoosts(): void {
   const { el, signal } = page({ title: 'Мои голоса', body: html`<div class="page-body"><span class="spin"></span></div>` });
   const body = $('.page-body', el)!;
+  const resend = resender();
   let mine: Mine | undefined;
   const draw = async () => {
     mine = await api.get('/api/boosts/mine', { as: answer, signal });
@@ -64,10 +66,9 @@ export function openMyBoosts(): void {
         void openBoosts(one.type, one.id, (one.type === 'chat' && state.chats.get(one.id)) || one, tryToDraw);
       },
       take(button) {
-        const { type, id } = pointed(button);
+        const { type, id, votes } = pointed(button);
         void busy(button, () =>
-          api
-            .del(`/api/boosts/${type}/${id}`)
+          resend([type, id, votes], (key) => api.del(`/api/boosts/${type}/${id}`, { key }, { once: true }))
             .then(draw)
             .catch(() => {}),
         );

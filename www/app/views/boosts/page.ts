@@ -5,6 +5,7 @@ import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { fmt, pluralForm } from '#core/format';
 import { FRAMES } from '#core/frames';
+import { resender } from '#core/resend';
 import { isMe, state } from '#core/state';
 import { busy, onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -92,6 +93,7 @@ export function openBoosts(type: Target, id: number, target: BoostTarget = {}, o
   const path = `/api/boosts/${type}/${id}`;
   const dresses = mayDress(type, target);
   const begin = latest();
+  const resend = resender();
   let status: BoostStatus | undefined;
   /** A chat changes while the page is open; of a bot the page knows what the user has chosen here. */
   const now = (): BoostTarget => ({ ...target, ...(type === 'chat' && state.chats.get(id)) });
@@ -126,9 +128,12 @@ export function openBoosts(type: Target, id: number, target: BoostTarget = {}, o
     void draw();
   };
 
+  /** One vote more or less. Where the figures show that a lost one has counted, the next tap means another. */
+  const vote = (method: 'POST' | 'DELETE') =>
+    resend([method, status?.my_votes], (key) => api<{ level: number }>(method, path, { key }, { once: true }));
   const give = async (): Promise<void> => {
     try {
-      const { level } = await api.post<{ level: number }>(path);
+      const { level } = await vote('POST');
       haptic(30);
       toast(newsOf(status?.level ?? 0, level, 'Голос отдан ⚡'));
       changed();
@@ -147,7 +152,7 @@ export function openBoosts(type: Target, id: number, target: BoostTarget = {}, o
   };
   /** Without an answer everything stays as it is. */
   const take = async (): Promise<void> => {
-    const taken = await api.del(path).then(
+    const taken = await vote('DELETE').then(
       () => true,
       () => false,
     );

@@ -1,5 +1,5 @@
 import { dayMonth, fmt } from '#core/format';
-import { onActs } from '#kit/actions';
+import { busy, onActs } from '#kit/actions';
 import { fill, type Html, h, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { remote } from '#kit/remote';
@@ -76,5 +76,5 @@ export function openBotStats(bot: Named): void {
   const body = h(html`<div class="page-body"></div>`);
   const { signal } = page({ title: `Статистика @${bot.username}`, body });
   remote<BotStats>(body, { load: () => fetchStats(bot, signal), draw: content, waits: html`<span class="spin"></span>`, signal });
-  onActs(body, { cast: () => openBroadcast(bot) });
+  onActs(body, { cast: (button) => void busy(button, () => openBroadcast(bot)) });
 }

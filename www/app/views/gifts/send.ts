@@ -1,4 +1,5 @@
 import { getCatalog, giftCard, giftRibbon, onGiftNews } from '#components/gift';
+import { bus } from '#core/bus';
 import { fmt } from '#core/format';
 import type { GiftCatalogItem, GiftTier, User } from '#core/types';
 import { balance, refreshBalance } from '#core/wallet';
@@ -48,11 +49,15 @@ export async function sendGift(user: User, onDone?: () => void): Promise<void> {
     body: html`
       <div class="pay-who">
         ${avatar(user, 52)}<div class="grow"><small>Подарок для</small><b class="name">${user.name}</b></div>
-        <span class="gift-price">${animEmoji('💰', 18)}${fmt(balance)}</span>
+        <span class="gift-price">${animEmoji('💰', 18)}<span class="gift-have">${fmt(balance)}</span></span>
       </div>
       <div class="chips gift-tabs" role="radiogroup" aria-label="Какие подарки"></div>
       <div class="gift-wall"></div>`,
   });
+  const tellBalance = (rubles: number) => {
+    $('.gift-have', body)!.textContent = fmt(rubles);
+  };
+  bus.on('wallet:balance', tellBalance, { signal });
   const [tabs, wall] = [$('.gift-tabs', body)!, $('.gift-wall', body)!];
   let shown = 'all';
   const filter = () => {

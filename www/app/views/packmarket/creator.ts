@@ -4,6 +4,7 @@ import { paySection } from '#components/paylook';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { coins } from '#core/format';
+import { resender } from '#core/resend';
 import type { PackType } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { modal } from '#kit/dialog';
@@ -69,6 +70,7 @@ const askName = (type: PackType): Promise<string | null> =>
 /** The packs that the user has made, what they have earned, and new ones. */
 export function openCreator(): void {
   const { el, signal } = page({ title: 'Мои наборы', body: html`<div class="page-body"></div>` });
+  const resend = resender();
   let premium = false;
   const body = $('.page-body', el)!;
   const list = remote<CreatorPacks>(body, {
@@ -90,7 +92,7 @@ export function openCreator(): void {
     }
     const title = await askName(type);
     if (!title) return;
-    const { id } = await api.post<CreatorPack>('/api/creator/packs', { title, type });
+    const { id } = await resend([title, type], (key) => api.post<CreatorPack>('/api/creator/packs', { title, type, key }));
     bus.emit('stickers:changed');
     editPack(id);
   };

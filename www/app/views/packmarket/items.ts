@@ -29,9 +29,9 @@ export async function addItems({ id, type }: OpenCreatorPack): Promise<void> {
     };
     await during(`Загрузка ${at + 1} из ${files.length}…`, one).catch(showError);
   }
-  if (!added) return;
-  toast(`Добавлено: ${added}`);
-  bus.emit('stickers:changed');
+  if (added) toast(`Добавлено: ${added}`);
+  // One whose answer was lost may be there all the same.
+  if (files.length) bus.emit('stickers:changed');
 }
 
 const askHint = (type: PackType, emoji?: string): Promise<string | null> =>
