@@ -32,7 +32,7 @@ export const PERKS: Record<Target, BoostPerk[]> = {
   ],
   bot: [
     BADGE,
-    { key: 'payments', level: PAYING_LEVEL, title: 'Приём оплаты', text: 'Бот выставляет счета в рублях' },
+    { key: 'money', level: PAYING_LEVEL, title: 'Приём оплаты', text: 'Бот выставляет счета в рублях' },
     { key: 'frame', level: LOOK_LEVELS.frame.bot, title: 'Рамка аватарки', text: 'Сияет у всех, кто пишет боту' },
   ],
 };

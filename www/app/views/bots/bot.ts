@@ -48,15 +48,15 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
   let shown = false;
 
   const paint = () => redraw(body, botParts(bot, { fresh, shown }));
+  const showStats = () => statsCard($('[data-keep="stats"]', body)!, bot, signal);
   const draw = (answer: Bot) => {
     bot = answer;
     known = true;
     shown = false;
     $('.page-head > .title', el)!.textContent = bot.name;
     paint();
-    const stats = $('[data-keep="stats"]', body)!;
     // No change of the bot changes its figures.
-    if (!$('.bot-figures', stats)) statsCard(stats, bot, signal);
+    if (!$('.bot-figures', body)) showStats();
     void showStudio();
   };
   const begin = latest();
@@ -142,7 +142,12 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
       save({ inline: !bot.inline }, bot.inline ? 'Inline-режим выключен' : 'Inline-режим включён — бот получит обновления inline_query'),
     stats: () => openBotStats(bot),
     cast: () => openBroadcast(bot),
-    studio: () => openDevStudio(bot, () => void view.reload()),
+    studio: () =>
+      openDevStudio(bot, () => {
+        void view.reload();
+        // Whoever tries a bot there writes to it.
+        if (!signal.aborted) showStats();
+      }),
     test: () => testWebhook(path),
     async token() {
       const text = 'Старый токен сразу перестанет работать — обновите его на своём сервере.';

@@ -104,6 +104,17 @@ export function openWallet(): void {
   let list: RemoteList<WalletOperation> | undefined;
   /** The side that is looked at; nothing for both. */
   let only: WalletSide | undefined;
+  /** The side that the list was loaded for. */
+  let listed: WalletSide | undefined;
+
+  /** The newest page. Who has read farther down stays there: what follows it in the list still holds. */
+  const newest = ({ history, next }: WalletInfo) => {
+    const known = listed === only ? (list?.items ?? []) : [];
+    listed = only;
+    const last = next ? known.findIndex(({ id }) => id === history.at(-1)?.id) : -1;
+    const below = last < 0 ? [] : known.slice(last + 1);
+    return { items: [...history, ...below], next: below.at(-1)?.id ?? next };
+  };
 
   const build = () => {
     choices($('.wallet-filter', body)!, (value) => {
@@ -115,7 +126,8 @@ export function openWallet(): void {
     });
     list = remoteList<WalletOperation, number>($('.wallet-history', body)!, {
       async load({ after }) {
-        const { history, next } = after ? await api.get(walletPath(only, after), { as: checkWallet, signal }) : wallet!;
+        if (!after) return newest(wallet!);
+        const { history, next } = await api.get(walletPath(only, after), { as: checkWallet, signal });
         return { items: history, next };
       },
       row: operationRow,

@@ -4,6 +4,7 @@ import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
 import type { WalletInfo, WalletOperation } from '#core/types';
 import { $, $$, h } from '#kit/html';
+import { closeAllPages } from '#kit/pages';
 import { applyMask, MASKS } from './masks';
 import { operationRow } from './operations';
 import { openWallet } from './page';
@@ -21,6 +22,7 @@ const press = (text: string) =>
 const wallet = (more: Partial<WalletInfo> = {}): WalletInfo => ({ balance: 1234.5, history: [], ...more });
 
 beforeEach(() => {
+  closeAllPages();
   document.body.innerHTML = '<div id="app"></div>';
   document.documentElement.classList.add('no-anim');
   localStorage.removeItem('wl_hide');
@@ -137,6 +139,26 @@ test('the wallet hides its total, filters its history and asks once after severa
   expect($$('.wallet-card')).toHaveLength(1);
   bus.emit('ws:notify', { kind: 'withdraw', status: 'paid', amount: 300 });
   await answer(wallet({ balance: 7 }), '?only=out');
+});
+
+test('who has read far into the history stays there when money comes', async () => {
+  const page = (...ids: number[]) => ids.map((id) => ({ id, kind: 'transfer' as const, incoming: true, amount: id, created_at: 1 }));
+  const sums = () => $$('.wallet-sum').map((sum) => plain(sum.textContent));
+  const answer = async (history: WalletOperation[], next?: number) => {
+    (await service.next('GET /api/wallet/withdrawals')).answer([]);
+    (await service.next('GET /api/wallet')).answer(wallet({ history, next }));
+  };
+  openWallet();
+  await answer(page(6, 5), 5);
+  const further = await service.next('GET /api/wallet');
+  expect(further.path).toBe('/api/wallet?after=5');
+  further.answer(wallet({ history: page(4, 3), next: 3 }));
+  const last = await service.next('GET /api/wallet');
+  last.answer(wallet({ history: page(2) }));
+  await until(() => expect(sums()).toHaveLength(5));
+  bus.emit('ws:wallet', { balance: 7 });
+  await answer(page(7, 6), 6);
+  await until(() => expect(sums()).toEqual(['+7 ₽', '+6 ₽', '+5 ₽', '+4 ₽', '+3 ₽', '+2 ₽']));
 });
 
 test('a transfer takes whole rubles, once, and keeps what was typed when it fails', async () => {
