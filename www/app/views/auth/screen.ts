@@ -258,6 +258,8 @@ export class AuthScreen {
     this.form.hidden = true;
     this.el.classList.add('in-step');
     this.form.after(step);
+    // The form may have been longer than the window.
+    this.el.scrollTop = 0;
     const { signal } = this.step;
     if (wayBack)
       signal.addEventListener(
