@@ -87,7 +87,8 @@ export function renderStatus(view: ChatView): void {
 export function statusText(chat: Chat): string {
   if (chat.saved) return 'заметки для себя';
   if (chat.type === 'private') return lastSeen(peerOf(chat));
-  if (chat.type === 'secret') return `🔒 секретный чат · ${lastSeen(peerOf(chat))}`;
+  // On a phone it takes two lines, and the second one is when they were there.
+  if (chat.type === 'secret') return `🔒\u00a0секретный\u00a0чат\u00a0· ${lastSeen(peerOf(chat)).replace('в сети', 'в\u00a0сети')}`;
   const count = chat.members_count ?? 0;
   if (chat.type === 'channel') return plural(count, 'подписчик', 'подписчика', 'подписчиков');
   const seen = chat.members?.filter((member) => state.presence.get(member.id)?.online ?? member.online).length ?? 0;
