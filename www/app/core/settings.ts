@@ -1,3 +1,4 @@
+import { debounce } from './async';
 import { bus } from './bus';
 import { ls } from './ls';
 
@@ -88,9 +89,20 @@ function stored(): Partial<Settings> {
 /** The preferences of this device. Change them through `saveSettings` alone. */
 export const settings: Settings = { ...DEFAULTS, ...stored() };
 
+/** What has changed since the record was stored. */
+let fresh: Partial<Settings> = {};
+
+/** With a picture and sounds of one's own the record weighs megabytes: a slider that moves must not wait for each of its steps. */
+const store = debounce(200, () => {
+  fresh = {};
+  ls.set('settings', settings);
+});
+addEventListener('pagehide', store.now);
+
 export function saveSettings(changes: Partial<Settings>): void {
   Object.assign(settings, changes);
-  ls.set('settings', settings);
+  Object.assign(fresh, changes);
+  store();
   bus.emit('settings');
 }
 
@@ -100,6 +112,8 @@ export function saveSettings(changes: Partial<Settings>): void {
  */
 export function saveIfFits(changes: Partial<Settings>): boolean {
   if (!ls.keep('settings', { ...settings, ...changes })) return false;
+  store.cancel();
+  fresh = {};
   Object.assign(settings, changes);
   bus.emit('settings');
   return true;
@@ -108,7 +122,7 @@ export function saveIfFits(changes: Partial<Settings>): boolean {
 // Every tab stores the whole record. One that didn't know what another has changed would undo it with its next change.
 addEventListener('storage', ({ key }) => {
   if (key !== 'qx_settings') return;
-  Object.assign(settings, stored());
+  Object.assign(settings, stored(), fresh);
   bus.emit('settings');
 });
 

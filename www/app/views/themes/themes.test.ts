@@ -79,7 +79,7 @@ test('a shared theme is shown, put on and counted; one without room on the devic
   button('Применить тему').click();
   expect([said(), settings.customTheme?.name, settings.wallpaper]).toEqual(['Файл слишком большой', 'Моя', 'vantiro']);
   saveSettings({ fontSize: 17 });
-  expect(ls.get<typeof settings>('settings').fontSize, 'what is changed later is still kept').toBe(17);
+  await until(() => expect(ls.get<typeof settings>('settings').fontSize, 'what is changed later is still kept').toBe(17));
 
   closePanels();
   void previewTheme('gone');
