@@ -232,6 +232,17 @@ test('after a jump into the history new messages are counted, and one returns to
   await until(() => state.chats.get(CHAT)!.last_read_id === 502);
 });
 
+test('the message that one was led to stays in the middle while those around it grow', async () => {
+  const view = await open(200);
+  await jumpOrLoad(view, 60);
+  await until(() => view.drawn.size === state.msgs.get(CHAT)?.length);
+  const at = () => view.row(60)!.getBoundingClientRect().top;
+  const before = at();
+  for (const id of [59, 61, 62]) view.row(id)!.style.height = '300px';
+  await frames(3);
+  expect(Math.abs(at() - before)).toBeLessThan(2);
+});
+
 test('a jump to a message a little above the loaded ones finds its row at once', async () => {
   const view = await open(500);
   await jumpOrLoad(view, 430);

@@ -15,6 +15,8 @@ const OVERRIDES = !CSS.supports('overflow-anchor', 'auto');
 export class ReadingPlace {
   /** The last row that begins above the lower edge, and where it begins in the content. */
   private at: { row: HTMLElement | null; y: number } = { row: null, y: 0 };
+  /** Where the user was led to. Until they scroll on, this row holds the place, and not the last one in sight. */
+  private target: HTMLElement | null = null;
   /** The height of the visible part. */
   private height = 0;
   private distance = { above: 0, below: 0 };
@@ -29,7 +31,7 @@ export class ReadingPlace {
   /** At first the list stands at its end. */
   constructor(private readonly view: Pick<ChatView, 'list' | 'scroller' | 'signal'>) {}
 
-  /** The last row in sight. */
+  /** The row that holds the place: mostly the last one in sight. */
   get row(): HTMLElement | null {
     return this.at.row;
   }
@@ -68,6 +70,7 @@ export class ReadingPlace {
   /** What comes at the end next is to be seen by whoever is nearly there. Answers whether the list will go along. */
   followEnd(smooth = false): boolean {
     if (!this.nearEnd) return false;
+    this.target = null;
     this.distance.below = 0;
     this.gliding = smooth;
     return true;
@@ -80,6 +83,7 @@ export class ReadingPlace {
 
   /** Leads to the end, or keeps the list there once it has a size. */
   toEnd(smooth = false): void {
+    this.target = null;
     this.distance.below = 0;
     this.gliding = smooth;
     this.settle();
@@ -89,6 +93,8 @@ export class ReadingPlace {
   toRow(row: HTMLElement): void {
     const { above } = this;
     this.scrollTo(this.yOf(row) - Math.max(0, this.view.scroller.clientHeight - row.offsetHeight) / 2);
+    // What is around it may still be about to grow.
+    this.target = row;
     this.measure();
     this.glide(this.above - above);
   }
@@ -120,6 +126,7 @@ export class ReadingPlace {
   /** A row was built anew. */
   replace(old: HTMLElement, row: HTMLElement): void {
     if (this.row === old) this.at.row = row;
+    if (this.target === old) this.target = row;
   }
 
   /** Follows the list's position and size as long as the view lives. `moved` runs after the user scrolled or the size changed. */
@@ -132,6 +139,7 @@ export class ReadingPlace {
         // While the visible part changes its size the browser moves the list by itself, and it is settled in a moment.
         const { above } = this;
         if (scroller.scrollTop === above || scroller.clientHeight !== this.height) return;
+        this.target = null;
         this.measure();
         this.lastStep = this.above - above;
         moved();
@@ -172,7 +180,7 @@ export class ReadingPlace {
 
   private measure(): void {
     const { scrollTop: above, clientHeight: height, scrollHeight } = this.view.scroller;
-    const row = this.rowAt(above + height);
+    const row = this.target?.isConnected ? this.target : this.rowAt(above + height);
     this.at = { row, y: row ? this.yOf(row) : 0 };
     this.height = height;
     this.distance = { above, below: scrollHeight - above - height };

@@ -13,6 +13,21 @@ function everyone({ chat, isChannel }: ChatView): string {
   return isChannel ? 'у всех подписчиков' : 'у всех';
 }
 
+/** Whether the service lets the user delete messages for everybody; nothing when it didn't answer. */
+const mayForAll = (ids: number[]): Promise<boolean | undefined> =>
+  // Nobody waits long for a question: without an answer in time the sure choice is left.
+  api.post<{ for_all?: boolean }>('/api/messages/delete-check', { ids }, { signal: AbortSignal.timeout(4000) }).then(
+    (answer) => !!answer.for_all,
+    () => undefined,
+  );
+
+let ahead: { id: number; answer: Promise<boolean | undefined> } | undefined;
+
+/** Asks while the user still reads the menu of a message, so that the dialog needn't wait for a slow line. */
+export function askAhead(id: number): void {
+  ahead = { id, answer: mayForAll([id]) };
+}
+
 const begin = latest();
 
 /** Asks for whom to delete the messages, and answers whether that was done. Their rows go when the service tells of it. */
@@ -20,12 +35,9 @@ export async function deleteDialog(view: ChatView, messages: Message[]): Promise
   const ids = messages.map((message) => message.id).filter((id) => id !== null);
   if (!ids.length) return false;
   const current = begin();
-  // Nobody waits long for a question: without an answer in time the sure choice is left.
-  const signal = AbortSignal.timeout(4000);
-  const forAll = await api.post<{ for_all?: boolean }>('/api/messages/delete-check', { ids }, { signal }).then(
-    (answer) => !!answer.for_all,
-    () => false,
-  );
+  const known = ids.length === 1 && ahead?.id === ids[0] ? ahead.answer : undefined;
+  ahead = undefined;
+  const forAll = (await known) ?? (await mayForAll(ids));
   if (!current() || !view.onTop) return false;
   const cancel = { label: 'Отмена', value: null };
   const own = { label: 'Удалить у меня', value: 'me' as const, cls: forAll ? ('secondary' as const) : ('danger' as const) };

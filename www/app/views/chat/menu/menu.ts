@@ -10,6 +10,7 @@ import { scale } from '#kit/scale';
 import { type Choice, choicesOf, gather } from '../feature';
 import { react } from '../list/react';
 import type { ChatView } from '../view';
+import { askAhead } from './delete';
 
 const ORDER =
   'reply quote privateReply translate transcribe addToMusic copy remind forward pin edit saveGif addToStickers openDocument save readers ' +
@@ -65,6 +66,7 @@ export function contextMenu(view: ChatView, message: Message): void {
   });
   settle(panel, box, own);
   travel();
+  askAhead(id);
   moveByKeys(panel);
 
   // The message may change or go while one reads the menu.
