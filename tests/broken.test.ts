@@ -37,17 +37,12 @@ test('nothing is lost or doubled when the connection breaks in the middle', asyn
 });
 
 test('a draft keeps the message that it answers, on every device and for as long as that message is there', async ({ signIn, line }) => {
-  const [phone, laptop, ilya] = await Promise.all([
-    signIn('anya', { url: line.url, serviceWorkers: 'allow' }),
-    signIn('anya'),
-    signIn('ilya'),
-  ]);
+  const [phone, laptop, ilya] = await Promise.all([signIn('anya', { url: line.url }), signIn('anya'), signIn('ilya')]);
   const [here, there] = [await openTalk(phone, 'Илья Кравцов'), await openTalk(laptop, 'Илья Кравцов')];
   const his = await openTalk(ilya, 'Аня Ветрова');
   await write(his, 'Во сколько выходим?');
   await expect(here.getByText('Во сколько выходим?')).toBeVisible();
   await there.getByRole('button', { name: 'Назад', exact: true }).click();
-  await phone.evaluate(() => navigator.serviceWorker.ready);
 
   /** What stands above the words, and the words. */
   const begun = async (chat: Locator) => [
@@ -55,9 +50,11 @@ test('a draft keeps the message that it answers, on every device and for as long
     await chat.getByRole('textbox').inputValue(),
   ];
 
-  // The service hears of the draft, and the phone never learns that.
-  const told = line.hold('PUT /api/drafts/');
   await choose(here, 'Во сколько выходим?', 'Ответить');
+  await here.getByRole('textbox').fill('Давай');
+  await expect(laptop.getByText('Черновик: Давай')).toBeVisible();
+  // The service hears of the rest, and the phone never learns that.
+  const told = line.hold('PUT /api/drafts/');
   await here.getByRole('textbox').fill('Давай в семь');
   await told.came;
   line.deafen();
@@ -67,11 +64,13 @@ test('a draft keeps the message that it answers, on every device and for as long
   await expect.poll(() => begun(there)).toEqual([true, 'Давай в семь']);
 
   await line.cut();
+  await line.open();
   await phone.reload();
   await showChats(phone);
   await openTalk(phone, 'Илья Кравцов');
   await expect.poll(() => begun(here)).toEqual([true, 'Давай в семь']);
 
+  await line.cut();
   await choose(his, 'Во сколько выходим?', 'Удалить');
   await ilya.getByRole('button', { name: 'Удалить у обоих' }).click();
   await expect.poll(() => begun(there)).toEqual([false, 'Давай в семь']);

@@ -27,8 +27,12 @@ after(1000, () => {
 bus.on('open:name', (name) => void import('./deeplinks').then(({ openNameLink }) => openNameLink(name)));
 // The pill comes with the first upload, and hears of the others by itself.
 const stopWaiting = bus.on('uploads:changed', () => {
-  stopWaiting();
-  void import('#kit/uploadpill').then(({ watchUploads }) => watchUploads());
+  const watch = ({ watchUploads }: typeof import('#kit/uploadpill')) => {
+    stopWaiting();
+    watchUploads();
+  };
+  // Without a connection it may not load yet.
+  import('#kit/uploadpill').then(watch, () => {});
 });
 const reloadMe = (): void => void loadMe().catch(() => {});
 bus.on('ws:me:refresh', reloadMe);
