@@ -57,7 +57,7 @@ function summary(found: ExportAnalysis): Html {
       )}</div>
     </div>
     ${missing > 0 && html`<p class="note">${lost}</p>`}
-    ${too_many && html`<p class="note">Будут импортированы последние 200 000 сообщений.</p>`}`;
+    ${too_many && html`<p class="note">Будут импортированы последние 200&nbsp;000 сообщений.</p>`}`;
 }
 
 const places = ({ to }: Plan): Html => html`
