@@ -82,6 +82,16 @@ test('who gives the address on another device is let in here too', async () => {
   await shown('Привяжите почту');
   keepMe({ ...state.me!, mail_required: false });
   expect(await gate).toBe(true);
+
+  // The answer to the code may get lost on its way.
+  const change = emailGate({ closable: true });
+  const field = await vi.waitUntil(() => $<HTMLInputElement>('.gate:not([inert]) [name="email"]'));
+  field.value = 'new@mail.example';
+  field.form!.requestSubmit();
+  (await service.next('POST /api/me/email')).answer({ email: 'new@mail.example' });
+  await shown('Мы отправили код на new@mail.example');
+  keepMe({ ...state.me!, email: 'new@mail.example' });
+  expect(await change).toBe(true);
 });
 
 test('the offer to earn comes while somebody types or taps: neither is an answer to it', async () => {

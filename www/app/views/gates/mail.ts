@@ -68,6 +68,13 @@ const ask = (closable: boolean): Promise<boolean> =>
       close();
       resolve(stays);
     };
+    const before = state.me?.email;
+    let mailed = '';
+    const bound = () => {
+      if (signal.aborted) return;
+      end();
+      toast('Почта привязана ✓');
+    };
 
     const fail = (step: HTMLFormElement, message: string) => {
       $('.hint', step)!.textContent = message;
@@ -89,6 +96,7 @@ const ask = (closable: boolean): Promise<boolean> =>
         try {
           const asked = { email: address.value.trim(), password: $<HTMLInputElement>('[name="password"]', addressStep)?.value };
           const { email } = await api.post<{ email: string }>('/api/me/email', asked, { signal });
+          mailed = email;
           fill($('.mail-text', el)!, html`Мы отправили код на <b>${email}</b>. Если письма нет — проверьте папку «Спам».`);
           code.input.value = '';
           code.input.dispatchEvent(new Event('input'));
@@ -108,15 +116,15 @@ const ask = (closable: boolean): Promise<boolean> =>
         try {
           const { user } = await api.post<{ user: Me }>('/api/me/email/confirm', { code: code.input.value.trim() }, { signal });
           keepMe(user);
-          end();
-          toast('Почта привязана ✓');
+          bound();
         } catch (error) {
           if (!signal.aborted) fail(codeStep, (error as Error).message);
         }
       });
 
-    // The address may be given on another device.
-    if (!closable) bus.on('me:changed', () => state.me?.mail_required === false && end(), { signal });
+    // The address may be given on another device, or here, with the answer lost.
+    const isBound = () => (closable ? !!mailed && mailed !== before && mailed === state.me?.email : state.me?.mail_required === false);
+    bus.on('me:changed', () => isBound() && bound(), { signal });
     addressStep.onsubmit = (event) => {
       event.preventDefault();
       void send(addressStep, $('.primary', addressStep)!);
