@@ -1,6 +1,8 @@
 import { ApiError, api } from '#core/api';
 import { bus } from '#core/bus';
 import { state } from '#core/state';
+import { uploadJobs } from '#core/uploadjobs';
+import { chatsWithTexts } from '#core/waitingtexts';
 import { type Act, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { type Html, html } from '#kit/html';
@@ -63,7 +65,9 @@ async function deleteAccount(): Promise<void> {
 }
 
 async function signOut(): Promise<void> {
-  if (await confirmDlg('Выйти из аккаунта?', '', 'Выйти', true)) bus.emit('logout');
+  const unsent = uploadJobs.size || chatsWithTexts().size;
+  const lost = unsent ? 'Часть сообщений ещё не отправлена. Если выйти сейчас, они пропадут.' : '';
+  if (await confirmDlg('Выйти из аккаунта?', lost, 'Выйти', true)) bus.emit('logout');
 }
 
 /** Where the rows of the settings lead, by their names. */
