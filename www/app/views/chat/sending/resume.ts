@@ -35,7 +35,7 @@ export async function resume(waiting: WaitingText): Promise<void> {
     const { text, reply_to } = body;
     if (isCanceled(error)) tellFailure(error);
     else if (!parcel) bus.emit('outbox:refused', { chatId, text, reply_to, error: message });
-    else if (await confirmDlg('Сообщение не отправлено', `${message}\nФайлы ещё здесь. Отправить их снова?`, 'Отправить')) {
+    else if (await confirmDlg('Сообщение не отправлено', `${message}\nФайлы ещё здесь. Отправить их снова?`, 'Отправить', false, true)) {
       keepText(waiting);
       await holdFiles(key, parcel);
       return restoreOutbox();
