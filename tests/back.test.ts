@@ -57,3 +57,18 @@ test('on a computer, too, the browser goes back one step inside; Enter opens wha
   await back();
   await expect(talk(anya, 'Илья Кравцов')).toBeHidden();
 });
+
+test('a link that is opened in the page of the running application leads there, and a step back returns', async ({ signIn }) => {
+  const anya = await signIn('anya', IPHONE);
+  const [ilya, gleb] = [talk(anya, 'Илья Кравцов'), talk(anya, 'Глеб Новиков')];
+  await openTalk(anya, 'Илья Кравцов');
+  await expect(ilya).toBeVisible();
+  await anya.evaluate(() => {
+    location.hash = '#@gleb';
+  });
+  await expect(gleb).toBeVisible();
+  await expect.poll(() => new URL(anya.url()).hash).toBe('');
+  await anya.evaluate(() => void setTimeout(() => history.back()));
+  await expect(gleb).toBeHidden();
+  await expect(ilya).toBeVisible();
+});

@@ -44,6 +44,7 @@ const layers: (() => void)[] = [];
 /** How many entries lie between the page as it was loaded and the present one. They outlast a reload. */
 const depthOf = (state: unknown): number => Number((state as { layers?: number } | null)?.layers) || 0;
 let depth = depthOf(history.state);
+const markEntry = (): void => history.replaceState({ layers: depth }, '');
 
 function fillHistory(): void {
   while (depth < layers.length) history.pushState({ layers: ++depth }, '');
@@ -85,8 +86,14 @@ function withoutMovement(run: () => void): void {
 }
 
 if (byHistory) {
+  markEntry();
   addEventListener('popstate', (event) => {
     const before = depth;
+    // Somebody has opened another address of this page, which is no step back. The next layer takes the entry over.
+    if (!event.state && location.hash) {
+      depth++;
+      return markEntry();
+    }
     depth = depthOf(event.state);
     // What has opened meanwhile stays.
     if (returning) {

@@ -16,7 +16,7 @@ import { $ } from '#kit/html';
 import { buildShell, showOffline, switchTab } from '#kit/shell';
 import { registerWorker } from '#kit/worker';
 import { dropSplash, showStartFault } from './fault';
-import { firstTab, takeStartLink } from './startlink';
+import { firstTab, keepAddress, takeStartLink } from './startlink';
 
 const begin = latest();
 
@@ -38,6 +38,21 @@ async function build(): Promise<void> {
 }
 
 let built: Promise<void> | undefined;
+
+let started = false;
+
+/** Opens what a start address has asked for. */
+function openLink(): void {
+  started = true;
+  const link = takeStartLink();
+  if (Object.keys(link).length) void import('./deeplinks').then(({ openStartLink }) => openStartLink(link));
+}
+
+// A link that is opened in this very page loads nothing anew: the browser only changes the address.
+addEventListener('hashchange', () => {
+  keepAddress();
+  if (started) openLink();
+});
 
 /** Builds the shell, the first time, and connects. Runs again when the first attempt met no network. */
 export async function boot(me?: Me, offline = false): Promise<void> {
@@ -66,8 +81,7 @@ export async function boot(me?: Me, offline = false): Promise<void> {
     }
   }
 
-  const link = takeStartLink();
-  if (Object.keys(link).length) void import('./deeplinks').then(({ openStartLink }) => openStartLink(link));
+  openLink();
   native('setGameDetect', false);
   if (offline) return;
   void registerWorker();

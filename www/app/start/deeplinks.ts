@@ -8,7 +8,8 @@ import { confirmCode, offerProxy, openInvite, openPrivate, previewTheme } from '
 import { NAME, openLinked, type StartLink } from './startlink';
 
 /** Opens what a start address has asked for. */
-export function openStartLink({ chat, message, theme, name, saved, share }: StartLink): void {
+export function openStartLink({ tab, chat, message, theme, name, saved, share }: StartLink): void {
+  if (tab) closeAllPages(() => switchTab(tab));
   if (chat) openLinked(chat, message);
   if (theme) void previewTheme(theme);
   if (name) after(400, () => void openNameLink(name));

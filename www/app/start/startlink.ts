@@ -56,15 +56,19 @@ export function openLinked(chat: number, message?: number): void {
   else bus.emit('open:chat', chat);
 }
 
+/** Keeps what the address of the page asks for, and clears it away there. */
+export function keepAddress(): void {
+  const link = parseStart(location.href);
+  if (!link) return;
+  waiting = link;
+  // Who invited a newcomer stays for the sign-up to read.
+  const ref = new URLSearchParams(location.search).get('ref');
+  history.replaceState(history.state, '', location.pathname + (ref ? `?ref=${encodeURIComponent(ref)}` : ''));
+}
+
 /** Keeps what the start address or the native side asks for until somebody is signed in. */
 export function keepStartLink(): void {
-  const link = parseStart(location.href);
-  if (link) {
-    waiting = link;
-    // Who invited a newcomer stays for the sign-up to read.
-    const ref = new URLSearchParams(location.search).get('ref');
-    history.replaceState(null, '', location.pathname + (ref ? `?ref=${encodeURIComponent(ref)}` : ''));
-  }
+  keepAddress();
   window.quorvexOpenLink = (name) => {
     if (state.me) bus.emit('open:name', name);
     else waiting.name = name;
@@ -81,7 +85,11 @@ export function keepStartLink(): void {
   });
 }
 
-export const firstTab = (): 'feed' | 'chats' => waiting.tab ?? 'feed';
+export function firstTab(): 'feed' | 'chats' {
+  const { tab = 'feed' } = waiting;
+  delete waiting.tab;
+  return tab;
+}
 
 /** Hands over what was kept, once. */
 export function takeStartLink(): StartLink {
