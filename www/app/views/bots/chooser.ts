@@ -20,7 +20,8 @@ const rankIn = ({ role, admin_title }: Chat): string => (role === 'owner' ? admi
 
 /** Lets the user choose where a bot is to work. */
 export function addBotToChat(bot: User, kind: 'group' | 'channel'): void {
-  const chats = [...state.chats.values()].filter((chat) => chat.type === kind && canAddTo(chat)).sort((a, b) => newsOf(b) - newsOf(a));
+  const fits = (chat: Chat) => chat.type === kind && !chat.hidden && canAddTo(chat);
+  const chats = [...state.chats.values()].filter(fits).sort((a, b) => newsOf(b) - newsOf(a));
   if (!chats.length)
     return void toast(
       kind === 'channel'
