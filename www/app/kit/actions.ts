@@ -21,8 +21,12 @@ export function onActs(root: HTMLElement, acts: Record<string, Act>, options?: A
   );
 }
 
+/** Errors of which the user knows already. */
+export const told = new WeakSet<Error>();
+
 /** Shows what went wrong in the service's words. A cancelled request is nobody's error. */
 export function showError(error: unknown): void {
+  if (error instanceof Error && told.has(error)) return;
   if (error instanceof DOMException && error.name === 'AbortError') return;
   if (error instanceof ApiError && error.canceled) return;
   if (!(error instanceof ApiError)) console.error(error);

@@ -55,6 +55,38 @@ test('what one reads stays where it is while rows come and go around it', async 
   expect(row.getBoundingClientRect().top).toBe(top);
 });
 
+test('a list that changes out of sight is where one left it', async () => {
+  const { list, box } = tall(2000);
+  const frames = async () => {
+    for (let n = 0; n < 6; n++) await new Promise(requestAnimationFrame);
+  };
+  for (let n = 0; n < 20; n++) {
+    box.scrollTop += 800;
+    await frames();
+  }
+  const row = seen(box)!;
+  const { top } = row.getBoundingClientRect();
+  box.style.contentVisibility = 'hidden';
+  list.show(list.items);
+  await frames();
+  expect(row.isConnected).toBe(true);
+  box.style.contentVisibility = '';
+  await frames();
+  expect(row.getBoundingClientRect().top).toBe(top);
+});
+
+test('a row that is higher than several windows stays until one has read it', async () => {
+  const box = h(html`<div style="height:600px;overflow-y:auto"><div></div></div>`);
+  document.body.append(box);
+  const row = (n: number) => html`<p style="margin:0;height:${n % 2 ? 7000 : 100}px">${n}</p>`;
+  new LongList<number>(box.firstElementChild as HTMLElement, { key: (n) => n, row }).show([0, 1, 2, 3, 4, 5]);
+  for (let n = 0; n < 40; n++) {
+    box.scrollTop += 500;
+    await new Promise((done) => requestAnimationFrame(() => setTimeout(done, 5)));
+    expect(seen(box), `at ${box.scrollTop}`).toBeTruthy();
+  }
+});
+
 test('cards side by side stay in their columns while others come and go above them', async () => {
   const box = h(
     html`<div style="height:600px;width:300px;overflow-y:auto"><div style="display:grid;grid-template-columns:repeat(3,1fr);gap:8px"></div></div>`,

@@ -51,6 +51,8 @@ export class LongList<T> {
   private from = 0;
   /** Stands for the rows above them. */
   private readonly room = h(html`<div style="grid-column:1/-1"></div>`);
+  /** How high it is. */
+  private above = 0;
   private height: number;
   private scroller: Element | null = null;
 
@@ -169,9 +171,11 @@ export class LongList<T> {
     }
     for (const key of spare.keys()) if (spare.size > SPARE) spare.delete(key);
 
+    // Nothing is measured out of sight: what is there keeps its place.
+    const above = from === this.from ? this.above : from * this.height;
     this.from = from;
     this.keys = keys;
-    this.setRoom(from * this.height);
+    this.setRoom(above);
     let at = from ? this.room.nextElementSibling : root.firstElementChild;
     for (const item of wanted) {
       const el = this.row(item, changed);
@@ -191,7 +195,7 @@ export class LongList<T> {
     if (!held) return;
     const moved = held.getBoundingClientRect().top - before;
     if (!moved) return;
-    const room = from * this.height - moved;
+    const room = above - moved;
     if (from && room > 0) this.setRoom(room);
     else this.scroller?.scrollBy({ top: moved, behavior: 'instant' });
   }
@@ -206,6 +210,7 @@ export class LongList<T> {
   }
 
   private setRoom(height: number): void {
+    this.above = height;
     this.room.style.height = `${height}px`;
     if (!height) this.room.remove();
     else if (!this.room.isConnected) this.root.prepend(this.room);
@@ -217,11 +222,12 @@ export class LongList<T> {
   private follow(): void {
     const { rows, items, rowsIn, options } = this;
     if (!rows.length || options.signal?.aborted) return;
+    // Hidden rows are neither near nor far. Those of a tab out of sight seem to be scrolled to its top.
+    if (!this.root.checkVisibility()) return;
     const top = rows[0].getBoundingClientRect().top;
     const bottom = rows.at(-1)!.getBoundingClientRect().bottom;
-    // Hidden rows are neither near nor far.
-    if (!this.root.getClientRects().length) return;
-    this.height = (bottom - top) / rows.length || this.height;
+    // A row without a place of its own at one of the ends says nothing of the others.
+    if (bottom > top) this.height = (bottom - top) / rows.length;
     let [from, to] = [this.from, this.from + rows.length];
     if (bottom < -HASTE || top > innerHeight + HASTE) {
       const above = -this.root.getBoundingClientRect().top - START / 3;
@@ -231,6 +237,9 @@ export class LongList<T> {
       const step = (there: number) => (there < 0 ? rowsIn(HASTE) : there < NEAR ? rowsIn(PART) : there > FAR ? -rowsIn(PART) : 0);
       from = Math.max(0, from - step(-top));
       to = Math.min(items.length, to + step(bottom - innerHeight));
+      // A row may be higher than all that is kept around the window: it stays until it has passed.
+      while (from > this.from && (rows[from - this.from - 1]?.getBoundingClientRect().bottom ?? 0) > -PART) from--;
+      while (to < this.from + rows.length && rows[Math.max(0, to - this.from)].getBoundingClientRect().top < innerHeight + PART) to++;
     }
     from = this.lineOf(from);
     if (to >= items.length && bottom - innerHeight < NEAR) options.onEnd?.();

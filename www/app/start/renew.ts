@@ -1,9 +1,14 @@
+import { told } from '#kit/actions';
 import { $ } from '#kit/html';
+import { toast } from '#kit/toast';
 
 let renewing = false;
 
-/** A part of the application didn't load. After an update its file is gone, and only the new start page knows the others. */
-async function renew(): Promise<void> {
+/**
+ * A part of the application didn't load. After an update its file is gone, and only the new start page knows the others.
+ * Otherwise whoever has `tapped` for it learns why nothing opens.
+ */
+async function renew(tapped: boolean): Promise<void> {
   if (renewing) return;
   renewing = true;
   const own = $('script[type="module"]')?.getAttribute('src');
@@ -11,7 +16,11 @@ async function renew(): Promise<void> {
     .then((answer) => (answer.ok ? answer.text() : null))
     .catch(() => null);
   if (own && start && !start.includes(own)) location.reload();
+  else if (tapped) toast(start ? 'Что-то пошло не так. Попробуйте ещё раз' : 'Нет соединения с сервером');
   renewing = false;
 }
 
-addEventListener('vite:preloadError', () => void renew());
+addEventListener('vite:preloadError', ({ payload }) => {
+  told.add(payload);
+  void renew(navigator.userActivation.isActive);
+});
