@@ -1,10 +1,14 @@
 import { lazy } from '#core/async';
 import { bus } from '#core/bus';
 import { endFiles } from '#core/outbox';
+import { loadAhead } from '#kit/shell';
 import { openChat } from './screens';
 
 bus.on('open:chat', (id) => void openChat(id));
 bus.on('open:message', ({ chat_id, id }) => void openChat(chat_id, null, { jumpTo: id }));
+
+// What most people tap first: it is made of many parts, and a slow line would take seconds to bring them then.
+loadAhead(() => import('./open'));
 
 const load = lazy(() => import('./composer/draftsync'));
 
