@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { GroupSignal } from '../types';
 import { Connection, type Slot } from './connection';
 import { Devices } from './devices';
@@ -82,7 +82,8 @@ test('offers that cross become one connection; a camera that goes off and on nee
   await expect.poll(() => two.log).toEqual(['0 offer', '1 offer']);
   two.release();
   await two.connected();
-  expect(two.log).toEqual(['0 offer', '1 offer', '1 answer']);
+  // On a busy machine the first offer may count as lost and come once more.
+  expect(new Set(two.log)).toEqual(new Set(['0 offer', '1 offer', '1 answer']));
   for (const me of [0, 1] as const) {
     expect([...two.heard[me].keys()].sort()).toEqual(['mic', 'picture']);
     await moves(two.heard[me].get('picture'));
@@ -142,6 +143,23 @@ test('a connection whose signals were lost finds another way', async () => {
   two.held = null;
   two.get(0).restart();
   await two.connected();
+});
+
+test('whoever comes back from a lost line needn’t wait until the other one tries again', async () => {
+  // Nobody tries again by themselves.
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval'], now: Date.now() });
+  onTestFinished(() => void vi.useRealTimers());
+  const two = new Two();
+  const { own } = devices();
+  await own.open(false);
+  two.held = [];
+  await two.get(0).set('mic', own.mic);
+  await expect.poll(() => two.log).toEqual(['0 offer']);
+  vi.setSystemTime(Date.now() + 5000);
+  two.held = null;
+  await two.get(1).set('mic', own.mic);
+  await two.connected();
+  expect(two.log).toEqual(['0 offer', '1 offer', '0 offer', '1 answer']);
 });
 
 test('devices are as the screen says, however late they open, and none stays open', async () => {

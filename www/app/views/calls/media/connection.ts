@@ -19,6 +19,9 @@ interface Plan {
 /** A connection that doesn't stand by then looks for another way, in ms. */
 const PATIENCE = 8000;
 
+/** An offer that has waited for so many ms was lost, if the other side makes one of its own. */
+const LOST = 3000;
+
 /** Tells whether a description comes from the device that was there before, or from one that began anew. */
 const fingerprint = (description: RTCSessionDescriptionInit | null): string | undefined =>
   /^a=fingerprint:(.*)$/m.exec(description?.sdp ?? '')?.[1].trim();
@@ -36,6 +39,8 @@ export class Connection {
   private readonly streams = { own: new MediaStream(), screen: new MediaStream() };
   private early: RTCIceCandidateInit[] = [];
   private ignoring = false;
+  /** When this side has last described itself, in ms. */
+  private told = 0;
   private closed = false;
   private waiting: boolean;
   private readonly timers: ReturnType<typeof setTimeout>[] = [];
@@ -91,7 +96,14 @@ export class Connection {
 
   private async describe(pc: RTCPeerConnection): Promise<void> {
     await pc.setLocalDescription();
-    if (pc.localDescription && !this.closed) this.plan.send({ description: pc.localDescription.toJSON() });
+    this.tell();
+  }
+
+  private tell(): void {
+    const { localDescription } = this.pc;
+    if (!localDescription || this.closed) return;
+    this.told = Date.now();
+    this.plan.send({ description: localDescription.toJSON() });
   }
 
   /** Sends a track from now on, or nothing. Only what was never sent before takes a new offer. */
@@ -135,6 +147,8 @@ export class Connection {
     const { pc } = this;
     const offered = description.type === 'offer';
     this.ignoring = offered && pc.signalingState !== 'stable' && !this.plan.polite;
+    // Whoever comes back from a lost line never got what this side has offered, and answers it now.
+    if (this.ignoring && Date.now() - this.told > LOST) this.tell();
     if (this.ignoring || (!offered && pc.signalingState !== 'have-local-offer')) return;
     await pc.setRemoteDescription(description);
     if (offered) await this.describe(pc);
@@ -161,8 +175,7 @@ export class Connection {
   /** Looks for another way. After a lost line, signals may be missing on either side. */
   restart(): void {
     this.next(() => {
-      const { localDescription, signalingState } = this.pc;
-      if (signalingState === 'have-local-offer' && localDescription) this.plan.send({ description: localDescription.toJSON() });
+      if (this.pc.signalingState === 'have-local-offer') this.tell();
       else this.pc.restartIce();
     });
   }
