@@ -9,6 +9,7 @@ bus.on('open:message', ({ chat_id, id }) => void openChat(chat_id, null, { jumpT
 
 // What most people tap first: it is made of many parts, and a slow line would take seconds to bring them then.
 loadAhead(() => import('./open'));
+loadAhead(() => import('./menu/menu'));
 
 const load = lazy(() => import('./composer/draftsync'));
 

@@ -167,6 +167,19 @@ test('whoever looks into another chat finds again what was begun: files, an edit
   expect(view.ta!.value).toBe('В се');
 });
 
+test('the second half of a double tap on the send button neither records nor changes what it records', () => {
+  open();
+  type('Привет');
+  const button = view.$('.composer > .send')!;
+  button.setPointerCapture = () => {};
+  for (let taps = 0; taps < 2; taps++) {
+    for (const event of ['pointerdown', 'pointerup']) button.dispatchEvent(new PointerEvent(event, { isPrimary: true }));
+    button.click();
+  }
+  expect(view.ta!.value).toBe('');
+  expect([button.ariaLabel, view.writing.recording]).toEqual(['Записать голосовое', null]);
+});
+
 test('a text that another tab has sent is not left in the field', () => {
   open();
   const elsewhere = (text: string | null) => {

@@ -9,6 +9,10 @@ const HOLD_MS = 230;
 const WAYS_MS = 500;
 /** The browser tells of a click right after the finger that ended something else has left. */
 const CLICK_MS = 400;
+/** The second half of a double tap that has sent something isn't meant for the empty button. */
+const TWICE_MS = 300;
+
+const loadRecording = () => import('../recording/recording');
 
 interface Press {
   pointer: number;
@@ -27,10 +31,12 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
   const { signal } = view;
   let press: Press | null = null;
   let usedAt = 0;
+  let sentAt = 0;
+  const isTwice = () => Date.now() - sentAt < TWICE_MS;
 
   const record = async (holder: Press | null) => {
     haptic(25);
-    const { startRecording } = await import('../recording/recording');
+    const { startRecording } = await loadRecording();
     if (press !== holder || view.writing.recording || signal.aborted) return;
     startRecording(view, button, recordingKind(), !holder);
   };
@@ -38,7 +44,7 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
     button.addEventListener(type, run, { signal });
 
   on('pointerdown', ({ pointerId, isPrimary, clientX, clientY, button: pressed }) => {
-    if (pressed || !isPrimary || view.writing.recording) return;
+    if (pressed || !isPrimary || view.writing.recording || isTwice()) return;
     press?.stopWaiting();
     const mine: Press = { pointer: pointerId, x: clientX, y: clientY, held: false, stopWaiting: () => {} };
     press = mine;
@@ -48,6 +54,8 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
     if (hasContent(view)) return wait(WAYS_MS, () => offerWays(view));
     if (!canRecord) return;
     button.setPointerCapture(pointerId);
+    // It comes while the button is only held: whoever speaks then loses no word to a slow line.
+    void loadRecording().catch(() => {});
     wait(HOLD_MS, () => {
       void record(mine);
       return true;
@@ -94,8 +102,11 @@ export function bindSendButton(view: ChatView, button: HTMLElement): void {
   on('click', (event) => {
     const ends = Date.now() - usedAt < CLICK_MS;
     // A key can't be held and slid: it begins a recording that goes on by itself.
-    const byKey = !event.detail && canRecord && !hasContent(view);
-    if (!ends && !view.writing.recording && !byKey) return;
+    const byKey = !event.detail && canRecord && !hasContent(view) && !isTwice();
+    if (!ends && !view.writing.recording && !byKey) {
+      if (hasContent(view)) sentAt = Date.now();
+      return;
+    }
     event.stopPropagation();
     if (ends) return;
     if (view.writing.recording) void view.writing.recording.send();
