@@ -1,6 +1,7 @@
 import { api } from '../api';
 import { ls } from '../ls';
 import type { Me } from '../types';
+import { untilAnswered } from '../untilanswered';
 import { keepFirst } from '../vault';
 
 /** A public key in the form of a JSON Web Key, its fields in this order. */
@@ -68,18 +69,24 @@ export async function publishedKey(userId: number): Promise<PublicKey | null> {
   return pub ? (JSON.parse(pub) as PublicKey) : null;
 }
 
+async function publish(me: Pick<Me, 'id'>, force = false): Promise<void> {
+  const { pub } = await ownKey(me.id);
+  if (!(await publishedKey(me.id)) || force) await api.put('/api/keys', { pub: JSON.stringify(pub) });
+}
+
+const giveUp = (error: unknown): void => console.error('e2e init', error);
+
 /**
  * Makes sure that this device has a key, and publishes it when the user has none yet. With `force` this device takes the
  * secret chats over from another one. Never fails.
  */
 export async function initE2E(me: Pick<Me, 'id'> | null, force = false): Promise<void> {
-  if (!e2eSupported() || !me) return;
-  try {
-    const { pub } = await ownKey(me.id);
-    if (!(await publishedKey(me.id)) || force) await api.put('/api/keys', { pub: JSON.stringify(pub) });
-  } catch (error) {
-    console.error('e2e init', error);
-  }
+  if (e2eSupported() && me) await publish(me, force).catch(giveUp);
+}
+
+/** The same at a start. What finds no connection is done with the next one: nobody would notice that the key is missing. */
+export async function keepE2E(me: Pick<Me, 'id'> | null): Promise<void> {
+  if (e2eSupported() && me) await untilAnswered(() => publish(me)).catch(giveUp);
 }
 
 /** Whether secret messages to the user are encrypted for this device; undefined as long as the service doesn't say. */

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fromBase64, toBase64 } from '../base64';
+import { bus } from '../bus';
 import { ls } from '../ls';
 import { type Asked, service } from '../standin';
 import { state } from '../state';
 import type { Message } from '../types';
-import { initE2E, isThisDevice, ownKey } from './devicekey';
+import { initE2E, isThisDevice, keepE2E, ownKey } from './devicekey';
 import { decryptEnvelope, encryptFor } from './envelope';
 import { decryptBlobUrl, encryptBlob } from './files';
 import { decryptView } from './payload';
@@ -34,6 +35,20 @@ const arrive = async (me: { id: number }, force = false) => {
 
 /** The module as another tab has it. */
 const inTab = (name: string): Promise<typeof import('./devicekey')> => import(/* @vite-ignore */ `./devicekey.ts?${name}`);
+
+test('the key of a start that met no connection is published with the next one', async () => {
+  state.me = { ...VERA, name: '' };
+  const { always } = service;
+  service.always = () => undefined;
+  const kept = keepE2E(VERA);
+  (await service.next('GET /api/users/43/key')).fail();
+  service.always = always;
+  await vi.waitFor(() => {
+    bus.emit('ws:open');
+    expect(keys.has('43')).toBe(true);
+  });
+  await kept;
+});
 
 test('two tabs that make the first key pair at once end with one, which nobody can read', async () => {
   const me = 1000 + Math.floor(Math.random() * 1e9);
