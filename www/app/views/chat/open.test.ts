@@ -119,6 +119,22 @@ test('a conversation that is on screen is not opened again; the last one asked f
   expect(titles()).toEqual(['Чат 1', 'Чат 9']);
 });
 
+test('what is typed while a conversation is about to come is not meant for the one before it', async () => {
+  for (const id of [411, 412]) state.chats.set(id, record(id));
+  await openChat(411);
+  const before = openPages.get(411)!;
+  vi.stubGlobal('matchMedia', () => ({ matches: true }));
+  const type = () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'я', bubbles: true }));
+  before.ta!.blur();
+  const coming = openChat(412);
+  type();
+  expect(document.activeElement).not.toBe(before.ta);
+  await coming;
+  openPages.get(412)!.ta!.blur();
+  type();
+  expect(document.activeElement).toBe(openPages.get(412)!.ta);
+});
+
 test('a paid channel shows its posts as long as one is subscribed', async () => {
   const channel = record(6, { type: 'channel', sub_price: 99, description: 'Закрытый клуб' });
   state.chats.set(6, channel);

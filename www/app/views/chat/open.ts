@@ -19,7 +19,7 @@ import { gather } from './feature';
 import { applyTheme } from './head/theme';
 import { fetchTopic, topicOf } from './head/topic';
 import { beginList, jumpOrLoad, loadList, resumeList } from './list/load';
-import { buildPage, deskInput } from './page';
+import { awaitTalk, buildPage, deskInput } from './page';
 import { isPanelOpen } from './panel/toggle';
 import { ChatView, openPages } from './view';
 
@@ -59,7 +59,7 @@ export async function openChat(id: number, preview?: Chat | null, { topic: asked
     view.topicId = topic.id;
   }
   // A topic has its own messages, and only once it is the open one.
-  else await beginList(view);
+  else await awaitTalk(beginList(view));
   if (wanted()) show(view);
 }
 

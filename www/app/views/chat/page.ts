@@ -106,10 +106,19 @@ function acceptFiles(view: ChatView): void {
 /** Wide windows with a mouse: what one types belongs to the conversation, wherever the focus is. */
 export const deskInput = (): boolean => matchMedia('(min-width: 900px) and (pointer: fine)').matches;
 
+let coming = 0;
+
+/** While a conversation is about to take the place of another one, nothing that is typed is meant for that. */
+export async function awaitTalk(ready: Promise<void>): Promise<void> {
+  coming++;
+  await ready.finally(() => coming--);
+}
+
 document.addEventListener(
   'keydown',
   (event) => {
     const { key } = event;
+    if (coming) return;
     if (event.ctrlKey || event.metaKey || event.altKey || event.isComposing || !deskInput() || overlayStack.length) return;
     if (key !== 'Backspace' && [...key].length !== 1) return;
     const focused = document.activeElement;
