@@ -8,7 +8,7 @@ import { $, $$, each, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { smoothly } from '#kit/motion';
 import { haptic } from '#kit/touch';
-import { myEmoji, serverEmoji } from '#media/customemoji';
+import { knownEmoji, myEmoji, serverEmoji } from '#media/customemoji';
 import { EMOJI, type EmojiCategory } from '#media/emoji';
 import { stickerEl } from '#media/sticker';
 import { openPackMarket } from '#screens';
@@ -66,6 +66,7 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
     for (const [i, button] of $$('button', bar).entries()) button.classList.toggle('active', i === Math.max(0, at));
   };
   const layOut = () => {
+    if (!body.clientWidth) return;
     // What isn't drawn yet has its true height all the same, so that a way to it ends where it should.
     const columns = Math.floor(body.clientWidth / 44) || 1;
     for (const grid of $$('.emoji-grid', body)) {
@@ -75,8 +76,16 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
     mark();
   };
   layOut();
+  /** How far the table was moved so that what came above didn't push the rest: whoever opens it again begins above. */
+  let moved = 0;
+  let hidden = false;
   const sizes = new ResizeObserver(() => {
-    if (body.clientWidth) return void requestAnimationFrame(layOut);
+    if (body.clientWidth) {
+      if (hidden && body.scrollTop === moved) body.scrollTop = 0;
+      hidden = false;
+      return void requestAnimationFrame(layOut);
+    }
+    hidden = true;
     // While nobody looks, what was chosen meanwhile comes to the recent ones: under a finger they stay where they are.
     const list = recentEmoji();
     const grid = $('.emoji-grid', sections[0])!;
@@ -87,7 +96,8 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
   signal.addEventListener('abort', () => sizes.disconnect());
   body.addEventListener('scroll', mark, { passive: true, signal });
 
-  let packs: EmojiPack[] = [];
+  /** The emoji of the user's packs, by their ids. */
+  let offered = new Map<string, CustomEmoji>();
   onActs(
     box,
     {
@@ -98,8 +108,7 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
         pick(emoji);
       },
       custom({ dataset }) {
-        const [pack, at] = dataset.of!.split(',').map(Number);
-        const { id, emoji } = packs[pack].items[at];
+        const { id, emoji } = offered.get(dataset.id!)!;
         haptic(6);
         pick(ceToken(id, emoji || undefined));
       },
@@ -111,26 +120,47 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
   if (!custom) return;
   const own = h(html`<div class="emoji-own"></div>`);
   body.prepend(own);
-  const begin = latest();
-  const drawOwn = async () => {
-    const current = begin();
-    const [servers, mine] = await Promise.all([serverEmoji(), myEmoji()]);
-    if (signal.aborted || !current()) return;
+  /** What the user may be about to tap: of these emoji one that stays, or a category. Nothing while the table is hidden. */
+  const firstInSight = () => {
+    const { top } = body.getBoundingClientRect();
+    const stays = ({ dataset: { id } }: HTMLElement) => !id || offered.has(id);
+    return $$('[data-id], section', body).find((part) => stays(part) && part.getBoundingClientRect().bottom > top);
+  };
+  let drawn = '';
+  const drawOwn = ([servers, mine]: EmojiPack[][]) => {
     const here = (pack: EmojiPack) => pack.server_id === custom.chat;
     const there = servers.filter((pack) => !here(pack)).map((pack) => ({ ...pack, title: `🎮 ${pack.title}` }));
-    packs = [...servers.filter(here), ...there, ...mine].filter(({ items }) => items.length);
-    fill(own, html`${each(packs, packSection)}${market(packs.length > 0)}`);
+    const packs = [...servers.filter(here), ...there, ...mine].filter(({ items }) => items.length);
+    offered = new Map(packs.flatMap(({ items }) => items.map((emoji) => [String(emoji.id), emoji])));
+    const content = html`${each(packs, packSection)}${market(packs.length > 0)}`;
+    if (content.toString() === drawn) return;
+    const held = drawn && firstInSight();
+    const before = held ? held.getBoundingClientRect().top : 0;
+    drawn = content.toString();
+    fill(own, content);
     layOut();
+    if (!held) return;
+    const now = held.isConnected ? held : $(`[data-id="${held.dataset.id}"]`, own)!;
+    const atTop = !body.scrollTop;
+    body.scrollTop += now.getBoundingClientRect().top - before;
+    if (atTop) moved = body.scrollTop;
   };
-  bus.on('stickers:changed', () => void drawOwn(), { signal });
-  void drawOwn();
+  const begin = latest();
+  const renewOwn = async () => {
+    const current = begin();
+    const lists = await Promise.all([serverEmoji(), myEmoji()]);
+    if (!signal.aborted && current()) drawOwn(lists);
+  };
+  bus.on('stickers:changed', () => void renewOwn(), { signal });
+  drawOwn(knownEmoji());
+  void renewOwn();
 }
 
-const item = (emoji: CustomEmoji, of: string): Html =>
-  html`<button data-act="custom" data-of="${of}" aria-label="${emoji.emoji || 'Эмодзи'}">${stickerEl(emoji, { size: 30, play: false })}</button>`;
+const item = (emoji: CustomEmoji): Html =>
+  html`<button data-act="custom" data-id="${emoji.id}" aria-label="${emoji.emoji || 'Эмодзи'}">${stickerEl(emoji, { size: 30, play: false })}</button>`;
 
-const packSection = ({ title, items }: EmojiPack, pack: number): Html =>
-  html`${heading(title)}<div class="emoji-grid" data-count="${items.length}">${each(items, (emoji, at) => item(emoji, `${pack},${at}`))}</div>`;
+const packSection = ({ title, items }: EmojiPack): Html =>
+  html`${heading(title)}<div class="emoji-grid" data-count="${items.length}">${each(items, item)}</div>`;
 
 const market = (some: boolean): Html =>
   html`<button class="btn small" data-act="market">${icon('smile', 20)}${

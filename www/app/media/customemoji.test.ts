@@ -65,4 +65,11 @@ test('packs are asked for once a minute, or when they have changed, and fill in 
   show(1000);
   await until(() => expect(places()[0].dataset.ok).toBe('1'));
   expect(service.open).toEqual([]);
+
+  // The next visit knows them before the service has answered, or without it.
+  const visit: typeof import('./customemoji') = await import(/* @vite-ignore */ `./customemoji.ts?${Date.now()}`);
+  await until(() => expect(visit.knownEmoji()).toEqual([[], packs]));
+  const offline = visit.myEmoji();
+  (await service.next('GET /api/emoji/mine')).fail();
+  expect(await offline).toEqual(packs);
 });

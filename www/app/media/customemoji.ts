@@ -1,7 +1,8 @@
 import * as answers from '#core/answers';
 import { api } from '#core/api';
-import { after } from '#core/async';
+import { after, sleep } from '#core/async';
 import { bus } from '#core/bus';
+import { cget, cset } from '#core/cache';
 import type { CustomEmoji, EmojiPack } from '#core/types';
 import { onAdded } from '#kit/added';
 import { $$, fill } from '#kit/html';
@@ -69,28 +70,43 @@ const learn = (items: CustomEmoji[]): void => {
 
 const FRESH = 60_000;
 
-/** A list of packs that is asked for at most once a minute. One that can't be had is the last one, or empty. */
-function packList(path: string) {
-  let packs: EmojiPack[] = [];
+/** A list of packs that is asked for at most once a minute. One that can't be had is the last one: it lies on the device too. */
+function packList(name: 'mine' | 'servers') {
+  const copy = `emoji_${name}`;
+  let packs: EmojiPack[] | undefined;
   let at = 0;
+  const kept = cget(copy).then((value) => {
+    packs ??= answers.emojiPacks(value);
+  });
+  const known = (): EmojiPack[] => packs ?? [];
   const load = async (fresh = false): Promise<EmojiPack[]> => {
-    if (!fresh && Date.now() - at < FRESH) return packs;
+    if (!fresh && Date.now() - at < FRESH) return known();
     try {
-      packs = await api.get(path, { as: answers.emojiPacks });
+      packs = await api.get(`/api/emoji/${name}`, { as: answers.emojiPacks });
       at = Date.now();
       learn(packs.flatMap(({ items }) => items));
-    } catch {}
-    return packs;
+      void cset(copy, packs);
+    } catch {
+      await kept;
+    }
+    return known();
   };
   const forget = (): void => {
     at = 0;
   };
-  return { load, forget };
+  return { kept, known, load, forget };
 }
 
-const mine = packList('/api/emoji/mine');
-const servers = packList('/api/emoji/servers');
+const mine = packList('mine');
+const servers = packList('servers');
 
+/** How long whoever opens the panel may wait for the device. */
+const READ_WITHIN = 150;
+
+/** Resolves once the packs of the last visit are known. */
+export const emojiRead: Promise<unknown> = Promise.race([Promise.all([mine.kept, servers.kept]), sleep(READ_WITHIN)]);
+/** What is known by now: the packs of communities, and those of the user. */
+export const knownEmoji = (): [servers: EmojiPack[], mine: EmojiPack[]] => [servers.known(), mine.known()];
 /** The packs that the user made or added. */
 export const myEmoji = mine.load;
 /** Those of the communities that the user belongs to. */

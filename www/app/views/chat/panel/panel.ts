@@ -8,6 +8,8 @@ import { drawStickers } from './stickers';
 import type { PanelTab } from './toggle';
 import './panel.css';
 
+export { emojiRead } from '#media/customemoji';
+
 const parts = new WeakMap<ChatView, Tabs<PanelTab>>();
 
 /** Puts the panel below the text field, where it stays as long as the conversation is open. */

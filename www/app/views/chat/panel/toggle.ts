@@ -19,7 +19,9 @@ function showOpen(view: ChatView, open: boolean): void {
 
 /** The panel with emoji, stickers and GIFs takes the place of the on-screen keyboard. */
 export async function openPanel(view: ChatView, tab?: PanelTab): Promise<void> {
-  const { buildPanel, selectTab } = await import('./panel');
+  const { buildPanel, selectTab, emojiRead } = await import('./panel');
+  // With the user's own emoji there from the start, nothing moves under the finger.
+  await emojiRead;
   if (view.signal.aborted || !view.ta) return;
   view.ta.blur();
   const known = panelOf(view);
