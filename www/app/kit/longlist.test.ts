@@ -75,6 +75,29 @@ test('a list that changes out of sight is where one left it', async () => {
   expect(row.getBoundingClientRect().top).toBe(top);
 });
 
+test('a list that grew shorter out of sight has its rows where one comes back to', async () => {
+  const box = h(html`<div style="height:600px;overflow-y:auto"><div></div></div>`);
+  document.body.append(box);
+  // What stands above is far lower than the rows in sight tell.
+  const row = (n: number) => html`<p style="margin:0;height:${n < 300 ? 20 : 500}px">${n}</p>`;
+  const list = new LongList<number>(box.firstElementChild as HTMLElement, { key: (n) => n, row });
+  const all = Array.from({ length: 320 }, (_, at) => at);
+  for (const way of ['content-visibility:hidden', 'display:none']) {
+    list.show(all);
+    await vi.waitFor(() => {
+      box.scrollTop += 500;
+      expect(Number(seen(box)?.textContent)).toBeGreaterThan(310);
+    });
+    const style = box.style.cssText;
+    box.style.cssText += `;${way}`;
+    await new Promise((done) => requestAnimationFrame(() => setTimeout(done, 50)));
+    list.show(all.slice(0, 306));
+    await new Promise((done) => requestAnimationFrame(() => setTimeout(done, 50)));
+    box.style.cssText = style;
+    await vi.waitFor(() => expect(seen(box), way).toBeTruthy());
+  }
+});
+
 test('a row that is higher than several windows stays until one has read it', async () => {
   const box = h(html`<div style="height:600px;overflow-y:auto"><div></div></div>`);
   document.body.append(box);

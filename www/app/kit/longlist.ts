@@ -71,6 +71,10 @@ export class LongList<T> {
       this.soon();
     };
     document.addEventListener('scroll', onScroll, { capture: true, passive: true, signal: options.signal });
+    // Out of sight it may have changed or lost its place, and no scrolling tells of that when it is back.
+    const sight = new IntersectionObserver(this.soon);
+    sight.observe(root);
+    options.signal?.addEventListener('abort', () => sight.disconnect());
     if (options.acts) root.addEventListener('click', (event) => void this.act(event.target as Element).catch(showError));
   }
 

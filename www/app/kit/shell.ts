@@ -64,6 +64,9 @@ function draw(id: TabId): void {
   });
 }
 
+// What didn't load for want of a connection comes with the next one, without a tap on another tab.
+bus.on('ws:open', () => draw(current));
+
 /** Lasts until the next change of the tab. */
 let elsewhere = new AbortController();
 

@@ -47,10 +47,12 @@ interface Options {
   suggestions(name: 'meet' | 'channels'): Html;
   /** The newest posts are on screen. */
   onFresh(): void;
+  /** They didn't come for want of a connection, and there is one again. */
+  onBehind(): void;
   signal: AbortSignal;
 }
 
-export function feedList(box: HTMLElement, feed: FeedName, { suggestions, onFresh, signal }: Options): RemoteList<Item> {
+export function feedList(box: HTMLElement, feed: FeedName, { suggestions, onFresh, onBehind, signal }: Options): RemoteList<Item> {
   const { none, icon: sign } = FEEDS[feed];
   const empty = emptyState(sign, none[0], none[1], feed === 'foryou' && write);
   /** What an earlier visit has left is on screen. */
@@ -96,6 +98,6 @@ export function feedList(box: HTMLElement, feed: FeedName, { suggestions, onFres
     between: (name) => (name === 'empty' ? empty : suggestions(name as 'meet' | 'channels')),
     signal,
   });
-  bus.on('resync', () => behind && void list.reload(), { signal });
+  bus.on('resync', () => behind && onBehind(), { signal });
   return list;
 }

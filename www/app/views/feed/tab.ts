@@ -55,6 +55,18 @@ export function drawTab(tab: HTMLElement): void {
     $('.feed-new', tab)!.hidden = !count || tab.scrollTop <= NEAR_TOP;
   };
 
+  const renew = () => {
+    if (!fresh || !tab.classList.contains('active')) return;
+    if (tab.scrollTop < NEAR_TOP) void list.reload();
+    // Behind another tab nobody knows how far it is scrolled.
+    else countFresh(fresh);
+  };
+  const catchUp = () => {
+    // Nobody has told what came meanwhile.
+    fresh ||= 1;
+    renew();
+  };
+
   const show = (feed: FeedName) => {
     shownFeed = feed;
     shown.abort();
@@ -69,6 +81,7 @@ export function drawTab(tab: HTMLElement): void {
         loadedAt = Date.now();
         countFresh(0);
       },
+      onBehind: catchUp,
       signal: shown.signal,
     });
   };
@@ -99,19 +112,8 @@ export function drawTab(tab: HTMLElement): void {
     if (own) fresh++;
     else countFresh(fresh + 1);
   });
-  const renew = () => {
-    if (!fresh || !tab.classList.contains('active')) return;
-    if (tab.scrollTop < NEAR_TOP) void list.reload();
-    // Behind another tab nobody knows how far it is scrolled.
-    else countFresh(fresh);
-  };
   bus.on('tab:show', renew);
-  bus.on('resync', () => {
-    if (Date.now() - loadedAt < AWAY) return;
-    // Nobody has told what came meanwhile.
-    fresh ||= 1;
-    renew();
-  });
+  bus.on('resync', () => Date.now() - loadedAt >= AWAY && catchUp());
   bus.on('tab:reselect', (id) => {
     if (id === 'feed') void newest();
   });
