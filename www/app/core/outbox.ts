@@ -2,6 +2,7 @@ import * as answers from './answers';
 import { ApiError, api, isUnanswered } from './api';
 import { debounce } from './async';
 import { bus } from './bus';
+import { placeNow } from './chatorder';
 import { PAGE } from './history';
 import { resolvePending } from './messages';
 import { openTopics, postToChat, savedFolders } from './opentopics';
@@ -64,6 +65,7 @@ function writeDown(chatId: number, body: SendBody, copy: Partial<Message>, more?
     // It lands where it was written, wherever the user is when it goes out.
     body: { topic_id: topic ?? 0, saved_folder: savedFolders.get(chatId) ?? null, key, ...body },
     copy: { type: body.type, text: body.text, topic_id: topic, created_at: Date.now(), key, ...copy },
+    place: placeNow(),
     ...more,
   };
   keepText(waiting);
@@ -136,9 +138,9 @@ export function endFiles(key: string): void {
 
 /** The row of what waits. */
 export function show(waiting: WaitingText, shown?: Partial<Message>): Message {
-  const { key, chatId, copy, above = Number.POSITIVE_INFINITY } = waiting;
+  const { key, chatId, copy, above = Number.POSITIVE_INFINITY, place } = waiting;
   let row = rows.get(key);
-  if (!row) rows.set(key, (row = addPending(chatId, { ...copy, ...shown }, above)));
+  if (!row) rows.set(key, (row = addPending(chatId, { ...copy, ...shown }, above, place)));
   return row;
 }
 

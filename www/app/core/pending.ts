@@ -1,7 +1,8 @@
 import { bus } from './bus';
+import { placeNow } from './chatorder';
 import { filesOf } from './kinds';
 import { openTopics } from './opentopics';
-import { isMe, isSent, newestId, state } from './state';
+import { isMe, isSent, newestId, state, type Unsent } from './state';
 import type { Message } from './types';
 
 let lastTemp = 0;
@@ -10,7 +11,7 @@ let lastTemp = 0;
  * The copies that wait for the service's answer, in the order of sending, each with the newest message that was there
  * before it: its own one can only be newer. They outlive the loaded list.
  */
-const waiting = new Map<number, { copy: Message; above: number }>();
+const waiting = new Map<number, Unsent & { above: number }>();
 
 /** Messages that already took the place of a pending copy: they can't answer a second one. */
 const answers = new Set<number>();
@@ -24,8 +25,21 @@ export const waitingIn = (chatId: number): Message[] =>
 export const newestKnown = (chatId: number): number =>
   Math.max(state.chats.get(chatId)?.last_message?.id ?? 0, newestId(state.msgs.get(chatId)));
 
+/** The row of the chat shows the newest of its copies. */
+function tellRow(chatId: number): void {
+  const newest = [...waiting.values()].findLast(({ copy }) => copy.chat_id === chatId);
+  if (newest) state.unsent.set(chatId, newest);
+  else state.unsent.delete(chatId);
+  bus.emit('chats', chatId);
+}
+
 /** Shows what the user sends at once, until the service's record takes its place. */
-export function addPending(chatId: number, fields: Partial<Message> & Pick<Message, 'type'>, above = newestKnown(chatId)): Message {
+export function addPending(
+  chatId: number,
+  fields: Partial<Message> & Pick<Message, 'type'>,
+  above = newestKnown(chatId),
+  place = placeNow(),
+): Message {
   const copy: Message = {
     id: null,
     temp: --lastTemp,
@@ -37,7 +51,8 @@ export function addPending(chatId: number, fields: Partial<Message> & Pick<Messa
     pending: true,
     ...fields,
   };
-  waiting.set(lastTemp, { copy, above });
+  waiting.set(lastTemp, { copy, above, place });
+  tellRow(chatId);
   if (!isHere(copy)) return copy;
   const list = state.msgs.get(chatId);
   if (list) list.push(copy);
@@ -54,10 +69,12 @@ export function expectAnswer(temp: number, above: number): void {
 
 function takePending(temp: number): void {
   const chatId = waiting.get(temp)?.copy.chat_id;
+  if (!chatId) return;
   waiting.delete(temp);
-  const list = chatId && state.msgs.get(chatId);
+  const list = state.msgs.get(chatId);
   const at = list ? list.findLastIndex((message) => !isSent(message) && message.temp === temp) : -1;
   if (list && at >= 0) list.splice(at, 1);
+  tellRow(chatId);
 }
 
 /** The service's record takes the place of a pending copy. */

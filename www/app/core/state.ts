@@ -6,6 +6,13 @@ export interface TypingEntry {
   kind?: TypingKind;
 }
 
+/** What the user has sent and the service hasn't got yet. */
+export interface Unsent {
+  copy: Message;
+  /** Where it stands among the messages of all chats, in the order of their ids: between two of them. */
+  place: number;
+}
+
 export interface PresenceEntry {
   online: boolean;
   last_seen?: number | null;
@@ -21,6 +28,8 @@ export const state = {
   hasMore: new Map<number, boolean>(),
   /** Chats whose loaded list ends before the newest message, after a jump into the history. */
   partial: new Set<number>(),
+  /** The newest pending copy of each chat that has any, whether its messages are loaded or not. */
+  unsent: new Map<number, Unsent>(),
   typing: new Map<number, Map<number, TypingEntry>>(),
   presence: new Map<number, PresenceEntry>(),
   /** The chat whose conversation is on screen. */

@@ -16,6 +16,8 @@ export interface WaitingText {
   copy: Partial<Message> & Pick<Message, 'type'>;
   /** Its files have to be uploaded first. They are kept apart, under the same key. */
   files?: true;
+  /** Where it stands in the list of chats. */
+  place?: number;
   /** The newest message when it was first sent: its own one can only be newer. Without it, the service can't have the text. */
   above?: number;
 }

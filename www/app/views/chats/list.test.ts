@@ -3,10 +3,11 @@ import { bus } from '#core/bus';
 import { sortedChats } from '#core/chatorder';
 import { changeChat, upsertChat } from '#core/chats';
 import { ls } from '#core/ls';
-import { onMessage } from '#core/messages';
+import { onMessage, resolvePending } from '#core/messages';
+import { addPending, failPending } from '#core/pending';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
-import { html } from '#kit/html';
+import { $, html } from '#kit/html';
 import { archiveRow } from './archiverow';
 import { ChatList } from './list';
 
@@ -90,6 +91,42 @@ test('a chat that comes up while one reads far below moves nothing there', async
   expect(seen.getBoundingClientRect().top).toBe(top);
   scrollTo(0, 0);
   await vi.waitFor(() => expect(idsOf(root)[0]).toBe(3));
+});
+
+test('what waits for the service stands in the row of its chat, with a clock, where a message of that moment would', async () => {
+  state.me = { id: 1, name: 'Я' };
+  const root = fill(3);
+  for (const id of [1, 2, 3]) say(id, id);
+  const shows = (ids: number[], line: string, clock: boolean) =>
+    vi.waitFor(() => {
+      const row = $('[data-id="1"]', root)!;
+      expect([idsOf(root), $('.preview', row)!.textContent, !!$('[data-i="clock"]', row)]).toEqual([ids, line, clock]);
+    });
+  const send = (text: string, chat = 1) => addPending(chat, { type: 'text', text }).temp!;
+  const answer = (temp: number, id: number, text: string) =>
+    resolvePending(temp, { id, chat_id: 1, type: 'text', text, sender: state.me, created_at: Date.now() });
+
+  await shows([3, 2, 1], 'Илья: Привет', false);
+  const canceled = send('Не то');
+  await shows([1, 3, 2], 'Вы: Не то', true);
+  failPending(1, canceled);
+  await shows([3, 2, 1], 'Илья: Привет', false);
+
+  const [first, second] = [send('Раз'), send('Два')];
+  const elsewhere = send('Потом', 2);
+  await shows([2, 1, 3], 'Вы: Два', true);
+  failPending(2, elsewhere);
+  answer(first, 4, 'Раз');
+  await shows([1, 3, 2], 'Вы: Два', true);
+  answer(second, 5, 'Два');
+  await shows([1, 3, 2], 'Вы: Два', false);
+
+  const late = send('Три');
+  say(3, 6);
+  await shows([3, 1, 2], 'Вы: Три', true);
+  say(1, 7);
+  await shows([1, 3, 2], 'Илья: Привет', false);
+  failPending(1, late);
 });
 
 test('an odd record leaves the other chats alone', async () => {

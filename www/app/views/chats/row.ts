@@ -1,3 +1,4 @@
+import { lastOf } from '#core/chatorder';
 import { firstWord, plural, shortTime } from '#core/format';
 import { ls } from '#core/ls';
 import { peerOf } from '#core/presence';
@@ -25,7 +26,7 @@ function preview(chat: Chat): Html {
     const words = chat.secret ? previewText({ type: 'enc' }) : draft.slice(0, 80);
     return html`<span class="preview"><span class="draft">Черновик: </span>${words}</span>`;
   }
-  const message = chat.last_message;
+  const message = lastOf(chat);
   if (!message) {
     const kind = chat.server ? 'Сервер' : KINDS[chat.type];
     return html`<span class="preview dim">${kind ?? 'Нет сообщений'}</span>`;
@@ -35,12 +36,13 @@ function preview(chat: Chat): Html {
     if (isMe(message.sender)) from = chat.saved ? '' : 'Вы';
     else if (chat.type === 'group') from = firstWord(message.sender.name);
   }
-  return html`<span class="preview">${from && html`<b>${from}: </b>`}${previewText(message)}</span>`;
+  return html`<span class="preview">${from && html`<b>${from}: </b>`}${previewText(message.__enc ? { type: 'enc' } : message)}</span>`;
 }
 
-/** Read marks stand only on one's own last message to a person. */
+/** What waits for the service has its clock everywhere; read marks stand only on one's own last message to a person. */
 function ticks(chat: Chat): Html | false {
-  const message = chat.last_message;
+  const message = lastOf(chat);
+  if (message?.pending) return icon('clock', 17);
   if (!message || !isMe(message.sender) || chat.type !== 'private' || chat.saved) return false;
   const read = (chat.peer_read_id ?? 0) >= (message.id ?? 0);
   return icon(read ? 'checks' : 'check', 17, read ? 'tick' : '');
@@ -55,8 +57,10 @@ function counters(chat: Chat): Html {
 }
 
 /** What the marks of a row say to those who don't see them. */
-function inWords({ unread, mentions, muted, pinned }: Chat): string {
+function inWords(chat: Chat): string {
+  const { unread, mentions, muted, pinned } = chat;
   const facts = [
+    !!lastOf(chat)?.pending && 'отправляется',
     !!unread && plural(unread, 'непрочитанное сообщение', 'непрочитанных сообщения', 'непрочитанных сообщений'),
     !!mentions && 'вас упомянули',
     !!muted && 'без звука',
@@ -76,7 +80,7 @@ export function chatRow(chat: Chat): Html {
           <span class="title${chat.secret && ' secret'}">
             ${chat.secret && icon('lock', 14)}${chat.locked && icon('lockFill', 13)}${titleIcons(chat)}<span class="name">${chat.title}</span>${vb(peer ?? chat)}${chat.muted && icon('bellOff', 15)}
           </span>
-          <span class="when">${ticks(chat)}${shortTime(chat.last_message?.created_at)}</span>
+          <span class="when">${ticks(chat)}${shortTime(lastOf(chat)?.created_at)}</span>
         </span>
         <span class="line">${preview(chat)}${counters(chat)}</span>
       </span>
