@@ -69,7 +69,7 @@ export default async function scrolling({ browser, visit, ilya }) {
     page.waitForFunction(async () => {
       const list = document.querySelector('.chat-item').closest('.tab');
       list.scrollTo(0, 0);
-      await new Promise((done) => setTimeout(done, 100));
+      await new Promise((done) => setTimeout(done, 400));
       return list.scrollTop === 0 && document.querySelectorAll('.chat-item').length < 200;
     });
   await tasks('scrolling 1,000 chats', () => swipe(40, 700, 200), toTop);

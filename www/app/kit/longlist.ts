@@ -92,8 +92,10 @@ export class LongList<T> {
       from = this.from && this.lineOf(this.placeOf(staying[0], this.from));
       to = this.placeOf(staying.at(-1)!, this.from + keys.length - 1) + 1;
     }
+    // As long as no row more or less stands there, they are as near to the eye as before.
+    const stays = staying.length > 0 && from === this.from && to === from + keys.length;
     this.draw(from, to, changed);
-    this.soon();
+    if (!stays) this.soon();
   }
 
   /** Draws the rows of these items again. */
