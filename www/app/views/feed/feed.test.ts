@@ -74,6 +74,23 @@ test('new posts are offered to whoever reads further down, and are there for who
   await until(() => expect(rows()[0]).toBe('post 93'));
 });
 
+test('whoever reads further down keeps their place when a lost connection is back', async () => {
+  tab.style.cssText = 'height:500px;overflow-y:auto';
+  (await service.next('GET /api/feed')).answer(page(...Array.from({ length: 30 }, (_, at) => 90 - at)));
+  await until(() => expect(rows()[0]).toBe('post 90'));
+  const offer = $('[data-act="newest"]', tab)!;
+  offer.click();
+  (await service.next('GET /api/feed')).fail();
+  await until(() => expect($('.toast')?.textContent).toBe('Нет соединения с сервером'));
+  tab.scrollTop = 2000;
+  service.always = () => page(93);
+  bus.emit('resync');
+  await until(() => expect(offer.parentElement!.hidden).toBe(false));
+  expect(tab.scrollTop).toBe(2000);
+  offer.click();
+  await until(() => expect([rows()[0], tab.scrollTop]).toEqual(['post 93', 0]));
+});
+
 test('new posts are offered only in feeds that have them', async () => {
   tab.style.cssText = 'height:500px;overflow-y:auto';
   const offered = () => !$('[data-act="newest"]', tab)!.parentElement!.hidden;
