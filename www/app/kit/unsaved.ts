@@ -84,6 +84,26 @@ export function whenChanged(stand: () => string): () => Promise<boolean> | null 
     stand() === before ? null : confirmDlg('Закрыть без сохранения?', 'Изменения пропадут.', 'Закрыть', true).then((agreed) => !!agreed);
 }
 
+/** Watches the form of a page that stays open when it is saved. */
+export function watchForm() {
+  let stand = (): string => '';
+  let mayLeave = whenChanged(stand);
+  return {
+    mayLeave: () => mayLeave(),
+    /** The form is there. */
+    begin(element: ParentNode): void {
+      stand = () => standOf(element);
+      mayLeave = whenChanged(stand);
+    },
+    /** What goes out now is saved with the answer, and not what was changed meanwhile. */
+    async save(send: () => Promise<unknown>): Promise<void> {
+      const saved = whenChanged(stand);
+      await send();
+      mayLeave = saved;
+    },
+  };
+}
+
 interface FormSheetOptions extends Omit<SheetOptions, 'mayLeave'> {
   /** Tells how all stands, where the fields don't. */
   stand?(): string;

@@ -1,6 +1,6 @@
 import { bus } from '#core/bus';
+import { keepIn, keptIn } from '#core/drafts';
 import type { Events } from '#core/events';
-import { ls } from '#core/ls';
 import { inBackground } from '#core/platform';
 import { token } from '#core/session';
 import { socket } from '#core/socket';
@@ -68,10 +68,9 @@ function onLink(event: MouseEvent): void {
 /** A text that had waited for a connection was refused: it is there again, as not sent yet. */
 function giveBack({ chatId, text, reply_to, quote, error }: Events['outbox:refused']): void {
   toast(error, 4000);
-  const draft = `draft_${chatId}`;
-  if (!text || ls.get(draft)) return;
-  ls.set(draft, text);
-  if (reply_to) ls.set(`draft_re_${chatId}`, { reply_to, quote });
+  const kept = keptIn(chatId);
+  if (!text || kept.text) return;
+  keepIn(chatId, { ...kept, text, ...(reply_to && { reply_to, quote }) });
   bus.emit('chats', chatId);
 }
 

@@ -1,11 +1,11 @@
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats';
+import { keptIn } from '#core/drafts';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { stillWanted } from '#kit/pages';
 import { openChat } from '#screens';
 import { storeDraft } from './composer/draftsync';
-import { keptIn } from './composer/kept';
 import { tellDraft } from './composer/tell';
 import type { PrivateReply } from './screens';
 

@@ -12,7 +12,7 @@ import { flip, switchRow } from '#kit/rows';
 import { skeletonList } from '#kit/states';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { standOf, whenChanged } from '#kit/unsaved';
+import { watchForm } from '#kit/unsaved';
 import { pageIntro, saveFoot } from './rights/parts';
 import type { Automod } from './types';
 import './automod.css';
@@ -77,13 +77,12 @@ const form = (settings: Automod, roles: readonly Role[]): Html => html`
 export function openAutomod({ id }: Pick<Chat, 'id'>, roles: readonly Role[] = []): void {
   const path = `/api/servers/${id}/automod`;
   const body = h(html`<div class="automod"></div>`);
-  let mayLeave: ReturnType<typeof whenChanged> = () => null;
-  const { signal } = page({ title: 'Автомодерация', chat: id, body, mayLeave: () => mayLeave() });
+  const unsaved = watchForm();
+  const { signal } = page({ title: 'Автомодерация', chat: id, body, mayLeave: unsaved.mayLeave });
 
   const answerTaps = (settings: Automod) => {
     const el = $<HTMLFormElement>('form', body)!;
-    const watch = () => whenChanged(() => standOf(el));
-    mayLeave = watch();
+    unsaved.begin(el);
     onActs(el, {
       flip(element) {
         const key = element.dataset.id as Flag;
@@ -101,9 +100,7 @@ export function openAutomod({ id }: Pick<Chat, 'id'>, roles: readonly Role[] = [
       button: $('.rights-foot .btn', body),
       async submit({ words, link_allow, mentions, timeout }) {
         const body = { ...settings, words, link_allow, mentions: Number(mentions), timeout: Number(timeout) };
-        const saved = watch();
-        await inTurn(path, () => api.post(path, body));
-        mayLeave = saved;
+        await unsaved.save(() => inTurn(path, () => api.post(path, body)));
         toast('Автомодерация сохранена');
         haptic(20);
       },

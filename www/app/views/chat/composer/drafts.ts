@@ -1,13 +1,13 @@
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { isSame, keepIn, keptIn, NOTHING, type Unsent } from '#core/drafts';
 import type { Events } from '#core/events';
 import type { Message } from '#core/types';
 import { shownOf } from '../secret/shown';
 import type { ChatView } from '../view';
 import { renderBar } from './bar';
 import { setText } from './field';
-import { isSame, keepIn, keptIn, NOTHING, type Unsent } from './kept';
 import { dropNews, tellDraft } from './tell';
 import type { Answering } from './writing';
 

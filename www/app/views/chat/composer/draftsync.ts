@@ -1,9 +1,9 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { isNothing, isSame, keepIn, keptChats, keptIn, NOTHING } from '#core/drafts';
 import type { Events } from '#core/events';
 import { all, number, record, text } from '#core/records';
 import { state } from '#core/state';
-import { isNothing, isSame, keepIn, keptChats, keptIn, NOTHING } from './kept';
 import { isNews, newsChats, tellMarked } from './tell';
 
 type Draft = Events['ws:draft'];

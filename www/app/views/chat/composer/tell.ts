@@ -1,10 +1,10 @@
 import { api, isUnanswered } from '#core/api';
 import { type Debounced, debounce } from '#core/async';
 import { bus } from '#core/bus';
+import { isSame, keptIn, type Unsent } from '#core/drafts';
 import { ls } from '#core/ls';
 import { orLater } from '#core/resync';
 import { inTurn } from '#core/wishes';
-import { isSame, keptIn, type Unsent } from './kept';
 
 /** A draft that was changed in this tab, as long as the service hasn't heard of it. */
 interface News {

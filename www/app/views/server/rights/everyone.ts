@@ -8,7 +8,7 @@ import { page } from '#kit/pages';
 import { flip, switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { standOf, whenChanged } from '#kit/unsaved';
+import { watchForm } from '#kit/unsaved';
 import { permsFor } from './catalogue';
 import { pageIntro, saveFoot } from './parts';
 
@@ -18,11 +18,11 @@ export async function editEveryone(chat: Chat, onDone = () => {}): Promise<void>
   if (!known) return;
   const { groups, perms, hints } = known;
   const everyone = { ...known.everyone };
-  let mayLeave: ReturnType<typeof whenChanged> = () => null;
+  const unsaved = watchForm();
   const { el } = page({
     title: 'Права всех участников',
     chat: chat.id,
-    mayLeave: () => mayLeave(),
+    mayLeave: unsaved.mayLeave,
     body: html`
       <div class="page-body">
         ${pageIntro(
@@ -37,8 +37,7 @@ export async function editEveryone(chat: Chat, onDone = () => {}): Promise<void>
       </div>
       ${saveFoot}`,
   });
-  const watch = () => whenChanged(() => standOf(el));
-  mayLeave = watch();
+  unsaved.begin(el);
   searchRights(el);
   onActs(el, {
     flip(element) {
@@ -46,9 +45,8 @@ export async function editEveryone(chat: Chat, onDone = () => {}): Promise<void>
     },
     save: (button) =>
       void busy(button, async () => {
-        const saved = watch();
-        await inTurn(`everyone ${chat.id}`, () => api.post(`/api/servers/${chat.id}/everyone`, { perms: everyone }));
-        mayLeave = saved;
+        const send = () => api.post(`/api/servers/${chat.id}/everyone`, { perms: everyone });
+        await unsaved.save(() => inTurn(`everyone ${chat.id}`, send));
         toast('Права всех участников сохранены');
         haptic(15);
         onDone();

@@ -8,7 +8,7 @@ import { page } from '#kit/pages';
 import { choiceRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { standOf, whenChanged } from '#kit/unsaved';
+import { watchForm } from '#kit/unsaved';
 import type { ServerBase } from '../base';
 import { isVoice } from '../grouping';
 import { numberField } from '../numberfield';
@@ -29,11 +29,11 @@ export async function securitySettings(server: ServerBase): Promise<void> {
   let { verification } = known;
   const { afk_channel } = known;
   const voice = (server.data?.channels ?? []).filter(isVoice);
-  let mayLeave: ReturnType<typeof whenChanged> = () => null;
+  const unsaved = watchForm();
   const { el } = page({
     title: 'Безопасность и AFK',
     chat: id,
-    mayLeave: () => mayLeave(),
+    mayLeave: unsaved.mayLeave,
     body: html`
       <div class="page-body"><form class="form">
         ${pageIntro('shield', 'Безопасность', 'Защита от рейдов и спамеров: кто может писать сразу после входа. Участники с ролями и администраторы не проверяются.')}
@@ -65,8 +65,7 @@ export async function securitySettings(server: ServerBase): Promise<void> {
       </form></div>
       ${saveFoot}`,
   });
-  const watch = () => whenChanged(() => standOf(el));
-  mayLeave = watch();
+  unsaved.begin(el);
   choices($('[role="radiogroup"]', el)!, (value) => {
     verification = Number(value);
   });
@@ -74,9 +73,7 @@ export async function securitySettings(server: ServerBase): Promise<void> {
     button: $('.rights-foot .btn', el),
     async submit({ afk_channel, afk_timeout }) {
       const body = { verification, afk_channel: Number(afk_channel) || null, afk_timeout: Number(afk_timeout) };
-      const saved = watch();
-      await inTurn(`security ${id}`, () => api.post(`/api/servers/${id}/settings`, body));
-      mayLeave = saved;
+      await unsaved.save(() => inTurn(`security ${id}`, () => api.post(`/api/servers/${id}/settings`, body)));
       toast('Сохранено');
       haptic(15);
       await server.reload();

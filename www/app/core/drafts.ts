@@ -1,4 +1,4 @@
-import { ls } from '#core/ls';
+import { ls } from './ls';
 
 /** What is begun in a chat and not sent yet: the words, the message that they answer, and what they quote of it. */
 export interface Unsent {
