@@ -1,23 +1,27 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '#core/settings';
-import { beep, previewSound, ringtone } from './sounds';
+import { beep, MSG_SOUNDS, previewSound, RINGTONES, ringtone } from './sounds';
 
 const before = { ...settings };
-let pitches: number[];
+const presets = Object.entries(MSG_SOUNDS).concat(Object.entries(RINGTONES).map(([name, preset]) => [`ring ${name}`, preset]));
+/** No two of them are equally long. */
+const nameOf = ({ duration }: AudioBuffer) =>
+  presets.find(([, { n }]) => Math.abs(Math.max(...n.map(([, start, length]) => start + length)) + 0.02 - duration) < 0.001)?.[0];
+let tunes: (string | undefined)[];
 let log: string[];
 
 beforeAll(() => void vi.useFakeTimers());
 afterAll(() => void vi.useRealTimers());
 beforeEach(() => {
-  pitches = [];
+  tunes = [];
   log = [];
-  const Tone = OscillatorNode;
+  const Source = AudioBufferSourceNode;
   vi.stubGlobal(
-    'OscillatorNode',
-    class extends Tone {
-      constructor(context: AudioContext, options: OscillatorOptions) {
+    'AudioBufferSourceNode',
+    class extends Source {
+      constructor(context: AudioContext, options: AudioBufferSourceOptions) {
         super(context, options);
-        pitches.push(options.frequency!);
+        tunes.push(nameOf(options.buffer!));
       }
     },
   );
@@ -35,24 +39,28 @@ afterEach(() => {
 
 const file = 'data:audio/wav;base64,AAAA';
 
-test.each<[string, Partial<typeof settings>, 'in' | 'notify', number | string | undefined]>([
-  ['nothing chosen, open chat', {}, 'in', 740],
-  ['nothing chosen, elsewhere', {}, 'notify', 1047],
-  ['one sound for all', { msgSound: 'drop' }, 'notify', 1400],
+test.each<[string, Partial<typeof settings>, 'in' | 'notify', string | undefined]>([
+  ['nothing chosen, open chat', {}, 'in', 'classic'],
+  ['nothing chosen, elsewhere', {}, 'notify', 'chime'],
+  ['one sound for all', { msgSound: 'drop' }, 'notify', 'drop'],
   ['silence for all', { msgSound: 'none' }, 'notify', undefined],
-  ['a sound of its own elsewhere', { msgSound: 'none', notifySound: 'pop' }, 'notify', 520],
-  ['a sound that is gone', { msgSound: 'custom' }, 'in', 740],
+  ['a sound of its own elsewhere', { msgSound: 'none', notifySound: 'pop' }, 'notify', 'pop'],
+  ['a sound that is gone', { msgSound: 'custom' }, 'in', 'classic'],
   ['a file', { msgSound: 'custom', msgCustom: file }, 'in', `play ${file}`],
   ['sounds off', { sounds: false }, 'in', undefined],
 ])('a message with %s', async (_, changes, kind, expected) => {
   Object.assign(settings, changes);
-  // The browser lets the first sound begin a moment later.
+  // The browser lets the first sound begin a moment later, and each tune is put together once.
+  for (const name in MSG_SOUNDS) previewSound('msg', name);
+  await vi.waitFor(() => expect(tunes).toHaveLength(Object.keys(MSG_SOUNDS).length - 1));
   previewSound('call', 'retro');
-  await vi.waitFor(() => expect(pitches.length).toBe(8));
-  pitches = [];
+  await vi.waitFor(() => expect(tunes).toContain('ring retro'));
+  tunes = [];
   vi.advanceTimersByTime(1000);
   beep(kind);
-  expect(pitches[0] ?? log[0]).toBe(expected);
+  previewSound('call', 'retro');
+  await vi.waitFor(() => expect(tunes).toContain('ring retro'));
+  expect(log[0] ?? tunes[0]).toBe(expected ?? 'ring retro');
 });
 
 test('neither the end of a preview nor a message silences a ring', () => {
@@ -73,12 +81,11 @@ test('a file that the browser can’t play leaves neither a message nor a call s
   vi.mocked(HTMLMediaElement.prototype.play).mockRejectedValue(new DOMException('', 'NotSupportedError'));
   vi.advanceTimersByTime(1000);
   beep();
-  await vi.waitFor(() => expect(pitches).toContain(740));
-  pitches = [];
+  await vi.waitFor(() => expect(tunes).toContain('classic'));
+  tunes = [];
   const stop = ringtone();
-  await vi.waitFor(() => expect(pitches).not.toEqual([]));
-  const once = pitches.length;
+  await vi.waitFor(() => expect(tunes).toEqual(['ring classic']));
   vi.advanceTimersByTime(2600);
-  expect(pitches.length).toBe(2 * once);
+  await vi.waitFor(() => expect(tunes).toEqual(['ring classic', 'ring classic']));
   stop();
 });

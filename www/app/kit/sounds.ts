@@ -144,36 +144,46 @@ const RING_PULSE = [300, 200, 300];
 
 let audio: AudioContext | null = null;
 
-/** Plays the notes, the first of them `base` seconds from now. */
-export function playNotes(preset: TonePreset | undefined, base = 0): void {
+function playNotes(preset: TonePreset | undefined): void {
   if (!preset?.n.length) return;
   try {
     audio ??= new AudioContext();
-    if (audio.state === 'running') return schedule(audio, preset, base);
-    // Before the first touch of the page the browser holds sounds back; one that comes late would only startle.
     const context = audio;
     const asked = Date.now();
-    context.resume().then(
-      () => {
-        if (Date.now() - asked < 500) schedule(context, preset, base);
-      },
-      () => {},
-    );
+    const play = ([tune, late]: [AudioBuffer, boolean]) => {
+      if (late) return;
+      const source = new AudioBufferSourceNode(context, { buffer: tune });
+      source.connect(context.destination);
+      source.start();
+    };
+    // Before the first touch of the page the browser holds sounds back; one that comes late would only startle.
+    const late = context.state !== 'running' && context.resume().then(() => Date.now() - asked > 500);
+    Promise.all([tuneOf(preset, context.sampleRate), late]).then(play, () => {});
   } catch {}
 }
 
-function schedule(context: AudioContext, { n, w = 'sine', v = 0.12 }: TonePreset, base: number): void {
-  for (const [pitch, start, length] of n) {
-    const at = context.currentTime + base + start;
+/** Tunes are played again and again: in one piece that costs a third of what their notes do. */
+const tunes = new Map<TonePreset, Promise<AudioBuffer>>();
+
+function tuneOf(preset: TonePreset, sampleRate: number): Promise<AudioBuffer> {
+  const known = tunes.get(preset);
+  if (known) return known;
+  const { n: notes, w = 'sine', v = 0.12 } = preset;
+  const seconds = Math.max(...notes.map(([, start, length]) => start + length)) + 0.02;
+  const context = new OfflineAudioContext(1, Math.ceil(seconds * sampleRate), sampleRate);
+  for (const [pitch, start, length] of notes) {
     const tone = new OscillatorNode(context, { type: w, frequency: pitch });
     const level = new GainNode(context, { gain: 0 });
-    level.gain.setValueAtTime(0, at);
-    level.gain.linearRampToValueAtTime(v, at + 0.01);
-    level.gain.exponentialRampToValueAtTime(0.001, at + length);
+    level.gain.setValueAtTime(0, start);
+    level.gain.linearRampToValueAtTime(v, start + 0.01);
+    level.gain.exponentialRampToValueAtTime(0.001, start + length);
     tone.connect(level).connect(context.destination);
-    tone.start(at);
-    tone.stop(at + length + 0.02);
+    tone.start(start);
+    tone.stop(start + length + 0.02);
   }
+  const tune = context.startRendering();
+  tunes.set(preset, tune);
+  return tune;
 }
 
 const player = new Audio();
