@@ -24,13 +24,14 @@ export function initials(name: string | null | undefined): string {
 }
 
 interface AvatarOptions {
+  /** Missing where nobody's presence shows. */
   online?: boolean;
   /** A background that shows as a ring around the picture, in the place of a frame. Never one from outside. */
   ring?: string;
 }
 
 /** The round picture of a user or a chat. */
-export function avatar(face: Face, size = 48, { online = false, ring }: AvatarOptions = {}): Html {
+export function avatar(face: Face, size = 48, { online, ring }: AvatarOptions = {}): Html {
   const picture = mediaUrl(face.avatar);
   const moving = face.avatar_video && !face.saved && settings.animations && !settings.reduceMotion && size >= (settings.liteMode ? 90 : 36);
   const classes = ['avatar', `g${face.saved ? 5 : (face.color ?? 0) & 7}`];
@@ -43,5 +44,5 @@ export function avatar(face: Face, size = 48, { online = false, ring }: AvatarOp
     content = html`<video src="${mediaUrl(face.avatar_video)}" ${picture && html`poster="${picture}"`} muted loop autoplay playsinline disablepictureinpicture preload="metadata"></video>`;
   else if (picture) content = html`<img src="${picture}" alt="" loading="lazy" decoding="async">`;
   else content = initials(face.title || face.name);
-  return html`<span class="${classes.join(' ')}" style="--sz:${size}px${ring && `;--fr:${ring}`}" data-uid="${face.id}"><span class="av" aria-hidden="true">${content}</span><i class="dot"></i></span>`;
+  return html`<span class="${classes.join(' ')}" style="--sz:${size}px${ring && `;--fr:${ring}`}" data-uid="${face.id}"><span class="av" aria-hidden="true">${content}</span>${online !== undefined && html`<i class="dot"></i>`}</span>`;
 }

@@ -28,7 +28,7 @@ export interface LongListOptions<T> {
 }
 
 /** All in pixels. What is there at first; the other rows come and go a part a frame: each has its cost in every frame. */
-const START = 2400;
+const START = 2000;
 const PART = 450;
 /** Where the user looks at an empty place already, time matters more. */
 const HASTE = 1500;

@@ -51,9 +51,10 @@ function ticks(chat: Chat): Html | false {
 function counters(chat: Chat): Html {
   const unread = chat.unread ?? 0;
   const count = unread > 999 ? '999+' : unread;
-  return html`
-    ${!!chat.mentions && html`<span class="badge" title="Вас упомянули" aria-hidden="true">@</span>`}
-    ${unread ? html`<span class="badge${chat.muted && ' muted'}" aria-hidden="true">${count}</span>` : !!chat.pinned && icon('pin', 17)}`;
+  const end = unread
+    ? html`<span class="badge${chat.muted && ' muted'}" aria-hidden="true">${count}</span>`
+    : !!chat.pinned && icon('pin', 17);
+  return html`${!!chat.mentions && html`<span class="badge" title="Вас упомянули" aria-hidden="true">@</span>`}${end}`;
 }
 
 /** What the marks of a row say to those who don't see them. */
@@ -69,21 +70,17 @@ function inWords(chat: Chat): string {
   return facts.filter(Boolean).join(', ');
 }
 
-/** One chat of the list. The list listens for taps; the row holds none. */
+/**
+ * One chat of the list. The list listens for taps; the row holds none. Nothing stands between its elements: the space would
+ * be half of what the browser builds and compares when a message comes.
+ */
 export function chatRow(chat: Chat): Html {
   const peer = chat.type === 'private' || chat.type === 'secret' ? peerOf(chat) : null;
-  return html`
-    <button class="chat-item${chat.id === state.openChat && ' current'}" data-id="${chat.id}">
-      ${avatar(peer ?? chat, 58, { online: !!peer?.online })}
-      <span class="grow">
-        <span class="line">
-          <span class="title${chat.secret && ' secret'}">
-            ${chat.secret && icon('lock', 14)}${chat.locked && icon('lockFill', 13)}${titleIcons(chat)}<span class="name">${chat.title}</span>${vb(peer ?? chat)}${chat.muted && icon('bellOff', 15)}
-          </span>
-          <span class="when">${ticks(chat)}${shortTime(lastOf(chat)?.created_at)}</span>
-        </span>
-        <span class="line">${preview(chat)}${counters(chat)}</span>
-      </span>
-      <span class="unseen">${inWords(chat)}</span>
-    </button>`;
+  const signs = html`${chat.secret && icon('lock', 14)}${chat.locked && icon('lockFill', 13)}${titleIcons(chat)}`;
+  const name = html`<span class="name">${chat.title}</span>${vb(peer ?? chat)}${chat.muted && icon('bellOff', 15)}`;
+  const title = html`<span class="title${chat.secret && ' secret'}">${signs}${name}</span>`;
+  const when = html`<span class="when">${ticks(chat)}${shortTime(lastOf(chat)?.created_at)}</span>`;
+  const lines = html`<span class="line">${title}${when}</span><span class="line">${preview(chat)}${counters(chat)}</span>`;
+  const words = inWords(chat);
+  return html`<button class="chat-item${chat.id === state.openChat && ' current'}" data-id="${chat.id}">${avatar(peer ?? chat, 58, { online: peer?.online })}<span class="grow">${lines}</span>${words && html`<span class="unseen">${words}</span>`}</button>`;
 }

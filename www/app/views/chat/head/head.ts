@@ -54,7 +54,7 @@ function topicInfo({ topic }: ChatView): Html {
 function chatInfo(chat: Chat): Html {
   const title = html`
     ${chat.secret && icon('lock', 15)}${titleIcons(chat)}<span class="name">${chat.title}</span>${vb(peerOf(chat) ?? chat)}${chat.muted && icon('bellOff', 15)}`;
-  return html`${avatar(faceOf(chat), 42)}${lines(title)}`;
+  return html`${avatar(faceOf(chat), 42, { online: false })}${lines(title)}`;
 }
 
 /** The calls that fit the chat. */
