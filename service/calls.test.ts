@@ -2,7 +2,7 @@ import { createHmac } from 'node:crypto';
 import { afterEach, expect, test } from 'vitest';
 import type { Chat, Message, ServerFrames } from '../www/app/core/types';
 import type { Due } from './base/timers';
-import { newcomer, Person, restart, service, useService } from './testing';
+import { newcomer, PASSWORD, Person, restart, service, useService } from './testing';
 
 useService();
 
@@ -54,12 +54,14 @@ test('one person calls another: every window rings, one answers, and only then d
   anna.send('call:signal', { call_id: 'a', data: offer });
   expect(await hears(phone, 'call:signal')).toEqual({ call_id: 'a', data: offer });
 
-  // A lost line keeps its place, and the same browser is back in the call at once.
+  // A lost line keeps its place, and the window with the call is back in it as soon as it speaks.
   await loseLine(anna);
   await anna.listen();
-  expect(service.db.number`SELECT count(*) FROM timers WHERE name = 'call line lost'`).toBe(0);
   phone.send('call:signal', { call_id: 'a', data: offer });
   await hears(anna, 'call:signal');
+  anna.send('call:signal', { call_id: 'a', data: { type: 'ice', candidate: null } });
+  await hears(phone, 'call:signal');
+  expect(service.db.number`SELECT count(*) FROM timers WHERE name = 'call line lost'`).toBe(0);
 
   phone.send('call:end', { call_id: 'a', reason: 'hangup' });
   expect(await hears(anna, 'call:end')).toEqual({ call_id: 'a', reason: 'hangup' });
@@ -96,6 +98,26 @@ test.each<[what: string, reason: string, status: string, end: (anna: Person, bor
   if (reason !== 'lost') return;
   // Whoever comes back later learns that it is over.
   expect(await hears(await anna.listen(), 'call:end')).toEqual({ call_id, reason });
+});
+
+test('who loses the line while it rings stays in the call; a page that was loaded anew knows of none', async () => {
+  const [anna, boris] = await comers(2);
+  const start = { call_id: 'blip', to: boris.me.id, video: false };
+  anna.send('call:start', start);
+  await hears(boris, 'call:incoming');
+  await loseLine(anna);
+  await anna.listen();
+  anna.send('call:start', start);
+  await settled(anna);
+  expect(service.db.number`SELECT count(*) FROM timers WHERE name = 'call line lost'`).toBe(0);
+  boris.send('call:accept', { call_id: 'blip' });
+  await hears(anna, 'call:accepted');
+
+  await loseLine(anna);
+  await anna.listen();
+  await settled(anna);
+  pass('call line lost');
+  expect(await hears(boris, 'call:end')).toEqual({ call_id: 'blip', reason: 'lost' });
 });
 
 test('of two calls that meet, the chat tells of the one in which they talked', async () => {
@@ -192,6 +214,24 @@ test('a group talks: those who come meet those who are there, and a lost line ri
   await hears(anna, 'gcall:ended');
   await settled(vera);
   expect(got(vera, 'gcall:ring')).toEqual([]);
+});
+
+test('a device whose line was lost does not take the call back from the one with which its owner went on', async () => {
+  const [anna] = await comers(1);
+  const { body } = await anna.ask<{ token: string }>('POST', '/api/auth/login', { username: anna.me.username, password: PASSWORD });
+  const phone = await new Person(anna.me, body.token).listen();
+  const { id: chat_id } = await groupOf(anna);
+  const join = { chat_id, video: false, mode: 'room', lk: false };
+  anna.send('gcall:join', join);
+  await hears(anna, 'gcall:joined');
+  anna.leave();
+  phone.send('gcall:join', { ...join, again: true });
+  await hears(phone, 'gcall:joined');
+  await anna.listen();
+  anna.send('gcall:join', { ...join, again: true, back: true });
+  await hears(anna, 'gcall:ended');
+  await settled(phone);
+  expect(got(phone, 'gcall:ended')).toEqual([]);
 });
 
 test('no place is kept in a call for a device that was signed out', async () => {

@@ -91,11 +91,13 @@ export function groups(service: Service): void {
     const { mode, host, watch = null } = row;
     const known = room.people.get(me.id);
     if (!known && isFull(service, id, mode, place.most)) refuse(409, 'В звонке уже нет места');
+    const elsewhere = !!known?.link && known.link.session.id !== link.session.id;
+    // While this device had no line, its owner has gone on with another one.
+    if (body.back && elsewhere) return realtime.pass([link], 'gcall:ended', { chat_id: id });
     // Another window of theirs takes the call over. After a lost line it is the same one.
     if (known?.link && known.link !== link) {
       realtime.pass([known.link], 'gcall:ended', { chat_id: id });
-      if (known.link.session.id !== link.session.id)
-        tellRoom(service, room, 'gcall:peer_left', () => ({ chat_id: id, user_id: me.id }), me.id);
+      if (elsewhere) tellRoom(service, room, 'gcall:peer_left', () => ({ chat_id: id, user_id: me.id }), me.id);
     }
     const viewer = mode === 'stream' && host !== me.id;
     const prio = place.may('priority_speaker') && id < 0;
@@ -108,7 +110,7 @@ export function groups(service: Service): void {
       heard: Date.now(),
       media: known?.media ?? mediaOf({ video }),
     };
-    const isNew = !known || (!!known.link && known.link.session.id !== link.session.id);
+    const isNew = !known || elsewhere;
     room.people.set(me.id, participant);
     timers.cancel('place in call lost', placeKey(room, me.id));
     if (room.people.size > row.most) db.change('group_calls', row, { most: room.people.size });

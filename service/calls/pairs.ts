@@ -21,6 +21,8 @@ interface Side {
   user_id: number;
   session?: string;
   links: Set<Link>;
+  /** The one with the call; none while its line is lost. A page that was loaded anew is connected, too, but knows of no call. */
+  window?: Link;
 }
 
 interface PairCall {
@@ -56,7 +58,9 @@ export function pairs(service: Service): void {
   /** The side that a window speaks for. From then on it is the one that has the call. */
   const sideOf = (call: PairCall, link: Link): Side | undefined => {
     const side = sidesOf(call).find(({ session }) => session === link.session.id);
-    if (side) side.links = new Set([link]);
+    if (!side) return undefined;
+    Object.assign(side, { links: new Set([link]), window: link });
+    if (call.from.window && (!call.since || call.to.window)) timers.cancel('call line lost', call.id);
     return side;
   };
 
@@ -96,12 +100,13 @@ export function pairs(service: Service): void {
 
   realtime.hear('call:start', ({ me, link, body }) => {
     const id = check.text(body.call_id, 'Звонок', 100, 1);
-    if (calls.has(id)) return;
+    // Back after a lost line.
+    if (calls.has(id)) return void (known(id) && sideOf(calls.get(id)!, link));
     const refused = (reason: CallEnd) => realtime.pass([link], 'call:end', { call_id: id, reason });
     const user = db.get('users', check.id(body.to, 'Кому'));
     if (!user || user.is_bot || user.id === me.id || isBlocked(service, me.id, user.id)) return refused('unavailable');
     if (!allows(service, user, me.id, 'calls')) return refused('privacy');
-    const from: Side = { user_id: me.id, session: link.session.id, links: new Set([link]) };
+    const from: Side = { user_id: me.id, session: link.session.id, links: new Set([link]), window: link };
     const call: PairCall = { id, from, to: { user_id: user.id, links: new Set() }, video: !!body.video };
     calls.set(id, call);
     ring(call, realtime.linksOf(user.id));
@@ -119,8 +124,9 @@ export function pairs(service: Service): void {
   realtime.hear('call:accept', ({ me, link, body }) => {
     const call = known(body.call_id);
     // Another device may have been faster.
-    if (call?.to.user_id !== me.id || call.since) return void (call?.to.links.has(link) || tellOver(link, body.call_id));
-    Object.assign(call, { since: Date.now(), to: { user_id: me.id, session: link.session.id, links: new Set([link]) } });
+    if (call?.to.user_id !== me.id || call.since)
+      return void (call?.to.links.has(link) ? sideOf(call, link) : tellOver(link, body.call_id));
+    Object.assign(call, { since: Date.now(), to: { user_id: me.id, session: link.session.id, links: new Set([link]), window: link } });
     timers.cancel('call unanswered', call.id);
     const others = realtime.linksOf(me.id).filter((other) => other !== link);
     realtime.pass(others, 'call:end', { call_id: call.id, reason: 'answered_elsewhere' });
@@ -157,7 +163,8 @@ export function pairs(service: Service): void {
   events.on('disconnected', (link) => {
     for (const call of calls.values()) {
       const side = sidesOf(call).find(({ links }) => links.delete(link));
-      if (!side || side.links.size || call.over) continue;
+      if (side?.window !== link || call.over) continue;
+      side.window = undefined;
       // Who was signed out doesn't come back.
       if (!db.get('sessions', link.session.id)) end(call, 'lost', 'cancelled');
       else timers.set('call line lost', Date.now() + KEEPS_PLACE, { id: call.id }, call.id);
@@ -176,7 +183,6 @@ export function pairs(service: Service): void {
       side.links.add(link);
       // What was said meanwhile is lost.
       if (side === call.from && call.since) realtime.pass([link], 'call:accepted', { call_id: call.id });
-      if (sidesOf(call).every(({ links }) => links.size)) timers.cancel('call line lost', call.id);
     }
   });
 }

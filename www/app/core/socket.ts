@@ -43,6 +43,11 @@ let lastSign = 0;
 let reconnecting: ReturnType<typeof setTimeout> | undefined;
 let pinging: ReturnType<typeof setInterval> | undefined;
 
+/** The page ends: a request goes out only if it may outlive it. */
+let leaving = false;
+addEventListener('pagehide', () => void (leaving = true), true);
+addEventListener('pageshow', () => void (leaving = false));
+
 /** Call signals wait for the connection; every other frame sent without one is lost. */
 let calls: string[] = [];
 
@@ -141,7 +146,11 @@ function ping(mine: WebSocket): void {
   const sent = Date.now();
   mine.send(JSON.stringify({ t: 'ping', d: {} }));
   setTimeout(() => {
-    if (ws === mine && lastSign < sent && mine.readyState === WebSocket.OPEN) mine.close();
+    if (ws !== mine || lastSign >= sent) return;
+    // Over a dead line nobody answers its end, either.
+    ws = null;
+    mine.close();
+    lost();
   }, PONG_WITHIN);
 }
 
@@ -247,7 +256,7 @@ async function sendFrames(session: PollSession): Promise<void> {
   await null;
   while (session.frames.length && poll === session) {
     const frames = session.frames.splice(0);
-    const answer = await post(session.sid, frames).catch(() => null);
+    const answer = await post(session.sid, frames, leaving).catch(() => null);
     if (answer?.status !== 410) continue;
     // The service has forgotten the session, and took none of them.
     calls.push(...[...frames, ...session.frames.splice(0)].filter(ofCall));

@@ -56,7 +56,8 @@ declare module '#core/types' {
     'call:signal': { call_id: string; data: CallSignal };
     'call:end': { call_id: string; reason: CallEnd };
 
-    'gcall:join': InChat & { video: boolean; mode: CallMode; lk: boolean; again?: boolean };
+    /** `again`: the call runs already. `back`: the user was in it, in this window. */
+    'gcall:join': InChat & { video: boolean; mode: CallMode; lk: boolean; again?: boolean; back?: boolean };
     'gcall:leave': InChat;
     'gcall:signal': InChat & { to: number; data: GroupSignal };
     'gcall:media': InChat & MediaState;

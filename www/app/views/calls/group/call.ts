@@ -207,7 +207,7 @@ export class GroupCall implements RunningGroupCall {
   /** Asks to be let in: at first, and after every lost line. A call that ended meanwhile isn't begun anew, and nobody is called to it. */
   join(): void {
     const { chatId: chat_id, devices, mode, transport, joined, place } = this;
-    const again = (joined || !!place.active_call) && { again: true };
+    const again = (joined || !!place.active_call) && { again: true, back: joined };
     socket.send('gcall:join', { chat_id, video: devices.cameraOn, mode, lk: !!transport?.served, ...again });
   }
 

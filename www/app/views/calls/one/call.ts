@@ -19,6 +19,8 @@ const CAMERA = { width: 1280, height: 720 };
 const FAILED = 1500;
 /** A camera from which nothing has come for so many ms is off. */
 const BLIND = 1000;
+/** No call rings for longer, in ms. */
+const RINGS = 60_000;
 /** For how long the service keeps the place of a lost line, in ms. */
 const KEPT = 20_000;
 
@@ -30,6 +32,19 @@ const toWire = (signal: GroupSignal): CallSignal =>
 function fromWire(data: CallSignal): GroupSignal {
   if (data.type === 'ice') return { candidate: data.candidate };
   return { description: typeof data.sdp === 'string' ? { type: data.type, sdp: data.sdp } : data.sdp };
+}
+
+/** A line may be dead before anybody knows, and swallow the last word: the other would go on ringing. So the next one brings it again. */
+function hangUp(call_id: string, reason: CallEnd): void {
+  const say = () => socket.send('call:end', { call_id, reason });
+  say();
+  if (!socket.connected) return;
+  socket.reconnectNow();
+  const again = () => {
+    done();
+    say();
+  };
+  const done = bus.on('ws:open', again, { signal: AbortSignal.timeout(RINGS) });
 }
 
 /** A call with one person. Nothing of the user goes out, and nothing of the other counts, before both have agreed to talk. */
@@ -89,20 +104,29 @@ export class OneCall implements RunningCall {
     const { stage, outgoing } = this;
     if (stage === 'incoming') this.ring();
     // The service gave the call up meanwhile, and nobody has to be called once more.
-    if ((stage === 'calling' || stage === 'ringing') && Date.now() - this.lost > KEPT) return this.finish('lost', false);
+    if ((stage === 'calling' || stage === 'ringing') && this.lost && Date.now() - this.lost > KEPT) return this.finish('lost', false);
     if (stage === 'calling' || stage === 'ringing') this.start();
-    if (stage !== 'connecting' && stage !== 'reconnecting') return;
-    if (!outgoing && this.agreed && !this.since) this.consent();
-    this.connection?.restart();
+    if (!this.agreed) return;
+    if (!outgoing && !this.since) this.consent();
+    // The place is kept for the window that speaks. There is nothing to say but that.
+    this.tell({ type: 'ice', candidate: null });
+    if (stage === 'connecting' || stage === 'reconnecting') this.connection?.restart();
   }
 
   private start(): void {
     // Without a line `catchUp` says it: what waits in the socket would also ring for a call that was given up meanwhile.
-    if (socket.connected) socket.send('call:start', { call_id: this.id, to: this.peer.id, video: this.video });
+    if (!socket.connected) return;
+    socket.send('call:start', { call_id: this.id, to: this.peer.id, video: this.video });
+    socket.reconnectNow();
   }
 
   private consent(): void {
     socket.send('call:accept', { call_id: this.id });
+    socket.reconnectNow();
+  }
+
+  private tell(data: CallSignal): void {
+    socket.send('call:signal', { call_id: this.id, data });
   }
 
   /** Both calls of a device have the one microphone. What only rings has none yet. */
@@ -174,7 +198,7 @@ export class OneCall implements RunningCall {
         polite: !this.outgoing,
         // The first offer is the caller's.
         waits: this.outgoing ? 0 : Number.POSITIVE_INFINITY,
-        send: (signal) => socket.send('call:signal', { call_id: this.id, data: toWire(signal) }),
+        send: (signal) => this.tell(toWire(signal)),
         hear: (slot, track) => {
           this.tracks.set(slot, track);
           this.changed();
@@ -236,7 +260,7 @@ export class OneCall implements RunningCall {
 
   private finish(reason: CallEnd, notify = true): void {
     if (this.signal.aborted) return;
-    if (notify) socket.send('call:end', { call_id: this.id, reason });
+    if (notify) hangUp(this.id, reason);
     this.life.abort();
     this.connection?.close();
     if (running.one === this) setRunning('one', null);

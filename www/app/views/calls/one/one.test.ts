@@ -22,6 +22,7 @@ beforeEach(() => {
   sent.length = 0;
   opened = [];
   vi.spyOn(socket, 'connected', 'get').mockReturnValue(true);
+  vi.spyOn(socket, 'reconnectNow').mockReturnValue();
   vi.spyOn(socket, 'send').mockImplementation((t, d) => void sent.push([t, (d as { reason?: string }).reason].filter(Boolean).join(' ')));
   const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(async (wanted) => {
@@ -139,17 +140,23 @@ test('what the line may have lost is said again, but nobody is called once more 
   await startCall(marina, false);
   bus.emit('ws:close');
   bus.emit('ws:open');
-  expect(sent).toEqual(['call:start', 'call:start']);
+  expect(sent.filter((t) => t === 'call:start')).toHaveLength(2);
   bus.emit('ws:close');
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 21_000);
   bus.emit('ws:open');
-  expect([sent.length, says(), running.one]).toEqual([2, 'Связь потеряна', null]);
+  expect([sent.filter((t) => t === 'call:start').length, says(), running.one]).toEqual([2, 'Связь потеряна', null]);
   clock.mockRestore();
   ring(ilya, false, 'next');
   press('Принять');
   await expect.poll(() => sent).toContain('call:accept');
   bus.emit('ws:open');
   expect(sent.filter((t) => t === 'call:accept')).toHaveLength(2);
+
+  // The line may have been dead by then.
+  press('Завершить');
+  sent.length = 0;
+  for (let opens = 0; opens < 2; opens++) bus.emit('ws:open');
+  expect(sent).toEqual(['call:end hangup']);
 });
 
 test('of two calls at once, only the later one has the microphone', async () => {
