@@ -54,8 +54,11 @@ async function browserOf(person: Person) {
   const keys = { p256dh: own.getPublicKey('base64url'), auth: auth.toString('base64url') };
   const subscription = { endpoint: `https://push.example.com/${randomBytes(8).toString('hex')}`, keys };
   await person.post('/api/push/subscribe', { subscription });
-  // The service itself reaches nothing but the open network.
-  const endpoint = `http://127.0.0.1:${(server.address() as AddressInfo).port}/device`;
+  // The service reaches nothing but the open network, and what is named here.
+  const at = `127.0.0.1:${(server.address() as AddressInfo).port}`;
+  process.env.BOTS_REACH = `${process.env.BOTS_REACH ?? ''} ${at}`;
+  onTestFinished(() => void delete process.env.BOTS_REACH);
+  const endpoint = `http://${at}/device`;
   service.db.run`UPDATE push_subscriptions SET endpoint = ${endpoint} WHERE endpoint = ${subscription.endpoint}`;
   return {
     endpoint,
@@ -137,4 +140,15 @@ test('a browser belongs to whoever is signed in there; addresses inside the hous
       endpoint,
       400,
     ]);
+});
+
+test('a name of the open network that leads into the house opens no door there', async () => {
+  const anna = await newcomer();
+  const phone = await browserOf(anna);
+  expect(await anna.post('/api/push/test')).toEqual({ sent: true });
+  await phone.next();
+  delete process.env.BOTS_REACH;
+  const inside = phone.endpoint.replace('127.0.0.1', 'localhost');
+  service.db.run`UPDATE push_subscriptions SET endpoint = ${inside} WHERE endpoint = ${phone.endpoint}`;
+  expect(await anna.post('/api/push/test')).toEqual({ sent: false });
 });

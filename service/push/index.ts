@@ -1,12 +1,12 @@
 import { maskOf, previewText } from '../../www/app/core/preview';
-import type { CallMedia, Chat } from '../../www/app/core/types';
+import type { CallMedia, Message } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Happenings, Service } from '../base/service';
 import { seeing } from '../chats/members';
-import { chatFor } from '../chats/records';
+import { chatFaceFor } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
-import { messageFor } from '../messages/records';
+import { messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import type { PushKeys } from './encrypt';
@@ -45,36 +45,33 @@ function keysOf(value: unknown): PushKeys {
 }
 
 /** What every notice of a chat has, or all that one may tell of a protected chat. */
-function about(service: Service, chat: ChatRow, reader: number): { record: Chat; common: Pick<Payload, 'chat_id'>; masked?: Payload } {
-  const record = chatFor(service, chat, reader);
-  const common = { chat_id: record.hidden ? undefined : chat.id };
-  const mask = maskOf(record);
-  return {
-    record,
-    common,
-    masked: mask ? { ...common, tag: `chat-${chat.id}`, kind: 'message', title: mask.title, body: mask.text } : undefined,
-  };
+function about(service: Service, chat: ChatRow, reader: number) {
+  const { locked, hidden } = service.db.get('members', chat.id, reader) ?? {};
+  const common: Pick<Payload, 'chat_id'> = { chat_id: hidden ? undefined : chat.id };
+  const mask = maskOf({ locked, hidden });
+  const masked: Payload | null = mask && { ...common, tag: `chat-${chat.id}`, kind: 'message', title: mask.title, body: mask.text };
+  return { face: chatFaceFor(service, chat, reader), hidden, common, masked };
 }
 
-function noticeFor(service: Service, chat: ChatRow, message: MessageRow, reader: number): Payload {
-  const { record, common: place, masked } = about(service, chat, reader);
-  const common = { ...place, message_id: chat.forum && !record.hidden ? message.id : undefined };
+function noticeFor(service: Service, chat: ChatRow, id: number, seen: (reader: number) => Message, reader: number): Payload {
+  const { face, hidden, common: place, masked } = about(service, chat, reader);
+  const common = { ...place, message_id: chat.forum && !hidden ? id : undefined };
   if (masked) return { ...masked, ...common };
-  const seen = messageFor(service, message, reader);
-  const words = previewText(seen).slice(0, 300);
-  const body = chat.type === 'group' && seen.sender ? `${seen.sender.name}: ${words}` : words;
-  const icon = (record.peer?.avatar ?? record.avatar) || undefined;
-  return { ...common, tag: `chat-${chat.id}`, kind: 'message', title: record.title, body, icon };
+  const message = seen(reader);
+  const words = previewText(message).slice(0, 300);
+  const body = chat.type === 'group' && message.sender ? `${message.sender.name}: ${words}` : words;
+  const icon = (face.peer?.avatar ?? face.avatar) || undefined;
+  return { ...common, tag: `chat-${chat.id}`, kind: 'message', title: face.title, body, icon };
 }
 
 /** A call that rings. Of one from a protected chat nobody learns who calls. */
 function ringFor(service: Service, chat: ChatRow, { call, from, video }: Happenings['calling'], reader: number): Payload {
-  const { record, common, masked } = about(service, chat, reader);
+  const { face, common, masked } = about(service, chat, reader);
   const body = video ? 'Входящий видеозвонок' : 'Входящий звонок';
   const ring = { ...common, tag: `call-${call}`, kind: 'call', body } as const;
   if (masked) return { ...ring, title: masked.title };
   const caller = faceOf(service, from, reader);
-  return { ...ring, title: chat.pair ? caller.name : `${record.title}: ${caller.name}`, icon: caller.avatar || undefined };
+  return { ...ring, title: chat.pair ? caller.name : `${face.title}: ${caller.name}`, icon: caller.avatar || undefined };
 }
 
 /** Those of some people who see the topic of a message, and haven't silenced it. */
@@ -131,7 +128,8 @@ function start(service: Service): void {
     const held = message.type === 'call' && (message.media as CallMedia).status === 'done';
     if (message.type === 'system' || held) return;
     const hear = (users: number[]) => hearing(service, message, users);
-    tellAway(chat, message.sender_id, hear, (reader) => noticeFor(service, chat, message, reader));
+    const seen = messageForEach(service, message);
+    tellAway(chat, message.sender_id, hear, (reader) => noticeFor(service, chat, message.id, seen, reader));
   });
 
   events.on('calling', (ring) => {

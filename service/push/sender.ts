@@ -1,5 +1,6 @@
 import { createPrivateKey, generateKeyPairSync, type JsonWebKey, sign } from 'node:crypto';
 import type { Database } from '../base/database';
+import { reach } from '../base/outside';
 import { encrypt } from './encrypt';
 import type { SubscriptionRow } from './tables';
 
@@ -36,10 +37,13 @@ export class PushSender {
     return `vapid t=${token}.${signature.toString('base64url')}, k=${this.key}`;
   }
 
-  /** Sends what the worker of the application reads. Answers whether the push server took it; never rejects. */
+  /**
+   * Sends what the worker of the application reads, to an address that a subscriber has named. Answers whether the push
+   * server took it; never rejects.
+   */
   async send({ endpoint, keys }: SubscriptionRow, payload: object, keep = DAY): Promise<boolean> {
     try {
-      const { ok, status } = await fetch(endpoint, {
+      const { status } = await reach(endpoint, {
         method: 'POST',
         headers: {
           Authorization: this.permit(endpoint),
@@ -48,13 +52,13 @@ export class PushSender {
           TTL: String(keep),
           Urgency: 'high',
         },
-        body: new Uint8Array(encrypt(JSON.stringify(payload), keys)),
-        redirect: 'error',
-        signal: AbortSignal.timeout(10_000),
+        body: encrypt(JSON.stringify(payload), keys),
+        redirects: 0,
+        timeout: 10_000,
       });
       // The browser has given it up.
       if (status === 404 || status === 410) this.db.delete('push_subscriptions', endpoint);
-      return ok;
+      return status >= 200 && status < 300;
     } catch {
       return false;
     }
