@@ -243,5 +243,8 @@ test('rows that are read ahead are those that would have been found one by one, 
   );
   expect(known).toEqual(['Боря', 'Новое', undefined, 'Новое']);
   expect(names()).toEqual(['Новое', 'Новое', 'Глеб', 'Новое']);
+  // The list of keys that SQLite is given has a column of this name, too.
+  db.define("CREATE TABLE users (id INTEGER PRIMARY KEY, name TEXT); INSERT INTO users VALUES (7, 'Аня')");
+  expect(db.reading({ users: [[7], [8]] }, () => [db.get('users', 7)?.name, db.get('users', 8)])).toEqual(['Аня', undefined]);
   db.close();
 });

@@ -152,7 +152,7 @@ export class Database {
     for (const [table, asked] of Object.entries(keys)) {
       const names = this.keyOf(table);
       const prepared = this.prepare(
-        `SELECT ${table}.* FROM json_each(?) AS asked CROSS JOIN ${table} ON ${names.map((name, at) => `${name} = asked.value ->> ${at}`).join(' AND ')}`,
+        `SELECT ${table}.* FROM json_each(?) AS asked CROSS JOIN ${table} ON ${names.map((name, at) => `${table}.${name} = asked.value ->> ${at}`).join(' AND ')}`,
       );
       const rows = new Map<string, object | undefined>(asked.map((key) => [String(key), undefined]));
       for (const cells of prepared.statement.all([JSON.stringify(asked)]) as unknown[][]) {

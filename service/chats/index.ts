@@ -13,7 +13,7 @@ import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';
 import { mayLose, ownChat, seenChat } from './access';
 import { joinChat } from './joining';
-import { join, lastMessage, privateChat, tellChat } from './members';
+import { join, lastMessage, peerOf, privateChat, tellChat } from './members';
 import { pinning } from './pinned';
 import { changePlace, places } from './places';
 import { reading } from './reading';
@@ -40,7 +40,16 @@ function start(service: Service): void {
   routes.on('GET /api/chats', ({ me }) => {
     const own = db.all<ChatRow>`
       SELECT chats.* FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${me.id} AND away IS NOT TRUE`;
-    return own.map((chat) => chatFor(service, chat, me.id));
+    // For hundreds of chats, to look up each of these one by one takes half as long as all the rest.
+    const peers = own.flatMap((chat) => peerOf(chat, me.id) ?? []);
+    const keys = {
+      chats: own.map(({ id }) => [id]),
+      members: own.map(({ id }) => [id, me.id]),
+      users: [me.id, ...peers].map((id) => [id]),
+      contacts: peers.map((id) => [me.id, id]),
+      premium: peers.map((id) => [id]),
+    };
+    return db.reading(keys, () => own.map((chat) => chatFor(service, chat, me.id)));
   });
 
   routes.on('GET /api/chats/:id', ({ me, id }) => chatFor(service, seenChat(service, id, me).chat, me.id));

@@ -42,8 +42,8 @@ export function unreadOf(service: Service, chat: ChatRow, member: MemberRow, top
 /** Mentions that somebody hasn't seen yet: in one chat, or in all. What they may not see any more doesn't count. */
 export function mentionsOf(service: Service, userId: number, chatId?: number): number {
   const { db } = service;
-  const chats = db.values<number>`
-    SELECT DISTINCT chat_id FROM mentions WHERE user_id = ${userId} AND chat_id = coalesce(${chatId}, chat_id)`;
+  const here = chatId === undefined ? sql`` : sql`AND chat_id = ${chatId}`;
+  const chats = db.values<number>`SELECT DISTINCT chat_id FROM mentions WHERE user_id = ${userId} ${here}`;
   if (!chats.length) return 0;
   return db.number`
     SELECT count(*) FROM mentions

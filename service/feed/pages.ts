@@ -2,6 +2,7 @@ import type { ChannelPost, FeedPage, Post } from '../../www/app/core/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
+import { friendsIn } from '../friends/friendship';
 import type { UserRow } from '../people/tables';
 import { channelPostFor } from './channelposts';
 import { mayRead, postFor } from './records';
@@ -9,15 +10,11 @@ import type { FeedRow } from './tables';
 
 const PAGE = 20;
 
-/** The ids of somebody's friends, as a part of a query. */
-const friendsOf = (id: number): Sql => sql`
-  SELECT CASE asked_by WHEN ${id} THEN user_id ELSE asked_by END FROM friends WHERE accepted AND ${id} IN (asked_by, user_id)`;
-
 /** What each feed takes of all that is published. */
 const TABS: Record<string, (me: number) => Sql> = {
   foryou: () => sql`TRUE`,
   following: (me) => sql`${ofChannels(me)} OR EXISTS (
-    SELECT 1 FROM posts WHERE id = post_id AND (user_id = ${me} OR user_id IN (${friendsOf(me)})))`,
+    SELECT 1 FROM posts WHERE id = post_id AND (user_id = ${me} OR user_id IN (${friendsIn(me)})))`,
   channels: (me) => ofChannels(me),
 };
 
@@ -65,7 +62,7 @@ export function pages(service: Service): void {
         db.put('feed_seen', { message_id, user_id: me.id });
   });
 
-  // Whoever has read the channel up to there is counted already.
+  // Views in the feed count for those only whose mark in the channel doesn't count already.
   events.on('message record', ({ record, message }) => {
     if (record.views === undefined) return;
     record.views += db.number`

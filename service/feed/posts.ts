@@ -66,7 +66,7 @@ export function posts(service: Service): void {
   const announce = (post: PostRow): number => {
     db.add('feed', { post_id: post.id });
     const friends = new Set(friendsOf(service, post.user_id));
-    for (const id of readersOf(service, post.user_id)) realtime.send([id], 'post', { author_id: post.user_id, friend: friends.has(id) });
+    realtime.send(readersOf(service, post.user_id), 'post', (id) => ({ author_id: post.user_id, friend: friends.has(id) }));
     return post.id;
   };
   const published = (id: number, { me }: OwnCall): Post => postFor(service, postOf(id, me), me.id);

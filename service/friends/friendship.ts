@@ -1,5 +1,6 @@
 import type { Friendship } from '../../www/app/core/types';
 import type { Service } from '../base/service';
+import { type Sql, sql } from '../base/sql';
 import type { FriendRow } from '../people/tables';
 
 /** What there is between two people: a friendship, or the request of one of them. */
@@ -14,7 +15,9 @@ export function friendshipOf(service: Service, me: number, other: number): Frien
   return bond.asked_by === me ? 'outgoing' : 'incoming';
 }
 
-export const friendsOf = ({ db }: Service, userId: number): number[] =>
-  db.values`
-    SELECT user_id FROM friends WHERE asked_by = ${userId} AND accepted
-    UNION ALL SELECT asked_by FROM friends WHERE user_id = ${userId} AND accepted`;
+/** The ids of somebody's friends, as a part of a query. Each half finds its rows by an index: asked for at once, neither would. */
+export const friendsIn = (userId: number): Sql => sql`
+  SELECT user_id FROM friends WHERE asked_by = ${userId} AND accepted
+  UNION ALL SELECT asked_by FROM friends WHERE user_id = ${userId} AND accepted`;
+
+export const friendsOf = ({ db }: Service, userId: number): number[] => db.values`${friendsIn(userId)}`;

@@ -10,6 +10,7 @@ import { countMembers } from '../chats/records';
 import { ChatRights, need } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import { log } from '../community/audit';
+import { friendsIn } from '../friends/friendship';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 
@@ -91,9 +92,9 @@ function start(service: Service): void {
     if (!member && isOver(invite)) refuse(410, 'Срок этой ссылки вышел');
     const { id, type, title, avatar = null, avatar_video, color, verified, is_public, server, description, sub_price } = chat;
     const friends = db.all<UserRow>`
-      SELECT users.* FROM friends JOIN users ON users.id = asked_by + user_id - ${me.id}
-      WHERE accepted AND ${me.id} IN (asked_by, user_id)
-        AND EXISTS (SELECT 1 FROM members WHERE chat_id = ${id} AND members.user_id = users.id) LIMIT 50`;
+      SELECT * FROM users
+      WHERE id IN (${friendsIn(me.id)}) AND EXISTS (SELECT 1 FROM members WHERE chat_id = ${id} AND user_id = users.id)
+      LIMIT 50`;
     return {
       chat: {
         id,

@@ -100,4 +100,9 @@ export const steps: Step[] = [
    CREATE INDEX renumbered_by_message ON renumbered (message_id);
    ALTER TABLE chats ADD COLUMN renumbered INTEGER;`,
   'DROP INDEX messages_by_key',
+  // The general topic has no number: its messages are in the index, too. Without them, no query for any one topic could use it.
+  `DROP INDEX messages_by_topic;
+   CREATE INDEX messages_by_topic ON messages (chat_id, topic_id, id);`,
+  // Who floods, and when somebody last wrote, is asked with every message: that must not take longer with each year.
+  'CREATE INDEX messages_by_sender ON messages (sender_id, chat_id, created_at) WHERE sender_id IS NOT NULL',
 ];

@@ -44,8 +44,7 @@ export function takesMessages(service: Service, owner: UserRow, writer: number, 
   if (allows(service, owner, writer, 'messages')) return true;
   const { exc, messages_since = 0 } = owner.privacy ?? {};
   if (isBlocked(service, owner.id, writer) || exc?.messages?.deny.includes(writer)) return false;
-  const wrote = service.db.number`
-    SELECT created_at FROM messages WHERE chat_id = ${chatId} AND sender_id = ${owner.id} ORDER BY id DESC LIMIT 1`;
+  const wrote = service.db.number`SELECT max(created_at) FROM messages WHERE chat_id = ${chatId} AND sender_id = ${owner.id}`;
   return wrote > messages_since;
 }
 

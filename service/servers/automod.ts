@@ -90,9 +90,7 @@ export function automod(service: Service): void {
       ORDER BY id DESC LIMIT 2`;
     const [most, span] = FLOOD;
     const fast = db.number`
-      SELECT count(*) FROM (
-        SELECT 1 FROM messages WHERE chat_id = ${chat.id} AND id > (SELECT max(id) - 1000 FROM messages)
-          AND sender_id = ${user_id} AND created_at > ${Date.now() - span})`;
+      SELECT count(*) FROM messages WHERE chat_id = ${chat.id} AND sender_id = ${user_id} AND created_at > ${Date.now() - span}`;
     return fast >= most || (!!text && last.length === 2 && last.every((one) => one === text));
   };
 

@@ -104,5 +104,5 @@ export const stickersOf = ({ db }: Service, pack: number): StickerRow[] =>
 export const packsOf = ({ db }: Service, user: number, type: PackRow['type']): PackRow[] =>
   db.all<PackRow>`
     SELECT packs.* FROM packs LEFT JOIN packs_added ON pack_id = packs.id AND user_id = ${user}
-    WHERE type = ${type} AND (user_id IS NOT NULL OR owner_id = ${user})
+    WHERE type = ${type} AND (owner_id = ${user} OR packs.id IN (SELECT pack_id FROM packs_added WHERE user_id = ${user}))
     ORDER BY added_at IS NULL, added_at, packs.id`;
