@@ -3,10 +3,13 @@ import { refuse } from './refusal';
 const FREE = 5;
 const FIRST_WAIT = 30_000;
 const LONGEST_WAIT = 3_600_000;
+/** Whoever has tried nothing for so long begins anew: strangers can name as many keys as they like. */
+const KEPT = 86_400_000;
 
 /** Slows down whoever guesses: after five tries in vain each further one costs twice the wait. A key says who tries what. */
 export class Attempts {
-  private vain = new Map<string, { count: number; until: number }>();
+  /** Whose last try is the longest ago comes first. */
+  private vain = new Map<string, { count: number; at: number; until: number }>();
 
   /** Refuses while the wait lasts. */
   check(key: string): void {
@@ -16,10 +19,16 @@ export class Attempts {
 
   /** Counts a try, and gives the time of the next one when there is a wait. */
   count(key: string): number | undefined {
+    const now = Date.now();
+    for (const [old, { at }] of this.vain) {
+      if (now - at < KEPT) break;
+      this.vain.delete(old);
+    }
     const count = (this.vain.get(key)?.count ?? 0) + 1;
     const wait = count < FREE ? 0 : Math.min(FIRST_WAIT * 2 ** (count - FREE), LONGEST_WAIT);
-    const until = Date.now() + wait;
-    this.vain.set(key, { count, until });
+    const until = now + wait;
+    this.vain.delete(key);
+    this.vain.set(key, { count, at: now, until });
     return wait ? until : undefined;
   }
 

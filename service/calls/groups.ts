@@ -139,7 +139,7 @@ export function groups(service: Service): void {
       join(me, link, body);
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      realtime.pass([link], 'gcall:error', { chat_id: Number(body.chat_id), error: error.message });
+      realtime.pass([link], 'gcall:error', { chat_id: body.chat_id as number, error: error.message });
     }
   });
 
