@@ -82,6 +82,7 @@ export async function boot(me?: Me, offline = false): Promise<void> {
   }
 
   openLink();
+  // A wrapper may look for games from its own start on, and nobody here is told of them.
   native('setGameDetect', false);
   if (offline) return;
   void registerWorker();
