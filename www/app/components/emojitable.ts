@@ -112,7 +112,7 @@ export function emojiTable(box: HTMLElement, { pick, custom, signal }: Options):
         haptic(6);
         pick(ceToken(id, emoji || undefined));
       },
-      market: () => void openPackMarket('emoji'),
+      market: () => openPackMarket('emoji'),
     },
     { signal },
   );

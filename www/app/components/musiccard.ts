@@ -38,7 +38,7 @@ export async function musicCard(user: Face, signal: AbortSignal): Promise<HTMLEl
   bus.on('player:change', draw, { signal });
   onActs(card, {
     play: () => (isCurrent() ? player.toggle() : playTracks([track!])),
-    all: () => void openMusic(user),
+    all: () => openMusic(user),
   });
   return card;
 }

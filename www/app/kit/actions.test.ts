@@ -1,8 +1,10 @@
 import '/www/styles/index.css';
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { ApiError } from '#core/api';
 import { busy, onActs } from './actions';
 import { $, h, html } from './html';
+import { toasted } from './testing';
 
 afterEach(() => $('.list')?.remove());
 
@@ -26,4 +28,17 @@ test('a second tap on a button that is at work does nothing, and doesn’t open 
   await userEvent.click($('.grow', list)!);
   await userEvent.click(button);
   expect(done).toEqual(['add', 'open', 'add']);
+});
+
+test('what a tap has set off and the service refuses is told, whoever wrote the screen', async () => {
+  const list = h(html`<div class="list"><button data-act="open">Набор</button></div>`);
+  document.body.append(list);
+  onActs(list, {
+    async open() {
+      await null;
+      throw new ApiError('Этот набор уже удалили', 404);
+    },
+  });
+  $('button', list)!.click();
+  await toasted('Этот набор уже удалили');
 });

@@ -3,7 +3,8 @@ import { awaiting, spareHeldKey } from './overlays';
 import { successor } from './successor';
 import { toast } from './toast';
 
-export type Act = (element: HTMLElement, event: Event) => void;
+/** What a tap does. It may take its time: `onActs` says what went wrong. */
+export type Act = (element: HTMLElement, event: Event) => unknown;
 
 /**
  * The one click listener of a list or page: reads `data-act` from the nearest element and calls the function of that name.
@@ -15,7 +16,7 @@ export function onActs(root: HTMLElement, acts: Record<string, Act>, options?: A
     (event) => {
       const element = (event.target as Element).closest<HTMLElement>('[data-act]');
       const act = element && root.contains(element) ? acts[element.dataset.act as string] : undefined;
-      if (element && act) act(element, event);
+      if (element && act) new Promise((done) => done(act(element, event))).catch(showError);
     },
     options,
   );

@@ -164,7 +164,7 @@ export function openBoosts(type: Target, id: number, target: BoostTarget = {}, o
   onActs(
     body,
     {
-      again: () => void draw(),
+      again: () => draw(),
       give: (button) => void busy(button, give),
       take: (button) => void busy(button, take),
       buy: (button) =>

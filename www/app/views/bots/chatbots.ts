@@ -1,7 +1,7 @@
 import { api } from '#core/api';
 import { all, flag, PERSON, record } from '#core/records';
 import type { Chat, ChatMember } from '#core/types';
-import { onActs, showError } from '#kit/actions';
+import { onActs } from '#kit/actions';
 import { h, html } from '#kit/html';
 import { readyToType } from '#kit/overlays';
 import { page } from '#kit/pages';
@@ -92,5 +92,5 @@ export function botsPage(chat: Chat, onChange = () => {}): void {
     const found = await pickBot(words.pick);
     if (found) await configureBot(chat, list.items.find(({ id }) => id === found.id) ?? found, changed);
   };
-  onActs(body, { add: () => void add().catch(showError) });
+  onActs(body, { add });
 }

@@ -63,8 +63,8 @@ export function acts(about: About): Record<string, Act> {
       const text = username ? `${title}\n@${username}` : title;
       shareToChats((target) => postText(target.id, { type: 'text', text }));
     },
-    settings: () => void openManage(about.id),
+    settings: () => openManage(about.id),
     leave: waiting(({ chat }) => leaveAsked(chat)),
-    link: () => void copyText(linkOf(about.chat), 'Ссылка скопирована'),
+    link: () => copyText(linkOf(about.chat), 'Ссылка скопирована'),
   };
 }

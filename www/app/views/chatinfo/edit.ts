@@ -103,9 +103,9 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
   };
 
   onActs(el, {
-    avatar: (button) => void pickAvatar(button),
-    avatar_video: (button) => void pickMedia('avatar_video', button),
-    banner: (button) => void pickMedia('banner', button),
+    avatar: (button) => pickAvatar(button),
+    avatar_video: (button) => pickMedia('avatar_video', button),
+    banner: (button) => pickMedia('banner', button),
   });
   bindForm($<HTMLFormElement>('form', el)!, {
     button: $('.sheet-foot > .btn', el),

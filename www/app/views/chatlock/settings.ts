@@ -4,7 +4,6 @@ import { api } from '#core/api';
 import { bioAvailable } from '#core/biometrics';
 import { bus } from '#core/bus';
 import { state } from '#core/state';
-import { showError } from '#kit/actions';
 import { type Html, html } from '#kit/html';
 import { flip, row, switchRow } from '#kit/rows';
 import { changeCode, codeChanged, endCode, ensurePin, forgotFlow } from './code';
@@ -42,10 +41,10 @@ export function openChatLockSettings(): void {
   const render = () => html`${hero('lock', 'pink', WHAT)}${state.me?.chatlock ? withCode(counts) : withoutCode}`;
   const { draw, signal } = subPage('Пароль на чаты', render, {
     make: () => ensurePin(),
-    change: () => changeCode().catch(showError),
+    change: changeCode,
     hidden: () => openHiddenChats(),
     bio: (element) => setBio(flip(element)),
-    end: () => endCode().catch(showError),
+    end: endCode,
     forgot: () => forgotFlow(),
   });
 

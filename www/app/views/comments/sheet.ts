@@ -134,8 +134,8 @@ function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): 
   };
 
   onActs(el, {
-    again: () => void again(),
-    send: () => void send(),
+    again: () => again(),
+    send: () => send(),
     face: ({ dataset }) => openUser(Number(dataset.user)),
     delete: (button) =>
       void busy(button, async () => {

@@ -62,7 +62,7 @@ export function drawTab(tab: HTMLElement): void {
     else countFresh(fresh);
   };
   const catchUp = () => {
-    // Nobody has told what came meanwhile.
+    // Posts that came while there was no connection were never told of.
     fresh ||= 1;
     renew();
   };
@@ -102,7 +102,7 @@ export function drawTab(tab: HTMLElement): void {
   };
   onActs(tab, {
     write: () => openComposer(() => void newest()),
-    newest: () => void newest(),
+    newest: () => newest(),
   });
   bus.on('ws:post', ({ author_id, friend }) => {
     const own = isMe({ id: author_id });

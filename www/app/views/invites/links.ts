@@ -192,8 +192,8 @@ export function linksPage(chat: Chat, onChange?: () => void): void {
     },
     share: () => run(shareLink(main().link, title)),
     reset: (button) => run(reset(button)),
-    accept: (button) => void answer(button, true),
-    decline: (button) => void answer(button, false),
+    accept: (button) => answer(button, true),
+    decline: (button) => answer(button, false),
     create: () => newLink(id, () => void list.reload()),
     link({ dataset }) {
       const invite = shown.invites.find(({ code }) => code === dataset.id);

@@ -3,7 +3,7 @@ import { api } from '#core/api';
 import { kindName } from '#core/kindname';
 import { isMe } from '#core/state';
 import type { Chat, ChatMember } from '#core/types';
-import { onActs, showError } from '#kit/actions';
+import { onActs } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -69,5 +69,5 @@ export function adminsPage(managed: Managed, onChange: () => unknown): void {
     const member = await pickMember(managed.chat, { title: 'Новый администратор', fits: (one) => !isAdmin(one) });
     if (member) await adminEditor(managed.chat, member, changed);
   };
-  onActs(body, { add: () => void add().catch(showError) });
+  onActs(body, { add });
 }

@@ -1,7 +1,7 @@
 import { pickMember } from '#components/members';
 import { api } from '#core/api';
 import { all, checkUser, number, record, text } from '#core/records';
-import { busy, onActs, showError } from '#kit/actions';
+import { busy, onActs } from '#kit/actions';
 import { h, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { userItem } from '#kit/people';
@@ -65,5 +65,5 @@ export function bansPage(managed: Managed, onChange: () => unknown): void {
     await ban(id, member.id);
     changed();
   };
-  onActs(body, { ban: () => void add().catch(showError) });
+  onActs(body, { ban: add });
 }

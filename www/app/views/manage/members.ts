@@ -9,7 +9,7 @@ import { fmt } from '#core/format';
 import { kindName } from '#core/kindname';
 import { isMe } from '#core/state';
 import type { ChatMember } from '#core/types';
-import { onActs, showError } from '#kit/actions';
+import { onActs } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';
 import { h, html } from '#kit/html';
 import { page } from '#kit/pages';
@@ -64,7 +64,7 @@ export function membersPage(managed: Managed, onChange: () => unknown): void {
     toast('Участники добавлены');
     changed();
   };
-  onActs(body, { add: () => void add().catch(showError) });
+  onActs(body, { add });
 }
 
 /** What the user may do with a member. `changed` hears whether the chat has others now who run it, or who can't come back. */

@@ -97,16 +97,11 @@ export async function openManage(id: number): Promise<void> {
     owner: () => openOwnership(managed.chat, close),
     delete: () => deleteAsked(managed.chat),
   };
-  onActs(body, Object.fromEntries(Object.entries(acts).map(([name, act]) => [name, (row) => void run(() => act(row))])));
-}
-
-async function run(act: () => unknown): Promise<void> {
-  haptic(6);
-  try {
-    await act();
-  } catch (error) {
-    showError(error);
-  }
+  const felt = (act: (row: HTMLElement) => unknown) => (row: HTMLElement) => {
+    haptic(6);
+    return act(row);
+  };
+  onActs(body, Object.fromEntries(Object.entries(acts).map(([name, act]) => [name, felt(act)])));
 }
 
 /** What is on or off. The record of the chat says how each stands, and the page is drawn from it. */

@@ -163,8 +163,8 @@ export function openFull(): void {
     pick: (row) => player.playAt(Number(row.dataset.i)),
     artist: toArtist,
     share,
-    like: () => void like(draw),
-    more: () => void offerMore({ toArtist, showQueue: () => showQueue(true) }),
+    like: () => like(draw),
+    more: () => offerMore({ toArtist, showQueue: () => showQueue(true) }),
   });
   slider.addEventListener('input', () => {
     held = true;

@@ -65,7 +65,7 @@ export function openMusic(user?: Face): void {
     owner,
     query: '',
     show: (name: PartName) => bar.show(name),
-    upload: () => void uploadTracks(() => !signal.aborted && part.reload()),
+    upload: () => uploadTracks(() => !signal.aborted && part.reload()),
   };
   const pane = (name: IconName, label: string, draw: (view: MusicView, pane: HTMLElement, signal: AbortSignal) => Part): Pane => ({
     label: html`${icon(name, 22)}${label}`,

@@ -58,7 +58,7 @@ export function openPlaylist(id: number, own: boolean): void {
   });
   onActs(body, {
     ...playActs(tracks),
-    add: () => void addTrack(playlist).then((added) => (added ? list.reload() : undefined), showError),
+    add: () => addTrack(playlist).then((added) => (added ? list.reload() : undefined)),
     async remove() {
       if (!(await confirmDlg('Удалить плейлист?', playlist.title, 'Удалить', true))) return;
       await api.del(`/api/playlists/${id}`).then(() => close(), showError);

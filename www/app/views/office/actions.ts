@@ -1,7 +1,7 @@
 import { shareToChats } from '#components/pickers';
 import { postText } from '#core/outbox';
 import { upload } from '#core/upload';
-import { busy, onActs, showError } from '#kit/actions';
+import { busy, onActs } from '#kit/actions';
 import { $, $$ } from '#kit/html';
 import { letterOf } from '#kit/keys';
 import { download } from '#kit/outside';
@@ -106,7 +106,7 @@ export function offerActions(open: OpenDocument): void {
     print: () => busy(button('print'), async () => print(open)),
     download: () => busy(button('download'), () => saveToDevice(open)),
     send: () => busy(button('send'), () => send(open)),
-    more: () => void offerMore(open).catch(showError),
+    more: () => offerMore(open),
   };
   for (const waiting of $$<HTMLButtonElement>('.office-head > :disabled', el)) waiting.disabled = false;
   onActs(el, acts, { signal });

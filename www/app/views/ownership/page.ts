@@ -4,7 +4,7 @@ import { coins, dayMonth, hm } from '#core/format';
 import { kindName } from '#core/kindname';
 import { checkUser, number, record, time } from '#core/records';
 import type { Chat } from '#core/types';
-import { busy, onActs, showError } from '#kit/actions';
+import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
@@ -78,8 +78,8 @@ export function openOwnership(chat: Chat, onDone?: () => void): void {
   // Somebody may accept the offer meanwhile.
   bus.on(`chat:${id}`, ({ role }) => role && role !== 'owner' && gone(), { signal });
   onActs(body, {
-    sell: () => void sell(chat, state.fee, () => void part.reload()).catch(showError),
-    give: () => void giveAway(chat).then((given) => given && gone(), showError),
+    sell: () => sell(chat, state.fee, () => void part.reload()),
+    give: () => giveAway(chat).then((given) => given && gone()),
     cancel: (button) =>
       void busy(button, async () => {
         await api.post(`/api/chat-sales/${state.pending?.id}/cancel`);

@@ -143,7 +143,7 @@ export function openProfileStyle(): void {
   onActs(
     body,
     {
-      subscribe: () => void openPremium(),
+      subscribe: () => openPremium(),
       video: (button) => void (state.me?.premium ? busy(button, () => chooseVideo(button.dataset.value as VideoLook)) : openPremium()),
       remove: (button) => void busy(button, () => save(button.dataset.value as VideoLook, null)),
     },

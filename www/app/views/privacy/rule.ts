@@ -100,7 +100,7 @@ export function privacyKeyPage(rule: PrivacyRule): void {
     title,
     content,
     {
-      add: (element) => void add(element, element.dataset.id as Side).catch(showError),
+      add: (element) => void add(element, element.dataset.id as Side),
       remove(element) {
         const { id, value } = element.dataset;
         const side = value as Side;
@@ -114,7 +114,7 @@ export function privacyKeyPage(rule: PrivacyRule): void {
   );
   load().then(
     () => signal.aborted || draw(),
-    // They are asked for again when somebody wants to change them.
+    // Without an answer, the exceptions are asked for again when somebody wants to change them.
     () => {},
   );
 }

@@ -2,7 +2,7 @@ import { bus } from '#core/bus';
 import { befriend, dropRequest, unfriend } from '#core/friends';
 import { state } from '#core/state';
 import type { Friendship } from '#core/types';
-import { type Act, busy, showError } from '#kit/actions';
+import { type Act, busy } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
 import { confirmDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';
@@ -102,6 +102,6 @@ export const actsOf = (profile: Profile): Record<string, Act> => ({
       },
     ]),
   ),
-  count: ({ dataset }) => void count(profile, dataset.value ?? ''),
-  more: () => void (profile.user.blocked_me ? report(profile) : showMore(profile)).catch(showError),
+  count: ({ dataset }) => count(profile, dataset.value ?? ''),
+  more: () => (profile.user.blocked_me ? report(profile) : showMore(profile)),
 });

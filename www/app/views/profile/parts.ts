@@ -87,8 +87,8 @@ const drawMusic: Draw = (profile, pane, signal) => {
     signal,
   });
   onActs(pane, {
-    upload: () => void uploadTracks(() => void list.reload()),
-    music: () => void openMusic(profile.user),
+    upload: () => uploadTracks(() => void list.reload()),
+    music: () => openMusic(profile.user),
   });
   return list.reload;
 };

@@ -79,9 +79,9 @@ export function rolesPage(chat: Chat, onChange = () => {}): void {
       const role = catalogue?.roles.find((one) => one.id === id);
       if (catalogue && role) roleEditor(chat, catalogue, role, changed);
     },
-    up: (element) => void move(element, -1),
-    down: (element) => void move(element, 1),
-    everyone: () => void editEveryone(chat, changed),
+    up: (element) => move(element, -1),
+    down: (element) => move(element, 1),
+    everyone: () => editEveryone(chat, changed),
   });
 }
 

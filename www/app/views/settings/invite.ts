@@ -71,8 +71,8 @@ export function inviteFriends(): void {
   });
   foot.onclick = () => void share(invitation);
   onActs(body, {
-    invitation: () => void copy(invitation),
-    profile: () => void copy(profile!),
+    invitation: () => copy(invitation),
+    profile: () => copy(profile!),
   });
   // Until there is an answer the dashes stay: the links are what counts.
   untilAnswered(() => api.get<ReferralStats>('/api/referrals', { signal }), signal).then(

@@ -61,7 +61,7 @@ export function openShop(tab: Tab = 'frame'): void {
   onActs(el, {
     ...lookActs(() => catalogue, shelf.reload),
     ...packActs((id) => packs.find((pack) => pack.id === id)!),
-    open: ({ dataset }) => void openStorePack(Number(dataset.id)),
-    market: ({ dataset }) => void openPackMarket(dataset.id as PackType),
+    open: ({ dataset }) => openStorePack(Number(dataset.id)),
+    market: ({ dataset }) => openPackMarket(dataset.id as PackType),
   });
 }

@@ -80,6 +80,6 @@ export function botProcess(studio: Studio): Process & { acts: Record<'run' | 'sa
     },
     change: record.change,
     restart,
-    acts: { run, save, restart, more: () => void more().catch(showError) },
+    acts: { run, save, restart, more },
   };
 }

@@ -95,7 +95,7 @@ export function openThemes(): void {
   let order = 'top';
   const catalogue = remote<ThemeRecord[]>($('.th-all', el)!, {
     load() {
-      // Whoever has no connection gets both with the next try.
+      // Without a connection neither list came: both are asked for with the next try.
       if (!hasMine) void loadMine();
       return api.get(`/api/themes?sort=${order}`, { as: answer, signal });
     },
@@ -139,7 +139,7 @@ export function openThemes(): void {
     },
     create: () => edit('Моя тема', settings.customTheme ?? PRESETS.midnight),
     preset: openPreset,
-    theme: ({ dataset }) => void previewTheme(shown.get(dataset.id!)!, refresh),
+    theme: ({ dataset }) => previewTheme(shown.get(dataset.id!)!, refresh),
   });
   bus.on('settings', drawNow, { signal });
   drawNow();

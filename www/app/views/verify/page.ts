@@ -3,7 +3,7 @@ import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { state } from '#core/state';
 import { upload } from '#core/upload';
-import { busy, onActs, showError } from '#kit/actions';
+import { busy, onActs } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
 import { birthField } from '#kit/datepick';
 import { animEmoji } from '#kit/emoji';
@@ -114,12 +114,12 @@ export async function openVerify(): Promise<void> {
 
   onActs(body, {
     copy: async () => (await copyText(code, 'Код скопирован')) || toast(code),
-    photo: (button) => take(button).catch(showError),
+    photo: take,
     send,
     again: (button) => busy(button, draw),
   });
   bus.on('ws:notify', ({ kind }) => kind === 'verify' && void draw(), { signal });
-  // What is typed into a new request stays.
+  // A new request that is being filled in stays: only one that waits for the staff is drawn again.
   bus.on('resync', () => waits && void draw(), { signal });
   await draw();
 }

@@ -68,7 +68,7 @@ export function openViewer(items: readonly ViewerItem[], index = 0, message?: Me
     layer,
     {
       close,
-      save: () => void saveFile(mediaUrl(strip.slide.item.url), strip.slide.item.name),
+      save: () => saveFile(mediaUrl(strip.slide.item.url), strip.slide.item.name),
       prev: () => step(-1),
       next: () => step(1),
     },

@@ -124,7 +124,7 @@ function show({ url, init_data, bot, query_id }: AppOpening, features: Features,
       app.frame.remove();
       app.frame = newFrame(allow);
       app.held = held;
-      // What the page before has put around itself isn't known to this one.
+      // Buttons and settings that the page before had asked for aren't known to this one.
       app.confirms = app.hasSettings = false;
       app.setBack(false);
       for (const kind of ['main', 'sec'] as const) app.setButton(kind, {});
@@ -158,7 +158,7 @@ function show({ url, init_data, bot, query_id }: AppOpening, features: Features,
     back: () => app.send('back_button_pressed'),
     main: pressed('main_button_pressed'),
     sec: pressed('secondary_button_pressed'),
-    more: () => void more(app),
+    more: () => more(app),
   });
 
   listen(app);

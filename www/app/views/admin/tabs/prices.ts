@@ -124,7 +124,7 @@ function smallForm({ title, path, fields, note, done }: Form, signal: AbortSigna
     }
   };
   onActs(el, {
-    again: () => void load(),
+    again: () => load(),
     save: () =>
       void busy(button, async () => {
         const body = Object.fromEntries(Object.keys(fields).map((name) => [name, numberOf(input(name).value)]));

@@ -78,13 +78,13 @@ export function discoverPage(): void {
 
   onActs(stage, {
     book: (element) => void busy(element, () => run(hasNative('getContacts') ? nativeContacts : pickedContacts)),
-    file: () => void run(contactsFile),
+    file: () => run(contactsFile),
     phone: (element) =>
       void busy(element, async () => {
         own = { ...own, phone: await changePhone(own) };
         if (isIntro()) drawIntro();
       }),
-    rule: () => void privacyKeyPage('discover'),
+    rule: () => privacyKeyPage('discover'),
   });
   drawIntro();
   // Without them the page does as well.

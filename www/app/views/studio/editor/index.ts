@@ -128,7 +128,7 @@ export function editorPanel(studio: Studio, el: HTMLElement): Editor {
       if (!coming.has(tab)) coming.set(tab, fetchTab(tab));
       if (!(await coming.get(tab))) return;
     }
-    // Whoever has tapped another file meanwhile looks at that one; this one has its tab.
+    // If another file was tapped meanwhile, that one shows, and this one only gets its tab.
     if (current()) show(tab, stay);
     else paintTabs();
   };
@@ -177,9 +177,9 @@ export function editorPanel(studio: Studio, el: HTMLElement): Editor {
     el,
     {
       tab: ({ dataset }) => show(tabOf(dataset.id)!),
-      close: ({ dataset }) => void closeTab(tabOf(dataset.id)!),
-      newFile: () => void studio.newFile().catch(showError),
-      templates: () => void studio.templates().catch(showError),
+      close: ({ dataset }) => closeTab(tabOf(dataset.id)!),
+      newFile: () => studio.newFile(),
+      templates: () => studio.templates(),
       docs: () => studio.docs(),
     } satisfies Record<string, Act>,
     { signal },
@@ -199,7 +199,7 @@ export function editorPanel(studio: Studio, el: HTMLElement): Editor {
     renameTabs(from, to) {
       const moved = [...state.open, ...coming.keys()].filter(({ path }) => isWithin(path, from));
       const paths = moved.map(({ path }) => to + path.slice(from.length));
-      // What stood there before is gone.
+      // Files that stood at the new paths before are gone.
       const gone = state.open.filter((tab) => !moved.includes(tab) && paths.includes(tab.path));
       for (const [at, tab] of moved.entries()) tab.path = paths[at];
       state.open = [...state.open.filter((tab) => !moved.includes(tab)), ...state.open.filter((tab) => moved.includes(tab))];

@@ -96,7 +96,7 @@ export function filesPanel(studio: Studio, column: HTMLElement): Files {
       if (state.info) Object.assign(state.info, { entry, usage, quota });
       redraw($('footer', column)!, space(answer));
       paintTree();
-      // It offers the scripts as main files.
+      // The hosting panel offers the scripts as main files.
       if (studio.front() === 'host') studio.paintHost();
       return true;
     } catch (error) {
@@ -109,12 +109,12 @@ export function filesPanel(studio: Studio, column: HTMLElement): Files {
   onActs(
     column,
     {
-      newFile: () => void newFile(studio).catch(showError),
-      newDir: () => void newDir(studio).catch(showError),
-      upload: () => void uploadFiles(studio).catch(showError),
+      newFile: () => newFile(studio),
+      newDir: () => newDir(studio),
+      upload: () => uploadFiles(studio),
       reload: (button) => void busy(button, async () => (await loadFiles()) && toast('Обновлено')),
       again: (button) => void busy(button, loadFiles),
-      templates: () => void studio.templates().catch(showError),
+      templates: () => studio.templates(),
     },
     { signal },
   );

@@ -65,7 +65,7 @@ export function hostingPanel(studio: Studio, panel: HTMLElement): Hosting {
     if (!/^[a-z_]\w*$/i.test(name)) return toast('Имя: латиница, цифры и _');
     return busy($('.btn', form), async () => {
       await studio.change(SETTINGS, { env: { [name]: typed[1] } });
-      // Whoever was faster is already typing the next one.
+      // A field that was changed meanwhile already holds the next variable.
       for (const [i, field] of fields.entries()) if (field.value === typed[i]) field.value = '';
       toast('Сохранено — перезапустите бота');
     });
@@ -74,17 +74,17 @@ export function hostingPanel(studio: Studio, panel: HTMLElement): Hosting {
   onActs(
     panel,
     {
-      copy: ({ dataset }) => void copyText(dataset.id!),
+      copy: ({ dataset }) => copyText(dataset.id!),
       site(_, event) {
         event.preventDefault();
         openOutside(state.info!.site_url);
       },
       'site-on': () => turn('site'),
       autorestart: () => turn('autorestart'),
-      forget: (button) => void forget(button),
+      forget: (button) => forget(button),
       export: (button) => void busy(button, () => exportZip(studio)),
-      import: () => void importZip(studio).catch(showError),
-      templates: () => void templates(studio).catch(showError),
+      import: () => importZip(studio),
+      templates: () => templates(studio),
       docs: studio.docs,
     },
     { signal },

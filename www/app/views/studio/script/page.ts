@@ -104,8 +104,8 @@ export function openScript(bot: StudioBot, onChange?: () => void): void {
   onActs(
     body,
     {
-      file: () => void load().catch(showError),
-      sample: () => void sample(),
+      file: () => load(),
+      sample: () => sample(),
       save: () => void busy(saveButton, save),
       run(button) {
         if (!record.info) return;
