@@ -118,7 +118,7 @@ function start(service: Service): void {
 
   /** The second step of a sign-in. A password that was set by mail counts from its end on. */
   const askAgain = ({ id, email }: UserRow, call: Call, password?: string): TwoFactor => {
-    // Nobody looks for a code that leads nowhere.
+    // A banned account gets no code, which would lead nowhere.
     needUnbanned(db, id);
     const online = db.number`SELECT count(*) FROM sessions WHERE user_id = ${id}` > 0;
     const totp = second.hasApp(id);
@@ -187,7 +187,7 @@ function start(service: Service): void {
     const { username, password, ref } = account;
     const now = Date.now();
     const user = db.add('users', { username, password, name: username, email, color: randomInt(8), last_seen: now, created_at: now });
-    // Whoever makes accounts by the dozen doesn't use them yet.
+    // Otherwise an address is noted with the first use, and accounts made by the dozen aren't used yet.
     if (ip) db.add('addresses', { user_id: user.id, ip, seen_at: now });
     privateChat(service, user.id, user.id);
     events.tell('signed up', { user, body: call.body, ref });

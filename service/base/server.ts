@@ -28,7 +28,7 @@ async function answer(service: Service, guests: Guests, web: string, request: In
   // Asked again: while the body was on its way, the session may have ended or the account changed.
   const run = () => route.run({ request, response, query, body, ...who(), ...parts } as never);
   const result = await (route.waits ? run() : db.transaction(run));
-  // Some send a file.
+  // A handler that sends a file has answered by itself.
   if (!response.headersSent) sendJson(response, 200, result ?? { ok: true });
 }
 
@@ -65,7 +65,7 @@ export async function takeDoor(port: number, host: string): Promise<Door> {
   });
   await new Promise<void>((done, fail) => server.once('error', fail).listen(port, host, done));
   const found = (server.address() as AddressInfo).port;
-  // Whoever listens everywhere is reached here too.
+  // A service that listens on all addresses is reached at this one, too.
   const name = host === '0.0.0.0' || host === '::' ? 'localhost' : host.includes(':') ? `[${host}]` : host;
   const close = async () => {
     server.closeAllConnections();

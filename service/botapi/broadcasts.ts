@@ -57,7 +57,7 @@ function messageFrom(service: Service, body: Body): Pick<BroadcastRow, 'text' | 
 
 export function broadcasts(service: Service): void {
   const { db, routes } = service;
-  // Nobody knows any more who had it already.
+  // A restart has broken these off: nobody knows any more who had got them already.
   db.run`UPDATE bot_broadcasts SET status = 'interrupted' WHERE status = 'running'`;
 
   /** Sends it to one person. They may have blocked the bot a moment ago. */

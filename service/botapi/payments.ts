@@ -105,7 +105,7 @@ export function payLink(service: Service, slug: string, buyer: UserRow): void {
 
 function tellPaid(service: Service, { bot_id, amount, payload }: BotInvoiceRow, buyer: UserRow, chat: ChatRow): void {
   const bot = service.db.get('users', bot_id) as UserRow;
-  // Whoever pays a bot expects an answer.
+  // A payment counts as a message to the bot, so it may answer.
   turnedTo(service, bot, buyer.id);
   hears(service, bot, {
     message: {

@@ -100,7 +100,7 @@ export function fromHtml(source: string): string {
       if (tags.length < DEEPEST) tags.push({ name, mark: tags.some((tag) => tag.mark === mark) ? '' : mark });
     } else {
       const at = tags.findLastIndex((tag) => tag.name === name);
-      // What was opened inside ends with it, and goes on behind it.
+      // Tags that were opened inside this one end with it, and begin again behind it.
       if (at >= 0) end(tags.slice(at));
       if (at >= 0) tags.splice(at, 1);
     }

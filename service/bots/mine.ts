@@ -133,7 +133,7 @@ export function changeBot(service: Service, bot: UserRow, body: Body): UserRow {
   const changed = Object.keys(user).length ? db.change('users', bot, user) : bot;
   if (Object.keys(own).length) db.change('own_bots', settingsOf(service, bot), own);
   if (own.webhook) db.afterwards(() => events.tell('update waits', { bot_id: bot.id, moved: true }));
-  // Others see nothing of the rest.
+  // Of the bot's other settings nobody but its owner sees anything.
   if (changed !== bot || 'menu' in own) tellOthers(service, changed);
   if ('menu' in own) {
     const chats = db.all<ChatRow>`SELECT chats.* FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${bot.id} AND pair IS NOT NULL`;

@@ -69,7 +69,7 @@ function start(service: Service): void {
       // Both players may ask for it: one more game at a time is enough.
       const next = db.get('messages', rematch);
       if (next?.chat_id === id && !(next.media as GameMedia).winner) return;
-      // The other one begins this time.
+      // In a rematch the players change places: the other one begins.
       players = ids.map((player, place) => ({ id: player, name: names[place] })).reverse();
     }
     const media = game === 'ttt' ? newCrosses(players) : newHands(players);

@@ -103,7 +103,7 @@ export function office(service: Service): void {
     if (before && body.seen && edited(check.fields(body.seen, 'Подарок')) !== edited(recordOf(before)))
       refuse(409, 'Подарок тем временем изменил кто-то другой. Откройте его ещё раз');
     if (before) db.change('gift_kinds', before, kind);
-    // What is new stands in front.
+    // A new gift stands before all others.
     else db.add('gift_kinds', { ...kind, key: secret(9), place: db.number`SELECT min(place) FROM gift_kinds` - 1 });
     changed();
   });
@@ -143,7 +143,7 @@ export function office(service: Service): void {
     const sender_id = supportOf(service).id;
     for (let copy = 0; copy < count; copy++) {
       const given = grantGift(service, user.id, kind.key, 'admin', { message });
-      // One message tells of all of them.
+      // Several copies are told of in one message.
       if (!copy)
         post(service, {
           chat_id: privateChat(service, sender_id, user.id).id,

@@ -44,7 +44,7 @@ export class Hosted {
     readonly id: number,
   ) {
     const { error, wanted } = this.row;
-    // One that was about to start again still is.
+    // A bot that was to be started again after its fault still waits for that.
     if (error && !wanted) this.status = 'error';
   }
 

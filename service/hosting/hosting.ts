@@ -19,7 +19,7 @@ export class Hosting {
   constructor(private service: Service) {
     const folder = join(service.folder, 'botprojects');
     mkdirSync(folder, { recursive: true });
-    // What a process was writing when it ended.
+    // Files that a process was still writing when it was killed.
     for (const name of readdirSync(folder)) if (name.includes('.')) rmSync(join(folder, name));
   }
 

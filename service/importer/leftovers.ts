@@ -69,11 +69,11 @@ export function leftovers(service: Service): void {
     }
     dropExport(service, upload);
   });
-  // What was being read when the service was killed.
+  // Exports that were being read when the service was killed.
   try {
     for (const name of readdirSync(draftFolder(service)))
       if (!db.number`SELECT 1 FROM imports WHERE token = ${name.replace('.jsonl', '')}`) rmSync(join(draftFolder(service), name));
   } catch {
-    // Nobody has brought anything yet.
+    // The folder comes with the first export.
   }
 }

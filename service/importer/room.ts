@@ -28,7 +28,7 @@ export async function makeRoom(service: Service, chat_id: number, times: number[
   const { db } = service;
   const { base, moves } = db.transaction(() => {
     const members = db.all<MemberRow>`SELECT * FROM members WHERE chat_id = ${chat_id}`;
-    // What somebody has cleared stays below: the new ones are there for both.
+    // Messages that somebody has cleared stay below the imported ones, which are to be there for both.
     const cleared = Math.max(0, ...members.map((member) => member.cleared ?? 0));
     const standing = db.all<Pick<MessageRow, 'id' | 'created_at'>>`
       SELECT id, created_at FROM messages WHERE chat_id = ${chat_id} AND id > ${cleared} ORDER BY id`;

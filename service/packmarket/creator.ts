@@ -96,7 +96,7 @@ export function creator(service: Service): void {
 
   routes.on('DELETE /api/creator/packs/:id', ({ me, id }) => {
     const pack = ownPack(service, id, me);
-    // Those who have it keep it.
+    // A pack that was sold only leaves the market: its buyers keep it.
     if (pack.sales) db.change('packs', pack, { listed: false });
     else db.delete('packs', id);
   });

@@ -60,14 +60,14 @@ function start(service: Service): void {
   routes.on('PUT /api/me/folders', ({ me, body }) => {
     const folders = check.list(body.folders, 'Папки', 30).map(folder);
     const most = mostOf('folders', faceOf(service, me).premium);
-    // Those that are left of a subscription stay.
+    // Folders from the time of a subscription stay.
     if (folders.length > Math.max(most, me.folders?.length ?? 0)) refuse(403, `Можно создать до ${most} папок`);
     db.change('users', me, { folders });
     realtime.send([me.id], 'me:refresh', {});
     return { folders };
   });
 
-  // Whoever gets a message of somebody who takes those of few people may answer it.
+  // Somebody who takes messages of few people only can be answered by those to whom they write.
   events.on('posted', ({ chat, message }) => {
     const sender = chat.pair ? db.get('users', message.sender_id) : undefined;
     const peer = sender && peerOf(chat, sender.id);

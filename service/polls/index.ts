@@ -55,7 +55,7 @@ function pollFor({ db }: Service, message: MessageRow, reader: number): PollMedi
   const votes = db.all<VoteRow>`SELECT * FROM votes WHERE message_id = ${message.id} ORDER BY choices`;
   const voters = votes.map(({ user_id, choices }, at) => ({ choices, id: media.anonymous && user_id !== reader ? -at - 1 : user_id }));
   const votesFor = (option: number) => voters.filter(({ choices }) => choices.includes(option)).map(({ id }) => id);
-  // Whoever passes a quiz on to themselves hasn't written it.
+  // A quiz that one has only forwarded isn't one's own: its answer stays hidden.
   const wrote = message.sender_id === reader && !message.forward_from;
   const knows = wrote || votes.some(({ user_id }) => user_id === reader);
   return { ...media, options: options.map(({ text }, at) => ({ text, votes: votesFor(at) })), ...(knows && { correct, explanation }) };

@@ -45,7 +45,7 @@ export const steps: Step[] = [
    ALTER TABLE users ADD COLUMN cover_video TEXT;
    ALTER TABLE users ADD COLUMN profile_theme TEXT;
    ALTER TABLE users ADD COLUMN name_style TEXT;`,
-  // Those who subscribed before their end was waited for.
+  // Subscriptions that are older than this timer.
   "INSERT INTO timers (name, key, at, data) SELECT 'premium ends', user_id, until, json_object('user_id', user_id) FROM premium;",
 ];
 

@@ -13,7 +13,7 @@ export function editing(service: Service): void {
     if ('bio' in body) changes.bio = check.text(body.bio, 'О себе', 300);
     if ('avatar' in body) changes.avatar = uploadedFace(service, body.avatar, /^image\//, 'Фото профиля');
     if ('cover' in body) changes.cover = uploadedFace(service, body.cover, /^image\//, 'Обложка');
-    // They were verified under that name. Staff vouch for themselves.
+    // The mark was given to the old name. The staff keep theirs.
     if (changes.name !== undefined && changes.name !== me.name && me.verified && !me.is_admin) changes.verified = false;
   });
 }

@@ -90,7 +90,7 @@ export function tickets(service: Service): void {
       SELECT * FROM support_tickets WHERE status = ${status} AND last_at < ${before} ORDER BY last_at DESC LIMIT ${countOf(query)}`;
     return rows.map(({ user_id, last_at, seen }) => {
       const chat = threadOf(user_id);
-      // What the support says by itself tells nothing of what somebody wants.
+      // Greetings of the support say nothing of what somebody wants.
       const last = db.one<MessageRow>`
         SELECT * FROM messages WHERE chat_id = ${chat} AND type <> 'system' AND text IS NOT ${HELLO} AND text IS NOT ${THANKS}
         ORDER BY id DESC LIMIT 1`;

@@ -31,7 +31,7 @@ function start(service: Service): void {
   serving(service);
   const folder = uploadFolder(service);
   mkdirSync(folder, { recursive: true });
-  // What was on its way when the service was killed. People upload files with this ending too.
+  // Uploads that were under way when the service was killed. Whole files may have this ending, too.
   for (const name of readdirSync(folder)) if (name.endsWith('.part') && !db.get('uploads', name)) rmSync(join(folder, name));
 
   routes.stream('PUT /api/upload', async ({ me, request, query }): Promise<UploadResult> => {

@@ -74,7 +74,7 @@ export async function measure(path: string): Promise<Partial<Size> & { duration?
     await file.read(tail, 0, tail.length, size - tail.length);
     return { ...sizeOf(head), duration: lengthOf(head, tail) };
   } catch (error) {
-    // It ends before it has told.
+    // The file ends before it says how large its picture is.
     if (error instanceof RangeError) return {};
     throw error;
   } finally {

@@ -48,7 +48,7 @@ export class Bot {
 
   on(event: string, run: Handler): void {
     this.handlers.set(event, [...(this.handlers.get(event) ?? []), run]);
-    // Whoever waits for something first comes late to the beginning.
+    // A script that awaits something first listens only after the bot was ready.
     if (event === 'ready' && this.isReady) void attempt(() => run(undefined as never));
   }
 

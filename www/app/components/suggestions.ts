@@ -55,7 +55,7 @@ export function suggestions<T>(field: HTMLTextAreaElement | HTMLInputElement, ho
     hide();
   };
   const onInput = () => {
-    // What the earlier word finds is no answer to this one.
+    // An answer to the earlier word may still come, and doesn't fit this one.
     begin();
     if (typed() === undefined) hide();
     else soon();

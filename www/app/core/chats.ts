@@ -63,7 +63,7 @@ export async function loadChats(): Promise<void> {
   });
   if (reached) return;
   reached = true;
-  // Whoever asked: the first request of a start may have been lost.
+  // With the first answer, whichever request it is to: that of the start may have been lost.
   bus.emit('start:online');
 }
 

@@ -161,7 +161,7 @@ export async function loadAround(chatId: number, id: number, exactly = false): P
     state.hasMore.set(chatId, true);
     placePart(chatId, withChanges(page, flight), flight, false);
   });
-  // Nothing is left there.
+  // All that stood around the message was deleted.
   return page.length || exactly ? page : loadMessages(chatId);
 }
 

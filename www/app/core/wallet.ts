@@ -34,6 +34,6 @@ export async function refreshBalance(only?: WalletSide): Promise<WalletInfo | nu
   }
 }
 
-// Only who has seen it needs it to be right.
+// A balance that nobody has looked at yet needn't be kept right.
 bus.on('resync', () => balance !== null && void refreshBalance());
 bus.on('ws:wallet', ({ balance: rubles }) => typeof rubles === 'number' && take(rubles));

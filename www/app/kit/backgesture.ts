@@ -95,7 +95,7 @@ if (byHistory) {
       return markEntry();
     }
     depth = depthOf(event.state);
-    // What has opened meanwhile stays.
+    // These steps were the application's own. Layers that have opened meanwhile stay.
     if (returning) {
       returning = false;
       return fillHistory();

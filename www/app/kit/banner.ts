@@ -20,7 +20,7 @@ export function banner(
   { lasts = 4000, many, onGone }: BannerOptions = {},
 ): () => void {
   dismiss();
-  // One that leads somewhere can be reached with the keyboard.
+  // A banner that leads somewhere can be reached with the keyboard.
   const element = h(
     onClick && !many ? html`<button type="button" class="banner">${content}</button>` : html`<div class="banner">${content}</div>`,
   );

@@ -88,7 +88,7 @@ export class LongList<T> {
     let to = from + Math.max(keys.length, start);
     const staying = changed ? keys.filter((key) => !changed.has(key)) : [];
     if (staying.length) {
-      // What came in between them is drawn too, and none of them has to go for it.
+      // Items that came in between the staying rows are drawn too, and none of these rows has to go for them.
       from = this.from && this.lineOf(this.placeOf(staying[0], this.from));
       to = this.placeOf(staying.at(-1)!, this.from + keys.length - 1) + 1;
     }

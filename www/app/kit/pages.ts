@@ -157,13 +157,13 @@ export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overL
   if (isDesk() && (replaces || !stack.length)) el.classList.add('show');
   const staysOn = aboutChat && !replace && stack[0]?.el.matches('.chat-page');
   const before = isDesk() && replaces ? stack.slice(staysOn ? 1 : 0) : [];
-  // Where one of them asks, or a sheet, the new page stands above the others until the answer, and makes way if the user stays.
+  // If a page that is to close asks first, or a sheet, the new one stands above it until the answer, and closes if the user stays.
   const stay = () => entry.close();
   const goOn = () => leave(before, () => before.length && closeAtOnce(before), stay);
   if (asked) void asked.then((left) => (left ? goOn() : stay()));
   else goOn();
   listPress = 0;
-  // What opens from such a page must not lie beneath it.
+  // A page opened from one that covers the list would otherwise lie beneath it.
   el.classList.toggle('over-list', !!overList || !!stack.at(-1)?.el.matches('.over-list'));
   const life = new AbortController();
   const { signal } = life;

@@ -138,7 +138,7 @@ export function remoteList<T, C = never>(box: HTMLElement, options: Options<T, C
   const soon = debounce(250, () => void part.reload());
   if (input) {
     input.oninput = () => {
-      // What the earlier words find is no answer to these.
+      // An answer to the earlier words may still come, and doesn't fit these.
       part.forget();
       soon();
     };

@@ -45,7 +45,7 @@ export function loadAhead(load: () => Promise<unknown>): void {
   bus.on('start:online', () => {
     if (saverActive()) return;
     ahead ??= new Promise<void>((go) => after(3000, go));
-    // Whoever taps the tab asks again.
+    // A part that didn't load is asked for again by a tap on its tab.
     ahead = ahead.then(load).catch(() => {});
   });
 }

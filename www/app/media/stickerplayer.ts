@@ -34,7 +34,7 @@ async function play(box: HTMLElement): Promise<void> {
     const build = await (box.dataset.k === 'webm' ? video : animation)(box.dataset.stk!);
     await inTurn(async () => {
       await afterFrame();
-      // It may have gone by in the meantime.
+      // The sticker may have scrolled by in the meantime.
       if (!box.isConnected || !seen.has(box)) return;
       const layer = h(html`<span class="stk-a"></span>`);
       box.append(layer);

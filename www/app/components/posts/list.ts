@@ -83,7 +83,7 @@ export function postList(box: HTMLElement, { load, empty, between, signal }: Opt
     $(`[data-key="${gone}"]`, box)?.classList.add('leave');
     after(isStill() ? 0 : 350, () => drop(gone), signal);
   };
-  // What its author has deleted goes as soon as nobody looks at it: what one reads stays where it is.
+  // Posts that were deleted go once they are out of sight: what one reads stays where it is.
   const deleted = new Set<string>();
   const letGo = (gone: string) => {
     deleted.delete(gone);

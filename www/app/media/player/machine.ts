@@ -207,7 +207,7 @@ export class MusicPlayer {
     this.more = null;
     this.loading = false;
     this.brokenAt = null;
-    // What is still on its way isn't wanted any more.
+    // The browser would go on loading the file.
     this.audio.removeAttribute('src');
     this.audio.load();
     bus.emit('player:change');

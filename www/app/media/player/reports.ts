@@ -24,7 +24,7 @@ export function reportListening(player: MusicPlayer): void {
     if (!track) return tellSilence();
     tell('/api/me/now-playing', { title: track.title, artist: track.performer, track_id: track.trackId ?? null });
   });
-  // That was true of the window that told it, not of this one.
+  // Another window has told of silence, and here there is music.
   windows.onmessage = () => void (heard() && tellNow());
   // The user may stay connected elsewhere, and would seem to listen for ever.
   addEventListener('pagehide', () => void (heard() && tellSilence(true)));
@@ -36,7 +36,7 @@ export function reportListening(player: MusicPlayer): void {
     last = key;
     tellNow();
   });
-  // Whoever was away for a while counts as silent.
+  // The service takes a device that was away for silent.
   bus.on('ws:open', () => void (heard() && tellNow()));
   bus.on('player:track', ({ trackId }) => {
     if (trackId) tell(`/api/music/play/${trackId}`);

@@ -145,7 +145,7 @@ export function reencode(video: HTMLVideoElement, encoding: Encoding, signal: Ab
 
     if (!sound.length && encoding.optional) return fail();
     recorder.start(slice);
-    // What was drawn before the recorder began isn't in it.
+    // The recorder has no picture yet: it takes only what is drawn after its beginning.
     draw();
     atNextFrame(video, next);
     follow();

@@ -194,7 +194,7 @@ class Engine implements SheetEngine, Inputs, RangeSource {
       if (cell?.f) checked.add(this.formulaAt(c, r, cell.f));
       return checked.size > MAX_TOUCHED;
     };
-    // It grows meanwhile.
+    // The set grows while it is gone through.
     for (const one of checked) {
       if (sound.has(one)) continue;
       if (checked.size > MAX_TOUCHED) return false;
@@ -227,7 +227,7 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   private read(formula: Formula): Node {
     const parsed = this.parse(formula);
     if (!parsed) {
-      // Whatever changes may concern it.
+      // A formula that can't be read may depend on anything: it is evaluated after every change.
       this.timely.add(formula);
       return UNKNOWN;
     }

@@ -68,7 +68,7 @@ export function giftEditor(gift: AdminGift | null, onDone: () => void): void {
     hint: 'MP4 / WebM (анимация, лучше квадрат с прозрачным или однотонным фоном), GIF, PNG, WebP',
     accept: 'video/mp4,video/webm,image/gif,image/png,image/webp,image/jpeg',
     refuse: ({ size }) => size > LARGEST && 'Файл больше 15 МБ',
-    // It would be an empty place in everybody's shop.
+    // A picture that can't be shown would be an empty place in everybody's shop.
     async prepare(file) {
       if (!isFilm(file) && !(await isPicture(file))) throw new ApiError('Эту картинку не удалось открыть');
       return file;

@@ -34,7 +34,7 @@ const TURNED: Record<TicketStatus, string> = { open: 'Обращение отк�
 const WIDEST = 220;
 
 function picture({ url, w, h }: StoredFile & MediaSize, width?: number): Html {
-  // It has its place before it comes.
+  // The picture has its place before it has loaded.
   const shown = html`<img src="${mediaUrl(url)}" width="${w}" height="${h}" alt="" loading="lazy">`;
   return html`<button type="button" data-act="look" data-id="${url}" aria-label="Открыть фото" style="${width && `width:${width}px`}">${shown}</button>`;
 }
@@ -146,7 +146,7 @@ export function supportChat(userId: number, onChange?: () => void, desk?: AbortS
   const answer = async () => {
     const text = field.value.trim();
     if (!text) return;
-    // Whoever leaves and comes back meanwhile isn't to send it again.
+    // The draft goes now: whoever leaves and comes back before the answer would send it again.
     drafts.delete(userId);
     try {
       await resend([userId, text], (key) => api.post(path, { text, key }));

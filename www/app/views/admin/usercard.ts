@@ -116,7 +116,7 @@ export async function userCard(id: number, tab: Tab, reload: () => void): Promis
   const renew = () => {
     if (!stale || running || signal.aborted) return;
     close();
-    // Another one may have been opened by then.
+    // Another user's card may have been opened by then.
     const wanted = begin();
     after(350, () => wanted() && void userCard(id, tab, reload).catch(showError), tab.signal);
   };

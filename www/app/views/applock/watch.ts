@@ -55,7 +55,7 @@ bus.on('calls:over', () => due && lockAfterCalls());
 function leave(): void {
   away = stopwatch();
   seal.on = !!lockCfg();
-  // Whoever comes back needn't wait for it, nor for a network.
+  // The lock loads while nobody looks: whoever comes back waits for neither it nor a network.
   if (seal.on) load().catch(() => {});
 }
 

@@ -275,7 +275,7 @@ export class AuthScreen {
     $('.auth-step', this.el)?.remove();
     this.el.classList.remove('in-step');
     this.form.hidden = false;
-    // What had the focus has gone with the step.
+    // The field that had the focus has gone with the step.
     if (document.activeElement === document.body) readyToType(this.form.username);
   }
 

@@ -90,7 +90,7 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
     waits: html`<span class="spin"></span>`,
     signal,
   });
-  // Another window may have changed it, and what is changed here starts from what is shown.
+  // Another window may have changed the bot, and changes made here start from what is shown.
   for (const change of ['ws:mybots', 'resync'] as const) bus.on(change, () => void view.reload(), { signal });
 
   const save = (change: Change, done = 'Сохранено') =>

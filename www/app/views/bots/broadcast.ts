@@ -126,7 +126,7 @@ export async function openBroadcast(bot: Pick<Bot, 'id' | 'username'>): Promise<
     await resend(message, (key) => api.post(`${path}/broadcast`, { ...message, key }));
     haptic(20);
     toast('Рассылка запущена 🚀');
-    // What was written meanwhile belongs to the next one.
+    // Words that were changed while these went out are for the next broadcast.
     if (text.value.trim() === words) text.value = '';
     if (photo === shown) setPhoto(null);
     await history.reload();

@@ -41,7 +41,7 @@ function watchLogin(input: HTMLInputElement, signal: AbortSignal): () => void {
       const { ok, error } = await api.get<LoginCheck>(`/api/mybots/check?username=${encodeURIComponent(wanted())}`, { signal });
       if (current()) say(ok ? '✓ Логин свободен' : error, ok ? 'ok' : 'error');
     } catch {
-      // Whoever creates the bot learns it then.
+      // Without an answer, the creation of the bot tells whether its login is free.
     }
   });
   signal.addEventListener('abort', ask.cancel);

@@ -77,7 +77,7 @@ export class ChatList {
   private note(id: number | undefined): void {
     if (id === undefined) this.changed = null;
     else this.changed?.add(id);
-    // One row more costs a frame less than a frame of its own.
+    // Drawing one row more in this frame costs less than a frame of its own.
     if (this.changed) this.atOnce();
     else this.soon();
   }

@@ -139,7 +139,7 @@ export function bindSearch(tab: HTMLElement): void {
 
   const soon = debounce(220, () => void run());
   const typed = () => {
-    // What the earlier words find is no answer to these.
+    // An answer to the earlier words may still come, and doesn't fit these.
     begin();
     if (input.value.trim()) return soon();
     soon.cancel();

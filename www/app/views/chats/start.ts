@@ -4,5 +4,5 @@ import { registerTab } from '#kit/shell';
 const load = () => import('./tab');
 
 registerTab('chats', async (tab) => (await load()).drawTab(tab));
-// It is wanted in a moment, or at the first search: once the first tab stands there.
+// The list is wanted in a moment, or at the first search. It loads once the first tab stands there.
 bus.on('start:online', () => void load());

@@ -129,7 +129,7 @@ export async function openInvite(code: string, unasked = false): Promise<void> {
     if (!chat) return invite.requested ? fill(body, card(invite)) : undefined;
     haptic(20);
     toast(invite.chat.type === 'channel' ? 'Вы подписались 🎉' : `Вы ${kindName(invite.chat).at} 🎉`);
-    // Whoever has closed it meanwhile is somewhere else.
+    // The invitation was closed meanwhile: its user is somewhere else.
     if (signal.aborted) return;
     close();
     await openChat(id, chat);

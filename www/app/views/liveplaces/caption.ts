@@ -5,7 +5,7 @@ import { type Html, html } from '#kit/html';
 import { freshness, shortLeft, timeLeft } from './words';
 import './liveplaces.css';
 
-// What is on screen says how much time is left.
+// Captions on screen say how much time is left.
 setInterval(() => bus.emit('live:tick'), 30_000);
 
 /** The way around a circle of radius 15. */

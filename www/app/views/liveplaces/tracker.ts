@@ -62,7 +62,7 @@ async function tell(id: number, point: object): Promise<void> {
     track(now, until);
     untrack(id);
   } catch (error) {
-    // It was ended elsewhere, or its message or chat is gone. Anything else passes.
+    // The sharing was ended elsewhere, or its message or chat is gone. Other errors pass.
     if (error instanceof ApiError && [403, 404, 410].includes(error.status)) untrack(id);
   }
 }

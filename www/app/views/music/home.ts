@@ -106,7 +106,7 @@ export function drawHome(view: MusicView, pane: HTMLElement, signal: AbortSignal
     load: () => api.get('/api/music/home', { as: answers.musicHome, signal }),
     draw(answer) {
       const news = JSON.stringify(answer);
-      // Whoever comes back finds everything where it was.
+      // If nothing is new, the page stays as it was left.
       if (news === drawn) return;
       drawn = news;
       home = answer;

@@ -38,7 +38,7 @@ export async function printHtml(content: Html, title = 'Vantiro'): Promise<void>
   const page = paper(content, title);
   if (byBridge(page, title)) return;
   const frame = document.createElement('iframe');
-  // What a document brings along must not run.
+  // Scripts in a document must not run.
   frame.setAttribute('sandbox', 'allow-same-origin allow-modals');
   frame.style.cssText = 'position: fixed; right: 0; bottom: 0; width: 0; height: 0; border: 0';
   frame.srcdoc = page;

@@ -30,7 +30,7 @@ export async function addItems({ id, type }: OpenCreatorPack): Promise<void> {
     await during(`Загрузка ${at + 1} из ${files.length}…`, one).catch(showError);
   }
   if (added) toast(`Добавлено: ${added}`);
-  // One whose answer was lost may be there all the same.
+  // A picture whose answer was lost may be in the pack all the same.
   if (files.length) bus.emit('stickers:changed');
 }
 

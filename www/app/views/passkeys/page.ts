@@ -72,7 +72,7 @@ export async function passkeysPage(): Promise<void> {
         await change(button, () => api.del(pathOf(key), undefined, { as: passkeys }));
     },
   });
-  // Whoever has no connection gets at least the words.
+  // Without a connection, the explanation is there at least.
   draw(shown);
   await untilAnswered(() => api.get('/api/passkeys', { as: passkeys, signal }), signal).then(draw, showError);
 }

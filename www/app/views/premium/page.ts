@@ -93,7 +93,7 @@ export function openPremium(): void {
       if (!current()) return;
       info = answer;
     } catch (error) {
-      // What is there already still holds.
+      // An answer that is already shown stays.
       if (current() && !info && !signal.aborted) fill(body, fault(error));
       return;
     }
@@ -136,7 +136,7 @@ export function openPremium(): void {
     { signal },
   );
   for (const news of ['ws:premium', 'resync'] as const) bus.on(news, () => void draw(), { signal });
-  // Whoever had too little may have got the rest meanwhile.
+  // The user may have topped up the balance meanwhile.
   bus.on(
     'wallet:balance',
     (balance) => {

@@ -43,7 +43,7 @@ export async function changeImage(kind: ImageKind, done = DONE[kind]): Promise<v
     const { url } = await upload(chosen.file, chosen.name);
     await changeMe({ [kind]: url });
     const { premium, premium_profile } = state.me!;
-    // Whoever chooses a picture wants to see it.
+    // A subscriber's video would cover the new picture.
     if (premium && premium_profile?.[OVER[kind]]) await changeMe({ [OVER[kind]]: null });
   });
   toast(done);

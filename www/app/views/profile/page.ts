@@ -32,7 +32,7 @@ export function openUser(id: number): void {
   });
   onActs($('.page-head', el)!, actsOf(profile));
   for (const change of CHANGES) bus.on(change, () => void profile.reload(), { signal });
-  // It also comes when they have changed their name or picture, closed their profile or blocked the user.
+  // This event also comes when they have changed their name or picture, closed their profile or blocked the user.
   bus.on('presence', (user) => user === id && void profile.reload(), { signal });
   body.addEventListener('scroll', () => $('.page-head', el)!.classList.toggle('solid', body.scrollTop > COVER), { signal, passive: true });
 }

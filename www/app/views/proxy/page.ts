@@ -99,7 +99,7 @@ export function proxyPage(): void {
     await measure(true);
     if (!current()) return;
     if (!address || SERVER === address) return void toast(address ? 'Регион выбран' : 'Регион выбирается автоматически');
-    // It fell silent since it was measured.
+    // The server fell silent since it was measured.
     pinRegion(before);
     toast('Нет ответа — попробуйте другой регион');
     if (!signal.aborted) draw();

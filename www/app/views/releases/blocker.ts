@@ -35,7 +35,7 @@ export function demandUpdate(release: AppRelease): void {
     bar.style.setProperty('--p', String(percent / 100));
     button.disabled = loading;
     fill(button, loading ? html`Загрузка… ${percent}%` : html`${icon('download', 20)}${failed ? 'Повторить' : 'Установить'}`);
-    // It lost the focus while it was off.
+    // The button lost the focus while it was off.
     if (!loading && document.activeElement === document.body) button.focus();
   };
   button.addEventListener('click', () => install(release, show));

@@ -109,6 +109,6 @@ export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecor
       done(role ? 'Роль сохранена' : 'Роль создана');
     },
   });
-  // One can still look at it, and for a right in it.
+  // One can still read the role, and search for a right in it.
   if (locked) for (const control of [button, ...$$<HTMLInputElement>('button, input:not([type="search"])', form)]) control.disabled = true;
 }

@@ -94,7 +94,7 @@ export function drawTab(tab: HTMLElement): void {
   const mark = () => {
     for (const row of $$(':scope > .list > .item', box)) row.ariaCurrent = row.dataset.act === opened ? 'page' : null;
   };
-  // One more with each frame: on a slow phone all at once would hold up the tab.
+  // One part more with each frame: on a slow phone all at once would hold up the tab.
   let parts = 1;
   const draw = () => {
     const { me } = state;
@@ -126,7 +126,7 @@ export function drawTab(tab: HTMLElement): void {
     requests = withdrawals + verifications + reports + bugs;
     draw();
   });
-  // What was counted last stays when nobody answers.
+  // Without an answer, the last count stays.
   const count = () => countRequests().catch(() => {});
   bus.on('tab:show', (shown) => shown === 'settings' && void count());
   void count();

@@ -55,7 +55,7 @@ function show(theme: ThemeRecord, onEdit?: () => void): void {
     if (!applyTheme(data, name)) return;
     haptic(20);
     toast(`Тема ${quoted(name)} включена`);
-    // It only counts how many have it.
+    // The request only counts how many have the theme.
     api.post(`/api/themes/${encodeURIComponent(slug)}/install`).catch(() => {});
     close();
   };

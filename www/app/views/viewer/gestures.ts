@@ -47,7 +47,7 @@ export function onStage(layer: HTMLElement, strip: Strip, close: () => void, sig
     if (!doing) {
       if (Math.max(Math.abs(x), Math.abs(y)) <= TREMBLE) return;
       doing = decide(x, y);
-      // It goes on when the mouse leaves the window.
+      // The gesture goes on when the mouse leaves the window.
       if (doing !== 'nothing') stage.setPointerCapture(pointerId);
     }
     if (doing === 'pull') pull(y);

@@ -103,7 +103,7 @@ export function videoPlayer(item: ViewerItem, layer: HTMLElement): VideoPlayer {
 
   const play = () => {
     pauseSound();
-    // What has to fetch a copy of its file plays on by itself.
+    // A video whose file has to be fetched as a copy then plays by itself (`kit/mediafallback.ts`).
     Object.assign(video, { __wantPlay: true });
     video.play().catch(() => showUi(false));
   };

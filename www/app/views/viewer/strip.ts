@@ -46,7 +46,7 @@ export class Strip {
     if (!this.items[next]) return false;
     const way = by * (this.el.clientWidth + GAP);
     this.show(next);
-    // What has just become the middle is still where it was.
+    // The new slide in the middle still stands where it was, and moves in from there.
     const { m41: x } = new DOMMatrix(getComputedStyle(this.el).transform);
     this.el.style.transform = `translateX(${x + way}px)`;
     this.drop();
@@ -57,7 +57,7 @@ export class Strip {
     this.slides.get(this.index)?.rest();
     this.index = index;
     for (const at of this.slides.keys()) if (Math.abs(at - index) > 1) this.remove(at);
-    // What nobody has looked at yet costs nothing where data are dear.
+    // With saving of data, neighbours load only once they are looked at.
     const near = saverActive() ? [index] : [index, index - 1, index + 1];
     for (const at of near) if (this.items[at] && !this.slides.has(at)) this.add(at);
     for (const [at, slide] of this.slides) slide.stand(at - index);

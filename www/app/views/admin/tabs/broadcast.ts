@@ -122,7 +122,7 @@ function announcement(signal: AbortSignal): HTMLElement {
         const community = $('[data-id="community"]', el)!.ariaChecked === 'true';
         const { recipients } = await send<{ recipients: number }>('/api/admin/broadcast', { text: words, image, community });
         toast(`Отправлено · ${fmt(recipients)} получателей`);
-        // What was typed meanwhile is for the next one.
+        // Words that were changed while these went out are for the next broadcast.
         if (text.value.trim() === words) text.value = '';
       }),
   });

@@ -150,7 +150,7 @@ export default async function hosting(box: HTMLElement, { signal, onNews }: Tab)
     if (!shown.length) fill(rows, html`<div class="item"><span class="grow">Нет проектов</span></div>`);
     showLimits(state.settings);
     stopLooking();
-    // Nobody tells what becomes of a start, and those that are to run begin one after another.
+    // No frame tells what becomes of a start, so it is asked for. Bots that are to run begin one after another.
     const isFree = state.enabled && state.running < state.settings.max;
     const isUnsure = ({ status, enabled }: HostedProject) => status === 'starting' || (isFree && enabled && status !== 'running');
     if (state.projects.some(isUnsure)) stopLooking = after(2000, () => void look().catch(() => !signal.aborted && draw()), signal);

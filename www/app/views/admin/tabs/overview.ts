@@ -92,7 +92,7 @@ export default async function overview(box: HTMLElement, { signal, show, setCoun
     );
   void drawCharts();
   onNews(() => {
-    // They had not come before the line was lost.
+    // The charts hadn't come before the line was lost.
     if (!place.hasChildNodes()) void drawCharts();
     return load().catch(showError);
   });

@@ -43,7 +43,7 @@ interface Size {
 
 /**
  * The user's own microphone, camera and screen in a call. Whatever is opened, however late, is as the screen says:
- * `micOn` and `mayFilm` count for tracks that are still to come.
+ * `micOn` and `setMayFilm` count for tracks that are still to come.
  */
 export class Devices {
   /** What the user's own tile shows: the picture that the others get. */

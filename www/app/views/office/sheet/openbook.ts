@@ -87,7 +87,7 @@ export class OpenBook {
   /** To be called after a change of the book. */
   changed(): void {
     this.host.setDirty(true);
-    // What other sheets take from this one may be different now.
+    // Formulas of other sheets that take values from this one are evaluated anew.
     for (const sheet of this.book.sheets) if (sheet !== this.sheet) this.engines.delete(sheet);
     this.measure();
     this.draw();
@@ -129,7 +129,7 @@ export class OpenBook {
       const typed = text();
       close();
       this.host.setDraft(false);
-      // What nobody keeps doesn't stay in the formula bar, either.
+      // A text that isn't kept doesn't stay in the formula bar, either.
       if (!keep || !this.change(() => this.type(c, r, typed))) this.draw();
     };
     const save = () => end(true);

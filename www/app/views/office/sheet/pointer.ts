@@ -13,7 +13,7 @@ const same = (a: CellPlace, b: CellPlace): boolean => a.c === b.c && a.r === b.r
 function press(book: OpenBook, event: MouseEvent): void {
   const { grid, selection } = book;
   book.endEdit();
-  // What else was being written ends with this.
+  // Whatever else is being written, as in the formula bar, ends with the focus.
   grid.el.focus({ preventScroll: true });
   const { c, r } = grid.cellAt(event);
   const head = (event.target as Element).closest('th');
