@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Chat, Message } from '../www/app/core/types';
 import { writeZip } from '../www/app/office/zip/write';
-import type { HostingState } from '../www/app/views/admin/types';
+import type { ActionLogEntry, HostingState } from '../www/app/views/admin/types';
 import type { Bot } from '../www/app/views/bots/types';
 import type { BotHostInfo } from '../www/app/views/studio/types';
 import { hostedBot } from './hosting/testing';
@@ -226,6 +226,8 @@ test('the staff stops one bot or all of them, and their owners read who it was; 
   await one.run('');
   await decide({}, `/${one.bot.id}/stop`);
   await one.reads(/остановлен администратором/);
+  const [last] = await ilya.get<ActionLogEntry[]>('/api/admin/logs');
+  expect(last).toMatchObject({ action: 'bot_stop', target: { id: one.bot.id } });
   await one.run();
   await decide({ enabled: false });
   await one.reads(/Хостинг ботов выключен/);
@@ -244,6 +246,17 @@ test('the staff stops one bot or all of them, and their owners read who it was; 
   await stands('starting');
   await decide({ ...limits, max: 50 });
   await other.run();
+
+  const ban = (banned: boolean) => ilya.post(`/api/admin/users/${other.owner.me.id}/ban`, { banned });
+  const status = async () => {
+    const { projects } = await ilya.get<HostingState>('/api/admin/bothost');
+    return projects.find(({ bot_id }) => bot_id === other.bot.id)?.status;
+  };
+  await ban(true);
+  expect(await status()).toBe('stopped');
+  expect((await decide({}, `/${other.bot.id}/restart`)).status).toBe(403);
+  await ban(false);
+  await expect.poll(status, PATIENT).toBe('running');
 });
 
 test('a new owner finds the project without what was secret; a deleted bot leaves nothing', async () => {

@@ -3,6 +3,7 @@ import { pwProblem } from '../../www/app/core/password';
 import type { EmailCode, SignInResult, TwoFactor } from '../../www/app/core/types';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
+import { tokenOf } from '../base/guests';
 import { refuse } from '../base/refusal';
 import type { Body, Call } from '../base/routes';
 import { secret } from '../base/secret';
@@ -214,8 +215,10 @@ function start(service: Service): void {
     });
   });
 
-  routes.open('POST /api/auth/logout', ({ session }) => {
+  // A device that was signed out with a ban hears why: its token still tells whose it was.
+  routes.open('POST /api/auth/logout', ({ session, request }) => {
     if (session) endSession(service, session);
+    else needUnbanned(db, db.get('banned_sessions', hashToken(tokenOf(request)))?.user_id);
   });
 }
 

@@ -16,7 +16,7 @@ export function findSession(db: Database, token: string | null | undefined): { s
 }
 
 /** Keeps out who is banned, and tells them why. */
-export function needUnbanned(db: Database, userId: number): void {
+export function needUnbanned(db: Database, userId?: number): void {
   const ban = db.get('account_bans', userId);
   if (ban) refuse(403, `Аккаунт заблокирован${ban.reason && `: ${ban.reason}`}`);
 }

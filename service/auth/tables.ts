@@ -50,6 +50,12 @@ interface AccountBanRow {
   created_at: number;
 }
 
+/** A device that was signed out with a ban, by the hash of its token. */
+interface BannedSessionRow {
+  id: string;
+  user_id: number;
+}
+
 /** Where somebody has been. It stays when their devices are signed out. */
 interface AddressRow {
   user_id: number;
@@ -70,6 +76,7 @@ declare module '../base/database' {
     account_bans: AccountBanRow;
     address_bans: AddressBanRow;
     addresses: AddressRow;
+    banned_sessions: BannedSessionRow;
     sessions: SessionRow;
     tickets: TicketRow;
     authenticators: AuthenticatorRow;
@@ -128,4 +135,9 @@ export const steps: Step[] = [
    CREATE INDEX addresses_by_ip ON addresses (ip);
    INSERT OR IGNORE INTO addresses SELECT user_id, ip, coalesce(last_active, created_at) FROM sessions WHERE ip <> '';
    CREATE TABLE address_bans (ip TEXT PRIMARY KEY, reason TEXT NOT NULL, by_id INTEGER NOT NULL, created_at INTEGER NOT NULL);`,
+  `CREATE TABLE banned_sessions (
+     id TEXT PRIMARY KEY,
+     user_id INTEGER NOT NULL REFERENCES account_bans ON DELETE CASCADE
+   ) WITHOUT ROWID;
+   CREATE INDEX banned_sessions_by_user ON banned_sessions (user_id);`,
 ];

@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type RequestListener, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { CORS, readBody, sendJson } from './answers';
-import type { Guests } from './guests';
+import { type Guests, tokenOf } from './guests';
 import { Refusal, refuse } from './refusal';
 import type { Call } from './routes';
 import type { Service } from './service';
@@ -19,7 +19,7 @@ async function answer(service: Service, guests: Guests, web: string, request: In
 
   const { route, parts } = found ?? refuse(404, 'Такой возможности здесь пока нет');
   const who = (): Pick<Call, 'session' | 'me'> => {
-    const found = guests.find(request.headers.authorization?.replace(/^Bearer /, ''));
+    const found = guests.find(tokenOf(request));
     return found ?? (route.open ? {} : refuse(401, 'Войдите в аккаунт'));
   };
   const { session } = who();

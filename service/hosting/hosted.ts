@@ -40,7 +40,7 @@ export class Hosted {
   constructor(
     private service: Service,
     private sealing: Sealing,
-    private refusal: () => string | undefined,
+    private refusal: (bot: UserRow) => string | undefined,
     readonly id: number,
   ) {
     const { error, wanted } = this.row;
@@ -99,7 +99,7 @@ export class Hosted {
 
   /** Runs the project from its first file, anew if it runs already. */
   start(): void {
-    const why = this.works ? undefined : this.refusal();
+    const why = this.works ? undefined : this.refusal(this.bot);
     if (why) refuse(403, why);
     const { entry } = this.row;
     if (!this.project.has(entry)) refuse(400, `В проекте нет главного файла ${entry}`);
@@ -120,14 +120,14 @@ export class Hosted {
 
   /** Starts a bot that is to run and doesn't, where there is room. Tells whether it did. */
   wake(): boolean {
-    const may = this.status === 'stopped' && !!this.row.wanted && !this.refusal();
+    const may = this.status === 'stopped' && !!this.row.wanted && !this.refusal(this.bot);
     if (may) this.launch();
     return may;
   }
 
   /** Ends the process of a bot that is to run again later. */
-  rest(): void {
-    if (this.works) this.log([{ level: 'warn', text: 'Хостинг ботов выключен администратором' }]);
+  rest(why: string): void {
+    if (this.works) this.log([{ level: 'warn', text: why }]);
     this.end();
     if (this.row.wanted) this.stand('stopped');
   }

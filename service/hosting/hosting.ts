@@ -4,6 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { plural } from '../../www/app/core/format';
 import { Sealing } from '../auth/sealing';
 import type { Service } from '../base/service';
+import type { UserRow } from '../people/tables';
 import { setting } from '../staff/settings';
 import { Hosted } from './hosted';
 import { limitsOf } from './limits';
@@ -27,9 +28,16 @@ export class Hosting {
     return setting(this.service, 'host_enabled');
   }
 
-  /** Why nothing more can start now; nothing when it can. */
-  refusal = (): string | undefined => {
-    if (!this.enabled) return 'Хостинг ботов сейчас выключен администратором';
+  /** Why somebody's bots may not run, whatever room there is; nothing when they may. */
+  private bar = ({ owner_id }: UserRow): string | undefined => {
+    if (!this.enabled) return 'Хостинг ботов выключен администратором';
+    return this.service.db.get('account_bans', owner_id) && 'Владелец бота заблокирован';
+  };
+
+  /** Why a bot can't start now; nothing when it can. */
+  private refusal = (bot: UserRow): string | undefined => {
+    const barred = this.bar(bot);
+    if (barred) return barred;
     const { max } = limitsOf(this.service);
     const taken = [...this.bots.values()].filter(({ works }) => works).length;
     return taken < max ? undefined : `На сервере уже работает ${plural(max, 'бот', 'бота', 'ботов')}: больше нельзя`;
@@ -47,11 +55,12 @@ export class Hosting {
   /** How many have a process now. */
   running = (): number => [...this.bots.values()].filter(({ process }) => process).length;
 
-  /** Does what the staff has decided. Switched off, hosting ends all bots; else those that are to run start, as far as there is room. */
+  /** Does what the staff has decided. The bots that may not run any more end; else those that are to run start, as far as there is room. */
   keepTo(): void {
     for (const hosted of this.bots.values()) {
-      if (this.enabled) hosted.limit();
-      else hosted.rest();
+      const barred = this.bar(hosted.bot);
+      if (barred) hosted.rest(barred);
+      else hosted.limit();
     }
     if (this.enabled) void this.wakeAll();
   }

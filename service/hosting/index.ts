@@ -36,6 +36,9 @@ function start(service: Service): void {
     if (db.get('bot_projects', bot.id)?.site) record.site = hosting.find(bot.id).siteUrl;
   });
 
+  // The bots of somebody who is banned rest, and go on when they are let in again.
+  events.on('banned', () => db.afterwards(() => hosting.keepTo()));
+
   // What the last owner has put into the variables isn't for the next one.
   events.on('bot given', ({ id }) => {
     if (!db.get('bot_projects', id)) return;

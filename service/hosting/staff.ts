@@ -2,6 +2,7 @@ import type { HostedProject, HostingLog, HostingState } from '../../www/app/view
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
+import { logAction } from '../staff/log';
 import { onDuty } from '../staff/roles';
 import { changeSettings } from '../staff/settings';
 import type { Hosted } from './hosted';
@@ -54,10 +55,12 @@ export function staff(service: Service, hosting: Hosting): void {
     const hosted = known(me, id);
     hosted.stop();
     hosted.log([{ level: 'warn', text: 'Бот остановлен администратором' }]);
+    logAction(db, 'bot_stop', { by: me, target_id: id });
     return state();
   });
   routes.async('POST /api/admin/bothost/:id/restart', async ({ me, id }) => {
     known(me, id).start();
+    logAction(db, 'bot_restart', { by: me, target_id: id });
     return state();
   });
 }

@@ -22,6 +22,10 @@ export function publish({ db, realtime }: Service, record: AppRelease | DesktopR
   }
 }
 
+type Version = Pick<AppRelease, 'version_name' | 'version_code'> | Pick<DesktopRelease, 'version'>;
+const named = (release: Version): string =>
+  'version' in release ? `Windows ${release.version}` : `Android ${release.version_name} (${release.version_code})`;
+
 const NUMBERS = /^\d+\.\d+\.\d+$/;
 /** A manifest is small; what claims to be larger is something else. */
 const LARGEST = 32 * 1024 * 1024;
@@ -67,14 +71,14 @@ export function publishing(service: Service): void {
     const version_code = check.id(body.version_code, 'versionCode');
     if (!version_code) refuse(400, 'versionCode: нужно число больше нуля');
     publish(service, { version_name, version_code, ...about(body) });
-    logAction(db, 'settings', { by: me, details: [`Android ${version_name} (${version_code})`] });
+    logAction(db, 'release', { by: me, details: [named({ version_name, version_code })] });
   });
   routes.on('POST /api/admin/desktop-release', ({ me, body }) => {
     onDuty(me, 'service');
     const version = check.text(body.version, 'Версия', 40, 1);
     if (!NUMBERS.test(version)) refuse(400, 'Версия в формате 1.9.0');
     publish(service, { version, ...about(body) });
-    logAction(db, 'settings', { by: me, details: [`Windows ${version}`] });
+    logAction(db, 'release', { by: me, details: [named({ version })] });
   });
   for (const [path, program] of [
     ['app-release', 'phone'],
@@ -82,6 +86,9 @@ export function publishing(service: Service): void {
   ] as const)
     routes.on(`DELETE /api/admin/${path}`, ({ me }) => {
       onDuty(me, 'service');
+      const taken = db.get('releases', program);
+      if (!taken) return;
       db.delete('releases', program);
+      logAction(db, 'release_undo', { by: me, details: [named(taken.record)] });
     });
 }

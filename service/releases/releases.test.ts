@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import type { ActionLogEntry } from '../../www/app/views/admin/types';
 import { obey } from '../base/commands';
+import { roleFields } from '../staff/roles';
 import { ask, newcomer, service, useService } from '../testing';
 
 useService();
@@ -15,4 +17,10 @@ test('what is released at the console is told to everybody, signed in or not', a
   await anna.hear('desktop_update');
   expect((await ask('GET', '/api/app/desktop')).body).toMatchObject({ version: '1.10.0', mandatory: true, changelog: '' });
   expect(obey(service, 'release newest')).toContain('Which version?');
+
+  service.db.change('users', service.db.get('users', anna.me.id)!, roleFields('admin'));
+  await anna.ask('DELETE', '/api/admin/app-release');
+  expect((await ask('GET', '/api/app/latest')).body).toEqual({});
+  const [last] = await anna.get<ActionLogEntry[]>('/api/admin/logs');
+  expect(last).toMatchObject({ action: 'release_undo', details: 'Android 3.8.0 (58)' });
 });

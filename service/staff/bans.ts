@@ -5,18 +5,30 @@ import type { UserRow } from '../people/tables';
 import { logAction } from './log';
 import { needAbove } from './roles';
 
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody is kept out of the service from now on, or let in again. */
+    banned: UserRow;
+  }
+}
+
 /** Signs somebody out everywhere and keeps them out. Nobody has decided it when the service does so by itself: `openSession` lets nobody in who is banned. */
 export function ban(service: Service, by: UserRow | undefined, user: UserRow, reason: string): void {
-  const { db } = service;
+  const { db, events } = service;
   if (user.is_bot || user.gone) refuse(400, 'Заблокировать можно только человека');
   if (by) needAbove(by, user);
   db.put('account_bans', { user_id: user.id, reason, by_id: by?.id ?? 0, created_at: Date.now() });
+  // Each of their devices is told why when it notices.
+  db.run`INSERT INTO banned_sessions SELECT id, user_id FROM sessions WHERE user_id = ${user.id}`;
   endSessions(service, user.id);
+  events.tell('banned', user);
   logAction(db, by ? 'ban' : 'autoban', { by, target_id: user.id, details: [reason] });
 }
 
 /** Lets somebody in again. */
-export function unban({ db }: Service, by: UserRow, user: UserRow): void {
+export function unban({ db, events }: Service, by: UserRow, user: UserRow): void {
   needAbove(by, user);
-  if (db.delete('account_bans', user.id)) logAction(db, 'unban', { by, target_id: user.id });
+  if (!db.delete('account_bans', user.id)) return;
+  events.tell('banned', user);
+  logAction(db, 'unban', { by, target_id: user.id });
 }

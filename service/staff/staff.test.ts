@@ -94,6 +94,7 @@ test('a banned person is out on every device, and no way leads in until the ban 
   for (const token of [anna.token, phone]) expect((await ask('GET', '/api/me', undefined, token)).status).toBe(401);
   const refused = { status: 403, body: { error: 'Аккаунт заблокирован: Спам' } };
   expect(await ask('POST', '/api/auth/login', login)).toMatchObject(refused);
+  expect(await ask('POST', '/api/auth/logout', {}, phone), 'a device learns why it is signed out').toMatchObject(refused);
   const code = mailed(`${username}@example.org`);
   expect(await ask('POST', '/api/auth/reset/confirm', { ...reset, code, password: 'Осенний ветер 9' })).toMatchObject(refused);
   // Nor is a second code asked for that would lead nowhere.
@@ -113,6 +114,7 @@ test('a banned person is out on every device, and no way leads in until the ban 
   expect((await admin.get<AdminUserRow[]>('/api/admin/users?filter=banned')).map((one) => one.id)).toEqual([id]);
 
   await admin.post(`/api/admin/users/${id}/ban`, { banned: false });
+  expect((await ask('POST', '/api/auth/logout', {}, phone)).status).toBe(200);
   // The new password was refused together with the way in.
   expect((await ask('POST', '/api/auth/login', login)).status).toBe(200);
   expect((await admin.get<ActionLogEntry[]>('/api/admin/logs')).slice(0, 3).map(({ action }) => action)).toEqual([

@@ -1,5 +1,5 @@
-import { api } from '#core/api';
-import { sleep } from '#core/async';
+import { type ApiError, api } from '#core/api';
+import { after, sleep } from '#core/async';
 import { postAuth } from '#core/auth';
 import { bus } from '#core/bus';
 import { endPage, leaveFor } from '#core/leaving';
@@ -7,6 +7,24 @@ import { ls } from '#core/ls';
 import { storedToken, token } from '#core/session';
 import { state } from '#core/state';
 import { endPush } from '#kit/worker';
+
+const REASON = 'signed_out';
+interface Reason {
+  title: string;
+  text: string;
+}
+
+/** Who is signed out by the staff reads why on the next page. */
+function keepReason({ status, message }: ApiError): void {
+  const { username } = state.me ?? {};
+  if (status === 403) ls.set(REASON, { title: `Вы вышли из аккаунта${username ? ` @${username}` : ''}`, text: message } satisfies Reason);
+}
+
+const reason = ls.get<Reason | null>(REASON);
+if (reason) {
+  ls.del(REASON);
+  after(1000, () => void import('#kit/dialog').then(({ modal }) => modal({ ...reason, buttons: [{ label: 'Понятно', cls: 'primary' }] })));
+}
 
 let leaving = false;
 
@@ -22,7 +40,7 @@ async function signOut(): Promise<void> {
   }
   endPage();
   for (const key of ls.keys('draft_')) ls.del(key);
-  if (token) void postAuth('logout', {}, { keepalive: true }).catch(() => {});
+  const told = token && postAuth('logout', {}, { keepalive: true }).catch(keepReason);
   // While this tab slept, another one may have signed somebody in: what lies here is theirs.
   const kept = await Promise.race([storedToken(), sleep(1000)]);
   if (kept && token && kept !== token) return location.reload();
@@ -41,7 +59,7 @@ async function signOut(): Promise<void> {
   if (!next) ls.set('webpush', false);
   // Nor does anybody else find a code here that they don't know.
   if (!next) await import('#core/applock').then(({ removeLock }) => removeLock()).catch(() => ls.del('applock'));
-  await Promise.race([Promise.all([quiet, swept]), sleep(1000)]);
+  await Promise.race([Promise.all([quiet, swept, told]), sleep(1000)]);
   await leaveFor(next?.token ?? null);
 }
 

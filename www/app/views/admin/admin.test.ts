@@ -175,11 +175,10 @@ test('rubles are given once however often one tries, and nothing comes up over a
   amount.value = '300,50';
   await press('Применить');
   const first = await service.next('POST /api/admin/users/7/balance');
+  expect(first.body).toEqual({ amount: 300.5, comment: '', key: expect.any(String) });
   first.fail();
-  await until(() => expect(words('.modal .error')).toContain('Нет соединения'));
-  await press('Применить');
   const second = await service.next('POST /api/admin/users/7/balance');
-  expect(second.body).toEqual({ amount: 300.5, comment: '', key: first.body?.key });
+  expect(second.body).toEqual({ key: first.body?.key, late: true });
   second.answer({});
   await toasted('Готово');
   closeAllPages();
@@ -327,10 +326,25 @@ test('a ticket: pictures are seen, an answer that was begun stays, and a tap mea
   openAdmin();
   const user = { id: 7, name: 'Аня', username: 'anya' };
   (await service.next('GET /api/admin/support?')).answer([{ user, last_text: 'Вот', last_at: Date.now(), unread: 1 }]);
-  const album = { type: 'album', media: { items: [{ url: '/uploads/a.jpg' }, { url: '/uploads/b.jpg' }] }, text: 'Вот' };
+  const album = {
+    type: 'album',
+    media: {
+      items: [
+        { type: 'image', url: '/uploads/a.jpg' },
+        { type: 'image', url: '/uploads/b.jpg' },
+      ],
+    },
+    text: 'Вот',
+  };
   const ticket = (status: string) => ({
     ticket: { user, status },
-    messages: [{ id: 1, chat_id: 2, sender: user, created_at: 1, ...album }],
+    messages: [
+      album,
+      { type: 'video', media: { url: '/uploads/c.mp4' } },
+      { type: 'file', media: { url: '/uploads/d.png', name: 'd.png', mime: 'image/png' } },
+      { type: 'file', media: { url: '/uploads/e.pdf', name: 'Чек.pdf', mime: 'application/pdf' } },
+      { type: 'file', media: { url: '/uploads/f.png', name: 'f.png', mime: 'image/png', virus: 'Worm' } },
+    ].map((message, id) => ({ ...message, id, chat_id: 2, sender: user, created_at: 1 })),
     bot_id: 9,
   });
   const enter = async () => {
@@ -344,7 +358,9 @@ test('a ticket: pictures are seen, an answer that was begun stays, and a tap mea
     await until(() => expect($('.adm-ticket')).toBeNull());
   };
   write(await enter(), 'Сейчас посм');
-  expect($$('.adm-ticket .msg img')).toHaveLength(2);
+  const seen = $$('.adm-ticket .msg [data-act]').map(({ dataset: { act, id, type } }) => (act === 'look' ? `${id} ${type}` : act));
+  expect(seen).toEqual(['/uploads/a.jpg image', '/uploads/b.jpg image', '/uploads/c.mp4 video', '/uploads/d.png image', 'file', 'file']);
+  expect(words('.adm-ticket .msg:nth-child(4)')).toContain('📎 Чек.pdf');
   await leave();
   expect((await enter()).value).toBe('Сейчас посм');
   // Sent, and back before the service has answered.

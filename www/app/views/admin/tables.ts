@@ -110,6 +110,10 @@ export const ACTIONS: Record<StaffAction, string> = {
   purge: 'Удалены сообщения',
   gift: 'Выдан подарок',
   backup: 'Резервная копия',
+  release: 'Выпущена версия',
+  release_undo: 'Снята версия',
+  bot_stop: 'Бот остановлен',
+  bot_restart: 'Бот перезапущен',
   role: 'Роль сотрудника',
 };
 

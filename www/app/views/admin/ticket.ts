@@ -1,12 +1,13 @@
+import { openFile } from '#components/files';
 import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { ago } from '#core/format';
-import { isKind } from '#core/kinds';
+import { filesOf, isKind, labelOf } from '#core/kinds';
 import { all, type Check, checkMessage, checkUser, number, object, word } from '#core/records';
 import { resender } from '#core/resend';
-import type { MediaSize, Message, StoredFile } from '#core/types';
-import { busy, onActs } from '#kit/actions';
+import type { Message } from '#core/types';
+import { busy, onActs, showError } from '#kit/actions';
 import { autoGrow } from '#kit/autogrow';
 import { avatar } from '#kit/avatar';
 import { $, $$, type Html, h, html } from '#kit/html';
@@ -16,7 +17,7 @@ import { page } from '#kit/pages';
 import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
 import { toast } from '#kit/toast';
-import { openUser, openViewer } from '#screens';
+import { openUser, openViewer, type ViewerItem } from '#screens';
 import type { SupportTicket, TicketStatus } from './types';
 
 const read: Check<SupportTicket> = (value) => {
@@ -33,23 +34,41 @@ const read: Check<SupportTicket> = (value) => {
 const TURNED: Record<TicketStatus, string> = { open: 'Обращение открыто', closed: 'Обращение закрыто' };
 const WIDEST = 220;
 
-function picture({ url, w, h }: StoredFile & MediaSize, width?: number): Html {
+/** Something to look at, which the viewer shows larger. */
+type Shot = Pick<ViewerItem, 'url' | 'type' | 'w' | 'h'>;
+
+/** The pictures and videos of a message, also those that were sent as files. */
+function shotsOf(message: Message): Shot[] {
+  if (isKind(message, 'album')) return message.media?.items ?? [];
+  const { url, w, h, mime = '', virus, warn } = filesOf(message);
+  if (!url || virus || warn) return [];
+  const type = isKind(message, 'video', 'videonote')
+    ? 'video'
+    : isKind(message, 'image')
+      ? 'image'
+      : /^(?:image|video)(?=\/)/.exec(mime)?.[0];
+  return type ? [{ url, type, w, h }] : [];
+}
+
+function shot({ url, type, w, h }: Shot, width?: number): Html {
+  const video = type === 'video';
   // The picture has its place before it has loaded.
-  const shown = html`<img src="${mediaUrl(url)}" width="${w}" height="${h}" alt="" loading="lazy">`;
-  return html`<button type="button" data-act="look" data-id="${url}" aria-label="Открыть фото" style="${width && `width:${width}px`}">${shown}</button>`;
+  const shown = video
+    ? html`<video src="${mediaUrl(url)}#t=0.1" width="${w}" height="${h}" preload="metadata" muted playsinline tabindex="-1"></video><span class="m-play">${icon('play', 20)}</span>`
+    : html`<img src="${mediaUrl(url)}" width="${w}" height="${h}" alt="" loading="lazy">`;
+  return html`<button type="button" class="media-box" data-act="look" data-id="${url}" data-type="${type}" aria-label="${video ? 'Открыть видео' : 'Открыть фото'}" style="${width && `width:${width}px`}">${shown}</button>`;
 }
 
 function content(message: Message): Html | string {
   const { type, text } = message;
   if (type === 'text') return text ?? '';
-  if (isKind(message, 'image') && message.media?.url)
-    return html`${picture(message.media, Math.min(message.media.w || WIDEST, WIDEST))}${text}`;
-  // Several pictures at once come as one message.
-  const items = isKind(message, 'album') ? (message.media?.items ?? []) : [];
-  const pictures = items.filter((item) => item.type !== 'video');
-  if (pictures.length)
-    return html`<div class="adm-shots">${pictures.map((item) => picture(item))}</div>${pictures.length < items.length && '📎 video '}${text}`;
-  return html`📎 ${type}${text && html`<br>${text}`}`;
+  const shots = shotsOf(message);
+  // Several at once come as one message.
+  if (shots.length > 1) return html`<div class="adm-shots">${shots.map((one) => shot(one))}</div>${text}`;
+  if (shots.length) return html`${shot(shots[0], Math.min(shots[0].w || WIDEST, WIDEST))}${text}`;
+  const { url } = filesOf(message);
+  const named = labelOf(message) || `📎 ${type}`;
+  return html`${url ? html`<button type="button" class="adm-link" data-act="file" data-id="${message.id}">${named}</button>` : named}${text && html`<br>${text}`}`;
 }
 
 const bubble = (message: Message, bot: number): Html => html`
@@ -179,10 +198,11 @@ export function supportChat(userId: number, onChange?: () => void, desk?: AbortS
     send: (element) => void busy(element, answer),
     close: (element) => void busy(element, turn),
     user: () => openUser(userId),
+    file: ({ dataset }) => void openFile(shown!.messages.find(({ id }) => String(id) === dataset.id)!).catch(showError),
     look(chosen) {
       const pictures = $$('[data-act="look"]', chosen.parentElement!);
       openViewer(
-        pictures.map(({ dataset }) => ({ url: dataset.id!, type: 'image' })),
+        pictures.map(({ dataset }) => ({ url: dataset.id!, type: dataset.type })),
         pictures.indexOf(chosen),
       );
     },

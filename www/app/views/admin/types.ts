@@ -112,6 +112,10 @@ export type StaffAction =
   | 'ip_unban'
   | 'purge'
   | 'gift'
+  | 'release'
+  | 'release_undo'
+  | 'bot_stop'
+  | 'bot_restart'
   | 'backup';
 
 declare module '#core/events' {
