@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, Message, Post } from '../www/app/core/types';
+import type { Chat, Message, Post, WalletInfo } from '../www/app/core/types';
 import { newcomer, type Person, service, useService } from './testing';
 
 useService();
@@ -49,4 +49,17 @@ test('what arrives twice for want of an answer happens once, and each answer tel
   await anna.post('/api/messages/delete', { ids: [body.id], for_all: true });
   expect((await write()).status, 'what was deleted meanwhile is not written anew').toBe(404);
   expect(service.db.number`SELECT count(*) FROM keyed WHERE made LIKE '%Секрет%'`).toBe(0);
+});
+
+test('whoever asks late learns what became of an order; one that hadn’t arrived by then has no effect any more', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const order = { to_user_id: boris.me.id, amount: 100, comment: '' };
+  const send = (body: object) => anna.post('/api/wallet/transfer', body);
+  const balance = async () => (await anna.get<WalletInfo>('/api/wallet')).balance;
+  const before = await balance();
+  await send({ ...order, key: 'arrived' });
+  expect(await send({ key: 'arrived', late: true })).toEqual({ ok: true });
+  expect(await send({ key: 'lost', late: true })).toEqual({ never: true });
+  expect(await send({ ...order, key: 'lost' }), 'it was held up on its way').toEqual({ never: true });
+  expect(before - (await balance())).toBe(100);
 });

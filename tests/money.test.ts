@@ -37,11 +37,17 @@ test('money and a gift arrive once, though the answer is lost and the service is
   await service.stop();
   await expect(anya.getByText('Нет соединения с сервером').last()).toBeVisible();
 
-  // Whoever tries the same again has paid once.
+  // Whoever gives up and begins anew pays once.
+  await sheet.getByRole('button', { name: 'Закрыть' }).click();
+  await attach(chat, 'Перевод');
+  await sheet.getByRole('button', { name: '500' }).click();
+  await send.click();
+  await expect(anya.getByText('Ещё не известно, прошла ли предыдущая операция')).toBeVisible();
   await service.start();
   await line.open();
-  await send.click();
+  await anya.getByRole('dialog', { name: 'Операция выполнена' }).getByRole('button', { name: 'Хорошо' }).click();
   await expect(anya.getByText('Отправлено 500')).toBeVisible();
+  await sheet.getByRole('button', { name: 'Закрыть' }).click();
   await expect(chat.getByText('За билеты')).toHaveCount(1);
 
   await attach(chat, 'Подарок');

@@ -8,6 +8,7 @@ import { peerOf } from '../chats/members';
 import { messageFor } from '../messages/records';
 import { picture } from '../messages/seed';
 import type { MessageRow } from '../messages/tables';
+import type { UserRow } from '../people/tables';
 import { kopecks, sell } from '../wallet/books';
 
 /** Posts whose media the others have to buy. */
@@ -63,20 +64,21 @@ function start(service: Service): void {
     if (!mayOpen(view.message, view.reader)) view.media = cover(view.message) as MediaOf[MessageType];
   });
 
-  routes.on('POST /api/messages/:id/unlock', ({ me, id }) => {
+  const unlock = ({ me, id }: { me: UserRow; id: number }): void => {
     const { message, chat } = seenMessage(service, id, me);
     const { price, sender_id = 0 } = message;
     if (!price) refuse(400, 'Это сообщение не продаётся');
-    // Whoever asks twice, for want of an answer, has bought it once.
-    if (!mayOpen(message, me.id)) {
-      const amount = sell(service, { buyer: me.id, seller: sender_id, price, kind: 'paid_content', comment: chat.title || undefined });
-      if (!chat.pair) events.tell('earned', { chat_id: chat.id, source: 'paid_posts', amount });
-      db.add('purchases', { message_id: id, user_id: me.id });
-      // The buyer's other devices have it too.
-      realtime.send([me.id], 'message_edit', messageFor(service, message, me.id));
-    }
-    return { media: messageFor(service, message, me.id).media };
-  });
+    // It may have been bought on another device.
+    if (mayOpen(message, me.id)) return;
+    const amount = sell(service, { buyer: me.id, seller: sender_id, price, kind: 'paid_content', comment: chat.title || undefined });
+    if (!chat.pair) events.tell('earned', { chat_id: chat.id, source: 'paid_posts', amount });
+    db.add('purchases', { message_id: id, user_id: me.id });
+    // The buyer's other devices have it too.
+    realtime.send([me.id], 'message_edit', messageFor(service, message, me.id));
+  };
+  routes.keyed('POST /api/messages/:id/unlock', unlock, (_, { me, id }) => ({
+    media: messageFor(service, seenMessage(service, id, me).message, me.id).media,
+  }));
 }
 
 export default {

@@ -1,36 +1,61 @@
-import { expect, test } from 'vitest';
-import { bus } from '#core/bus';
-import { service } from '#core/standin';
-import { balance } from '#core/wallet';
-import { canPay, payer } from './pay';
+import { beforeEach, expect, test } from 'vitest';
+import { service, until } from '#core/standin';
+import { state } from '#core/state';
+import { $ } from '#kit/html';
+import { handleBack } from '#kit/pages';
+import { pay, settleLeft } from './pay';
 
-test('an order that is tried again keeps its key, another one has its own', async () => {
-  const pay = payer();
-  const send = async (amount: number, status: number) => {
-    const paid = pay('/api/wallet/transfer', { amount }).catch(() => {});
-    const request = await service.next('POST /api/wallet/transfer');
-    request.answer(status === 200 ? {} : { error: 'Шлюз молчит' }, status);
-    await paid;
-    return (request.body as { key: string }).key;
-  };
-  const first = await send(10, 504);
-  expect(await send(10, 200)).toBe(first);
-  const next = await send(10, 504);
-  expect(next).not.toBe(first);
-  expect(await send(20, 200)).not.toBe(next);
+beforeEach(() => {
+  state.me = { id: 1, name: 'Аня' };
+  document.documentElement.classList.add('no-anim');
+});
 
-  // One answer was lost: the balance is asked again with the next connection.
-  bus.emit('ws:open');
-  (await service.next('GET /api/wallet')).answer({ balance: 970, history: [] });
-  await expect.poll(() => balance).toBe(970);
+const send = (path: string, amount: number) =>
+  pay(path, { amount }).then(
+    () => 'paid',
+    ({ message }: Error) => message,
+  );
+const transfer = () => send('/api/wallet/transfer', 100);
+const next = () => service.next('POST /api/');
+const kept = () => Object.keys(localStorage).filter((name) => name.startsWith('qx_order_'));
 
-  // What has left may be for the very thing that is tried again.
-  await send(960, 504);
-  const again = canPay(960);
-  (await service.next('GET /api/wallet')).answer({ balance: 10, history: [] });
-  expect(await again).toBe(true);
-  await send(960, 200);
-  const more = canPay(960);
-  (await service.next('GET /api/wallet')).answer({ balance: 10, history: [] });
-  expect(await more).toBe(false);
+/** What the question above everything says, which goes then. */
+async function told(): Promise<string> {
+  await until(() => expect($('.modal:not([inert]) h2')).not.toBeNull());
+  const title = $('.modal:not([inert]) h2')!.textContent!;
+  handleBack();
+  return title;
+}
+
+test('nobody pays anew before it is known what became of the last order; the same may be meant twice', async () => {
+  const paid = transfer();
+  const first = await next();
+  expect(await transfer(), 'in a sheet that was opened again').toContain('Ещё не известно');
+  first.fail();
+  const question = await next();
+  expect(question.body).toEqual({ key: first.body?.key, late: true });
+  question.fail();
+  expect(await send('/api/gifts/send', 25)).toContain('Ещё не известно');
+  (await next()).answer({ ok: true });
+  expect(await told()).toBe('Операция выполнена');
+  expect([await paid, kept()]).toEqual(['paid', []]);
+
+  const more = transfer();
+  const second = await next();
+  expect(second.body).toEqual({ amount: 100, key: expect.any(String) });
+  expect(second.body?.key).not.toBe(first.body?.key);
+  second.answer({ error: 'Недостаточно рублей' }, 402);
+  expect([await more, kept()]).toEqual(['Недостаточно рублей', []]);
+});
+
+test('an order whose page was closed is asked after by the next one', async () => {
+  void transfer();
+  const { body } = await next();
+  expect(kept()).toEqual([`qx_order_1_${body?.key}`]);
+  settleLeft();
+  const question = await next();
+  expect(question.body).toEqual({ key: body?.key, late: true });
+  question.answer({ never: true });
+  expect(await told()).toBe('Операция не выполнена');
+  expect(kept()).toEqual([]);
 });

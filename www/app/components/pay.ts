@@ -1,19 +1,18 @@
-import { ApiError, api, isUnanswered } from '#core/api';
-import { bus } from '#core/bus';
+import { ApiError, api, isUnanswered, NO_CONNECTION, requestKey } from '#core/api';
+import { sleep } from '#core/async';
 import { coins, quoted } from '#core/format';
-import { resender } from '#core/resend';
+import { ls } from '#core/ls';
+import { state } from '#core/state';
 import { balance, refreshBalance } from '#core/wallet';
 import { showError } from '#kit/actions';
-import { confirmDlg } from '#kit/dialog';
+import { confirmDlg, modal } from '#kit/dialog';
+import { $$ } from '#kit/html';
 import { toast } from '#kit/toast';
 
 export const TOO_LITTLE = 'Недостаточно рублей на балансе';
 
-/** The last order had no answer. Its money may have left already, and whoever tries it again needs no more. */
-let unsure = false;
-
 /** Whether there is certainly too little for it. A balance that can't be read stops nobody: the service decides. */
-export const isShort = (price: number, has = balance): boolean => !unsure && has !== null && has < price;
+export const isShort = (price: number, has = balance): boolean => has !== null && has < price;
 
 /** Whether the balance, asked anew, is enough for it; if not, the user is told. */
 export async function canPay(price: number): Promise<boolean> {
@@ -37,34 +36,77 @@ export function showRefusal(error: unknown): void {
 /** Whether something isn't sold any more as it was shown: at another price, or not at all. */
 export const isOutdated = (error: unknown): boolean => error instanceof ApiError && [404, 409].includes(error.status);
 
-/** Nobody knows whether the money went: as soon as there is a connection, the balance tells. */
-let asks = false;
-function askAgainOnline(): void {
-  if (asks) return;
-  asks = true;
-  const stop = bus.on('ws:open', () => {
-    stop();
-    asks = false;
-    void refreshBalance();
-  });
+/** What was sent and has no answer yet. */
+interface Order {
+  path: string;
+  key: string;
+  /** The user has heard that nobody knows what became of it, and is to hear the end as well. */
+  told?: boolean;
 }
 
-export type Pay = <T>(path: string, order?: object) => Promise<T>;
+const open = new Set<Order>();
 
-/** The way in which one sheet or page pays: each order once, however often it is tried. */
-export function payer(): Pay {
-  const resend = resender();
-  return async <T>(path: string, order: object = {}) => {
-    // The price is only what was seen: at another one it is still the same order.
-    const { price: _, ...what } = order as { price?: number };
+/** They also lie on the device: nobody pays twice because of a reload. */
+const nameOf = (key: string): string => `order_${state.me?.id}_${key}`;
+
+const NOT_DONE = 'Связь прервалась раньше, чем запрос дошёл до сервера. Ничего не списано, можно попробовать ещё раз';
+const LONGEST_WAIT = 15_000;
+
+/**
+ * Pays, and ends when it is known what became of it, however long there is no connection. Nothing is carried out when nobody
+ * expects it any more: after a lost answer the service is only asked whether it was. Until then nothing else is paid, since
+ * it may be the same, begun anew.
+ */
+export async function pay<T>(path: string, order: object = {}): Promise<T> {
+  if (!navigator.onLine) throw new ApiError(NO_CONNECTION);
+  for (const before of open) {
+    if (!before.told && before.path !== path) continue;
+    before.told = true;
+    throw new ApiError('Ещё не известно, прошла ли предыдущая операция. Скажем, как только сервер ответит');
+  }
+  const key = requestKey();
+  return settle<T>({ path, key }, { ...order, key });
+}
+
+/** Finds out what became of the orders that an earlier page has left without an answer. */
+export function settleLeft(): void {
+  for (const name of ls.keys(nameOf(''))) void settle({ ...ls.get<Order>(name), told: true }).catch(showError);
+}
+
+async function settle<T>(order: Order, body?: object): Promise<T> {
+  const [button] = $$('.busy').slice(-1);
+  const name = nameOf(order.key);
+  open.add(order);
+  ls.set(name, order);
+  const answer = await answerTo<T & { never?: true }>(order, body).finally(() => {
+    open.delete(order);
+    ls.del(name);
+  });
+  // Whoever still sees the button turn learns the end from there.
+  const alone = order.told && (document.hidden || !button?.isConnected);
+  if (alone) {
+    const [title, text] = answer.never
+      ? ['Операция не выполнена', `${NOT_DONE}.`]
+      : ['Операция выполнена', 'Ответ задержался из-за связи. Повторять ничего не нужно.'];
+    await modal({ title, text, unasked: true, buttons: [{ label: 'Хорошо', cls: 'primary' }] });
+  }
+  if (answer.never) throw new ApiError(NOT_DONE, 0, null, alone);
+  return answer;
+}
+
+/** Sends an order, and asks after it until there is an answer. */
+async function answerTo<T>(order: Order, body?: object): Promise<T> {
+  const question = { key: order.key, late: true };
+  for (let sent = body ?? question, wait = 0; ; sent = question, wait = Math.min(2 * wait + 1000, LONGEST_WAIT)) {
     try {
-      const answer = await resend([path, what], (key) => api.post<T>(path, { ...order, key }, { once: true }));
-      unsure = false;
-      return answer;
+      return await api.post<T>(order.path, sent, { once: true });
     } catch (error) {
-      unsure = isUnanswered(error);
-      if (unsure) askAgainOnline();
-      throw error;
+      if (!isUnanswered(error)) throw error;
     }
-  };
+    if (sent === question && !order.told) {
+      order.told = true;
+      toast(`${NO_CONNECTION}. Скажем, прошла ли операция, как только он ответит`, 6000);
+    }
+    await sleep(wait);
+  }
 }

@@ -99,10 +99,8 @@ test('gifts are granted once, however often one tries; without a number it is on
   const first = await service.next('POST /api/admin/gifts/grant');
   expect(first.body).toEqual({ username: '@boris', gift: 'rose', count: 1, message: '', key: expect.any(String) });
   first.fail();
-  await until(() => expect($('.error[role]')?.textContent).toContain('Нет соединения'));
-  await press('Выдать подарок');
   const again = await service.next('POST /api/admin/gifts/grant');
-  expect(again.body).toEqual(first.body);
+  expect(again.body).toEqual({ key: first.body?.key, late: true });
   again.answer({ ok: true });
   await toasted('Подарок выдан 🎁');
 });

@@ -1,5 +1,5 @@
 import { giftCard } from '#components/gift';
-import { payer } from '#components/pay';
+import { pay } from '#components/pay';
 import type { GiftTier } from '#core/types';
 import { choices } from '#kit/choices';
 import { bindForm, field } from '#kit/form';
@@ -32,7 +32,6 @@ export function grantGift(gifts: readonly AdminGift[], chosen = gifts[0]?.key): 
       </form>`,
     foot: html`<button type="button" class="btn primary wide">Выдать подарок</button>`,
   });
-  const pay = payer();
   const gift = choices($('.gift-wall', body)!, () => {});
   bindForm($<HTMLFormElement>('form', body)!, {
     button: $('.sheet-foot > .btn', el),

@@ -1,4 +1,4 @@
-import { payer } from '#components/pay';
+import { pay } from '#components/pay';
 import { ApiError, api } from '#core/api';
 import { after, latest } from '#core/async';
 import { bus } from '#core/bus';
@@ -100,7 +100,6 @@ export async function userCard(id: number, tab: Tab, reload: () => void): Promis
   const user = await api.get<AdminUserCard>(path, { signal: tab.signal }).finally(waits);
   if (!current() || tab.signal.aborted) return;
   const { body, close, signal } = sheet({ title: 'Пользователь', full: true, body: content(user) });
-  const pay = payer();
   const resend = resender();
   const send = <T>(to: string, order: object) => resend([to, order], (key) => api.post<T>(to, { ...order, key }));
 

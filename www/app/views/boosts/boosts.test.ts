@@ -70,13 +70,12 @@ test('votes are bought once, however often one taps, and a refusal leaves the ch
   button('до уровня').click();
   expect(text('.sheet-foot')).toBe('Купить 3 голоса за 1,5 ₽');
   for (const _ of [1, 2]) button('Купить 3').click();
-  const refused = await service.next('POST /api/boosts/chat/5/buy');
-  refused.answer({ error: 'Голоса сейчас не продаются' }, 400);
+  (await service.next('POST /api/boosts/chat/5/buy')).answer({ error: 'Голоса сейчас не продаются' }, 400);
   await until(() => expect(toasts()).toContain('Голоса сейчас не продаются'));
   await until(() => expect(button('Купить 3').disabled).toBe(false));
   button('Купить 3').click();
   const again = await service.next('POST /api/boosts/chat/5/buy');
-  expect(again.body).toEqual({ count: 3, price: 0.5, key: refused.body?.key });
+  expect(again.body).toEqual({ count: 3, price: 0.5, key: expect.any(String) });
   again.answer({ level: 4 });
   await until(() => expect(toasts()).toContain('🚀 Уровень 4!'));
   expect(service.count('POST /api/boosts/chat/5/buy')).toBe(2);

@@ -1,5 +1,5 @@
 import { celebrate } from '#components/celebrate';
-import { isOutdated, isShort, payer } from '#components/pay';
+import { isOutdated, isShort, pay } from '#components/pay';
 import { coins, plural, pluralForm, quoted } from '#core/format';
 import { balance, refreshBalance } from '#core/wallet';
 import { busy, onActs } from '#kit/actions';
@@ -57,7 +57,6 @@ export async function buyVotes(aim: { type: Target; id: number; title: string },
     foot: html`<button type="button" class="btn primary wide"></button>`,
   });
   const [own, button] = [$<HTMLInputElement>('input', body)!, $<HTMLButtonElement>('.sheet-foot > .btn', el)!];
-  const pay = payer();
   let chosen = 0;
 
   const choose = (count: number) => {

@@ -1,6 +1,6 @@
 import { celebrate } from '#components/celebrate';
 import { forgetCatalog, getCatalog, giftCard, onGiftNews, sellPct, tierLine } from '#components/gift';
-import { canPay, payer } from '#components/pay';
+import { canPay, pay } from '#components/pay';
 import { coins } from '#core/format';
 import type { GiftCatalogItem, User } from '#core/types';
 import { busy, onActs } from '#kit/actions';
@@ -19,7 +19,6 @@ export async function confirmGift(user: User, gift: GiftCatalogItem, onSent: () 
   const isWanted = stillWanted();
   let share = await sellPct();
   if (!isWanted()) return;
-  const pay = payer();
   const { el, body, close, signal } = sheet({
     title: 'Подарок',
     full: true,

@@ -1,6 +1,6 @@
 import { celebrate } from '#components/celebrate';
 import { giftCard, onGiftNews, sellPct, tierLine } from '#components/gift';
-import { payer } from '#components/pay';
+import { pay } from '#components/pay';
 import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
 import { coins, fmt, fullDate, quoted } from '#core/format';
@@ -47,7 +47,6 @@ export async function openGift(gift: OwnedGift, mine: boolean, { gone, veiled }:
   let share = mine ? await sellPct() : 0;
   if (!isWanted()) return;
   const sum = () => Math.round((price || 0) * share) / 100;
-  const pay = payer();
   const acts = html`
     ${
       !on_market &&

@@ -1,5 +1,5 @@
 import { getCatalog, giftArt, giftColours, onGiftNews } from '#components/gift';
-import { isOutdated, payer } from '#components/pay';
+import { isOutdated, pay } from '#components/pay';
 import { api } from '#core/api';
 import { coins, fmt, pluralForm, rublesOf } from '#core/format';
 import { openTopics } from '#core/opentopics';
@@ -42,7 +42,6 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
   const offered = (all: GiftCatalogItem[]) => all.filter(({ limit, retired }) => !limit && !retired);
   let gifts = offered(catalog);
   const chosen = { kind: 'coins' as Kind, prize: 50, winners: 3, hours: 24, plan: 'm1', gift: gifts[0]?.key, title: '' };
-  const pay = payer();
 
   const { body, close, signal } = sheet({
     title: 'Новый розыгрыш',

@@ -1,6 +1,6 @@
 import { celebrate } from '#components/celebrate';
 import { countText, packGrid } from '#components/packs';
-import { agreeToBuy, payer } from '#components/pay';
+import { agreeToBuy, pay } from '#components/pay';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { coins, plural, quoted } from '#core/format';
@@ -30,7 +30,6 @@ export async function openMarketPack(id: number): Promise<void> {
   const pack = await api.get(`/api/packmarket/${id}`, { as: marketPack }).catch(showError);
   if (!pack || !wanted()) return;
   const { type, title, count, author, description, items, price, owned, fee, sales } = pack;
-  const pay = payer();
   const button = h(html`<button type="button" class="btn wide ${!owned && 'primary'}">${buttonLabel(pack)}</button>`);
   const { body, close } = sheet({
     title: `${title} · ${countText(count, type)}`,

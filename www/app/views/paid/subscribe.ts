@@ -1,4 +1,4 @@
-import { type Pay, payer, showRefusal } from '#components/pay';
+import { pay, showRefusal } from '#components/pay';
 import { ApiError, api } from '#core/api';
 import { after } from '#core/async';
 import { upsertChat } from '#core/chats';
@@ -32,13 +32,12 @@ export function subscribeToChannel(chat: Chat): void {
       <div class="paid-plans" role="radiogroup" aria-label="Срок">${plans.map((plan, at) => planRow(plan, !at))}</div>`,
     foot: html`<button type="button" class="btn primary wide">Подписаться</button>`,
   });
-  const pay = payer();
   const chosen = choices($('.paid-plans', body)!, () => {});
   const button = $<HTMLButtonElement>('.sheet-foot > .btn', el)!;
   button.onclick = () =>
     void busy(button, async () => {
       try {
-        await subscribe(pay, chat, plans.find(({ months }) => months === Number(chosen.value))!);
+        await subscribe(chat, plans.find(({ months }) => months === Number(chosen.value))!);
         close();
       } catch (error) {
         showRefusal(error);
@@ -50,7 +49,7 @@ export function subscribeToChannel(chat: Chat): void {
     });
 }
 
-async function subscribe(pay: Pay, { id }: Chat, { months, total: price }: Plan): Promise<void> {
+async function subscribe({ id }: Chat, { months, total: price }: Plan): Promise<void> {
   const { chat, until } = await pay<{ chat: Chat; until: number }>(`/api/chats/${id}/subscribe`, { months, price });
   upsertChat(chat);
   haptic(30);

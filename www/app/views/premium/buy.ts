@@ -1,5 +1,5 @@
 import { celebrate } from '#components/celebrate';
-import type { payer } from '#components/pay';
+import { pay } from '#components/pay';
 import { coins, fullDate } from '#core/format';
 import { keepMe } from '#core/me';
 import { state } from '#core/state';
@@ -26,7 +26,7 @@ export async function agree({ title, price }: PremiumPlan, friend?: User): Promi
 }
 
 /** Pays for a term, the user's own or a friend's. */
-export async function buy(pay: ReturnType<typeof payer>, { key, price }: PremiumPlan, message: string, friend?: User): Promise<void> {
+export async function buy({ key, price }: PremiumPlan, message: string, friend?: User): Promise<void> {
   notePurchase();
   const order = { plan: key, price, message, ...(friend && { gift_to: friend.id }) };
   const { until } = await pay<{ until: number }>('/api/premium/buy', order).finally(notePurchase);

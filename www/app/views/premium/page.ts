@@ -1,4 +1,4 @@
-import { isShort, payer } from '#components/pay';
+import { isShort } from '#components/pay';
 import { payFoot, payHero, paySection } from '#components/paylook';
 import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
@@ -78,7 +78,6 @@ export function openPremium(): void {
   });
   el.ariaLabel = 'Vantiro Premium';
   const [body, foot] = [$('.page-body', el)!, $('.prem-foot', el)!];
-  const pay = payer();
   const begin = latest();
   let info: PremiumInfo | undefined;
   let chosen = 'm3';
@@ -122,7 +121,7 @@ export function openPremium(): void {
       void draw();
       throw error;
     };
-    await busy($('.btn', foot), () => buy(pay, wanted, message, friend).then(draw, refused));
+    await busy($('.btn', foot), () => buy(wanted, message, friend).then(draw, refused));
   };
 
   const give = async () => {

@@ -1,5 +1,5 @@
 import { celebrate } from '#components/celebrate';
-import { agreeToBuy, payer } from '#components/pay';
+import { agreeToBuy, pay } from '#components/pay';
 import { api } from '#core/api';
 import { coins } from '#core/format';
 import { keepMe } from '#core/me';
@@ -65,7 +65,6 @@ async function use({ key, type }: ShopItem, inUse: boolean): Promise<void> {
 
 /** What one does with frames and backgrounds. `changed` draws them anew. */
 export function lookActs(catalogue: () => ShopCatalog, changed: () => Promise<void>): Record<string, Act> {
-  const pay = payer();
   const buy = async ({ key, title, price }: ShopItem): Promise<boolean> => {
     if (!(await agreeToBuy(title, price))) return false;
     await pay('/api/shop/buy', { item: key });

@@ -57,7 +57,7 @@ test('what a pack costs depends on the subscription, and one that needs it leads
   expect(await labels()).toEqual(['Бесплатно', 'Добавлен', 'Бесплатно', 'Бесплатно']);
 });
 
-test('the device keeps the looks of bought backgrounds; without money or an answer nothing is bought', async () => {
+test('the device keeps the looks of bought backgrounds; without money nothing is bought', async () => {
   openShop('bg');
   (await service.next('GET /api/shop')).answer({ ...CATALOGUE, items: [null, {}, ...CATALOGUE.items] });
   await until(() => expect(buttons().map(words)).toEqual(['ДождьКуплено', 'Хитрый90 ₽']));
@@ -72,7 +72,5 @@ test('the device keeps the looks of bought backgrounds; without money or an answ
   (await service.next('GET /api/wallet')).answer({ balance: 500, history: [] });
   await until(() => expect(document.querySelector('.modal p')?.textContent).toBe('90\u00a0₽'));
   press('Купить');
-  (await service.next('POST /api/shop/buy')).fail();
-  await until(() => expect(toasts()).toContain('Нет соединения с сервером'));
-  expect(service.count('POST /api/shop/buy')).toBe(1);
+  expect((await service.next('POST /api/shop/buy')).body).toEqual({ item: 'sly', key: expect.any(String) });
 });

@@ -1,7 +1,7 @@
 import { celebrate } from '#components/celebrate';
 import { offerPremium } from '#components/offerpremium';
 import { countText, packGrid } from '#components/packs';
-import { agreeToBuy, isOutdated, type Pay, payer } from '#components/pay';
+import { agreeToBuy, isOutdated, pay } from '#components/pay';
 import { paySection } from '#components/paylook';
 import { sticker } from '#core/answers';
 import { api } from '#core/api';
@@ -69,7 +69,7 @@ export const packShelf = (packs: readonly StorePack[]): Html => html`
   <div class="list">${each(packs, card)}</div>`;
 
 /** Adds a pack to the user's own; false when they didn't want it after all. */
-async function addPack(pay: Pay, pack: StorePack): Promise<boolean> {
+async function addPack(pack: StorePack): Promise<boolean> {
   const { id, title, count, my_price } = pack;
   if (needsPremium(pack)) {
     await offerPremium('Набор для Premium', 'Подключите Premium, чтобы пользоваться премиум-наборами бесплатно');
@@ -89,12 +89,11 @@ async function addPack(pay: Pay, pack: StorePack): Promise<boolean> {
 }
 
 export function packActs(find: (id: number) => StorePack): Record<string, Act> {
-  const pay = payer();
   return {
     add: (button) =>
       void busy(button, async () => {
         const pack = find(Number(button.dataset.id));
-        await (pack.owned ? openStorePack(pack.id) : addPack(pay, pack));
+        await (pack.owned ? openStorePack(pack.id) : addPack(pack));
       }),
   };
 }
@@ -109,7 +108,6 @@ export async function openStorePack(id: number): Promise<void> {
   const wanted = stillWanted();
   const pack = await api.get(`/api/stickers/store/${id}`, { as: openPack }).catch(showError);
   if (!pack || !wanted()) return;
-  const pay = payer();
   const button = h(html`<button type="button" class="btn wide ${!pack.owned && 'primary'}">${footLabel(pack)}</button>`);
   const { close } = sheet({
     title: pack.title,
@@ -124,7 +122,7 @@ export async function openStorePack(id: number): Promise<void> {
   };
   const add = async () => {
     try {
-      if (await addPack(pay, pack)) close();
+      if (await addPack(pack)) close();
     } catch (error) {
       if (isOutdated(error)) close();
       throw error;

@@ -1,5 +1,5 @@
 import { celebrate } from '#components/celebrate';
-import { canPay, payer, showRefusal } from '#components/pay';
+import { canPay, pay, showRefusal } from '#components/pay';
 import { upsertChat } from '#core/chats';
 import { coins, quoted } from '#core/format';
 import type { Chat, ChatSaleMedia, InvoiceMedia } from '#core/types';
@@ -7,22 +7,19 @@ import { balance, refreshBalance } from '#core/wallet';
 import { confirmDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';
 
-const pay = payer();
-const running = new Set<string>();
+const asking = new Set<string>();
 
 /** Asks before it pays for what a message offers. A second tap meanwhile asks nothing more. */
 async function purchase<T>(path: string, price: number, ask: () => Promise<boolean | null>): Promise<T | undefined> {
-  if (running.has(path)) return undefined;
-  running.add(path);
-  try {
-    if (!(await canPay(price)) || !(await ask())) return undefined;
-    return await pay<T>(path);
-  } catch (error) {
+  if (asking.has(path)) return undefined;
+  asking.add(path);
+  const agreed = (await canPay(price)) && (await ask());
+  asking.delete(path);
+  if (!agreed) return undefined;
+  return pay<T>(path).catch((error) => {
     showRefusal(error);
     return undefined;
-  } finally {
-    running.delete(path);
-  }
+  });
 }
 
 /** Pays what a bot asks for. */

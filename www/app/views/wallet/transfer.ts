@@ -1,4 +1,4 @@
-import { payer } from '#components/pay';
+import { pay } from '#components/pay';
 import { coins } from '#core/format';
 import type { Chat, User } from '#core/types';
 import { toast } from '#kit/toast';
@@ -6,7 +6,6 @@ import { amountSheet } from './amount';
 
 /** Sends rubles to a person. */
 export function sendTransfer(user: User, onDone?: () => void): void {
-  const pay = payer();
   amountSheet({
     title: 'Перевод',
     to: user,
@@ -21,7 +20,6 @@ export function sendTransfer(user: User, onDone?: () => void): void {
 
 /** Supports a group or channel, or the author of a post. */
 export function donate(what: { chat: Chat } | { post: { id: number; author: User } }): void {
-  const pay = payer();
   const [title, to, order] =
     'chat' in what
       ? ['Поддержать канал', what.chat, { chat_id: what.chat.id }]

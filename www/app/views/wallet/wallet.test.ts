@@ -174,16 +174,17 @@ test('a transfer takes whole rubles, once, and keeps what was typed when it fail
   press('Перевести');
   press('Перевести');
   const first = await service.next('POST /api/wallet/transfer');
+  expect(first.body).toEqual({ to_user_id: 4, amount: 10, comment: '', key: expect.any(String) });
   first.fail();
-  await until(() => expect(toast()).toBe('Нет соединения с сервером'));
+  (await service.next('POST /api/wallet/transfer')).answer({ never: true });
+  await until(() => expect(toast()).toContain('Ничего не списано'));
   expect(amount.value).toBe('10,9');
   press('Перевести');
   const again = await service.next('POST /api/wallet/transfer');
-  expect(first.body).toEqual({ to_user_id: 4, amount: 10, comment: '', key: expect.any(String) });
-  expect(again.body).toEqual(first.body);
+  expect(again.body).toEqual({ ...first.body, key: expect.any(String) });
   again.answer({ ok: true });
   await until(() => expect([toast(), plain($('.cheer')?.textContent)]).toEqual(['Отправлено 10 ₽', '−10 ₽']));
-  expect(service.count('POST /api/wallet/transfer')).toBe(2);
+  expect(service.count('POST /api/wallet/transfer')).toBe(3);
 });
 
 test('a withdrawal needs the smallest sum and no more than there is', async () => {

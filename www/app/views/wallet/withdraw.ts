@@ -1,4 +1,4 @@
-import { isShort, payer } from '#components/pay';
+import { isShort, pay } from '#components/pay';
 import { bus } from '#core/bus';
 import { coins, rublesOf } from '#core/format';
 import type { WalletInfo } from '#core/types';
@@ -70,7 +70,6 @@ export async function withdraw(known?: WalletInfo, onDone?: () => void): Promise
   const wallet = known ?? (await refreshBalance());
   if (!wallet) return;
   const minimum = wallet.withdraw_min || MINIMUM;
-  const pay = payer();
   const { el, body, close, signal } = sheet({
     title: 'Вывод средств',
     full: true,

@@ -1,5 +1,5 @@
 import { celebrate } from '#components/celebrate';
-import { canPay, payer, showRefusal } from '#components/pay';
+import { canPay, pay, showRefusal } from '#components/pay';
 import { api } from '#core/api';
 import { coins } from '#core/format';
 import { number, record, text } from '#core/records';
@@ -10,7 +10,6 @@ import { haptic } from '#kit/touch';
 import type { InvoiceLink, Outcome } from './types';
 
 const checkLink = record<InvoiceLink>({ amount: number, title: text, description: text }, ['amount'], { title: '', description: '' });
-const pay = payer();
 
 async function settle(slug: string, signal?: AbortSignal): Promise<Outcome> {
   if (signal?.aborted) return 'cancelled';

@@ -1,4 +1,4 @@
-import { payer } from '#components/pay';
+import { pay } from '#components/pay';
 import { api } from '#core/api';
 import { fmt, rublesOf } from '#core/format';
 import { busy, onActs } from '#kit/actions';
@@ -109,7 +109,6 @@ function announcement(signal: AbortSignal): HTMLElement {
   });
   $('.item', el)!.before(picture.el);
   const text = $<HTMLTextAreaElement>('textarea', el)!;
-  const send = payer();
   onActs(el, {
     flip: (row) => void flip(row),
     send: (button) =>
@@ -120,7 +119,7 @@ function announcement(signal: AbortSignal): HTMLElement {
         if (!words && !image) return toast('Введите текст');
         if (!(await confirmDlg('Отправить рассылку?', 'Сообщение получат все пользователи.', 'Отправить')) || signal.aborted) return;
         const community = $('[data-id="community"]', el)!.ariaChecked === 'true';
-        const { recipients } = await send<{ recipients: number }>('/api/admin/broadcast', { text: words, image, community });
+        const { recipients } = await pay<{ recipients: number }>('/api/admin/broadcast', { text: words, image, community });
         toast(`Отправлено · ${fmt(recipients)} получателей`);
         // Words that were changed while these went out are for the next broadcast.
         if (text.value.trim() === words) text.value = '';

@@ -1,4 +1,4 @@
-import { payer } from '#components/pay';
+import { pay } from '#components/pay';
 import { ApiError } from '#core/api';
 import { coins, rublesOf } from '#core/format';
 import { socket } from '#core/socket';
@@ -77,7 +77,6 @@ async function receiver({ mode, hostId, peers }: GroupCall): Promise<User | null
 async function tip(call: GroupCall): Promise<void> {
   const to = await receiver(call);
   if (!to) return;
-  const pay = payer();
   const given = modal<number>({
     title: `Чаевые для ${to.name}`,
     html: html`

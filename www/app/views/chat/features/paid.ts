@@ -1,4 +1,4 @@
-import { payer, showRefusal } from '#components/pay';
+import { pay, showRefusal } from '#components/pay';
 import { editMessage, findMessage } from '#core/loaded';
 import type { Message } from '#core/types';
 import { busy } from '#kit/actions';
@@ -9,8 +9,6 @@ import { addAttachments, clearTray } from '../composer/tray';
 import type { Feature } from '../feature';
 import { updateRow } from '../list/draw';
 import type { ChatView } from '../view';
-
-const pay = payer();
 
 /** Buys what a message holds. */
 async function unlockMessage(view: ChatView, { id }: Message): Promise<void> {

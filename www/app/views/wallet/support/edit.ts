@@ -1,4 +1,4 @@
-import { payer } from '#components/pay';
+import { pay } from '#components/pay';
 import { api } from '#core/api';
 import { rublesOf } from '#core/format';
 import { inTurn } from '#core/wishes';
@@ -25,7 +25,6 @@ function ask(title: string, fields: Html, button: string, submit: (values: Value
 }
 
 export function addExpense(changed: Changed): void {
-  const pay = payer();
   const fields = html`
     ${field('title', 'На что (например, «Сервер на месяц»)', { max: 120 })}
     ${field('amount', 'Сумма, ₽', { inputmode: 'decimal' })}

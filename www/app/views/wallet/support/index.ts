@@ -1,4 +1,4 @@
-import { isShort, payer, TOO_LITTLE } from '#components/pay';
+import { isShort, pay, TOO_LITTLE } from '#components/pay';
 import { api } from '#core/api';
 import { coins, rublesOf } from '#core/format';
 import { balance, refreshBalance } from '#core/wallet';
@@ -22,7 +22,6 @@ import { thanks } from './thanks';
 export async function supportPage(onChange?: () => void): Promise<void> {
   const { el, signal } = page({ title: 'Поддержать Vantiro', body: html`<div class="page-body">${skeletonList()}</div>` });
   const body = $('.page-body', el)!;
-  const pay = payer();
 
   const draw = (summary: SupportSummary) => fill(body, reportHtml(summary, balance));
   const load = async () => {
