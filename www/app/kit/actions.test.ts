@@ -42,3 +42,22 @@ test('what a tap has set off and the service refuses is told, whoever wrote the 
   $('button', list)!.click();
   await toasted('Этот набор уже удалили');
 });
+
+test('a double tap takes one thing away, and not the one that comes to its place; quick taps on neighbours both count', async () => {
+  const row = (name: string) =>
+    html`<div class="item"><span class="grow">${name}</span><button class="btn small" data-act="drop">Убрать</button></div>`;
+  const list = h(html`<div class="list">${['Лена', 'Глеб', 'Соня', 'Илья', 'Марина'].map(row)}</div>`);
+  document.body.append(list);
+  const names = () => [...list.querySelectorAll('.grow')].map(({ textContent }) => textContent);
+  onActs(list, { drop: (button) => void busy(button, async () => button.closest('.item')!.remove()) });
+  const { x, y } = $('.btn', list)!.getBoundingClientRect();
+  const tap = (detail: number, at = y + 10) =>
+    document.elementFromPoint(x + 10, at)!.dispatchEvent(new MouseEvent('click', { bubbles: true, detail, clientX: x + 10, clientY: at }));
+  tap(1);
+  await expect.poll(names).toHaveLength(4);
+  tap(2);
+  tap(2, y + 10 + $('.item', list)!.offsetHeight);
+  await expect.poll(names).toEqual(['Глеб', 'Илья', 'Марина']);
+  tap(1);
+  await expect.poll(names).toEqual(['Илья', 'Марина']);
+});

@@ -1,5 +1,5 @@
 import { ApiError } from '#core/api';
-import { awaiting, spareHeldKey } from './overlays';
+import { appRoot, awaiting, spareHeldKey, sparePress } from './overlays';
 import { successor } from './successor';
 import { toast } from './toast';
 
@@ -16,7 +16,10 @@ export function onActs(root: HTMLElement, acts: Record<string, Act>, options?: A
     (event) => {
       const element = (event.target as Element).closest<HTMLElement>('[data-act]');
       const act = element && root.contains(element) ? acts[element.dataset.act as string] : undefined;
-      if (element && act) new Promise((done) => done(act(element, event))).catch(showError);
+      if (!element || !act) return;
+      new Promise((done) => done(act(element, event))).catch(showError);
+      // The next one has come to its place.
+      if (!element.isConnected) sparePress(appRoot());
     },
     options,
   );
@@ -55,6 +58,8 @@ export async function busy<T>(button: HTMLElement | null, work: () => Promise<T>
     button?.classList.remove('busy');
     button?.removeAttribute('aria-busy');
     if (button instanceof HTMLButtonElement) button.disabled = false;
+    // What was done may bring something else to its place: the next row, or the row itself.
+    if (button) sparePress(appRoot());
     // A button that is off loses the focus, and with it a keyboard its place. It may have gone with what it took away.
     if (focused && document.activeElement === document.body) {
       (button?.isConnected ? button : next?.())?.focus({ preventScroll: true });

@@ -1,6 +1,7 @@
 import { perFrame } from '#core/async';
 import { showError } from './actions';
 import { drawAlone, type Html, h, html, none } from './html';
+import { appRoot, sparePress } from './overlays';
 import { renew } from './redraw';
 
 type Key = string | number;
@@ -121,6 +122,7 @@ export class LongList<T> {
     const element = target.closest<HTMLElement>('[data-act]');
     if (element && row.contains(element)) await this.options.acts![element.dataset.act!]?.(item, element);
     else await this.options.acts!.open?.(item, row);
+    if (element && !element.isConnected) sparePress(appRoot());
   }
 
   /** The place at the beginning of its line: in a grid, nothing may move sideways when others above it come and go. */

@@ -45,6 +45,21 @@ export function reveal(elements: HTMLElement[], signal?: AbortSignal, then?: () 
   );
 }
 
+/** Where the first of quick taps was. */
+let first = { x: 0, y: 0 };
+addEventListener(
+  'click',
+  ({ detail, clientX: x, clientY: y }) => {
+    if (detail < 2) first = { x, y };
+  },
+  { capture: true },
+);
+
+/** In px. Phones count taps on neighbouring buttons as one double tap, too, and both are meant. */
+const ONE_PLACE = 40;
+const isAgain = ({ detail, clientX, clientY }: MouseEvent): boolean =>
+  detail > 1 && Math.hypot(clientX - first.x, clientY - first.y) < ONE_PLACE;
+
 /**
  * What has just come under the finger: the second half of a double tap on what was there before isn't meant for it. What came
  * `unasked` takes no press at all so soon, nor from whoever taps on and on, as in a game.
@@ -53,7 +68,7 @@ export function sparePress(layer: HTMLElement, unasked = false): void {
   const life = new AbortController();
   const sift = (event: MouseEvent) => {
     // Another tap begins.
-    if (event.detail < 2 && !unasked) return life.abort();
+    if (!isAgain(event) && !unasked) return life.abort();
     if (!layer.contains(event.target as Node)) return;
     event.preventDefault();
     event.stopPropagation();
