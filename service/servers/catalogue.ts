@@ -1,3 +1,4 @@
+import { folded } from '../../www/app/core/plaintext';
 import type { CatalogAnswer, CatalogListing } from '../../www/app/views/server/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -32,13 +33,13 @@ export function catalogue(service: Service): void {
   const { db, routes } = service;
 
   routes.on('GET /api/server-catalog', ({ me, query }): CatalogAnswer => {
-    const asked = (name: string) => (query.get(name) ?? '').trim().toLowerCase();
+    const asked = (name: string) => folded((query.get(name) ?? '').trim());
     const [q, game, tag] = [asked('q'), asked('game'), asked('tag')];
     const rows = db.all<ListingRow & ChatRow>`
       SELECT chats.*, games, tags FROM server_listings JOIN chats ON chats.id = chat_id WHERE listed AND is_public AND server`;
-    const has = (names: string[], name: string) => !name || names.some((one) => one.toLowerCase() === name);
+    const has = (names: string[], name: string) => !name || names.some((one) => folded(one) === name);
     const fits = ({ title, description = '', games, tags }: ListingRow & ChatRow) =>
-      has(games, game) && has(tags, tag) && [title, description, ...games, ...tags].some((text) => text.toLowerCase().includes(q));
+      has(games, game) && has(tags, tag) && [title, description, ...games, ...tags].some((text) => folded(text).includes(q));
     const servers = rows.filter(fits).map((chat) => {
       const { id, title, description, avatar = null, color, banner = null, verified, games, tags } = chat;
       const voices = db.values<number>`SELECT id FROM topics WHERE chat_id = ${id} AND kind IN ('voice', 'video')`;

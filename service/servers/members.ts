@@ -1,3 +1,4 @@
+import { folded } from '../../www/app/core/plaintext';
 import type { User } from '../../www/app/core/types';
 import type { MemberGroup, ServerMember, ServerMembers } from '../../www/app/views/server/types';
 import { activityOf } from '../activity';
@@ -21,7 +22,7 @@ export function members(service: Service): void {
     const roles = [...rights.roles.values()];
     const can_manage = rights.of(member).has('manage_roles');
     if (rights.mustAccept(member)) return { groups: [], roles: [], can_manage };
-    const q = (query.get('q') ?? '').trim().toLowerCase();
+    const q = folded((query.get('q') ?? '').trim());
     const users = db.all<UserRow>`SELECT users.* FROM members JOIN users ON users.id = user_id WHERE chat_id = ${id}`;
     const faces = new Map(facesOf(service, users, me.id).map((face) => [face.id, face]));
     const busy = new Set(db.values<number>`SELECT user_id FROM activities`);
@@ -31,7 +32,7 @@ export function members(service: Service): void {
       const face = faces.get(row.user_id) as User;
       const { name: real, username } = face;
       const name = row.nick ?? real;
-      if (q && ![name, real, username ?? ''].some((word) => word.toLowerCase().includes(q))) continue;
+      if (q && ![name, real, username ?? ''].some((word) => folded(word).includes(q))) continue;
       const own = rights.rolesOf(row);
       const [first] = own;
       const online = face.is_bot || realtime.online(row.user_id);

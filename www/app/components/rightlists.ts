@@ -1,3 +1,4 @@
+import { folded } from '#core/plaintext';
 import { $$, type Html, html } from '#kit/html';
 import { searchField } from '#kit/remotelist';
 import './rightlists.css';
@@ -23,8 +24,8 @@ const wordsOf = (row: HTMLElement): string => [...(row.querySelector('.grow')?.c
 /** Has the search above lists of rights hide what doesn't fit. The returned function does so again, for lists that were drawn anew. */
 export function searchRights(root: HTMLElement): () => void {
   const search = () => {
-    const query = root.querySelector<HTMLInputElement>('.right-lists > .search > input')?.value.trim().toLowerCase() ?? '';
-    for (const row of $$('.right-lists > .list > *', root)) row.hidden = !wordsOf(row).toLowerCase().includes(query);
+    const query = root.querySelector<HTMLInputElement>('.right-lists > .search > input')?.value.trim() ?? '';
+    for (const row of $$('.right-lists > .list > *', root)) row.hidden = !folded(wordsOf(row)).includes(folded(query));
   };
   root.addEventListener('input', search);
   return search;

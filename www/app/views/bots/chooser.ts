@@ -1,4 +1,5 @@
 import { fmt } from '#core/format';
+import { folded } from '#core/plaintext';
 import { state } from '#core/state';
 import type { Chat, User } from '#core/types';
 import { avatar } from '#kit/avatar';
@@ -54,8 +55,8 @@ export function addBotToChat(bot: User, kind: 'group' | 'channel'): void {
     signal,
   });
   const draw = () => {
-    const query = input.value.trim().toLowerCase();
-    const found = chats.filter(({ title }) => (title ?? '').toLowerCase().includes(query));
+    const query = folded(input.value.trim());
+    const found = chats.filter(({ title }) => folded(title ?? '').includes(query));
     list.show(found);
     fill(body.lastElementChild!, html`${!found.length && emptyState('search', 'Ничего не найдено')}`);
   };

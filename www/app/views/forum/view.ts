@@ -8,6 +8,7 @@ import type { Events } from '#core/events';
 import { plural } from '#core/format';
 import { lsPlain } from '#core/ls';
 import { openTopics } from '#core/opentopics';
+import { folded } from '#core/plaintext';
 import { record } from '#core/records';
 import { state } from '#core/state';
 import type { Chat, Topic } from '#core/types';
@@ -96,12 +97,12 @@ export class ForumView {
   }
 
   private get filter(): string {
-    return $<HTMLInputElement>('.forum-search input', this.el)!.value.trim().toLowerCase();
+    return folded($<HTMLInputElement>('.forum-search input', this.el)!.value.trim());
   }
 
   private get found(): Topic[] {
     const { filter } = this;
-    return this.topics.filter(({ title = '' }) => title.toLowerCase().includes(filter));
+    return this.topics.filter(({ title = '' }) => folded(title).includes(filter));
   }
 
   /** Draws the topics again that the search finds. */
