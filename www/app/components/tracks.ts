@@ -7,7 +7,7 @@ import { $$, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { LongList, type LongListOptions } from '#kit/longlist';
 import { player } from '#media/player/player';
-import type { PlayerTrack } from '#media/player/track';
+import { isSecondTap, type PlayerTrack } from '#media/player/track';
 import './tracks.css';
 
 /** Three little bars that dance while a track plays. */
@@ -59,10 +59,6 @@ interface RowOptions {
   signal: AbortSignal;
 }
 
-/** In ms. Whoever is used to double clicks means one thing by both: to hear the track. */
-const DOUBLE = 400;
-let tapped = { id: 0, at: 0 };
-
 /** Marks the row of the track that plays. The row stays as it is, with the focus that may be in it. */
 function mark(row: HTMLElement): void {
   const on = row.dataset.id === String(player.current?.trackId);
@@ -99,9 +95,7 @@ export function trackRows(
     },
     acts: {
       open(track) {
-        const twice = tapped.id === track.id && Date.now() - tapped.at < DOUBLE;
-        tapped = { id: track.id, at: Date.now() };
-        if (twice) return;
+        if (isSecondTap(toTrack(track))) return;
         if (pauses && player.current?.trackId === track.id) player.toggle();
         else playTracks(all(), all().indexOf(track));
       },

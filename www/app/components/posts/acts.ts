@@ -21,6 +21,7 @@ import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { player } from '#media/player/player';
+import { isSecondTap } from '#media/player/track';
 import { donate, openChat, openPostComments, openUser, openViewer, reportSheet } from '#screens';
 import { burst } from './burst';
 import { type AnyPost, folds, isChannelPost, keyOf, type PostAct } from './card';
@@ -142,6 +143,7 @@ export const acts: Record<PostAct, Act> = {
   track: ofPerson(({ media }, { dataset }) => {
     const tracks = media.filter(isAudio);
     const at = Number(dataset.i);
+    if (isSecondTap(tracks[at])) return;
     if (player.current?.url === tracks[at].url) return player.toggle();
     const queue = tracks.map(({ url, title, name, artist = '', duration = 0, cover }) => {
       return { url, title: title || name || 'Аудио', performer: artist, duration, cover };

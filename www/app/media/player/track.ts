@@ -17,7 +17,19 @@ export interface PlayerTrack {
 }
 
 /** Tells tracks apart. Two that are the same song in two places are two. */
-export const trackKey = ({ trackId, msgId, url }: PlayerTrack): string => (trackId ? `track ${trackId}` : msgId ? `message ${msgId}` : url);
+export const trackKey = ({ trackId, msgId, url }: Pick<PlayerTrack, 'trackId' | 'msgId' | 'url'>): string =>
+  trackId ? `track ${trackId}` : msgId ? `message ${msgId}` : url;
+
+/** In ms. Whoever is used to double clicks means one thing by both: to hear the track. */
+const DOUBLE = 400;
+let tapped = { key: '', at: 0 };
+
+/** Whether a tap on a track is the second half of a double click. To be asked once for each tap. */
+export function isSecondTap(track: Pick<PlayerTrack, 'trackId' | 'msgId' | 'url'>): boolean {
+  const { key, at } = tapped;
+  tapped = { key: trackKey(track), at: Date.now() };
+  return key === tapped.key && tapped.at - at < DOUBLE;
+}
 
 export const trackFromMessage = ({ id, media, __enc }: Message<'audio'>): PlayerTrack => ({
   msgId: id ?? undefined,

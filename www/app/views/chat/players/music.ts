@@ -7,7 +7,7 @@ import { $, $$, fill } from '#kit/html';
 import { icon } from '#kit/icons';
 import { pointIn } from '#kit/scale';
 import { player } from '#media/player/player';
-import { trackFromMessage } from '#media/player/track';
+import { isSecondTap, trackFromMessage } from '#media/player/track';
 import type { ChatView } from '../view';
 import { playLabel } from './voice';
 
@@ -38,6 +38,7 @@ bus.on('player:time', () => $$(`.m-card[data-music="${player.current?.msgId}"]`)
 
 /** Plays the music of the conversation from this message on, or pauses it. */
 export function toggleMusic(view: ChatView, { id }: Message): void {
+  if (isSecondTap({ msgId: id ?? undefined, url: '' })) return;
   if (player.current?.msgId === id) return player.toggle();
   const loaded = (state.msgs.get(view.id) ?? []).flatMap((message) => (message.id ? (view.message(message.id) ?? []) : []));
   const music = loaded.filter((message) => isKind(message, 'audio')).filter(({ media }) => media?.url && !media.virus);
