@@ -48,9 +48,9 @@ test('emoji of one’s own stand in texts, and GIFs are found', async ({ signIn 
   await openPanel(his, 'Эмодзи');
   await his.getByRole('button', { name: '⛺' }).first().click();
   await his.getByRole('button', { name: '😍', exact: true }).last().click();
-  await his.getByRole('textbox').press('End');
-  await his.getByRole('textbox').pressSequentially(' едем');
-  await his.getByRole('button', { name: 'Отправить', exact: true }).click();
+  // With a mouse, one writes on beside the panel.
+  await ilya.keyboard.type(' едем');
+  await ilya.keyboard.press('Enter');
   await expect(hers.getByText('едем').getByRole('img', { name: '⛺' })).toBeVisible();
 
   await openPanel(hers, 'GIF');

@@ -2,6 +2,7 @@ import { after } from '#core/async';
 import { state } from '#core/state';
 import { fill } from '#kit/html';
 import { icon } from '#kit/icons';
+import { deskInput } from '../page';
 import type { ChatView } from '../view';
 
 export type PanelTab = 'emoji' | 'stickers' | 'gif';
@@ -23,7 +24,8 @@ export async function openPanel(view: ChatView, tab?: PanelTab): Promise<void> {
   // With the user's own emoji there from the start, nothing moves under the finger.
   await emojiRead;
   if (view.signal.aborted || !view.ta) return;
-  view.ta.blur();
+  // With a mouse one goes on writing beside it.
+  if (!deskInput()) view.ta.blur();
   const known = panelOf(view);
   if (known && tab) selectTab(view, tab);
   (known ?? buildPanel(view, tab)).hidden = false;
@@ -34,7 +36,11 @@ export async function openPanel(view: ChatView, tab?: PanelTab): Promise<void> {
 /** False when it wasn't open. */
 export function closePanel(view: ChatView): boolean {
   if (!isPanelOpen(view)) return false;
-  panelOf(view)!.hidden = true;
+  const panel = panelOf(view)!;
+  const focused = panel.contains(document.activeElement);
+  panel.hidden = true;
   showOpen(view, false);
+  // A key goes on from where it came, and not from the top of the page.
+  if (focused) (deskInput() ? view.ta : view.$('[data-act="emoji"]'))?.focus({ preventScroll: true });
   return true;
 }
