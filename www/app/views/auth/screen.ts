@@ -213,6 +213,8 @@ export class AuthScreen {
       submit.classList.remove('busy');
       if (lockedUntil) this.lock(lockedUntil);
       else this.unlock();
+      // Switched off, the button has lost the focus, and a screen reader its place in the form.
+      if (document.activeElement === document.body && !this.over) submit.focus({ preventScroll: true });
     }
   }
 
