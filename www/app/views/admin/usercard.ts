@@ -2,7 +2,7 @@ import { pay } from '#components/pay';
 import { ApiError, api } from '#core/api';
 import { after, latest } from '#core/async';
 import { bus } from '#core/bus';
-import { ago, coins, fmt, rublesOf } from '#core/format';
+import { ago, coins, fmt, quoted, rublesOf } from '#core/format';
 import { own } from '#core/own';
 import { resender } from '#core/resend';
 import { isMe } from '#core/state';
@@ -187,7 +187,8 @@ export async function userCard(id: number, tab: Tab, reload: () => void): Promis
         });
       }),
     async purge(button) {
-      if (!(await confirmDlg('Удалить все сообщения?', `Все сообщения ${user.name} во всех чатах будут удалены.`, 'Удалить', true))) return;
+      if (!(await confirmDlg('Удалить все сообщения?', `Все сообщения ${quoted(user.name)} во всех чатах будут удалены.`, 'Удалить', true)))
+        return;
       await busy(button, async () => {
         const { messages, posts } = await send<{ messages: number; posts: number }>(`${path}/purge`, { posts: true });
         toast(`Удалено сообщений: ${fmt(messages)}, постов: ${fmt(posts)}`);
@@ -207,7 +208,7 @@ export async function userCard(id: number, tab: Tab, reload: () => void): Promis
     },
     async ban(button) {
       const order = await modal<{ reason: string; reset_balance: boolean }>({
-        title: `Заблокировать ${user.name}?`,
+        title: `Заблокировать ${quoted(user.name)}?`,
         html: html`${field('reason', 'Причина', { max: 200 })}${switchRow('reset', 'Обнулить баланс', false)}`,
         buttons: [
           { label: 'Отмена', value: null },

@@ -121,7 +121,7 @@ export async function configureBot(chat: Chat, found: User | ChatMember, onDone 
 /** Takes a bot out of a group or channel, once the user has agreed. */
 export async function removeBot(chat: Chat, { id, name }: User, onDone = () => {}): Promise<void> {
   try {
-    if (!(await confirmDlg(`Удалить ${name}?`, `Бот перестанет работать в ${quoted(chat.title)}.`, 'Удалить', true))) return;
+    if (!(await confirmDlg(`Удалить ${quoted(name)}?`, `Бот перестанет работать в ${quoted(chat.title)}.`, 'Удалить', true))) return;
     await api.del(`/api/chats/${chat.id}/members/${id}`);
     toast('Бот удалён');
     await fetchChat(chat.id).catch(() => {});

@@ -2,7 +2,7 @@ import { meetCard } from '#components/meet';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { fnum, pluralForm } from '#core/format';
+import { counted, fnum } from '#core/format';
 import { befriend } from '#core/friends';
 import { SITE } from '#core/servers';
 import type { FeedSuggestions } from '#core/types';
@@ -27,7 +27,6 @@ const done = new WeakSet<Channel | Person>();
 const SIDE_CHANNELS = 5;
 const SIDE_PEOPLE = 4;
 
-const counted = (n: number, one: string, few: string, many: string): string => `${fnum(n)} ${pluralForm(n, one, few, many)}`;
 const readers = ({ members }: Channel) => counted(members, 'подписчик', 'подписчика', 'подписчиков');
 const ties = ({ mutual, username }: Person) =>
   mutual ? counted(mutual, 'общий друг', 'общих друга', 'общих друзей') : username ? `@${username}` : '';

@@ -5,7 +5,7 @@ import { rankTag } from '#components/ranks';
 import { roleChip } from '#components/rolechip';
 import { api } from '#core/api';
 import { fetchChat } from '#core/chats';
-import { fmt } from '#core/format';
+import { fmt, quoted } from '#core/format';
 import { kindName } from '#core/kindname';
 import { isMe } from '#core/state';
 import type { ChatMember } from '#core/types';
@@ -96,7 +96,7 @@ function choicesFor(managed: Managed, member: ChatMember, changed: (told?: boole
         sub: nick || 'Не задан',
         icon: 'userEdit',
         value: () =>
-          promptDlg(`Ник для ${name}`, nick ?? '', 'Пусто — обычное имя', false, 32, async (text) => {
+          promptDlg(`Ник для ${quoted(name)}`, nick ?? '', 'Пусто — обычное имя', false, 32, async (text) => {
             if (!(await setNick(id, member.id, text))) return;
             toast('Ник сохранён');
             changed();

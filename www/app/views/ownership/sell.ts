@@ -72,7 +72,7 @@ export async function sell(chat: Chat, fee: number, onOffered: () => void): Prom
   const offer = await asked;
   if (!offer) return;
   haptic(20);
-  toast(`Предложение отправлено ${name}`);
+  toast(`Предложение отправлено: ${name}`);
   onOffered();
   const text = `${name} получит карточку в личных сообщениях и сможет купить ${kindName(chat).whom} за ${coins(offer.price)}.`;
   if (await confirmDlg('Предложение отправлено', text, 'Открыть чат')) await openChat(talk);

@@ -1,6 +1,6 @@
 import { celebrate } from '#components/celebrate';
 import { pay } from '#components/pay';
-import { coins, fullDate } from '#core/format';
+import { coins, fullDate, quoted } from '#core/format';
 import { keepMe } from '#core/me';
 import { state } from '#core/state';
 import type { PremiumPlan, User } from '#core/types';
@@ -15,7 +15,7 @@ export async function agree({ title, price }: PremiumPlan, friend?: User): Promi
   const text = `${title} за ${coins(price)}`;
   if (!friend) return (await confirmDlg('Подключить Premium?', text, 'Оплатить')) ? '' : null;
   return modal({
-    title: `Premium для ${friend.name}`,
+    title: `Premium для ${quoted(friend.name)}`,
     text,
     html: html`<label class="field"><input placeholder=" " maxlength="200"><span class="field-name">Подпись к подарку</span></label>`,
     buttons: [

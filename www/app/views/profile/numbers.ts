@@ -18,7 +18,7 @@ export const numbers = ({ stats }: UserProfile): Html => html`
   <div class="p-stats">${Object.entries(COUNTED).map(([name, [one, few, many]]) => {
     const count = stats?.[name as keyof typeof COUNTED];
     const hidden = count === null;
-    return html`<button type="button" data-act="count" data-value="${name}"><b ${hidden && html`aria-label="Скрыто:"`}>${hidden ? '🔒' : fnum(count ?? 0)}</b>${hidden ? many : pluralForm(count ?? 0, one, few, many)}</button>`;
+    return html`<button type="button" data-act="count" data-value="${name}"><b ${hidden && html`aria-label="Скрыто:"`}>${hidden ? '🔒' : fnum(count ?? 0)}</b>${hidden ? many : pluralForm(Math.min(count ?? 0, 1000), one, few, many)}</button>`;
   })}</div>`;
 
 export const closedNotice = ({ name }: UserProfile): Html =>

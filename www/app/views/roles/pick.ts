@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { quoted } from '#core/format';
 import type { Chat, ChatMember } from '#core/types';
 import { wish } from '#core/wishes';
 import { showError } from '#kit/actions';
@@ -34,7 +35,7 @@ export async function pickRole(chat: Chat, member: ChatMember, onDone = () => {}
       !!held && { label: 'Снять роль', icon: 'close', value: NONE, danger: true },
       { label: 'Новая роль…', icon: 'plus', value: NEW },
     ],
-    `Роль для ${member.name}`,
+    `Роль для ${quoted(member.name)}`,
   );
   if (picked === NEW) return create();
   if (picked === null) return;

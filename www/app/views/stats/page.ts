@@ -1,7 +1,7 @@
 import { mediaUrl } from '#core/address';
 import { ApiError, api } from '#core/api';
 import { latest, sleep } from '#core/async';
-import { coins, fnum, plural, shortTime } from '#core/format';
+import { coins, counted, fnum, plural, shortTime } from '#core/format';
 import type { Chat } from '#core/types';
 import { onActs } from '#kit/actions';
 import { againButton } from '#kit/again';
@@ -63,7 +63,7 @@ function tiles({ type, summary, revenue_by_source: { subscriptions, paid_posts, 
         prev_joined > 0 && `прошлый период: +${fnum(prev_joined)}`,
       )}
       ${channel ? tile('Средний охват поста', fnum(avg_views), `ERR ${err}%`) : tile('Сообщений', fnum(messages))}
-      ${channel ? tile('Уникальный охват', fnum(reach), `${fnum(views)} просмотров`) : tile('Читали', fnum(reach), 'уникальных')}
+      ${channel ? tile('Уникальный охват', fnum(reach), counted(views, 'просмотр', 'просмотра', 'просмотров')) : tile('Читали', fnum(reach), 'уникальных')}
       ${
         (channel || revenue !== 0) &&
         tile('Доход за период', coins(revenue), sources.filter(Boolean).join(' · ') || 'платные подписки, посты и чаевые', 'all')

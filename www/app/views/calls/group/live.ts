@@ -1,6 +1,6 @@
 import { pay } from '#components/pay';
 import { ApiError } from '#core/api';
-import { coins, rublesOf } from '#core/format';
+import { coins, quoted, rublesOf } from '#core/format';
 import { socket } from '#core/socket';
 import type { CallMode, ServerFrames, User } from '#core/types';
 import { avatar } from '#kit/avatar';
@@ -78,7 +78,7 @@ async function tip(call: GroupCall): Promise<void> {
   const to = await receiver(call);
   if (!to) return;
   const given = modal<number>({
-    title: `Чаевые для ${to.name}`,
+    title: `Чаевые для ${quoted(to.name)}`,
     html: html`
       <div class="live-sums">${SUMS.map((sum) => html`<button type="button" class="btn" value="${sum}">${sum}</button>`)}</div>
       <label class="field"><input inputmode="decimal" autocomplete="off" placeholder=" " value="50"><span class="field-name">Сумма, ₽</span></label>`,

@@ -1,5 +1,6 @@
 import { rightLists } from '#components/rightlists';
 import { api } from '#core/api';
+import { quoted } from '#core/format';
 import { object, record } from '#core/records';
 import type { User } from '#core/types';
 import { showError } from '#kit/actions';
@@ -24,7 +25,7 @@ export async function checkPerms({ chat: { id }, data }: ServerBase, member: Use
       { label: 'Сервер целиком', icon: 'server', value: WHOLE },
       ...(data?.channels ?? []).map((channel) => ({ label: channel.title, icon: KIND[kindOf(channel)].icon, value: channel.id })),
     ],
-    `Где проверить права ${member.name}`,
+    `Где проверить права ${quoted(member.name)}`,
   );
   if (where === null) return;
   const wanted = stillWanted();

@@ -1,4 +1,4 @@
-import { quoted } from '#core/format';
+import { plural, quoted } from '#core/format';
 import { confirmDlg } from '#kit/dialog';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
@@ -11,7 +11,7 @@ export async function templates(studio: Studio): Promise<void> {
   const key = await actionSheet(
     Object.entries(offered).map(([value, { title, desc, files }]) => ({
       label: title,
-      sub: `${desc} · ${files.length} файл.`,
+      sub: `${desc} · ${plural(files.length, 'файл', 'файла', 'файлов')}`,
       icon: 'apps',
       value,
     })),
