@@ -23,18 +23,19 @@ test('a picture for one view opens once, for the other person, and leaves nothin
   expect((await boris.hear<Message<'image'>>('message')).media).toEqual({ ...sent.media, url: undefined });
   expect((await fetch(service.url + url)).status, 'its sender knows an address that leads nowhere').toBe(404);
 
-  const open = (who: Person) => who.ask<{ url: string; ttl: number }>('POST', `/api/messages/${sent.id}/open-once`);
+  const open = (who: Person, key?: string) => who.ask<{ url: string; ttl: number }>('POST', `/api/messages/${sent.id}/open-once`, { key });
   expect((await open(anna)).status).toBe(403);
-  const { body: window } = await open(boris);
+  const { body: window } = await open(boris, 'first');
   expect(await anna.hear<Message>('message_edit')).toMatchObject({ media: { viewed: true, viewed_by: [boris.me.id] } });
   expect((await open(boris)).status).toBe(410);
+  expect((await open(boris, 'first')).body, 'whoever missed the answer has seen nothing yet').toEqual(window);
 
   expect(onDisk(url)).toBe(true);
   const look = () => fetch(service.url + window.url);
   const first = await look();
   expect([first.headers.get('Cache-Control'), await first.text()]).toEqual(['no-store', 'picture']);
   await expect.poll(() => onDisk(url)).toBe(false);
-  expect((await look()).status).toBe(404);
+  expect([(await look()).status, (await open(boris, 'first')).status]).toEqual([404, 410]);
 });
 
 test('a deleted message takes its unseen picture along', async () => {

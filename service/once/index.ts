@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { filesOf } from '../../www/app/core/kinds';
 import { refuse } from '../base/refusal';
+import type { OwnCall } from '../base/routes';
 import { secret } from '../base/secret';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
@@ -65,7 +66,10 @@ function hide(service: Service, message: MessageRow): void {
 
 /** Seconds to look at a picture; a video has time to be seen to its end, with a pause. */
 const PICTURE = 60;
-const windowOf = (duration = 0): number => Math.min(3600, PICTURE + Math.ceil(duration * 1.5));
+const windowOf = (message: MessageRow): number => {
+  const { duration = 0 } = message.type === 'video' ? filesOf(message) : {};
+  return Math.min(3600, PICTURE + Math.ceil(duration * 1.5));
+};
 
 function start(service: Service): void {
   const { db, events, routes, timers } = service;
@@ -98,23 +102,26 @@ function start(service: Service): void {
     if (filesOf(message).once) hide(service, message);
   });
 
-  routes.on('POST /api/messages/:id/open-once', ({ me, id }) => {
+  const open = ({ me, id }: OwnCall & { id: number }) => {
     const { message } = seenMessage(service, id, me);
-    const { once, duration, viewed_by = [] } = filesOf(message);
+    const { once, viewed_by = [] } = filesOf(message);
     if (!once) refuse(400, 'Это сообщение открывается как обычно');
     if (message.sender_id === me.id) refuse(403, 'Открыть может только получатель');
     const row = db.get('once', id);
     if (!row || row.key || row.gone) refuse(410, 'Уже просмотрено');
 
-    const video = message.type === 'video';
-    const ttl = windowOf(video ? duration : 0);
-    const expires = Date.now() + ttl * 1000;
-    const key = secret(18);
-    db.change('once', row, { key, until: expires });
-    timers.set('once ends', expires, id);
+    const until = Date.now() + windowOf(message) * 1000;
+    db.change('once', row, { key: secret(18), until });
+    timers.set('once ends', until, id);
     const seen = db.change('messages', message, { media: { ...message.media, viewed: true, viewed_by: [...viewed_by, me.id] } });
     tellReaders(service, message, 'message_edit', messageForEach(service, seen));
-    return { url: `/once/${key}`, kind: video ? 'video' : 'photo', expires, ttl };
+  };
+  /** Whoever didn't hear the answer has seen nothing yet. */
+  routes.keyed('POST /api/messages/:id/open-once', open, (_, { me, id }) => {
+    const { message } = seenMessage(service, id, me);
+    const { key, until: expires = 0, gone } = db.get('once', id) ?? {};
+    if (!key || gone || expires < Date.now()) refuse(410, 'Уже просмотрено');
+    return { url: `/once/${key}`, kind: message.type === 'video' ? 'video' : 'photo', expires, ttl: windowOf(message) };
   });
 
   // The key is the permission: a video element can't send a token.

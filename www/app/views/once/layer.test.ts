@@ -66,6 +66,18 @@ test('a download that broke can be begun again, one that succeeded cannot', asyn
   await until(() => expect($('.once')).toBeNull());
 });
 
+test('a photo whose opening got no answer is asked for once more, as the same one', async () => {
+  void openOnce({ id: 6 } as Message).catch(() => {});
+  const lost = await service.next('POST /api/messages/6/open-once');
+  lost.fail();
+  await until(() => expect(isUnseen(6)).toBe(true));
+  void openOnce({ id: 6 } as Message).catch(() => {});
+  const again = await service.next('POST /api/messages/6/open-once');
+  expect(again.body).toEqual(lost.body);
+  again.answer({ error: 'Уже просмотрено' }, 410);
+  await until(() => expect(isUnseen(6)).toBe(false));
+});
+
 test('the layer closes when its time is over, and says when there is nothing to see', async () => {
   await open(300);
   await service.next('GET /once/key');

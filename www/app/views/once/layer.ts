@@ -1,8 +1,9 @@
 import { mediaUrl } from '#core/address';
-import { ApiError, api } from '#core/api';
+import { ApiError, api, isUnanswered } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { findMessage } from '#core/loaded';
+import { resender } from '#core/resend';
 import { forbidScreenshots } from '#core/screenshots';
 import type { Message } from '#core/types';
 import { $, h, html } from '#kit/html';
@@ -10,29 +11,42 @@ import { icon } from '#kit/icons';
 import { openPanel } from '#kit/overlays';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { isUnseen, type OnceMedia, unseen } from './unseen';
+import { isUnseen, type OnceMedia, unheard, unseen } from './unseen';
 import './once.css';
 
-/** Opens the file for its one view: the service then counts it as seen, and gives its address this once. */
-async function claim(id: number | null): Promise<OnceMedia> {
-  const { expires, ...media } = await api.post<Omit<OnceMedia, 'ends'> & { expires: number }>(
-    `/api/messages/${id}/open-once`,
-    {},
-    { once: true },
-  );
-  return { ...media, ends: endOf(expires, media.ttl * 1000) };
+/** The card in the conversation says whether it can be opened. */
+function drawCard({ id, chat_id }: Message): void {
+  const message = findMessage(chat_id, id as number);
+  if (message) bus.emit('msg:edit', message);
+}
+
+const resend = resender();
+
+/** Opens the file for its one view: the service then counts it as seen. Only who didn't hear the answer is given its address again. */
+async function claim(message: Message): Promise<OnceMedia> {
+  const { id } = message;
+  const ask = (key: string) =>
+    api.post<Omit<OnceMedia, 'ends'> & { expires: number }>(`/api/messages/${id}/open-once`, { key }, { once: true });
+  try {
+    const { expires, ...media } = await resend(id, ask);
+    unheard.delete(id);
+    return { ...media, ends: endOf(expires, media.ttl * 1000) };
+  } catch (error) {
+    if (isUnanswered(error)) unheard.add(id);
+    else unheard.delete(id);
+    drawCard(message);
+    throw error;
+  }
 }
 
 /** Opens a picture or video for its single view. When the layer closes, nothing of it is left here. */
-export async function openOnce({ id, chat_id }: Message): Promise<void> {
-  const media = isUnseen(id) ? unseen.get(id)! : await claim(id);
+export async function openOnce(message: Message): Promise<void> {
+  const { id } = message;
+  const known = unseen.get(id);
+  const media = known && known.ends > Date.now() ? known : await claim(message);
   const { url, kind, ends, ttl } = media;
   unseen.set(id, media);
   const seen = () => void unseen.delete(id);
-  const drawCard = () => {
-    const message = findMessage(chat_id, id as number);
-    if (message) bus.emit('msg:edit', message);
-  };
   haptic(12);
   const video = kind === 'video';
   const layer = h(html`
@@ -55,8 +69,8 @@ export async function openOnce({ id, chat_id }: Message): Promise<void> {
   const clock = setInterval(left, 250);
   signal.addEventListener('abort', () => {
     clearInterval(clock);
-    drawCard();
-    if (isUnseen(id)) after(ends - Date.now(), drawCard);
+    drawCard(message);
+    if (isUnseen(id)) after(ends - Date.now(), () => drawCard(message));
   });
 
   const fail = (words: string) => {
