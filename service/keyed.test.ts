@@ -1,13 +1,18 @@
 import { expect, test } from 'vitest';
 import type { Chat, Message, Post, WalletInfo } from '../www/app/core/types';
+import type { InlineAnswer } from '../www/app/views/chat/types';
+import { Sql } from './base/sql';
 import { newcomer, type Person, service, useService } from './testing';
 
 useService();
 
-/** How much was written so far. */
-const written = () =>
-  service.db
-    .one`SELECT (SELECT count(*) FROM messages) AS messages, (SELECT count(*) FROM posts) AS posts, (SELECT count(*) FROM comments) AS comments`;
+/** How much was written and made so far. */
+const written = () => [
+  service.db.number`SELECT sum(length(media)) FROM messages`,
+  ...['messages', 'posts', 'comments', 'packs', 'saved_folders', 'themes', 'timers'].map(
+    (table) => service.db.number`SELECT count(*) FROM ${new Sql([table], [])}`,
+  ),
+];
 
 test('what arrives twice for want of an answer happens once, and each answer tells how things stand by now', async () => {
   const anna = await newcomer();
@@ -20,6 +25,8 @@ test('what arrives twice for want of an answer happens once, and each answer tel
     members: [],
   });
   const { id: said } = await anna.say(channel.id, 'С вишней');
+  const list = await anna.post<Message>(`/api/chats/${notes}/messages`, { type: 'checklist', media: { items: ['Мука'] } });
+  const { query_id, results } = await anna.get<InlineAnswer>(`/api/inline?bot=gif_bot&q=&chat_id=${notes}`);
 
   const requests: [path: string, body: object][] = [
     [`/api/chats/${notes}/messages`, { type: 'text', text: 'Купить вишню' }],
@@ -28,6 +35,12 @@ test('what arrives twice for want of an answer happens once, and each answer tel
     [`/api/messages/${said}/comments`, { text: 'С косточками?' }],
     [`/api/chats/${notes}/dice`, { emoji: '🎲' }],
     [`/api/chats/${notes}/game`, { game: 'ttt' }],
+    [`/api/messages/${list.id}/checklist`, { action: 'add', text: 'Вишня' }],
+    ['/api/inline/send', { query_id, result_id: results[0].id, chat_id: notes }],
+    ['/api/reminders', { message_id: said, at: Date.now() + 3_600_000 }],
+    ['/api/saved/folders', { name: 'Рецепты' }],
+    ['/api/stickers/packs', { title: 'Пироги' }],
+    ['/api/themes', { name: 'Вишня', data: { accent: '#aa2244', bg: '#ffffff', text: '#111111' } }],
   ];
   for (const [path, body] of requests) {
     const send = (key: string, who: Person = anna) => who.post(path, { ...body, key });

@@ -55,7 +55,7 @@ export function inline(service: Service): void {
     };
   });
 
-  routes.on('POST /api/inline/send', ({ me, body }) => {
+  routes.keyed('POST /api/inline/send', ({ me, body }) => {
     const { chat, member } = ownChat(service, check.id(body.chat_id, 'Чат'), me);
     const topic_id = mayWrite(service, chat, member, body.topic_id);
     const { bot, chosen } = choice(me, check.text(body.query_id, 'Запрос', 600), body.result_id);

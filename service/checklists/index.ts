@@ -1,7 +1,7 @@
 import type { ChecklistItem, ChecklistMedia } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
-import type { Body } from '../base/routes';
+import type { Body, OwnCall } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat, seenMessage } from '../chats/access';
 import { tellReaders } from '../chats/members';
@@ -50,7 +50,7 @@ function start(service: Service): void {
     draft.media = { ...media, items: media.items?.map(({ id, text }) => ({ id, text })) };
   });
 
-  routes.on('POST /api/messages/:id/checklist', ({ me, id, body }) => {
+  const change = ({ me, id, body }: OwnCall & { id: number }): void => {
     const { message } = seenMessage(service, id, me);
     const { chat, member } = ownChat(service, message.chat_id, me);
     mayWrite(service, chat, member, message.topic_id);
@@ -60,11 +60,13 @@ function start(service: Service): void {
     const adds = check.oneOf(body.action, ['toggle', 'add'], 'Действие') === 'add';
     if (message.sender_id !== me.id && !(adds ? others_add : others_mark)) refuse(403, 'Этот список меняет только автор');
     const changed = adds ? add(items, body.text) : toggle(items, body, me);
-    if (changed === items) return messageFor(service, message, me.id);
+    if (changed === items) return;
     const now = db.change('messages', message, { media: { ...media, items: changed } });
     tellReaders(service, message, 'message_edit', messageForEach(service, now));
-    return messageFor(service, now, me.id);
-  });
+  };
+  routes.keyed('POST /api/messages/:id/checklist', change, (_, { me, id }) =>
+    messageFor(service, seenMessage(service, id, me).message, me.id),
+  );
 }
 
 /** What was done before the first start, and by whom. */

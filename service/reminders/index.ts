@@ -74,7 +74,7 @@ function start(service: Service): void {
       WHERE name = 'reminder' AND data ->> 'message_id' IN (SELECT old FROM moved)`;
   });
 
-  routes.on('POST /api/reminders', ({ me, body }) => {
+  routes.keyed('POST /api/reminders', ({ me, body }) => {
     const now = Date.now();
     const { message } = seenMessage(service, check.id(body.message_id, 'Сообщение'), me);
     const at = check.id(body.at, 'Время');

@@ -1,6 +1,7 @@
 import type { SavedMeta } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import type { OwnCall } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import type { Sql } from '../base/sql';
 import type { Step } from '../base/steps';
@@ -79,13 +80,13 @@ function start(service: Service): void {
     return found.map((message) => messageFor(service, message, me.id));
   });
 
-  routes.on('POST /api/saved/folders', ({ me, body }) => {
+  const make = ({ me, body }: OwnCall): void => {
     const name = check.text(body.name, 'Название', 40, 1);
     const emoji = check.text(body.emoji, 'Значок', 16) || '📁';
     if (metaOf(me).folders.length >= MOST_FOLDERS) refuse(400, `Папок может быть не больше ${MOST_FOLDERS}`);
     db.add('saved_folders', { user_id: me.id, name, emoji });
-    return metaOf(me);
-  });
+  };
+  routes.keyed('POST /api/saved/folders', make, (_, { me }) => metaOf(me));
   routes.on('PATCH /api/saved/folders/:id', ({ me, id, body }) => {
     db.change('saved_folders', own(id, me), { name: check.text(body.name, 'Название', 40, 1) });
     return metaOf(me);

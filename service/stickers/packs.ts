@@ -26,7 +26,11 @@ export function packs(service: Service): void {
   routes.on('GET /api/stickers', ({ me }) => packsOf(service, me.id, 'stickers').map((pack) => packFor(service, pack, me)));
   routes.on('GET /api/stickers/packs/:id', ({ me, id }) => packFor(service, found(id), me));
 
-  routes.on('POST /api/stickers/packs', ({ me, body }) => packFor(service, makePack(service, me, 'stickers', body.title), me));
+  routes.keyed(
+    'POST /api/stickers/packs',
+    ({ me, body }) => makePack(service, me, 'stickers', body.title).id,
+    (id, { me }) => packFor(service, found(id), me),
+  );
   routes.on('POST /api/stickers/packs/:id/stickers', ({ me, id, body }) =>
     stickerFor(addSticker(service, ownPack(service, id, me), body.url)),
   );

@@ -91,8 +91,10 @@ function start(service: Service): void {
 
   routes.on('GET /api/themes/:slug', (call) => recordFor(call, bySlug(call.slug)));
 
-  routes.on('POST /api/themes', (call) =>
-    recordFor(call, db.add('themes', { ...contents(call), slug: secret(9), user_id: call.me.id, created_at: Date.now() })),
+  routes.keyed(
+    'POST /api/themes',
+    (call) => db.add('themes', { ...contents(call), slug: secret(9), user_id: call.me.id, created_at: Date.now() }).id,
+    (id, call) => recordFor(call, ownTheme(call, id)),
   );
 
   routes.on('PATCH /api/themes/:id', (call) => recordFor(call, db.change('themes', ownTheme(call, call.id), contents(call))));

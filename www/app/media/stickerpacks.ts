@@ -1,6 +1,7 @@
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { resender } from '#core/resend';
 import type { StickerPack } from '#core/types';
 
 const pack = (id: string, title: string, list: string) => ({ id, title, list: list.split(' ') });
@@ -31,6 +32,12 @@ export function stickerPacks(): Promise<StickerPack[]> {
   }
   return packs;
 }
+
+const resend = resender();
+
+/** Makes a pack of the user's own, with nothing in it yet. */
+export const makePack = (title: string): Promise<StickerPack> =>
+  resend(title, (key) => api.post<StickerPack>('/api/stickers/packs', { title, key }));
 
 bus.on('stickers:changed', () => {
   packs = null;

@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { resender } from '#core/resend';
 import type { Message } from '#core/types';
 import { showError } from '#kit/actions';
 import { bindForm, field } from '#kit/form';
@@ -40,9 +41,12 @@ export async function remindAbout(message: Message, note = ''): Promise<void> {
   }
 }
 
+const resend = resender();
+
 async function remind({ id }: Message, at: number, note: string): Promise<void> {
-  const tz = -new Date().getTimezoneOffset();
-  const { when } = await api.post<{ when: string }>('/api/reminders', { message_id: id, at, note, tz });
+  const asked = { message_id: id, at, note, tz: -new Date().getTimezoneOffset() };
+  // "In an hour" is another time at the second try, and still the same wish.
+  const { when } = await resend([id, note], (key) => api.post<{ when: string }>('/api/reminders', { ...asked, key }));
   haptic(15);
   toast(`⏰ Напомню ${when}`);
 }

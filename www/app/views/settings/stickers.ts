@@ -10,6 +10,7 @@ import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
 import { remote } from '#kit/remote';
 import { stickerEl } from '#media/sticker';
+import { makePack } from '#media/stickerpacks';
 import { openStickerPack } from '#screens';
 import './settings.css';
 
@@ -60,7 +61,7 @@ export function stickerPage(): void {
     },
     async add(button) {
       const title = await promptDlg('Новый набор', '', 'Название', false, 64);
-      if (title) await change(button, () => api.post('/api/stickers/packs', { title }));
+      if (title) await change(button, () => makePack(title));
     },
     async remove(button) {
       const pack = packAt(button);

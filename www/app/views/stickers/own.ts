@@ -7,12 +7,12 @@ import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import { stickerPacks } from '#media/stickerpacks';
+import { makePack, stickerPacks } from '#media/stickerpacks';
 
 /** The pack of the user's own that something new goes into; null when they can't decide. */
 async function choosePack(): Promise<StickerPack | null> {
   const own = (await stickerPacks()).filter(({ owner_id: id }) => id && isMe({ id }));
-  if (!own.length) return api.post<StickerPack>('/api/stickers/packs', { title: 'Мои стикеры' });
+  if (!own.length) return makePack('Мои стикеры');
   if (own.length === 1) return own[0];
   return actionSheet(
     own.map((pack) => ({ label: pack.title, icon: 'sticker', value: pack })),

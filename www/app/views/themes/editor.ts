@@ -1,5 +1,6 @@
 import { followSliders, sliderRow } from '#components/looks';
 import { api } from '#core/api';
+import { resender } from '#core/resend';
 import type { ThemeData } from '#core/settings';
 import { busy, onActs } from '#kit/actions';
 import { choices, segmented } from '#kit/choices';
@@ -21,6 +22,8 @@ import type { ThemeRecord } from './types';
 
 /** A theme to change, or the beginnings of a new one. */
 export type Draft = ThemeRecord | { id?: undefined; name: string; data: ThemeData; public?: boolean };
+
+const resend = resender();
 
 const SIDES = [
   { value: 'dark', label: html`${icon('moon')}Тёмная` },
@@ -110,7 +113,8 @@ export function editTheme(theme: Draft, onDone?: () => void): void {
       toast('Введите название темы');
       return name.focus();
     }
-    const saved = await (own ? api.patch<ThemeRecord>(`/api/themes/${theme.id}`, body) : api.post<ThemeRecord>('/api/themes', body));
+    const make = (key: string) => api.post<ThemeRecord>('/api/themes', { ...body, key });
+    const saved = await (own ? api.patch<ThemeRecord>(`/api/themes/${theme.id}`, body) : resend(body, make));
     if (applyTheme(saved.data, saved.name)) toast(listed ? 'Тема сохранена и опубликована 🎉' : 'Тема сохранена и включена');
     haptic(20);
     close();

@@ -15,7 +15,7 @@ import { rollSideways } from '#kit/strip';
 import { toast } from '#kit/toast';
 import { longPress } from '#kit/touch';
 import { stickerEl } from '#media/sticker';
-import { STICKER_PACKS, stickerPacks } from '#media/stickerpacks';
+import { makePack, STICKER_PACKS, stickerPacks } from '#media/stickerpacks';
 import { openShop } from '#screens';
 import { sendSticker } from '../sending/send';
 import type { ChatView } from '../view';
@@ -135,7 +135,7 @@ export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSig
         void busy(button, async () => {
           const title = await promptDlg('Новый набор стикеров', '', 'Название набора');
           if (!title) return;
-          await api.post('/api/stickers/packs', { title });
+          await makePack(title);
           toast('Набор создан — добавляйте стикеры');
           await change('my');
         }),

@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { editMessage } from '#core/loaded';
+import { resender } from '#core/resend';
 import { isMe } from '#core/state';
 import type { ChecklistItem, Message } from '#core/types';
 import { inTurn, wish, wished } from '#core/wishes';
@@ -46,7 +47,7 @@ export function checklistHtml(view: ChatView, message: Checklist): Html {
 async function change(
   view: ChatView,
   id: number,
-  body: { action: 'toggle' | 'add'; item?: number; done?: boolean; text?: string },
+  body: { action: 'toggle' | 'add'; item?: number; done?: boolean; text?: string; key?: string },
 ): Promise<void> {
   const answer = await api.post<Checklist>(`/api/messages/${id}/checklist`, body);
   const fresh = answer.media?.items ?? [];
@@ -76,6 +77,7 @@ export async function tick(view: ChatView, message: Checklist, button: HTMLEleme
 
 /** Items that the service didn't take, by message: the next question begins with them. */
 const untaken = new Map<number, string>();
+const resend = resender();
 
 export async function addTask(view: ChatView, message: Checklist): Promise<void> {
   const id = message.id as number;
@@ -84,7 +86,7 @@ export async function addTask(view: ChatView, message: Checklist): Promise<void>
   const text = await promptDlg('Новый пункт', before, 'Что нужно сделать', false, LONGEST);
   if (!text) return;
   try {
-    await inTurn(`tasks ${id}`, () => change(view, id, { action: 'add', text }));
+    await inTurn(`tasks ${id}`, () => resend([id, text], (key) => change(view, id, { action: 'add', text, key })));
   } catch (error) {
     untaken.set(id, text);
     throw error;

@@ -13,7 +13,7 @@ import { actionSheet } from '#kit/sheet';
 import { haptic, longPress } from '#kit/touch';
 import type { ChatView } from '../view';
 import { folderLabel, LONGEST_NAME } from './label';
-import { savedMeta } from './meta';
+import { makeFolder, savedMeta } from './meta';
 import { type NotesPanel, openNotes } from './notes';
 import './saved.css';
 
@@ -95,9 +95,7 @@ export function attachSavedBar(view: ChatView): void {
       EMOJI.map((label) => ({ label, icon: 'folder' as const })),
       'Значок папки',
     );
-    const answer = await inTurn('saved folders', () =>
-      api.post('/api/saved/folders', { name, emoji: emoji ?? EMOJI[0] }, { as: savedMeta }),
-    );
+    const answer = await makeFolder(name, emoji ?? EMOJI[0]);
     haptic(10);
     return answer;
   };
@@ -125,7 +123,7 @@ export function attachSavedBar(view: ChatView): void {
   bus.on('ws:message', (message) => message.chat_id === id && refresh(), { signal });
   bus.on('msg:edit', (message) => message.chat_id === id && refresh(), { signal });
   bus.on('msg:delete', (gone) => gone.chat_id === id && refresh(), { signal });
-  bus.on('saved:refresh', refresh, { signal });
+  for (const news of ['saved:refresh', 'resync'] as const) bus.on(news, refresh, { signal });
   signal.addEventListener('abort', () => savedFolders.delete(id));
   draw();
   void load();

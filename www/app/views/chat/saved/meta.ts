@@ -1,8 +1,17 @@
 import { tags } from '#core/answers';
+import { api } from '#core/api';
 import { all, number, record, text } from '#core/records';
+import { resender } from '#core/resend';
 import type { SavedFolder, SavedMeta } from '#core/types';
+import { inTurn } from '#core/wishes';
 
 const folder = record<SavedFolder>({ id: number, name: text, emoji: text, count: number }, ['id'], { name: '', emoji: '📁', count: 0 });
 
 /** The answer to whatever asks for the folders of the saved messages or changes them. */
 export const savedMeta = record<SavedMeta>({ folders: all(folder), tags }, ['folders'], { tags: [] });
+
+const resend = resender();
+
+/** Makes a folder for saved messages, the last one of the answer. */
+export const makeFolder = (name: string, emoji: string): Promise<SavedMeta> =>
+  inTurn('saved folders', () => resend(name, (key) => api.post('/api/saved/folders', { name, emoji, key }, { as: savedMeta })));

@@ -7,13 +7,13 @@ import { promptDlg } from '#kit/dialog';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { folderLabel, LONGEST_NAME } from './label';
-import { savedMeta } from './meta';
+import { makeFolder, savedMeta } from './meta';
 
 /** Answers the new folder's number, or null when its name was left out. */
-async function makeFolder(): Promise<number | null> {
+async function newFolder(): Promise<number | null> {
   const name = await promptDlg('Новая папка', '', 'Название', false, LONGEST_NAME);
   if (!name) return null;
-  const { folders } = await api.post('/api/saved/folders', { name, emoji: '📁' }, { as: savedMeta });
+  const { folders } = await makeFolder(name, '📁');
   return folders.at(-1)?.id ?? null;
 }
 
@@ -33,7 +33,7 @@ export async function moveToFolder({ id, chat_id, saved_folder: current }: Messa
     'В папку',
   );
   if (!picked) return;
-  const folder_id = picked === 'none' ? null : picked === 'new' ? await makeFolder() : picked;
+  const folder_id = picked === 'none' ? null : picked === 'new' ? await newFolder() : picked;
   if (!folder_id && picked !== 'none') return;
   await inTurn(`folder of ${id}`, async () => {
     await api.post(`/api/messages/${id}/saved-folder`, { folder_id });
