@@ -66,6 +66,10 @@ test('a paid post shows its cover until it is bought, once, whatever is asked tw
     expect.not.stringContaining('correct'),
   ]);
 
+  const song = { type: 'audio', media: { url }, price: 50 };
+  const { id: paid } = await anna.post<Message>(`/api/chats/${chat}/messages`, song);
+  expect((await vera.ask('POST', `/api/music/from-message/${paid}`)).status, 'nor does another way lead past the price').toBe(400);
+
   const dear = (await post(2000)).body;
   expect(await vera.ask('POST', `/api/messages/${dear.id}/unlock`)).toMatchObject({
     status: 402,

@@ -4,6 +4,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { seenMessage } from '../chats/access';
+import { messageFor } from '../messages/records';
 import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';
 import { ownerOf, seenTrack, tracksFor } from './records';
@@ -52,7 +53,9 @@ export function library(service: Service): void {
 
   routes.on('POST /api/music/from-message/:id', ({ me, id }) => {
     const { message } = seenMessage(service, id, me);
-    const { media } = isKind(message, 'audio') ? message : refuse(400, 'В этом сообщении нет музыки');
+    // As its reader sees it: what has to be bought has no address before.
+    const seen = messageFor(service, message, me.id);
+    const { media } = isKind(seen, 'audio') ? seen : refuse(400, 'В этом сообщении нет музыки');
     if (!media?.url || media.virus) refuse(400, 'Этот файл нельзя добавить в музыку');
     const { title, performer } = parseName(media);
     const duration = Math.round(media.duration ?? 0);
