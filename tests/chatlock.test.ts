@@ -129,3 +129,16 @@ test('a chat that is protected in one tab is protected in the others, also where
   await turnAway(other, false);
   await expect(ilya).toBeHidden();
 });
+
+test('a chat that another device protected meanwhile is shut when the connection is back', async ({ line, service, signIn }) => {
+  const page = await signIn('anya', { url: line.url });
+  const ilya = await openTalk(page, 'Илья Кравцов');
+  await expect(ilya).toBeVisible();
+  const chat_id = Number(await page.locator('.chat-item', { hasText: 'Илья Кравцов' }).getAttribute('data-id'));
+  await line.cut();
+  const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${await service.tokenOf('anya')}` };
+  for (const [path, body] of Object.entries({ pin: { pin: '2468' }, chat: { chat_id, locked: true } }))
+    await fetch(`http://${service.host}/api/chatlock/${path}`, { method: 'POST', headers, body: JSON.stringify(body) });
+  await line.open();
+  await expect(ilya).toBeHidden({ timeout: 20_000 });
+});

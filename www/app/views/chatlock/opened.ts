@@ -16,7 +16,7 @@ export function openWindow(): void {
 }
 
 /** Shuts the protected chats, those on the screen included. */
-function relock(): void {
+export function relock(): void {
   stopWaiting();
   setOpened(false);
   bus.emit('chats');
