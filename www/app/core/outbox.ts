@@ -157,12 +157,17 @@ export const flushOutbox = (): void => chatsWithTexts().forEach(sendTexts);
 
 const flushSoon = debounce(RETRY_AFTER, flushOutbox);
 
+/**
+ * Sends into a chat when nothing else is on its way there, from another tab neither: what is no text, as a poll or a throw of
+ * dice, stands where it was sent among the texts. A plain-http page has no such locks.
+ */
+export const inLine = <T>(chatId: number, send: () => Promise<T>): Promise<T> =>
+  navigator.locks ? navigator.locks.request(`quorvex-outbox-${chatId}`, send) : send();
+
 function sendTexts(chatId: number): void {
   if (sending.has(chatId)) return;
   sending.add(chatId);
-  const run = () => sendInOrder(chatId);
-  // Two tabs never send the texts of one chat at the same time. A plain-http page has no such locks.
-  void (navigator.locks ? navigator.locks.request(`quorvex-outbox-${chatId}`, run) : run());
+  void inLine(chatId, () => sendInOrder(chatId));
 }
 
 /**

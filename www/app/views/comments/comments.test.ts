@@ -61,20 +61,24 @@ test('a comment goes to the end of the list; one that is refused comes back into
   await until(() => expect(shown()).toEqual([]));
 });
 
-test('a comment is sent again under the same key when its answer got lost; the same words on purpose are another one', async () => {
+test('comments go out in their order; one whose answer got lost under its key again, the same words on purpose under another', async () => {
   await open(channel, post, []);
-  const send = async () => {
+  const write = () => {
     field().value = 'Ура';
     $('.sheet .send')!.click();
-    return service.next('POST');
   };
-  const [lost, meant] = [await send(), await send()];
+  write();
+  write();
+  const lost = await service.next('POST');
+  expect(service.open, 'on a slow line, the second would stand above the first').toEqual([]);
+  lost.fail();
+  const meant = await service.next('POST');
   expect(meant.body!.key).not.toBe(lost.body!.key);
   meant.answer(comment(4, me));
   await until(() => expect(shown()).toHaveLength(1));
-  lost.fail();
-  await until(() => expect(field().value).toBe('Ура'));
-  const again = await send();
+  expect(field().value).toBe('Ура');
+  write();
+  const again = await service.next('POST');
   expect(again.body).toEqual(lost.body);
   again.answer(comment(3, me));
   await until(() => expect(shown()).toHaveLength(2));

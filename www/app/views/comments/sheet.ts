@@ -6,6 +6,7 @@ import { all, checkUser, number, record, text, time } from '#core/records';
 import { resender } from '#core/resend';
 import { isMe } from '#core/state';
 import type { Chat, Message, Post } from '#core/types';
+import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { autoGrow } from '#kit/autogrow';
 import { avatar } from '#kit/avatar';
@@ -116,7 +117,8 @@ function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): 
     if (!words) return;
     write('');
     try {
-      const comment = await resend(words, (key) => api.post<Comment>(path, { text: words, key }));
+      // On a slow line, a later one must not stand above this one for good.
+      const comment = await resend(words, (key) => inTurn(path, () => api.post<Comment>(path, { text: words, key })));
       haptic(8);
       // Whoever writes before the others' comments are there gets them first.
       if (!(await loading) && !(await again())) return;

@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { openTopics } from '#core/opentopics';
+import { inLine } from '#core/outbox';
 import { resender } from '#core/resend';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
@@ -40,6 +41,6 @@ export function pickGame({ id, type }: Chat): void {
     const [game, emoji] = key.split(':');
     const asked = { ...(emoji ? { emoji } : { game }), topic_id: openTopics.get(id) };
     const path = `/api/chats/${id}/${emoji ? 'dice' : 'game'}`;
-    resend([path, asked], (key) => api.post(path, { ...asked, key })).catch(showError);
+    resend([path, asked], (key) => inLine(id, () => api.post(path, { ...asked, key }))).catch(showError);
   });
 }

@@ -1,6 +1,7 @@
 import { endPlace } from '#core/liveplaces';
 import { onMessage } from '#core/messages';
 import { postToChat } from '#core/opentopics';
+import { inLine } from '#core/outbox';
 import { resender } from '#core/resend';
 import type { LocationMedia, Message } from '#core/types';
 import { showError } from '#kit/actions';
@@ -22,7 +23,7 @@ const resend = resender();
 /** Puts a place into the chat. The topic is that of the beginning, wherever the user is by now. */
 export async function postPlace({ chatId, topicId }: Where, media: LocationMedia): Promise<Message> {
   const body = { type: 'location', media, topic_id: topicId || undefined } as const;
-  const message = await resend([chatId, body], (key) => postToChat(chatId, { ...body, key }));
+  const message = await resend([chatId, body], (key) => inLine(chatId, () => postToChat(chatId, { ...body, key })));
   onMessage(message, true);
   return message;
 }

@@ -1,6 +1,7 @@
 import { pickUsers } from '#components/pickers';
 import { onMessage } from '#core/messages';
 import { postToChat } from '#core/opentopics';
+import { inLine } from '#core/outbox';
 import { resender } from '#core/resend';
 import { isMe } from '#core/state';
 import type { Message } from '#core/types';
@@ -19,7 +20,7 @@ async function sendContact({ id }: ChatView): Promise<void> {
   if (!user) return;
   const { id: user_id, name, username, avatar, color } = user;
   const media = { user_id, name, username: username ?? undefined, avatar: avatar ?? undefined, color };
-  onMessage(await resend([id, media], (key) => postToChat(id, { type: 'contact', media, key })), true);
+  onMessage(await resend([id, media], (key) => inLine(id, () => postToChat(id, { type: 'contact', media, key }))), true);
 }
 
 export const feature: Feature = {

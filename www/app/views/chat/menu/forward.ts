@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { canForward } from '#core/kinds';
+import { inLine } from '#core/outbox';
 import { resender } from '#core/resend';
 import type { Message } from '#core/types';
 
@@ -11,7 +12,8 @@ const resend = resender();
 /** Forwards messages one after another, so that they arrive in their order. Those that have arrived don't at the next try. */
 export async function forward(messages: Message[], chatId: number): Promise<void> {
   const ids = messages.map(({ id }) => id);
-  await resend([chatId, ids], async (key) => {
+  const send = async (key: string) => {
     for (const id of ids) await api.post(`/api/messages/${id}/forward`, { chat_ids: [chatId], key });
-  });
+  };
+  await resend([chatId, ids], (key) => inLine(chatId, () => send(key)));
 }

@@ -1,5 +1,6 @@
 import { after } from '#core/async';
 import { postToChat } from '#core/opentopics';
+import { inLine } from '#core/outbox';
 import { resender } from '#core/resend';
 import type { NewChecklist, NewPoll } from '#core/types';
 import { busy, onActs } from '#kit/actions';
@@ -46,7 +47,7 @@ function compose<T extends 'poll' | 'checklist'>(
     const media = collect();
     if (typeof media === 'string') return void toast(media);
     void busy(button, async () => {
-      await resend(media, (key) => postToChat(id, { type, media, key }));
+      await resend(media, (key) => inLine(id, () => postToChat(id, { type, media, key })));
       close();
     });
   });

@@ -1,7 +1,9 @@
 import { mediaUrl } from '#core/address';
 import { ApiError, api } from '#core/api';
 import { after, latest } from '#core/async';
+import { inLine } from '#core/outbox';
 import { all, checkUser, record, text } from '#core/records';
+import { resender } from '#core/resend';
 import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { fill, type Html, html } from '#kit/html';
@@ -22,6 +24,8 @@ const checkAnswer = record<InlineAnswer>({ bot: checkUser, results: all(result),
   'results',
   'query_id',
 ]);
+
+const resend = resender();
 
 const WAIT = 450;
 const WAIT_EMPTY = 150;
@@ -111,7 +115,10 @@ export function askInline(view: ChatView, field: HTMLTextAreaElement, list: HTML
     close();
     setText(view, '');
     try {
-      await api.post('/api/inline/send', { query_id, result_id, chat_id: view.id, ...topic }, { once: true });
+      const chosen = { query_id, result_id, chat_id: view.id, ...topic };
+      const send = (key: string) => inLine(view.id, () => api.post('/api/inline/send', { ...chosen, key }, { once: true }));
+      // The second question has a number of its own, and finds the same.
+      await resend([view.id, asked, result_id], send);
     } catch (error) {
       showError(error);
       returnDraft(view, asked);

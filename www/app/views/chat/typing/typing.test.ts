@@ -133,7 +133,7 @@ test('a bot answers while one types, the latest question counts, and what is pic
   $('.item', list())!.click();
   expect([field.value, list().hidden]).toEqual(['', true]);
   const sent = await service.next('POST /api/inline/send');
-  expect(sent.body).toEqual({ query_id: 'q Котёнок', result_id: 'Кот', chat_id: 7 });
+  expect(sent.body).toMatchObject({ query_id: 'q Котёнок', result_id: 'Кот', chat_id: 7 });
   sent.answer({ error: 'Бот ушёл' }, 404);
   await until(() => expect(field.value, 'the question comes back').toBe('@gif_bot кот'));
 });
