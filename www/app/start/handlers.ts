@@ -69,8 +69,10 @@ function onLink(event: MouseEvent): void {
 function giveBack({ chatId, text, reply_to, quote, error }: Events['outbox:refused']): void {
   toast(error, 4000);
   const kept = keptIn(chatId);
-  if (!text || kept.text) return;
-  keepIn(chatId, { ...kept, text, ...(reply_to && { reply_to, quote }) });
+  if (!text) return;
+  // What was begun since keeps its answer.
+  if (kept.text) keepIn(chatId, { ...kept, text: `${kept.text}\n${text}` });
+  else keepIn(chatId, { ...kept, text, ...(reply_to && { reply_to, quote }) });
   bus.emit('chats', chatId);
 }
 

@@ -196,7 +196,7 @@ test('a text that another tab has sent is not left in the field', () => {
   expect(view.ta!.value).toBe('');
 });
 
-test('a refused text and a refused edit come back, but never over what is typed meanwhile', async () => {
+test('a refused text and a refused edit come back, and nothing that is typed meanwhile is lost', async () => {
   open();
   setReply(view, message(4, 'Во сколько?'));
   type('Привет');
@@ -208,13 +208,12 @@ test('a refused text and a refused edit come back, but never over what is typed 
 
   submit(view);
   type('Другое');
-  await vi.waitFor(() => expect(state.msgs.get(7)).toEqual([]));
-  expect(view.ta!.value).toBe('Другое');
+  await vi.waitFor(() => expect(view.ta!.value).toBe('Привет\nДругое'));
 
   setEdit(view, message(5, 'Старый текст'));
   type('Новый текст');
   submit(view);
-  expect(view.ta!.value).toBe('Другое');
+  expect(view.ta!.value).toBe('Привет\nДругое');
   await vi.waitFor(() => expect(view.ta!.value).toBe('Новый текст'));
   expect(bar()).toBe('Редактирование Старый текст');
 });
@@ -224,8 +223,9 @@ test('a text refused after it had waited comes back where one reads, or after th
   const refuse = (text: string) => bus.emit('outbox:refused', { chatId: 7, text, error: 'Слишком часто' });
   refuse('Привет');
   expect(view.ta!.value).toBe('Привет');
+  type('Привет\nТы где?');
   refuse('Ещё одно');
-  expect(view.ta!.value).toBe('Привет');
+  expect(view.ta!.value).toBe('Привет\nЕщё одно\nТы где?');
   type('');
   setEdit(view, message(5, 'Старый текст'));
   refuse('Пока');

@@ -102,17 +102,22 @@ export function keepDraft(view: ChatView, text = view.writing.draft): void {
   tellDraft(view.id, now, before ?? NOTHING);
 }
 
-/** Gives back a text that could not be sent, with what it answers, unless the user has gone on writing. Answers whether the field shows it. */
-export function returnDraft(view: ChatView, text: string, answer?: Answering): boolean {
+/**
+ * Gives back a text that could not be sent, with what it answers. Texts stand in the order in which they come back, and above
+ * what the user has written since.
+ */
+export function returnDraft(view: ChatView, text: string, answer?: Answering): void {
   const { signal, writing } = view;
-  if (signal.aborted ? keptIn(placeOf(view)).text : writing.draft.trim() || writing.files.length) return false;
-  if (answer && !writing.answered.reply) writing.answered = answer;
+  const begun = signal.aborted ? keptIn(placeOf(view)).text : writing.draft;
+  const before = `${begun}\n`.startsWith(`${writing.returned}\n`) ? writing.returned : '';
+  const since = begun.slice(before.length).trimStart();
+  writing.returned = [before, text].filter(Boolean).join('\n');
+  const all = [writing.returned, since].filter(Boolean).join('\n');
+  if (answer && !begun.trim() && !writing.answered.reply) writing.answered = answer;
   if (!signal.aborted && !writing.editing) {
     renderBar(view);
-    setText(view, text);
-    return true;
+    return setText(view, all);
   }
-  keepDraft(view, text);
+  keepDraft(view, all);
   if (signal.aborted) bus.emit('chats', view.id);
-  return false;
 }

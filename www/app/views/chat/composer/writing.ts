@@ -14,6 +14,8 @@ const NOBODY: Answering = { reply: null, quote: null };
 export class Writing {
   /** What is typed and not sent yet. The text of a running edit is none of it. */
   draft = '';
+  /** What came back of texts that could not be sent: the next one follows it. */
+  returned = '';
   /** The voice message or round video that is being recorded. */
   recording: Recording | null = null;
 

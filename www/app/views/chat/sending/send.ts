@@ -1,4 +1,4 @@
-import { api } from '#core/api';
+import { ApiError, api } from '#core/api';
 import { after, lazy } from '#core/async';
 import { editMessage } from '#core/loaded';
 import { postToChat } from '#core/opentopics';
@@ -66,6 +66,8 @@ async function submitEdit(view: ChatView, message: Message, text: string): Promi
     });
   } catch (error) {
     showError(error);
+    // It was deleted meanwhile.
+    if (error instanceof ApiError && error.status === 404) return;
     // The new words come back, unless the user has gone on writing.
     if (!view.signal.aborted && !view.writing.editing && view.writing.draft === draft) setEdit(view, message, text);
   }
