@@ -38,7 +38,7 @@ export async function adminsOf(id: number, signal?: AbortSignal): Promise<ChatMe
 
 type ListOptions = Parameters<typeof remoteList<ChatMember, number>>[1];
 
-/** The members of a chat, however many. Who comes or goes meanwhile is seen. */
+/** The members of a chat, however many. Who comes or goes meanwhile is seen, also after a lost connection. */
 export function memberList(
   box: HTMLElement,
   { id, members_count }: Chat,
@@ -58,6 +58,7 @@ export function memberList(
     },
     { signal: options.signal },
   );
+  bus.on('resync', () => void list.reload(), { signal: options.signal });
   return list;
 }
 

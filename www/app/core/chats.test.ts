@@ -79,6 +79,17 @@ test.each(races.flatMap(([name, race]) => [['list', name, race] as const, ['reco
   },
 );
 
+test('who follows a single chat hears of what changed in it without a connection', async () => {
+  upsertChat(record(10, 0));
+  const heard: Chat[] = [];
+  const stop = bus.on('chat:7', (chat) => heard.push(chat));
+  const loading = loadChats();
+  (await service.next('GET /api/chats')).answer([record(10, 0, { title: 'Дача у озера' })]);
+  await loading;
+  stop();
+  expect(heard.map(({ title }) => title)).toEqual(['Дача у озера']);
+});
+
 test('a change in a chat that is not here makes no chat of it; its next message brings the whole record', async () => {
   bus.emit('ws:chat', { id: 7, pinned_message: null });
   expect(state.chats.has(7)).toBe(false);

@@ -56,6 +56,8 @@ export async function loadChats(): Promise<void> {
     state.offline = false;
     updateUnread();
     bus.emit('chats');
+    // Who follows a single chat has missed what changed in it without a connection.
+    for (const chat of state.chats.values()) bus.emit(`chat:${chat.id}`, chat);
     saveChats();
     // The frame that tells of it came while nobody was listening.
     for (const { id, renumbered } of list)

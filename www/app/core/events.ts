@@ -24,7 +24,7 @@ export interface Events extends FrameEvents {
   'page:end': undefined;
   /** The chat list changed: one chat, by its id, or the list as a whole. */
   chats: number | undefined;
-  /** One chat changed, with its merged record. */
+  /** One chat changed, with its merged record, or the whole list came anew. */
   [chat: `chat:${number}`]: Chat;
   chat_removed: number;
   /** Another member has read up to the message. */

@@ -1,7 +1,7 @@
 import { ApiError, api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { isLeaving, loadMembers } from '#core/chats';
+import { isLeaving, loadMembers, upsertChat } from '#core/chats';
 import type { Events } from '#core/events';
 import { isKind } from '#core/kinds';
 import { checkChat } from '#core/records';
@@ -86,14 +86,13 @@ export function bind(view: ChatView): void {
   });
   on(`chat:${id}`, (chat) => followChat(view, chat));
   on('chats', (changed) => {
-    // The whole list came anew, and with it what was missed without connection.
-    if (changed !== undefined) return;
-    const chat = state.chats.get(id);
-    if (chat) followChat(view, chat);
-    else if (view.chat.member) void askAgain(view);
+    // The whole list came anew, without this chat.
+    if (changed === undefined && view.chat.member && !state.chats.has(id)) void askAgain(view);
   });
   on('chat_removed', (chatId) => {
-    if (chatId === id) closeGone(view);
+    if (chatId !== id) return;
+    if (!isLeaving(id)) toast('Чат недоступен');
+    view.entry.close();
   });
   on('resync', () => {
     void refreshList(view);
@@ -124,19 +123,17 @@ function followBot(view: ChatView, message?: Message): void {
   if ((markup && (markup.keyboard || markup.remove_keyboard)) || (view.chat.peer?.is_bot && !message?.sender?.is_bot)) renderComposer(view);
 }
 
-function closeGone(view: ChatView): void {
-  if (!isLeaving(view.id)) toast('Чат недоступен');
-  view.entry.close();
-}
-
 /** The list no longer has the chat: the user may have left it on another device, without a connection here. */
 async function askAgain(view: ChatView): Promise<void> {
   const { id, signal } = view;
   try {
     const chat = await api.get(`/api/chats/${id}`, { as: checkChat, signal });
-    if (!signal.aborted) followChat(view, chat);
+    if (signal.aborted) return;
+    // Other pages about it may be open as well, and nobody could tell them either.
+    if (chat.member) followChat(view, chat);
+    else upsertChat(chat);
   } catch (error) {
-    if (!signal.aborted && error instanceof ApiError && [403, 404].includes(error.status)) closeGone(view);
+    if (!signal.aborted && error instanceof ApiError && [403, 404].includes(error.status)) bus.emit('ws:chat_removed', { chat_id: id });
   }
 }
 

@@ -10,7 +10,6 @@ import { lsPlain } from '#core/ls';
 import { openTopics } from '#core/opentopics';
 import { folded } from '#core/plaintext';
 import { record } from '#core/records';
-import { state } from '#core/state';
 import type { Chat, Topic } from '#core/types';
 import { typingText } from '#core/typing';
 import { onActs, showError } from '#kit/actions';
@@ -224,12 +223,8 @@ export class ForumView {
     on('resync', () => void this.list.reload());
     on('typing', (chatId) => chatId === id && this.renderHead());
     on(`chat:${id}`, (chat) => this.change(chat));
-    on('chats', (changed) => {
-      // Another conversation is open beside the list, or the whole list of chats came anew.
-      const chat = state.chats.get(id);
-      if (changed === id) this.render();
-      else if (changed === undefined && chat) this.change(chat);
-    });
+    // Another conversation is open beside the list, or another day has begun.
+    on('chats', (changed) => (changed ?? id) === id && this.render());
     on('chat_removed', (chatId) => chatId === id && this.gone());
   }
 

@@ -8,8 +8,8 @@ import { page, stack } from '#kit/pages';
 import { actsOf } from './acts';
 import { showProfile } from './show';
 
-/** Changes of these kinds may be about anybody. */
-const CHANGES = ['friends:changed', 'contacts:changed', 'blocks'] satisfies (keyof Events)[];
+/** Changes of these kinds may be about anybody, and so may what nobody told without a connection. */
+const CHANGES = ['friends:changed', 'contacts:changed', 'blocks', 'resync'] satisfies (keyof Events)[];
 
 /** Scrolled this far, the cover is gone, and the head needs a ground of its own. */
 const COVER = 170;

@@ -4,7 +4,6 @@ import { bus } from '#core/bus';
 import { isLeaving } from '#core/chats';
 import type { Events } from '#core/events';
 import { openTopics } from '#core/opentopics';
-import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { $, fill, h, html } from '#kit/html';
@@ -114,10 +113,6 @@ export class ServerView implements ServerBase {
     on('forum:refresh', (chatId) => chatId === id && soon());
     on('resync', () => void this.reload());
     on(`chat:${id}`, (chat) => this.take(chat));
-    on('chats', (changed) => {
-      const chat = changed === undefined && state.chats.get(id);
-      if (chat) this.take(chat);
-    });
     on('chat_removed', (chatId) => {
       if (chatId !== id) return;
       // An open conversation says so itself.
