@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import type { Locator } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { choose, expect, openTalk, showChats, talk, test, write } from './local';
 
 async function attach(chat: Locator, kind: 'Галерея' | 'Файл', name: string, mimeType: string, buffer: Buffer): Promise<void> {
@@ -11,6 +11,23 @@ async function attach(chat: Locator, kind: 'Галерея' | 'Файл', name: 
   await (await choosing).setFiles({ name, mimeType, buffer });
 }
 
+/** Begins a secret chat with Ilya, and says something there. */
+async function whisper(page: Page, words: string): Promise<Locator> {
+  await talk(page, 'Илья Кравцов').getByRole('button', { name: 'Ещё' }).click();
+  await page.getByRole('button', { name: 'Начать секретный чат' }).click();
+  await page.getByRole('button', { name: 'Начать', exact: true }).click();
+  const secret = talk(page, 'Илья Кравцов').filter({ hasText: 'секретный чат' });
+  const field = secret.getByPlaceholder('Секретное сообщение');
+  // His device may still be making its key: until then the words come back into the field.
+  await field.fill(words);
+  await expect(async () => {
+    await secret.getByRole('button', { name: 'Отправить' }).click({ timeout: 1000 });
+    await expect(secret.getByRole('group').getByText(words)).toBeVisible({ timeout: 2000 });
+    await expect(field).toHaveValue('', { timeout: 1000 });
+  }).toPass();
+  return secret;
+}
+
 const widthOf = (picture: Locator): Promise<number> => picture.evaluate((img: HTMLImageElement) => img.naturalWidth);
 
 test('two people whisper, with a picture, and the service never sees a readable word', async ({ service, signIn }) => {
@@ -18,19 +35,7 @@ test('two people whisper, with a picture, and the service never sees a readable 
   const open = await openTalk(anya, 'Илья Кравцов');
   await write(open, 'Перейдём в секретный?');
   await expect.poll(() => service.holds('Перейдём в секретный?'), 'what is written in the open lies there').toBe(true);
-  await open.getByRole('button', { name: 'Ещё' }).click();
-  await anya.getByRole('button', { name: 'Начать секретный чат' }).click();
-  await anya.getByRole('button', { name: 'Начать', exact: true }).click();
-  const hers = talk(anya, 'Илья Кравцов').filter({ hasText: 'секретный чат' });
-  const field = hers.getByPlaceholder('Секретное сообщение');
-
-  // His device may still be making its key: until then the words come back into the field.
-  await field.fill('Клад под старой ивой');
-  await expect(async () => {
-    await hers.getByRole('button', { name: 'Отправить' }).click({ timeout: 1000 });
-    await expect(hers.getByRole('group').getByText('Клад под старой ивой')).toBeVisible({ timeout: 2000 });
-    await expect(field).toHaveValue('', { timeout: 1000 });
-  }).toPass();
+  const hers = await whisper(anya, 'Клад под старой ивой');
   await ilya.getByRole('button', { name: '🔒 Секретное сообщение' }).click();
   const his = talk(ilya, 'Аня Ветрова').filter({ hasText: 'секретный чат' });
   await expect(his.getByText('Клад под старой ивой')).toBeVisible();
@@ -60,4 +65,20 @@ test('two people whisper, with a picture, and the service never sees a readable 
     for (const words of ['Беру лопату', 'Вот карта', 'шаги.txt']) await expect(chat.getByText(words)).toBeVisible();
     await expect.poll(() => widthOf(pictures(chat))).toBe(512);
   }
+});
+
+test('on a slow line secret texts arrive in the order in which they were written', async ({ line, signIn }) => {
+  const [slow, ilya] = await Promise.all([signIn('anya', { url: line.url }), signIn('ilya')]);
+  await openTalk(slow, 'Илья Кравцов');
+  const hers = await whisper(slow, 'Считаю');
+  await ilya.getByRole('button', { name: '🔒 Секретное сообщение' }).click();
+  const his = talk(ilya, 'Аня Ветрова').filter({ hasText: 'секретный чат' });
+  await expect(his.getByText('Считаю')).toBeVisible();
+
+  const id = await slow.locator('.chat-item', { has: slow.locator('.secret') }).getAttribute('data-id');
+  const first = line.hold(`POST /api/chats/${id}/messages`);
+  for (const words of ['Раз', 'Два', 'Три']) await write(hers, words);
+  await first.came;
+  first.release();
+  await expect(his.locator('.msg-list')).toContainText(/Раз.*Два.*Три/);
 });

@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test';
 import { choose, expect, openSettings, openTalk, showChats, talk, test, write } from './local';
 
-/** The answer to a draft of these words. */
-const draftTaken = (page: Page, text: string) =>
-  page.waitForResponse((answer) => answer.url().includes('/api/drafts/') && answer.request().postDataJSON()?.text === text);
+/** The answer to a change that brings these words. Only once all have come does it show which one stays. */
+const taken = (page: Page, path: string, text: string) =>
+  page.waitForResponse((answer) => answer.url().includes(path) && answer.request().postDataJSON()?.text === text);
 
 const rowOf = (page: Page) => page.locator('#tab-chats .chat-item', { hasText: 'Илья Кравцов' }).first();
 
@@ -25,11 +25,13 @@ test('on a slow line the last of two edits stays', async ({ line, signIn }) => {
   }
   await edit.came;
   await expect(row).toContainText('Встретимся в шесть');
+  const both = Promise.all(['Встретимся в семь', 'Встретимся в восемь'].map((text) => taken(slow, '/api/messages/', text)));
   edit.release();
+  await both;
   await expect(row).toContainText('Встретимся в восемь');
 });
 
-test('on a slow line a text that was sent stays nowhere as a draft', async ({ line, signIn }) => {
+test('on a slow line a text that was sent stays nowhere as a draft', async ({ line, service, signIn }) => {
   const [slow, other] = await Promise.all([signIn('anya', { url: line.url }), signIn('anya')]);
   const row = rowOf(other);
   const chat = await openTalk(slow, 'Илья Кравцов');
@@ -38,11 +40,13 @@ test('on a slow line a text that was sent stays nowhere as a draft', async ({ li
   await draft.came;
   await chat.getByRole('button', { name: 'Отправить' }).click();
   await expect(row).toContainText('Вы: Возьми зонт');
-  const taken = Promise.all([draftTaken(slow, 'Возьми зонт'), draftTaken(slow, '')]);
+  const both = Promise.all(['Возьми зонт', ''].map((text) => taken(slow, '/api/drafts/', text)));
   draft.release();
-  await taken;
+  await both;
+  const headers = { Authorization: `Bearer ${await service.tokenOf('anya')}` };
+  const drafts = await fetch(`http://${service.host}/api/drafts`, { headers });
+  expect(await drafts.text()).not.toContain('Возьми зонт');
   await expect(row).toContainText('Вы: Возьми зонт');
-  await expect(row).not.toContainText('Черновик');
 });
 
 test('on a slow line a switch stays as it was left', async ({ line, signIn }) => {
