@@ -21,7 +21,7 @@ async function whisper(page: Page, words: string): Promise<Locator> {
   // His device may still be making its key: until then the words come back into the field.
   await field.fill(words);
   await expect(async () => {
-    await secret.getByRole('button', { name: 'Отправить' }).click({ timeout: 1000 });
+    if (await field.inputValue()) await secret.getByRole('button', { name: 'Отправить' }).click({ timeout: 1000 });
     await expect(secret.getByRole('group').getByText(words)).toBeVisible({ timeout: 2000 });
     await expect(field).toHaveValue('', { timeout: 1000 });
   }).toPass();

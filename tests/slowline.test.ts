@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { choose, expect, openSettings, openTalk, showChats, talk, test, write } from './local';
+import { choose, expect, openSettings, openTalk, talk, test, write } from './local';
 
 /** The answer to a change that brings these words. Only once all have come does it show which one stays. */
 const taken = (page: Page, path: string, text: string) =>
@@ -69,10 +69,9 @@ test('on a slow line a switch stays as it was left', async ({ line, signIn }) =>
 });
 
 test('early in a visit, the last of two quick taps counts', async ({ line, signIn }) => {
+  // It loads ahead by itself: on a busy machine, before one gets to tap anything.
+  const part = line.hold('GET /web/assets/open-');
   const page = await signIn('anya', { url: line.url, viewport: { width: 1280, height: 800 } });
-  await page.reload();
-  const part = line.hold('GET /web/assets/open');
-  await showChats(page);
   const rows = page.locator('#tab-chats .chat-item');
   await rows.filter({ hasText: 'Соня Лисицына' }).first().click();
   await part.came;
