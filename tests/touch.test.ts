@@ -1,5 +1,5 @@
 import type { Locator } from '@playwright/test';
-import { expect, openTalk, test } from './local';
+import { expect, openTalk, talk, test, write } from './local';
 
 type Type = 'touchStart' | 'touchMove' | 'touchEnd';
 
@@ -80,4 +80,29 @@ test('fingers reply, react, pick messages and go back', async ({ signIn }) => {
   await back.move(200);
   await back.leave();
   await expect(chat).toBeHidden();
+});
+
+test('who presses something while a message comes gets what they pressed', async ({ signIn }) => {
+  const [anya, ilya] = await Promise.all([signIn('anya'), signIn('ilya')]);
+  const [hers, his] = await Promise.all([openTalk(anya, 'Илья Кравцов'), openTalk(ilya, 'Аня Ветрова')]);
+  await write(hers, 'В семь?');
+  await his.getByText('В семь?').dblclick();
+  const heart = hers.getByRole('button', { name: '❤️ 1' });
+  await heart.hover();
+  await anya.mouse.down();
+  await write(his, 'Уже выхожу');
+  await expect(hers.getByText('Уже выхожу')).toBeVisible();
+  await anya.mouse.up();
+  await expect(hers.getByRole('button', { name: '❤️ 2', pressed: true })).toBeVisible();
+
+  // The chat moves to the top of the list, under the finger that is on another one.
+  await his.getByRole('button', { name: 'Назад', exact: true }).click();
+  const marina = anya.locator('#tab-chats').getByRole('button', { name: 'Марина Соколова' }).first();
+  await marina.hover();
+  await anya.mouse.down();
+  const sonya = await signIn('sonya');
+  await write(await openTalk(sonya, 'Аня Ветрова'), 'Привет!');
+  await expect(anya.locator('#tab-chats').getByText('Привет!')).toBeVisible();
+  await anya.mouse.up();
+  await expect(talk(anya, 'Марина Соколова')).toBeVisible();
 });

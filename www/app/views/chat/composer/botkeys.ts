@@ -1,7 +1,8 @@
 import { state } from '#core/state';
 import type { InlineButton, Message } from '#core/types';
-import { fill, html } from '#kit/html';
+import { $, fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { keepsPress, passPress } from '#kit/press';
 import { actionSheet } from '#kit/sheet';
 import { haptic } from '#kit/touch';
 import { openWebApp } from '#screens';
@@ -77,7 +78,11 @@ export function renderKeys(view: ChatView): void {
   area.hidden = !rows.length;
   const key = (one: InlineButton, row: number, at: number) =>
     keyHtml(one, html`data-act="key" data-at="${row},${at}"`, one.web_app && 'globe');
+  const before = $(':scope > .ikb', area);
   fill(area, html`<div class="ikb">${rows.map((keys, row) => html`<div>${keys.map((one, at) => key(one, row, at))}</div>`)}</div>`);
+  // Many bots bring the same keyboard with each of their messages.
+  keepsPress(area);
+  passPress(before, $(':scope > .ikb', area));
 }
 
 export function toggleKeys(view: ChatView, open = !!view.$('.c-keys')?.hidden): void {

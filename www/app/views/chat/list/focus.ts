@@ -1,4 +1,5 @@
 import { $$ } from '#kit/html';
+import { passPress } from '#kit/press';
 
 /** Puts the focus on a message as a whole. From there Tab leads into it, to hidden words and commands too. */
 export function focusRow(row: Element | null | undefined): void {
@@ -12,13 +13,14 @@ export function focusRow(row: Element | null | undefined): void {
 /** What can be pressed in a row, in the order of the row. */
 const actsOf = (row: HTMLElement): HTMLElement[] => $$('[data-act]', row);
 
-/** Puts a row that was built anew into the place of the old one. The focus that was in it stays there. */
+/** Puts a row that was built anew into the place of the old one. The focus that was in it stays there, and so does a finger. */
 export function swapRow(old: HTMLElement, row: HTMLElement): void {
   const focused = old.contains(document.activeElement) && (document.activeElement as HTMLElement);
   const same = focused && actsOf(row)[actsOf(old).indexOf(focused)];
   // Without the room around a run the list would be shorter for a moment, and slip from its end.
   for (const end of ['first', 'last']) row.classList.toggle(end, old.classList.contains(end));
   old.replaceWith(row);
+  passPress(old, row);
   if (same && same.dataset.act === focused.dataset.act) same.focus({ preventScroll: true });
   else if (focused) focusRow(row);
 }
