@@ -62,13 +62,16 @@ test('a start on a line that never answers shows the chats of the last visit', a
   await expect(page.getByRole('button', { name: /Поход/ })).toBeVisible();
 });
 
-test('a tab that is first opened without a connection is there with the next one', async ({ line, signIn }) => {
+test('a tab that is first opened without a connection is there with the next one, and whole', async ({ line, signIn }) => {
   const page = await signIn('anya', { url: line.url, serviceWorkers: 'block' });
   await line.cut();
+  await page.getByRole('button', { name: /^Главная/ }).click();
   await page.getByRole('button', { name: /^Друзья/ }).click();
-  await expect(page.getByText('Нет соединения с сервером').first()).toBeVisible();
+  await expect(page.getByText('Нет соединения с сервером').filter({ visible: true }).first()).toBeVisible();
   await line.open();
   await expect(page.getByRole('heading', { name: 'Друзья', exact: true })).toBeVisible();
+  await page.getByRole('button', { name: /^Главная/ }).click();
+  await expect(page.getByRole('heading', { name: 'Рекомендуемые каналы' }).first()).toBeVisible();
 });
 
 test('a page from before an update loads itself anew when a part of it is gone', async ({ service, signIn }) => {

@@ -1,16 +1,17 @@
 import { offlineError } from './api';
+import { after } from './async';
 import { bus } from './bus';
+import { socket } from './socket';
 
-const nextConnection = (signal?: AbortSignal): Promise<void> =>
-  new Promise((go) => {
-    const stop = bus.on(
-      'ws:open',
-      () => {
-        stop();
-        go();
-      },
-      { signal },
-    );
+/** Resolves with the next connection. With a pause (ms), one that still stands after it will do. */
+export const nextConnection = (signal?: AbortSignal, pause?: number): Promise<void> =>
+  new Promise((resolve) => {
+    const go = () => {
+      stop();
+      resolve();
+    };
+    const stop = bus.on('ws:open', go, { signal });
+    if (pause) after(pause, () => socket.connected && go(), signal);
   });
 
 /** For what a screen can do without for a while: without a connection it is asked for again with the next one. */
@@ -21,6 +22,17 @@ export async function untilAnswered<T>(ask: () => Promise<T>, signal?: AbortSign
     } catch (error) {
       if (!offlineError(error) || signal?.aborted) throw error;
       await nextConnection(signal);
+    }
+  }
+}
+
+/** The same for a part of the application, which may also break off alone. */
+export async function untilLoaded<T>(load: () => Promise<T>): Promise<T> {
+  for (let pause = 5000; ; pause *= 2) {
+    try {
+      return await load();
+    } catch {
+      await nextConnection(undefined, pause);
     }
   }
 }

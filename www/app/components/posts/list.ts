@@ -1,5 +1,6 @@
 import { after, afterFrame } from '#core/async';
 import { bus } from '#core/bus';
+import { untilLoaded } from '#core/untilanswered';
 import { onAdded } from '#kit/added';
 import { $, type Html } from '#kit/html';
 import { isStill } from '#kit/motion';
@@ -107,7 +108,7 @@ export function postList(box: HTMLElement, { load, empty, between, signal }: Opt
   bus.on('msg:delete', ({ id }) => onDeleted(`channel ${id}`), { signal });
   bus.on('tab:show', () => deleted.forEach(letGo), { signal });
   void afterFrame()
-    .then(withActs)
-    .then(({ tendPosts }) => tendPosts(box, signal));
+    .then(() => untilLoaded(withActs))
+    .then(({ tendPosts }) => signal.aborted || tendPosts(box, signal));
   return list;
 }

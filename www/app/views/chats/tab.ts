@@ -1,4 +1,5 @@
 import { afterFrame } from '#core/async';
+import { untilLoaded } from '#core/untilanswered';
 import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { opens } from '#kit/opens';
@@ -83,7 +84,7 @@ export function drawTab(tab: HTMLElement): void {
   list.redraw(true);
   // The chats are on screen first.
   void afterFrame()
-    .then(() => import('./search'))
+    .then(() => untilLoaded(() => import('./search')))
     .then(({ bindSearch }) => bindSearch(tab));
 
   tab.addEventListener('click', (event) => {

@@ -3,6 +3,7 @@ import { keepFace, writeCard } from '#components/posts/write';
 import { afterFrame } from '#core/async';
 import { bus } from '#core/bus';
 import { isMe } from '#core/state';
+import { untilLoaded } from '#core/untilanswered';
 import { onActs } from '#kit/actions';
 import { choices, segmented } from '#kit/choices';
 import { $, fill, h, html } from '#kit/html';
@@ -119,7 +120,7 @@ export function drawTab(tab: HTMLElement): void {
   });
 
   void afterFrame().then(async () => {
-    const [part, { pullToRefresh }] = await Promise.all([import('./meet'), import('./refresh')]);
+    const [part, { pullToRefresh }] = await untilLoaded(() => Promise.all([import('./meet'), import('./refresh')]));
     meet = part;
     const meetOthers = part.meeting(tab, () => list.refresh('meet', 'channels'));
     pullToRefresh(tab, $('.feed-pull', tab)!, () => {

@@ -1,3 +1,4 @@
+import { untilLoaded } from '#core/untilanswered';
 import type { Feature } from '../feature';
 
 /** Folders and tags of the saved messages. */
@@ -12,6 +13,7 @@ export const feature: Feature = {
     },
   ],
   onOpen: (view) => {
-    if (view.chat.saved) void import('../saved/bar').then(({ attachSavedBar }) => attachSavedBar(view));
+    if (view.chat.saved)
+      void untilLoaded(() => import('../saved/bar')).then(({ attachSavedBar }) => view.signal.aborted || attachSavedBar(view));
   },
 };

@@ -1,13 +1,11 @@
 import type { Message, MessageType } from '#core/types';
+import { untilLoaded } from '#core/untilanswered';
 import type { Body } from '../bubbles/frame';
 import { inWords } from '../bubbles/text';
 import type { ChatView } from '../view';
 import { updateRow } from './draw';
 
-/**
- * Draws messages with code that loads on first use. Until it is there, and where it can't be had without a network, they
- * stand in words.
- */
+/** Draws messages with code that loads on first use. Until it is there, with the next connection perhaps, they stand in words. */
 export function later<T extends MessageType>(load: () => Promise<Body<T>>): Body<T> {
   let body: Body<T> | undefined;
   let loading = false;
@@ -15,11 +13,9 @@ export function later<T extends MessageType>(load: () => Promise<Body<T>>): Body
 
   const begin = async () => {
     loading = true;
-    body = await load().catch(() => undefined);
-    loading = false;
+    body = await untilLoaded(load);
     const rows = waiting;
     waiting = [];
-    if (!body) return;
     for (const [view, { id, temp }] of rows) {
       const message = view.drawn.get((id ?? temp) as number);
       if (message && !view.signal.aborted) updateRow(view, message);
