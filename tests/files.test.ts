@@ -143,3 +143,23 @@ test('photos that wait for a connection outlive the page, and go out once, each 
     await expect.poll(() => isLoaded(his.getByRole('button', { name }).last())).toBe(true);
   await expect(hers.locator('.msg[data-temp]')).toHaveCount(0);
 });
+
+test('a photo that is refused after a restart outlives the question whether to try again', async ({ signIn, line }) => {
+  const [anya, ilya] = await Promise.all([signIn('anya', { url: line.url, serviceWorkers: 'allow' }), signIn('ilya')]);
+  const [hers, his] = await Promise.all([openTalk(anya, 'Илья Кравцов'), openTalk(ilya, 'Аня Ветрова')]);
+  await anya.evaluate(() => navigator.serviceWorker.ready);
+  await line.cut();
+  await attach(hers, 'Галерея', 'ridge.jpg');
+  await write(hers, 'Хребет');
+  await expect(anya.getByText('Нет сети — отправим, когда появится связь')).toBeVisible();
+
+  await anya.context().route('**/api/upload?*', (route) => route.fulfill({ status: 507, json: { error: 'На сервере нет места' } }));
+  await anya.reload();
+  await line.open();
+  const question = anya.getByRole('dialog', { name: 'Сообщение не отправлено' });
+  await expect(question).toContainText('На сервере нет места');
+  await anya.context().unrouteAll();
+  await anya.reload();
+  await expect(his.getByText('Хребет')).toBeVisible();
+  await expect(question).toBeHidden();
+});

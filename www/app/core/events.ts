@@ -63,6 +63,8 @@ export interface Events extends FrameEvents {
   'msg:notify': { msg: Message; otherTopic: boolean };
   /** The service refused, in its words, what had waited for a connection. A typed text may still be wanted. */
   'outbox:refused': Pick<SendBody, 'text' | 'reply_to' | 'quote'> & { chatId: number; error: string };
+  /** The service refused a message that had waited with its files. Its sender is to say whether to try again. */
+  'outbox:held': { waiting: WaitingText; error: string };
   /** The files of a message that was left waiting have to go on: those of an earlier visit, or of a tab that was closed. */
   'outbox:files': WaitingText;
   'upload:progress': UploadJob;

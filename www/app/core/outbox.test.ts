@@ -5,7 +5,7 @@ import { upsertChat } from './chats';
 import { dropMessages } from './loaded';
 import { ls } from './ls';
 import { openTopics } from './opentopics';
-import { cancelSend, flushOutbox, holdPlace, postText, postUploaded, restoreOutbox, show } from './outbox';
+import { cancelSend, decide, flushOutbox, holdPlace, postText, postUploaded, restoreOutbox, show } from './outbox';
 import { socket } from './socket';
 import { type Asked, Line, service, until } from './standin';
 import { state } from './state';
@@ -217,4 +217,37 @@ test('a photo that waited for the connection goes out before the texts after it;
   cancelSend(show(second).temp!);
   expect(rows()).toEqual(['фото', 'раз', 'два']);
   expect(ls.keys('outbox_')).toEqual([]);
+});
+
+test('a photo that is refused after a long wait stays on the device until its sender has decided', async () => {
+  const held = vi.fn();
+  onTestFinished(bus.on('outbox:held', held));
+  const photo = holdPlace(chat, { type: 'image', text: 'фото' }, {}, {});
+  const queued = postUploaded(photo, { url: '/uploads/a.jpg' }, '/uploads/a.jpg');
+  await offline();
+  expect(await queued).toBe('queued');
+
+  const refuse = async () => {
+    (await look()).answer([]);
+    (await post()).answer({ error: 'Слишком часто' }, 429);
+  };
+  flushOutbox();
+  await refuse();
+  await until(() => expect(held.mock.lastCall).toMatchObject([{ waiting: { key: photo.key }, error: 'Слишком часто' }]));
+  expect([rows(), ls.keys('outbox_').length]).toEqual([[], 1]);
+
+  // Neither a text after it nor the next connection takes it along.
+  const after = text('раз');
+  const next = await post();
+  expect(next.body).toMatchObject({ text: 'раз' });
+  next.answer(made(next));
+  await after;
+
+  decide(photo, true);
+  expect(rows()).toEqual(['раз', '…фото']);
+  await refuse();
+  await until(() => expect(held).toHaveBeenCalledTimes(2));
+  decide(photo, false);
+  decide(photo, true);
+  expect([rows(), ls.keys('outbox_')]).toEqual([['раз'], []]);
 });

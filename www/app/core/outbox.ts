@@ -144,12 +144,25 @@ export function show(waiting: WaitingText, shown?: Partial<Message>): Message {
   return row;
 }
 
-/** Shows what an earlier visit left waiting. Needs the signed-in user. */
-export function restoreOutbox(): void {
-  for (const waiting of allTexts()) {
-    show(waiting);
-    if (waiting.files) follow(waiting);
-  }
+function takeUp({ refused, ...waiting }: WaitingText): void {
+  if (refused) keepText(waiting);
+  show(waiting);
+  if (waiting.files) follow(waiting);
+}
+
+/** Shows what an earlier visit left waiting. What was refused then is tried once more. Needs the signed-in user. */
+export const restoreOutbox = (): void => allTexts().forEach(takeUp);
+
+/** The service refused what had waited, and only its sender knows whether to try again: until then it outlives the page. */
+export const holdBack = (waiting: WaitingText): void => keepText({ ...waiting, refused: true });
+
+/** The sender of what was held back has decided. Another tab may have heard it before. */
+export function decide(text: Named, again: boolean): void {
+  const held = findText(text);
+  if (!held?.refused) return;
+  if (!again) return forgetText(text);
+  takeUp(held);
+  flushOutbox();
 }
 
 /** Sends what waits for a connection. */
@@ -177,6 +190,7 @@ function sendTexts(chatId: number): void {
 function nextIn(chatId: number): WaitingText | Upload | null {
   for (const key of keysIn(chatId)) {
     const waiting = findText({ userId: state.me?.id ?? 0, chatId, key });
+    if (waiting?.refused) continue;
     if (waiting && !waiting.files) return waiting;
     const upload = waiting && follow(waiting);
     if (upload && upload.session !== socket.session) return socket.connected ? upload : null;
@@ -218,8 +232,11 @@ async function send(waiting: WaitingText): Promise<boolean> {
     failPending(chatId, tempOf(key));
     const { message } = error as ApiError;
     const { type, text, reply_to, quote } = body;
-    if (!done(waiting, error as ApiError))
-      bus.emit('outbox:refused', { chatId, error: message, ...(type === 'text' && { text, reply_to, quote }) });
+    if (done(waiting, error as ApiError)) return true;
+    if (waiting.copy.sent_url) {
+      holdBack(waiting);
+      bus.emit('outbox:held', { waiting, error: message });
+    } else bus.emit('outbox:refused', { chatId, error: message, ...(type === 'text' && { text, reply_to, quote }) });
   }
   return true;
 }
@@ -258,10 +275,14 @@ async function findTaken(waiting: WaitingText, above: number): Promise<Message |
 
 /** Forgets a text whose fate is known. Answers whether somebody waited to hear it. */
 function done(text: Named, outcome: Outcome): boolean {
-  rows.delete(text.key);
   forgetText(text);
-  endFiles(text.key);
-  return tell(text.key, outcome);
+  return letGo(text.key, outcome);
+}
+
+function letGo(key: string, outcome: Outcome): boolean {
+  rows.delete(key);
+  endFiles(key);
+  return tell(key, outcome);
 }
 
 function tell(key: string, outcome: Outcome): boolean {
@@ -299,9 +320,11 @@ onForgotten((text) => {
   if (text.files) cancelUpload(tempOf(text.key));
   // If the service took it, its message has a moment to take the place of the row.
   setTimeout(() => {
-    if (!rows.has(text.key)) return;
+    const again = findText(text);
+    // Refused there, it may have been written down anew: to be tried again, or for its sender to decide.
+    if (!rows.has(text.key) || (again && !again.refused)) return;
     failPending(text.chatId, tempOf(text.key));
-    done(text, 'sent');
+    letGo(text.key, 'sent');
   }, 1000);
 });
 

@@ -20,6 +20,8 @@ export interface WaitingText {
   place?: number;
   /** The newest message when it was first sent: its own one can only be newer. Without it, the service can't have the text. */
   above?: number;
+  /** The service has refused it. It stays written down until its sender says whether to try again. */
+  refused?: true;
 }
 
 const ALL = 'outbox_';
@@ -68,14 +70,11 @@ export function forgetText(text: Named): void {
 /** What waits under the name at this moment. */
 export const findText = (text: Named): WaitingText | null => read(nameOf(text));
 
-/** The keys of the messages of all accounts whose files are kept on this device. */
-export const keysWithFiles = (): Set<string> =>
-  new Set(
-    ls
-      .keys(ALL)
-      .map((name) => ls.get<WaitingText | null>(name))
-      .flatMap((text) => (text?.files ? text.key : [])),
-  );
+/** The keys of the messages of all accounts whose files are kept. */
+export const keysWithFiles = (): Set<string> => {
+  const written = ls.keys(ALL).map((name) => ls.get<WaitingText | null>(name));
+  return new Set([...written, ...unsaved.values()].flatMap((text) => (text?.files ? text.key : [])));
+};
 
 /** The keys of the texts that wait in a chat, the oldest first. */
 export const keysIn = (chatId: number): string[] => namesFrom(`${own()}${chatId}_`).map((name) => name.slice(`${own()}${chatId}_`.length));

@@ -27,3 +27,7 @@ bus.on('outbox:files', (waiting) => {
   const again = () => setTimeout(endFiles, 5000, waiting.key);
   import('./sending/resume').then(({ resume }) => resume(waiting)).catch(again);
 });
+// Should this part not load, the next start tries it once more.
+bus.on('outbox:held', ({ waiting, error }) => {
+  import('./sending/refused').then(({ letDecide }) => letDecide(waiting, error)).catch(() => {});
+});

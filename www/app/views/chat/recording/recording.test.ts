@@ -7,6 +7,7 @@ import type { Message } from '#core/types';
 import { $ } from '#kit/html';
 import { closeAllPages, handleBack, page } from '#kit/pages';
 import '../features';
+import '../start';
 import { renderComposer } from '../composer/composer';
 import { openChat } from '../open';
 import { type ChatView, openPages } from '../view';
@@ -58,6 +59,8 @@ test('pauses count for nothing, and what is refused can be sent again', async ()
   view.$('.send')!.click();
 
   await expect.poll(() => $('.modal h2')?.textContent).toBe('Голосовое сообщение не отправлено');
+  // A question that comes by itself takes no press at once.
+  await wait(600);
   $('.modal .primary')!.click();
   await expect.poll(() => sent.length).toBe(2);
   for (const { type, media } of sent) expect([type, (media as { duration: number }).duration]).toEqual(['voice', 1]);

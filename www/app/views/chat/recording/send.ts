@@ -1,13 +1,14 @@
-import { confirmDlg } from '#kit/dialog';
+import type { ApiError } from '#core/api';
 import { endingOf } from '#media/recording/mime';
 import type { Recorded } from '#media/recording/recorder';
 import type { RecordedVoice } from '#media/recording/voice';
 import { setReply } from '../composer/replybar';
 import { isCanceled } from '../sending/deliver';
 import { sendMedia } from '../sending/media';
+import { askAgain } from '../sending/refused';
 import type { ChatView } from '../view';
 
-/** Sends a recording. One that was refused can be sent again: nobody says the same thing twice. */
+/** Sends a recording. One that was refused can be sent again. */
 export async function sendRecording(view: ChatView, type: 'voice' | 'videonote', recorded: Recorded | RecordedVoice): Promise<void> {
   const { blob, duration } = recorded;
   const { reply, quote } = view.writing;
@@ -18,9 +19,8 @@ export async function sendRecording(view: ChatView, type: 'voice' | 'videonote',
     if (!view.signal.aborted) view.place.toEnd();
     await sent;
   } catch (error) {
-    if (isCanceled(error)) return;
-    const what = type === 'voice' ? 'Голосовое сообщение' : 'Видеосообщение';
-    if (!(await confirmDlg(`${what} не отправлено`, 'Запись ещё здесь. Отправить её снова?', 'Отправить'))) return;
+    // Of a secret chat nothing lies on the device: its recordings wait for the answer here.
+    if (isCanceled(error) || !(await askAgain(type, (error as ApiError).message))) return;
     if (reply && !view.writing.reply && !view.signal.aborted) setReply(view, reply, quote);
     await sendRecording(view, type, recorded);
   }

@@ -1,5 +1,5 @@
-import { ApiError, offlineError } from '#core/api';
-import { after, atMost } from '#core/async';
+import { ApiError, isUnanswered } from '#core/api';
+import { atMost } from '#core/async';
 import { bus } from '#core/bus';
 import { holdFiles, sweepFiles } from '#core/heldfiles';
 import { filesOf } from '#core/kinds';
@@ -7,6 +7,7 @@ import { savedFolders } from '#core/opentopics';
 import { endFiles, holdPlace, postUploaded, show, takeBack } from '#core/outbox';
 import { socket } from '#core/socket';
 import type { Message, SendBody, UploadResult } from '#core/types';
+import { nextConnection } from '#core/untilanswered';
 import { upload } from '#core/upload';
 import { endUpload, noteKept, noteProgress, trackUpload } from '#core/uploadjobs';
 import { findText, keepHere, type WaitingText } from '#core/waitingtexts';
@@ -17,6 +18,7 @@ import { toast } from '#kit/toast';
 import { refTo } from '../composer/replybar';
 import { type ChatView, openPages } from '../view';
 import { localMedia, nameOf, type Parcel, type Prepared, prepare, sentMedia, sizeOf } from './parcel';
+import { isSpoken, keepRefused } from './refused';
 
 /** More uploads at once would take every connection that the browser grants, and texts would wait behind them. */
 const lane = atMost(3);
@@ -50,6 +52,7 @@ export async function deliver(view: ChatView, parcel: Parcel, reply: Message | n
     // The service may have the files already; the message waits for a connection, as texts do.
     if ((await seeThrough(waiting, async () => parcel, kept, turn)) === 'queued') toast(WAITS);
   } catch (error) {
+    if (isSpoken(type) && !isCanceled(error)) return void keepRefused(waiting, parcel, (error as ApiError).message);
     tellFailure(error);
     throw error;
   } finally {
@@ -143,27 +146,16 @@ async function uploadOne(
     try {
       return await lane(() => upload(blob, name, report, signal));
     } catch (error) {
-      if (!offlineError(error)) throw error;
+      if (isCanceled(error) || !isUnanswered(error)) throw error;
       if (session !== socket.session) [session, tries] = [socket.session, 1];
       // While everything else gets through, or when it was moved meanwhile, the fault lies with the file.
       if (tries === TRIES || !(await isReadable(blob))) throw error;
       onBreak();
       report(0);
-      await nextChance(signal);
+      await nextConnection(signal, RETRY_AFTER);
     }
   }
 }
-
-/** Resolves when there is a connection again. */
-const nextChance = (signal: AbortSignal): Promise<void> =>
-  new Promise((resolve) => {
-    const go = () => {
-      off();
-      resolve();
-    };
-    const off = bus.on('ws:open', go, { signal });
-    after(RETRY_AFTER, () => socket.connected && go(), signal);
-  });
 
 export const isCanceled = (error: unknown): boolean => error instanceof ApiError && error.canceled;
 

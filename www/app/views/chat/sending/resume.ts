@@ -1,12 +1,12 @@
 import { ApiError } from '#core/api';
 import { sleep } from '#core/async';
 import { bus } from '#core/bus';
-import { heldFiles, holdFiles, sweepFiles } from '#core/heldfiles';
-import { restoreOutbox, show } from '#core/outbox';
-import { findText, keepText, type WaitingText } from '#core/waitingtexts';
-import { confirmDlg } from '#kit/dialog';
+import { heldFiles, sweepFiles } from '#core/heldfiles';
+import { show } from '#core/outbox';
+import { findText, type WaitingText } from '#core/waitingtexts';
 import { isCanceled, releaseWith, seeThrough, tellFailure } from './deliver';
 import { localMedia, type Parcel } from './parcel';
+import { keepRefused } from './refused';
 
 /** Goes on with a message whose files an earlier visit, or a tab that was closed, had no time to send. */
 export async function resume(waiting: WaitingText): Promise<void> {
@@ -35,11 +35,7 @@ export async function resume(waiting: WaitingText): Promise<void> {
     const { text, reply_to } = body;
     if (isCanceled(error)) tellFailure(error);
     else if (!parcel) bus.emit('outbox:refused', { chatId, text, reply_to, error: message });
-    else if (await confirmDlg('Сообщение не отправлено', `${message}\nФайлы ещё здесь. Отправить их снова?`, 'Отправить', false, true)) {
-      keepText(waiting);
-      await holdFiles(key, parcel);
-      return restoreOutbox();
-    }
+    else void keepRefused(waiting, parcel, message);
   }
   void sweepFiles();
 }

@@ -1,0 +1,31 @@
+import { holdFiles, sweepFiles } from '#core/heldfiles';
+import { decide, holdBack } from '#core/outbox';
+import type { MessageType } from '#core/types';
+import type { WaitingText } from '#core/waitingtexts';
+import { confirmDlg } from '#kit/dialog';
+import { type Parcel, sizeOf } from './parcel';
+
+const SPOKEN: Partial<Record<MessageType, string>> = { voice: 'Голосовое сообщение', videonote: 'Видеосообщение' };
+
+/** Files can be chosen again, but nobody says the same thing twice. */
+export const isSpoken = (type: MessageType): boolean => type in SPOKEN;
+
+/** Asks whether to send again what was refused. Null when the question was only closed. */
+export function askAgain(type: MessageType, error: string): Promise<boolean | null> {
+  const question = isSpoken(type) ? 'Запись ещё здесь. Отправить её снова?' : 'Файлы ещё здесь. Отправить их снова?';
+  return confirmDlg(`${SPOKEN[type] ?? 'Сообщение'} не отправлено`, `${error}\n${question}`, 'Отправить', false, true);
+}
+
+/** Lets the sender of what was held back decide. Whoever only closes the question, or the page with it, is asked after the next start. */
+export async function letDecide(waiting: WaitingText, error: string): Promise<void> {
+  const again = await askAgain(waiting.copy.type, error);
+  if (again !== null) decide(waiting, again);
+  if (again === false) void sweepFiles();
+}
+
+/** Keeps a refused message with its files on the device until its sender has decided. */
+export function keepRefused(waiting: WaitingText, parcel: Parcel, error: string): Promise<void> {
+  holdBack(waiting);
+  void holdFiles(waiting.key, parcel, sizeOf(parcel.files));
+  return letDecide(waiting, error);
+}
