@@ -87,7 +87,7 @@ test('who presses something while a message comes gets what they pressed', async
   const [hers, his] = await Promise.all([openTalk(anya, 'Илья Кравцов'), openTalk(ilya, 'Аня Ветрова')]);
   await write(hers, 'В семь?');
   await his.getByText('В семь?').dblclick();
-  const heart = hers.getByRole('button', { name: '❤️ 1' });
+  const heart = hers.getByRole('button', { name: '❤️ 1' }).last();
   await heart.hover();
   await anya.mouse.down();
   await write(his, 'Уже выхожу');
@@ -95,14 +95,14 @@ test('who presses something while a message comes gets what they pressed', async
   await anya.mouse.up();
   await expect(hers.getByRole('button', { name: '❤️ 2', pressed: true })).toBeVisible();
 
-  // The chat moves to the top of the list, under the finger that is on another one.
-  await his.getByRole('button', { name: 'Назад', exact: true }).click();
-  const marina = anya.locator('#tab-chats').getByRole('button', { name: 'Марина Соколова' }).first();
-  await marina.hover();
+  // Another chat comes to the top of the list, and all others move down.
+  const sonya = await openTalk(await signIn('sonya'), 'Аня Ветрова');
+  await hers.getByRole('button', { name: 'Назад', exact: true }).click();
+  const row = (name: string) => anya.locator('#tab-chats').getByRole('button', { name }).first();
+  await row('Марина Соколова').hover();
   await anya.mouse.down();
-  const sonya = await signIn('sonya');
-  await write(await openTalk(sonya, 'Аня Ветрова'), 'Привет!');
-  await expect(anya.locator('#tab-chats').getByText('Привет!')).toBeVisible();
+  await write(sonya, 'Привет!');
+  await expect(row('Привет!')).toBeVisible();
   await anya.mouse.up();
   await expect(talk(anya, 'Марина Соколова')).toBeVisible();
 });
