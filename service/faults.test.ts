@@ -55,6 +55,12 @@ const RIGHT: Record<string, unknown>[] = [
   { username: 'new_person', password: PASSWORD, email: 'a@example.org', kind: 'text' },
 ];
 
+/** What frames about calls say. */
+const FRAME = {
+  ...{ chat_id: 14, user_id: 5, call_id: 'a', to: 5, mode: 'call', video: true, speaking: true, reason: 'lost' },
+  ...{ id: 'a', url: 'https://example.org/film.mp4', at: 5, playing: true, text: 'Привет', emoji: '👍', data: { sdp: 'a' } },
+};
+
 /** Every copy of a request in which one field, however deep, is something wrong. */
 function* spoiled(body: unknown): Generator<unknown> {
   if (!body || typeof body !== 'object') return;
@@ -116,6 +122,7 @@ test('whatever kind the fields of a request or frame have, it is answered or ref
     }
     for (const d of spoiled({ ...right, chat_id: 14 })) service.realtime.receive(link, { t: 'typing', d });
   }
+  for (const t of service.realtime['ears'].keys()) for (const d of spoiled(FRAME)) service.realtime.receive(link, { t, d });
   expect([...failed]).toEqual([]);
   expect(printed.filter((line) => line.startsWith('Frame'))).toEqual([]);
 });
