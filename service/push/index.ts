@@ -1,3 +1,4 @@
+import { setImmediate as pause } from 'node:timers/promises';
 import { maskOf, previewText } from '../../www/app/core/preview';
 import type { CallMedia, Message } from '../../www/app/core/types';
 import * as check from '../base/check';
@@ -79,7 +80,7 @@ const hearing = (service: Service, { chat_id, topic_id }: MessageRow, users: num
   seeing(service, chat_id, topic_id, users).filter((user_id) => !service.db.get('topic_places', chat_id, user_id, topic_id ?? 0)?.muted);
 
 function start(service: Service): void {
-  const { db, events, log, routes } = service;
+  const { db, events, routes } = service;
   const sender = new PushSender(db);
 
   routes.on('GET /api/push/vapid', () => ({ key: sender.key }));
@@ -118,9 +119,15 @@ function start(service: Service): void {
     const letters = devices
       .filter(({ user_id }) => readers.has(user_id))
       .map((device) => ({ device, payload: payloadFor(device.user_id) }));
-    db.afterwards(() => {
-      for (const { device, payload } of letters) sender.send(device, payload, keep).catch((error) => log(`Push: ${error}`));
-    });
+    // To seal a message takes its time, and a large group has many devices: answers and frames go out in between.
+    const sendAll = async () => {
+      for (const { device, payload } of letters) {
+        await pause();
+        if (db.closed) return;
+        void sender.send(device, payload, keep);
+      }
+    };
+    db.afterwards(() => void sendAll());
   };
 
   events.on('posted', ({ chat, message }) => {
