@@ -10,6 +10,7 @@ import type {
   User,
   WalletInfo,
 } from '../www/app/core/types';
+import type { ChatStats } from '../www/app/views/stats/types';
 import type { SupportSummary, WithdrawalRequest } from '../www/app/views/wallet/types';
 import { obey } from './base/commands';
 import { expectSoundBooks, newcomer, type Person, printed, service, useService } from './testing';
@@ -258,8 +259,12 @@ test('an invoice is paid once, and a chat that is sold changes its owner togethe
   expect([withdrawn.media?.status, open.media?.status]).toEqual(['cancelled', 'pending']);
   const take = (who: Person, id = open.id) => who.ask<{ chat: Chat }>('POST', `/api/chat-sales/${id}/accept`);
   expect([(await take(boris, withdrawn.id)).status, (await take(vera)).status, (await take(anna)).status]).toEqual([400, 404, 403]);
+  // Whoever buys a chat comes into it, whatever was decided about them before, and is counted.
+  const joined = async () => (await anna.get<ChatStats>(`/api/chats/${chat}/stats?days=7`)).summary.joined;
+  const before = await joined();
+  service.db.put('bans', { chat_id: chat, user_id: boris.me.id });
   expect((await take(boris)).body.chat).toMatchObject({ id: chat, role: 'owner' });
-  expect((await anna.chat(chat)).role).toBe('admin');
+  expect([(await anna.chat(chat)).role, await joined(), await boris.get(`/api/chats/${chat}/bans`)]).toEqual(['admin', before + 1, []]);
   expect([await balance(anna), await balance(boris)]).toEqual([1094.99, 510.01]);
   expectSoundBooks(service.db);
 });

@@ -40,8 +40,14 @@ export function cardOf(service: Service, chat: ChatRow): ChatSaleMedia {
 
 /** The buyer becomes the owner; the former one stays as an administrator. */
 function handOver(service: Service, chat: ChatRow, seller: MemberRow, buyer: UserRow): void {
-  const { db, realtime } = service;
-  const place = db.get('members', chat.id, buyer.id) ?? join(service, chat.id, buyer.id);
+  const { db, events, realtime } = service;
+  let place = db.get('members', chat.id, buyer.id);
+  if (!place) {
+    // Nobody is kept out of what is theirs.
+    db.delete('bans', chat.id, buyer.id);
+    place = join(service, chat.id, buyer.id, { role: 'owner' });
+    events.tell('joined', { chat, member: place });
+  }
   db.change('members', seller, { role: 'admin' });
   db.change('members', place, { role: 'owner' });
   tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));
@@ -71,7 +77,7 @@ function start(service: Service): void {
     return { fee, pending: { id: open.message.id, buyer: faceOf(service, open.buyer), price, expires_at } };
   });
 
-  routes.on('POST /api/chats/:id/ownership', ({ me, id, body }) => {
+  routes.keyed('POST /api/chats/:id/ownership', ({ me, id, body }) => {
     const chat = ownedChat(id, me);
     const buyer = db.get('users', check.id(body.user_id, 'Покупатель')) ?? refuse(404, 'Пользователь не найден');
     if ('confirm' in body) {

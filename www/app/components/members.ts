@@ -41,7 +41,7 @@ type ListOptions = Parameters<typeof remoteList<ChatMember, number>>[1];
 /** The members of a chat, however many. Who comes or goes meanwhile is seen, also after a lost connection. */
 export function memberList(
   box: HTMLElement,
-  { id, members_count }: Chat,
+  { id, members_count, role }: Chat,
   options: Omit<ListOptions, 'load' | 'empty'>,
 ): RemoteList<ChatMember> {
   const list = remoteList<ChatMember, number>(box, {
@@ -49,12 +49,13 @@ export function memberList(
     empty: emptyState('users', 'Никого не найдено'),
     ...options,
   });
-  let count = members_count;
+  const seen = { count: members_count, role };
   bus.on(
     `chat:${id}`,
-    ({ members_count: now }) => {
-      if (now !== count) void list.reload();
-      count = now;
+    ({ members_count: count, role }) => {
+      // Who becomes the owner, or gives the chat away, does so together with somebody else.
+      if (count !== seen.count || role !== seen.role) void list.reload();
+      Object.assign(seen, { count, role });
     },
     { signal: options.signal },
   );

@@ -181,3 +181,15 @@ test('a row that becomes another kind of element stays in its place', () => {
     );
   }
 });
+
+test.each([1, 3])('row %i, at an end of the list, changes in its place and keeps the focus', (at) => {
+  const root = h(html`<div></div>`);
+  document.body.replaceChildren(root);
+  let name = 'Анна';
+  const list = new LongList<number>(root, { key: (n) => n, row: (n) => html`<button>${n === at ? name : n}</button>` });
+  list.show([1, 2, 3]);
+  list.rows[at - 1].focus();
+  name = 'Вера';
+  list.refresh(at);
+  expect([list.rows.length, document.activeElement?.textContent]).toEqual([3, 'Вера']);
+});

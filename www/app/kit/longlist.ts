@@ -92,8 +92,13 @@ export class LongList<T> {
     const staying = changed ? keys.filter((key) => !changed.has(key)) : [];
     if (staying.length) {
       // Items that came in between the staying rows are drawn too, and none of these rows has to go for them.
-      from = this.from && this.lineOf(this.placeOf(staying[0], this.from));
+      from = this.from && this.placeOf(staying[0], this.from);
       to = this.placeOf(staying.at(-1)!, this.from + keys.length - 1) + 1;
+      // A changed row at either end stays as well, and with it the focus.
+      const isDrawn = (place: number) => place in items && this.drawn.has(this.options.key(items[place]));
+      while (isDrawn(from - 1)) from--;
+      while (isDrawn(to)) to++;
+      from = this.lineOf(from);
     }
     // As long as no row more or less stands there, they are as near to the eye as before.
     const stays = staying.length > 0 && from === this.from && to === from + keys.length;

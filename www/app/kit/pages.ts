@@ -1,14 +1,14 @@
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { gateSteps, onBackGesture } from './backgesture';
-import { $, $$, discard, fill, Html, h, html } from './html';
+import { $, discard, fill, Html, h, html } from './html';
 import { icon } from './icons';
 import { appRoot, leavePanels, overlayStack, reveal, sparePress } from './overlays';
 import { pull } from './pull';
 import { scale } from './scale';
-import { closeSide } from './side';
+import { closeSide, isDesk, wayBack } from './side';
 
-export { closeSide, openSide, type SidePanel } from './side';
+export { closeSide, isDesk, openSide, type SidePanel } from './side';
 
 declare global {
   interface HTMLElement {
@@ -68,9 +68,6 @@ function leave(pages: readonly PageEntry[], step: () => void, stay?: () => void)
   }
   step();
 }
-
-/** Whether the window shows list and page side by side. */
-export const isDesk = (): boolean => innerWidth >= 900;
 
 /** When the user last pressed something in the list column, 0 when the last press was elsewhere. */
 let listPress = 0;
@@ -135,18 +132,6 @@ function swipeBack(entry: PageEntry): void {
     },
     signal: entry.signal,
   });
-}
-
-/**
- * Whoever came with the keyboard, or on the phone with a screen reader, goes on from there when the page closes. A row may
- * have been built again meanwhile. In a text field, only a keyboard that needs no room on the screen is waited for.
- */
-function wayBack(from: Element | null): () => void {
-  const left = from instanceof HTMLElement && from !== document.body && (from.matches(':focus-visible') || !isDesk());
-  if (!left || (from.matches('input, textarea') && matchMedia('(pointer: coarse)').matches)) return () => {};
-  const { id } = from.dataset;
-  const again = () => $$(`.tabs button[data-id="${CSS.escape(id ?? '')}"]`).find((row) => row.checkVisibility());
-  return () => (from.isConnected ? from : again())?.focus({ preventScroll: true });
 }
 
 /** Puts a prepared page on the stack. Its first element with `data-back` closes it. */

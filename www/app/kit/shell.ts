@@ -94,6 +94,8 @@ function press(id: TabId): void {
     haptic(8);
     return switchTab(id);
   }
+  // The list lies beneath it.
+  if (closeSide()) return;
   container(id)?.scrollTo({ top: 0, behavior: smoothly() });
   bus.emit('tab:reselect', id);
 }

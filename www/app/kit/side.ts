@@ -1,5 +1,20 @@
-import { $, discard } from './html';
+import { $, $$, discard } from './html';
 import { reveal } from './overlays';
+
+/** Whether the window shows list and page side by side. */
+export const isDesk = (): boolean => innerWidth >= 900;
+
+/**
+ * Whoever came with the keyboard, or on the phone with a screen reader, goes on from there when the page or panel closes. A
+ * row may have been built again meanwhile. In a text field, only a keyboard that needs no room on the screen is waited for.
+ */
+export function wayBack(from: Element | null): () => void {
+  const left = from instanceof HTMLElement && from !== document.body && (from.matches(':focus-visible') || !isDesk());
+  if (!left || (from.matches('input, textarea') && matchMedia('(pointer: coarse)').matches)) return () => {};
+  const { id } = from.dataset;
+  const again = () => $$(`.tabs button[data-id="${CSS.escape(id ?? '')}"]`).find((row) => row.checkVisibility());
+  return () => (from.isConnected ? from : again())?.focus({ preventScroll: true });
+}
 
 export interface SidePanel {
   el: HTMLElement;
@@ -12,12 +27,22 @@ let panel: SidePanel | null = null;
 export function openSide(el: HTMLElement, { onClose }: { onClose?(): void } = {}): SidePanel {
   closeSide(true);
   const life = new AbortController();
+  const goBack = wayBack(document.activeElement);
+  // The list beneath is out of sight, and out of use.
+  const beneath = $$('.tabs > *');
+  const cover = (covered: boolean) => {
+    for (const part of beneath) part.inert = covered;
+  };
   const mine: SidePanel = {
     el,
     close(instant = false) {
       if (panel !== mine) return;
       panel = null;
       life.abort();
+      const focused = el.contains(document.activeElement);
+      cover(false);
+      el.inert = true;
+      if (focused) goBack();
       el.classList.remove('show');
       if (instant) discard(el);
       else setTimeout(() => discard(el), 260);
@@ -27,6 +52,11 @@ export function openSide(el: HTMLElement, { onClose }: { onClose?(): void } = {}
   panel = mine;
   el.classList.add('side-panel');
   $('.tabs')?.append(el);
+  cover(true);
+  if (document.activeElement?.matches('[inert] *')) {
+    el.tabIndex = -1;
+    el.focus({ preventScroll: true });
+  }
   reveal([el], life.signal);
   return mine;
 }

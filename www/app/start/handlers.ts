@@ -9,7 +9,7 @@ import { onAdded } from '#kit/added';
 import { $ } from '#kit/html';
 import { letterOf } from '#kit/keys';
 import { leavePanels } from '#kit/overlays';
-import { closeAllPages, handleBack, stack } from '#kit/pages';
+import { closeAllPages, closeSide, handleBack, stack } from '#kit/pages';
 import { switchTab } from '#kit/shell';
 import { toast } from '#kit/toast';
 
@@ -39,6 +39,7 @@ function onKey(event: KeyboardEvent): void {
 
 function showSearch(): void {
   switchTab('chats');
+  closeSide();
   // The tab may still have to load.
   const found = new AbortController();
   const focus = (field: HTMLInputElement) => {

@@ -1,4 +1,6 @@
 import { mapTiles, openMap } from '#components/map';
+import { messages } from '#core/answers';
+import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { isLive } from '#core/liveplaces';
 import { isMe } from '#core/state';
@@ -16,7 +18,7 @@ const TITLE = 'Трансляция геопозиции';
 
 /** Follows somebody on a map that fills the sheet. */
 export function openLiveMap(message: Message<'location'>): void {
-  const { id, sender } = message;
+  const { id, chat_id, sender } = message;
   let place: LocationMedia = message.media ?? {};
   const { el, close, signal } = sheet({
     title: isLive(place) ? TITLE : 'Геопозиция',
@@ -53,15 +55,20 @@ export function openLiveMap(message: Message<'location'>): void {
   };
   draw();
   bus.on('live:tick', draw, { signal });
-  bus.on(
-    'msg:edit',
-    (changed) => {
-      if (changed.id !== id) return;
-      place = changed.media as LocationMedia;
-      draw();
-    },
-    { signal },
-  );
+  const take = (changed: Message) => {
+    if (changed.id !== id) return;
+    place = changed.media as LocationMedia;
+    draw();
+  };
+  bus.on('msg:edit', take, { signal });
+  // While the line was lost they may have gone on, or ended it.
+  const ask = async () => {
+    const found = await api.get(`/api/chats/${chat_id}/messages?around=${id}&limit=1`, { as: messages, signal }).catch(() => null);
+    const now = found?.find((one) => one.id === id);
+    if (now) take(now);
+    else if (found && !signal.aborted) close();
+  };
+  bus.on('resync', () => void ask(), { signal });
   bus.on('msg:delete', (gone) => gone.id === id && close(), { signal });
   onActs(el, {
     maps: () => openMap(place.lat ?? 0, place.lng ?? 0, 17),

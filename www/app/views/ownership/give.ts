@@ -2,6 +2,7 @@ import { pickMember } from '#components/members';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats';
 import { quoted } from '#core/format';
+import { resender } from '#core/resend';
 import type { Chat } from '#core/types';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
@@ -20,6 +21,7 @@ export async function giveAway(chat: Chat): Promise<boolean> {
   });
   if (!member) return false;
   const { name, id: user_id } = member;
+  const resend = resender();
   const confirmed = await modal<string>({
     title: `Передать ${quoted(chat.title)}?`,
     text: `${name} станет владельцем. Чтобы подтвердить, введите название.`,
@@ -32,7 +34,8 @@ export async function giveAway(chat: Chat): Promise<boolean> {
         // Whether it is the name, the service decides.
         collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value,
         async send(confirm) {
-          const answer = await api.post<{ chat: Chat }>(`/api/chats/${chat.id}/ownership`, { user_id, confirm });
+          const path = `/api/chats/${chat.id}/ownership`;
+          const answer = await resend(confirm, (key) => api.post<{ chat: Chat }>(path, { user_id, confirm, key }));
           haptic(30);
           toast(`👑 ${name} теперь владелец`);
           upsertChat(answer.chat);

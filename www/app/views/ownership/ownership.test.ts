@@ -67,12 +67,19 @@ test('the chat is given away with its name; a wrong one can be corrected', async
   await fill('confirm', 'маяк');
   await press('Передать');
   const wrong = await service.next(`POST ${PATH}`);
-  expect(wrong.body).toEqual({ user_id: 5, confirm: 'маяк' });
+  expect(wrong.body).toMatchObject({ user_id: 5, confirm: 'маяк' });
   wrong.answer({ error: 'Название не совпадает' }, 400);
   await shown(() => $('.modal .hint.error')?.textContent === 'Название не совпадает');
   await fill('confirm', 'Маяк');
   await press('Передать');
-  (await service.next(`POST ${PATH}`)).answer({ chat: { ...CHAT, role: 'admin' } });
+  // The answer gets lost: the same is no second change of hands.
+  const lost = await service.next(`POST ${PATH}`);
+  lost.answer({ error: 'Занят' }, 503);
+  await shown(() => $('.modal .hint.error')?.textContent === 'Занят');
+  await press('Передать');
+  const again = await service.next(`POST ${PATH}`);
+  expect(again.body).toEqual(lost.body);
+  again.answer({ chat: { ...CHAT, role: 'admin' } });
   await toasted('👑 Человек 5 теперь владелец');
   await vi.waitFor(() => expect([stack.length, onDone.mock.calls.length]).toEqual([0, 1]));
 });
@@ -90,7 +97,7 @@ test('an offer: from ten rubles, three days unless said otherwise; it is shown a
   expect($('.own-gets')!.textContent).toContain('94,99');
   await press('Отправить предложение');
   const sent = await service.next(`POST ${PATH}`);
-  expect(sent.body).toEqual({ user_id: 6, price: 99.99, hours: 72, comment: '' });
+  expect(sent.body).toMatchObject({ user_id: 6, price: 99.99, hours: 72, comment: '' });
   sent.answer({ chat_id: 12 });
   await press('Отмена');
   const pending = { id: 40, buyer: person(6), price: 99.99, expires_at: Date.now() + 3_600_000 };

@@ -2,6 +2,7 @@ import { pickUsers } from '#components/pickers';
 import { ApiError, api } from '#core/api';
 import { coins, fmt, quoted, rublesOf } from '#core/format';
 import { kindName } from '#core/kindname';
+import { resender } from '#core/resend';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { confirmDlg, modal } from '#kit/dialog';
@@ -40,6 +41,7 @@ export async function sell(chat: Chat, fee: number, onOffered: () => void): Prom
   const [buyer] = (await pickUsers({ title: 'Кому продать', multiple: false, exclude: [state.me?.id ?? 0], onlyPeople: true })) ?? [];
   if (!buyer) return;
   const { name, id: user_id } = buyer;
+  const resend = resender();
   let talk = 0;
   const asked = modal<Offer>({
     title: `Продать ${quoted(chat.title)}`,
@@ -60,7 +62,8 @@ export async function sell(chat: Chat, fee: number, onOffered: () => void): Prom
         },
         async send(offer) {
           if (!(offer.price >= LEAST)) throw new ApiError(`Цена — от ${LEAST} ₽`);
-          talk = (await api.post<{ chat_id: number }>(`/api/chats/${chat.id}/ownership`, { user_id, ...offer })).chat_id;
+          const path = `/api/chats/${chat.id}/ownership`;
+          talk = (await resend(offer, (key) => api.post<{ chat_id: number }>(path, { user_id, ...offer, key }))).chat_id;
         },
       },
     ],

@@ -8,6 +8,7 @@ import { pickFiles } from '#kit/files';
 import { each, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { page } from '#kit/pages';
+import { redraw } from '#kit/redraw';
 import { remote } from '#kit/remote';
 import { toast } from '#kit/toast';
 import { stickerEl } from '#media/sticker';
@@ -39,8 +40,8 @@ const drawSet = ({ items, max, can_manage: mayManage }: ServerEmojiSet): Html =>
     items,
     (item) => html`
       <figure data-id="${item.id}">
-        ${stickerEl(item, { size: 44 })}<figcaption>:${item.name || 'emoji'}:</figcaption>
-        ${mayManage && html`<button type="button" class="icon-btn" data-act="remove" title="Удалить" aria-label="Удалить">${icon('close', 16)}</button>`}
+        <div data-keep>${stickerEl(item, { size: 44 })}</div><figcaption>:${item.name || 'emoji'}:</figcaption>
+        ${mayManage && html`<button type="button" class="icon-btn" data-act="remove" title="Удалить" aria-label="Удалить :${item.name || 'emoji'}:">${icon('close', 16)}</button>`}
       </figure>`,
   )}</div>`;
 
@@ -50,7 +51,7 @@ export function openServerEmoji({ id }: Pick<Chat, 'id'>): void {
   const resend = resender();
   const body = h(html`<div class="page-body"></div>`);
   const { signal } = page({ title: 'Эмодзи сервера', chat: id, body });
-  const { reload } = remote(body, { load: () => api.get(path, { as: serverEmoji }), draw: drawSet, signal });
+  const { reload } = remote(body, { load: () => api.get(path, { as: serverEmoji }), draw: (set) => redraw(body, drawSet(set)), signal });
 
   const add = async (file: File) => {
     // The same file once more, after a lost answer, is the same emoji.

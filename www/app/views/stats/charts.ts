@@ -106,7 +106,7 @@ export function barChart(
   return html`<svg viewBox="0 0 ${WIDTH} ${height}" role="img" aria-label="${spoken}" style="--c:${color}">${bars}</svg>`;
 }
 
-/** Tells the values of the day under the pointer, for every card of the page with a chart of lines. */
+/** Tells the values of the day under the pointer, or of the one that arrow keys reach, for every card of the page with a chart of lines. */
 export function bindHover(
   page: HTMLElement,
   days: readonly string[],
@@ -119,11 +119,9 @@ export function bindHover(
     const [told, cross] = [$('.stat-told', card), card.querySelector('.stat-cross')];
     if (!series || !chart || !told || !cross) continue;
     let shown = -1;
-    const show = ({ clientX }: PointerEvent) => {
-      const { left, width } = chart.getBoundingClientRect();
-      const x = ((clientX - left) / width) * WIDTH;
-      const last = days.length - 1;
-      const at = Math.min(last, Math.max(0, Math.round((x - LEFT) / (PLOT / Math.max(1, last)))));
+    const last = days.length - 1;
+    const show = (day: number) => {
+      const at = Math.min(last, Math.max(0, day));
       if (at === shown) return;
       shown = at;
       const value = ({ data, fmt = format }: ChartSeries) => html`: <b>${fmt(data[at])}</b>`;
@@ -131,13 +129,26 @@ export function bindHover(
       const place = xOf(at, days.length);
       fill(cross, html`<path class="at" d="M${place} ${TOP}V${chart.viewBox.baseVal.height - BOTTOM}"/>`);
     };
+    const point = ({ clientX }: PointerEvent) => {
+      const { left, width } = chart.getBoundingClientRect();
+      show(Math.round((((clientX - left) / width) * WIDTH - LEFT) / (PLOT / Math.max(1, last))));
+    };
     const hide = () => {
       shown = -1;
       fill(told, none);
       fill(cross, none);
     };
-    chart.addEventListener('pointermove', show);
-    chart.addEventListener('pointerdown', show);
+    chart.addEventListener('pointermove', point);
+    chart.addEventListener('pointerdown', point);
+    chart.tabIndex = 0;
+    chart.addEventListener('keydown', (event) => {
+      const steps: Record<string, number> = { ArrowLeft: shown - 1, ArrowRight: shown + 1, Home: 0, End: last };
+      if (!(event.key in steps)) return;
+      event.preventDefault();
+      show(steps[event.key]);
+    });
+    chart.addEventListener('focus', () => chart.matches(':focus-visible') && show(last));
+    chart.addEventListener('blur', hide);
     for (const end of ['pointerleave', 'pointercancel'] as const) chart.addEventListener(end, hide);
   }
 }
