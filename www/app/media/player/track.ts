@@ -20,8 +20,8 @@ export interface PlayerTrack {
 export const trackKey = ({ trackId, msgId, url }: Pick<PlayerTrack, 'trackId' | 'msgId' | 'url'>): string =>
   trackId ? `track ${trackId}` : msgId ? `message ${msgId}` : url;
 
-/** In ms. Whoever is used to double clicks means one thing by both: to hear the track. */
-const DOUBLE = 400;
+/** In ms, as long as systems wait for the second half. Whoever is used to double clicks means one thing by both: to hear the track. */
+const DOUBLE = 500;
 let tapped = { key: '', at: 0 };
 
 /** Whether a tap on a track is the second half of a double click. To be asked once for each tap. */
