@@ -2,7 +2,6 @@ import { perFrame } from '#core/async';
 import { showError } from './actions';
 import { drawAlone, type Html, h, html, none } from './html';
 import { appRoot, sparePress } from './overlays';
-import { keepsPress } from './press';
 import { renew } from './redraw';
 
 type Key = string | number;
@@ -63,7 +62,7 @@ export class LongList<T> {
     private readonly options: LongListOptions<T>,
   ) {
     this.height = options.height ?? 64;
-    keepsPress(root);
+    root.dataset.moves = '';
     // The list holds its place by itself: both together would go too far.
     root.style.overflowAnchor = 'none';
     // The height kept for the rows that follow isn't for those that are there.

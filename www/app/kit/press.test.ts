@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { onActs } from './actions';
 import { $, h, html } from './html';
-import { keepsPress, passPress } from './press';
+import { passPress } from './press';
 
 const row = (id: number, answer: string, votes = 0) =>
   h(html`
@@ -29,10 +29,9 @@ test.for<[what: string, pressed: string, meanwhile: (row: HTMLElement) => void, 
   ['is gone', 'vote', (old) => old.remove(), []],
   ['stays', 'vote', () => {}, ['vote 1']],
 ])('a click goes to what was pressed, when it %s', async ([, pressed, meanwhile, clicked]) => {
-  const list = h(html`<div></div>`);
+  const list = h(html`<div data-moves></div>`);
   list.append(row(1, 'Да'), row(2, 'Да'), row(3, 'Да'));
   document.body.append(list);
-  keepsPress(list);
   const heard: string[] = [];
   const note = (element: HTMLElement) => heard.push(`${element.dataset.act} ${element.closest<HTMLElement>('[data-id]')!.dataset.id}`);
   onActs(list, { vote: note, key: note });

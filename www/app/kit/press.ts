@@ -1,3 +1,9 @@
+/*
+ * In a list that changes by itself, what is pressed may move on, or be built anew, before the finger leaves. The browser then gives
+ * the click to whatever lies there by now, or to nothing. Under an element with `data-moves` it goes to what was pressed, and to
+ * nothing only if that is gone.
+ */
+
 import { $$ } from './html';
 
 /** What means something of its own under a finger. */
@@ -18,14 +24,6 @@ interface Press {
 }
 
 let press: Press | null = null;
-
-const areas = new WeakSet<EventTarget>();
-
-/**
- * For lists that change by themselves. What is pressed there may move on, or be built anew, before the finger leaves: the browser
- * then gives the click to whatever lies there by now, or to nothing. Here it goes to what was pressed, and to nothing only if that is gone.
- */
-export const keepsPress = (area: Element): void => void areas.add(area);
 
 /** A row takes the place of another one, and with it the finger. */
 export function passPress(old: HTMLElement | null, row: HTMLElement | null): void {
@@ -51,7 +49,7 @@ const isFar = (a: { x: number; y: number }, b: { x: number; y: number }): boolea
 function begin(event: PointerEvent): void {
   if (!event.isPrimary) return;
   const path = event.composedPath() as HTMLElement[];
-  const at = path.findIndex((one) => areas.has(one));
+  const at = path.findIndex((one) => one.dataset && 'moves' in one.dataset);
   const pressed = at > 0 && !event.button;
   press = pressed ? { event, area: path[at], path: path.slice(0, at), place: path[0].getBoundingClientRect() } : null;
 }

@@ -22,6 +22,7 @@ document.fonts.load('1em "Inter Variable"', '₽').catch(() => {});
 // Once the first tab stands there.
 after(1000, () => {
   void import('#kit/ripple');
+  void import('#kit/press');
   void import('#kit/nameflow');
 });
 bus.on('open:name', (name) => void import('./deeplinks').then(({ openNameLink }) => openNameLink(name)));

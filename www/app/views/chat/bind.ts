@@ -7,7 +7,6 @@ import { isKind } from '#core/kinds';
 import { checkChat } from '#core/records';
 import { isMe, state } from '#core/state';
 import type { Chat, Message } from '#core/types';
-import { keepsPress } from '#kit/press';
 import { toast } from '#kit/toast';
 import { openChat } from '#screens';
 import { setRead } from './bubbles/meta';
@@ -114,7 +113,6 @@ export function bind(view: ChatView): void {
   window.addEventListener('quorvex:resume', () => view.reading.mark(), { signal });
   view.list.addEventListener('animationend', ({ target }) => (target as Element).classList.remove('flash'), { signal });
   view.place.watch(() => moved(view));
-  keepsPress(view.scroller);
   onListActs(view);
   attachGestures(view);
 }

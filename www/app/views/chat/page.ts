@@ -28,7 +28,7 @@ export function buildPage(view: ChatView, options: PushOptions): void {
       </header>
       <div class="chat-strip pinned" hidden></div>
       <div class="chat-strip call" hidden></div>
-      <div class="msgs bare">
+      <div class="msgs bare" data-moves>
         <div class="unloaded" hidden>${notLoaded()}</div>
         <div class="spin older" hidden></div>
         <div class="msg-clip"><div class="msg-list"></div></div>

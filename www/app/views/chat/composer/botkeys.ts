@@ -2,7 +2,7 @@ import { state } from '#core/state';
 import type { InlineButton, Message } from '#core/types';
 import { $, fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
-import { keepsPress, passPress } from '#kit/press';
+import { passPress } from '#kit/press';
 import { actionSheet } from '#kit/sheet';
 import { haptic } from '#kit/touch';
 import { openWebApp } from '#screens';
@@ -81,7 +81,6 @@ export function renderKeys(view: ChatView): void {
   const before = $(':scope > .ikb', area);
   fill(area, html`<div class="ikb">${rows.map((keys, row) => html`<div>${keys.map((one, at) => key(one, row, at))}</div>`)}</div>`);
   // Many bots bring the same keyboard with each of their messages.
-  keepsPress(area);
   passPress(before, $(':scope > .ikb', area));
 }
 

@@ -21,7 +21,7 @@ export const feature: Feature = {
       at: 'after',
       markup: html`<button class="icon-btn" data-act="keys" aria-label="Клавиатура бота" hidden>${icon('keyboard')}</button>`,
     },
-    { key: 'keys', at: 'under', markup: html`<div class="c-keys" hidden></div>`, draw: renderKeys },
+    { key: 'keys', at: 'under', markup: html`<div class="c-keys" data-moves hidden></div>`, draw: renderKeys },
   ],
   fieldActs: botActs,
   messageActs: {
