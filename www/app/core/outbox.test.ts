@@ -5,7 +5,7 @@ import { upsertChat } from './chats';
 import { dropMessages } from './loaded';
 import { ls } from './ls';
 import { openTopics } from './opentopics';
-import { cancelSend, decide, flushOutbox, holdPlace, postText, postUploaded, restoreOutbox, show } from './outbox';
+import { cancelSend, flushOutbox, holdPlace, postText, postUploaded, restoreOutbox, show } from './outbox';
 import { socket } from './socket';
 import { type Asked, Line, service, until } from './standin';
 import { state } from './state';
@@ -243,11 +243,11 @@ test('a photo that is refused after a long wait stays on the device until its se
   next.answer(made(next));
   await after;
 
-  decide(photo, true);
+  // The next start does.
+  restoreOutbox();
   expect(rows()).toEqual(['раз', '…фото']);
+  flushOutbox();
   await refuse();
   await until(() => expect(held).toHaveBeenCalledTimes(2));
-  decide(photo, false);
-  decide(photo, true);
-  expect([rows(), ls.keys('outbox_')]).toEqual([['раз'], []]);
+  expect([rows(), ls.keys('outbox_').length]).toEqual([['раз'], 1]);
 });

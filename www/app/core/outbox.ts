@@ -144,26 +144,15 @@ export function show(waiting: WaitingText, shown?: Partial<Message>): Message {
   return row;
 }
 
-function takeUp({ refused, ...waiting }: WaitingText): void {
+/** Goes on with what was written down. Should it have been refused, it is tried once more. */
+export function takeUp({ refused, ...waiting }: WaitingText): void {
   if (refused) keepText(waiting);
   show(waiting);
   if (waiting.files) follow(waiting);
 }
 
-/** Shows what an earlier visit left waiting. What was refused then is tried once more. Needs the signed-in user. */
+/** Shows what an earlier visit left waiting. Needs the signed-in user. */
 export const restoreOutbox = (): void => allTexts().forEach(takeUp);
-
-/** The service refused what had waited, and only its sender knows whether to try again: until then it outlives the page. */
-export const holdBack = (waiting: WaitingText): void => keepText({ ...waiting, refused: true });
-
-/** The sender of what was held back has decided. Another tab may have heard it before. */
-export function decide(text: Named, again: boolean): void {
-  const held = findText(text);
-  if (!held?.refused) return;
-  if (!again) return forgetText(text);
-  takeUp(held);
-  flushOutbox();
-}
 
 /** Sends what waits for a connection. */
 export const flushOutbox = (): void => chatsWithTexts().forEach(sendTexts);
@@ -234,7 +223,7 @@ async function send(waiting: WaitingText): Promise<boolean> {
     const { type, text, reply_to, quote } = body;
     if (done(waiting, error as ApiError)) return true;
     if (waiting.copy.sent_url) {
-      holdBack(waiting);
+      keepText({ ...waiting, refused: true });
       bus.emit('outbox:held', { waiting, error: message });
     } else bus.emit('outbox:refused', { chatId, error: message, ...(type === 'text' && { text, reply_to, quote }) });
   }

@@ -26,13 +26,6 @@ export async function untilAnswered<T>(ask: () => Promise<T>, signal?: AbortSign
   }
 }
 
-/** The same for a part of the application, which may also break off alone. */
-export async function untilLoaded<T>(load: () => Promise<T>): Promise<T> {
-  for (let pause = 5000; ; pause *= 2) {
-    try {
-      return await load();
-    } catch {
-      await nextConnection(undefined, pause);
-    }
-  }
-}
+/** The same for a part of the application, which may also break off alone: then the next try (ms) is not far. */
+export const untilLoaded = <T>(load: () => Promise<T>, pause = 5000): Promise<T> =>
+  load().catch(() => nextConnection(undefined, pause).then(() => untilLoaded(load, pause * 2)));

@@ -1,7 +1,7 @@
 import { holdFiles, sweepFiles } from '#core/heldfiles';
-import { decide, holdBack } from '#core/outbox';
+import { flushOutbox, takeUp } from '#core/outbox';
 import type { MessageType } from '#core/types';
-import type { WaitingText } from '#core/waitingtexts';
+import { findText, forgetText, keepText, type WaitingText } from '#core/waitingtexts';
 import { confirmDlg } from '#kit/dialog';
 import { type Parcel, sizeOf } from './parcel';
 
@@ -16,16 +16,24 @@ export function askAgain(type: MessageType, error: string): Promise<boolean | nu
   return confirmDlg(`${SPOKEN[type] ?? 'Сообщение'} не отправлено`, `${error}\n${question}`, 'Отправить', false, true);
 }
 
-/** Lets the sender of what was held back decide. Whoever only closes the question, or the page with it, is asked after the next start. */
+/** Lets the sender of a refused message decide. Whoever only closes the question, or the page with it, is asked after the next start. */
 export async function letDecide(waiting: WaitingText, error: string): Promise<void> {
   const again = await askAgain(waiting.copy.type, error);
-  if (again !== null) decide(waiting, again);
-  if (again === false) void sweepFiles();
+  const held = findText(waiting);
+  // Another tab may have asked as well, and heard the answer.
+  if (again === null || !held?.refused) return;
+  if (again) {
+    takeUp(held);
+    flushOutbox();
+  } else {
+    forgetText(held);
+    void sweepFiles();
+  }
 }
 
 /** Keeps a refused message with its files on the device until its sender has decided. */
 export function keepRefused(waiting: WaitingText, parcel: Parcel, error: string): Promise<void> {
-  holdBack(waiting);
+  keepText({ ...waiting, refused: true });
   void holdFiles(waiting.key, parcel, sizeOf(parcel.files));
   return letDecide(waiting, error);
 }
