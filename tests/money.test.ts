@@ -39,13 +39,17 @@ test('money and a gift arrive once, though the answer is lost and the service is
 
   // Whoever gives up and begins anew pays once.
   await sheet.getByRole('button', { name: 'Закрыть' }).click();
+  await expect(sheet).toHaveCount(0);
   await attach(chat, 'Перевод');
   await sheet.getByRole('button', { name: '500' }).click();
   await send.click();
   await expect(anya.getByText('Ещё не известно, прошла ли предыдущая операция')).toBeVisible();
   await service.start();
   await line.open();
-  await anya.getByRole('dialog', { name: 'Операция выполнена' }).getByRole('button', { name: 'Хорошо' }).click();
+  const outcome = anya.getByRole('dialog', { name: 'Операция выполнена' });
+  await expect(outcome).toBeVisible();
+  // It takes no press so soon after it came.
+  await anya.keyboard.press('Escape');
   await expect(anya.getByText('Отправлено 500')).toBeVisible();
   await sheet.getByRole('button', { name: 'Закрыть' }).click();
   await expect(chat.getByText('За билеты')).toHaveCount(1);

@@ -72,6 +72,10 @@ test('the staff works by keyboard alone, and people see what comes of it', async
   await ilya.keyboard.press('Enter');
   await expect(ilya.getByText('Заблокирован: Проверка')).toBeVisible();
 
+  const farewell = anya.getByRole('dialog', { name: 'Вы вышли из аккаунта @anya' });
+  await expect(farewell).toContainText('Аккаунт заблокирован: Проверка');
+  await farewell.getByRole('button', { name: 'Понятно' }).click();
+  await expect(farewell).toHaveCount(0);
   const password = await service.passwordOf('anya');
   const enter = async () => {
     await anya.getByLabel('Логин').fill('anya');

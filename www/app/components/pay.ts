@@ -49,7 +49,7 @@ const open = new Set<Order>();
 /** They also lie on the device: nobody pays twice because of a reload. */
 const nameOf = (key: string): string => `order_${state.me?.id}_${key}`;
 
-const NOT_DONE = 'Связь прервалась раньше, чем запрос дошёл до сервера. Ничего не списано, можно попробовать ещё раз';
+const NOT_DONE = 'Связь прервалась, и запрос не дошёл. Ничего не списано, попробуйте ещё раз';
 const LONGEST_WAIT = 15_000;
 
 /**
