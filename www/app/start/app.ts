@@ -4,12 +4,12 @@ import { bus } from '#core/bus';
 import { socket } from '#core/socket';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
+import { untilLoaded } from '#core/untilanswered';
 import '#core/friends';
 import '#kit/mediafallback';
 import { boot, loadMe } from './boot';
 import { showOfflineFault } from './fault';
 import { installHandlers } from './handlers';
-import './signout';
 
 export { boot } from './boot';
 
@@ -19,8 +19,12 @@ import.meta.glob('../views/*/start.ts', { eager: true });
 installHandlers();
 // A font that arrives has every text laid out anew. This one is tiny, and now there are few texts.
 document.fonts.load('1em "Inter Variable"', '₽').catch(() => {});
+const loadSignOut = () => import('./signout');
+// The very first answer may say that the session is over.
+bus.on('logout', () => void untilLoaded(loadSignOut).then(({ signOut }) => signOut()));
 // Once the first tab stands there.
 after(1000, () => {
+  void untilLoaded(loadSignOut);
   void import('#kit/ripple');
   void import('#kit/press');
   void import('#kit/nameflow');

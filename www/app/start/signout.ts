@@ -1,7 +1,6 @@
 import { type ApiError, api } from '#core/api';
-import { after, sleep } from '#core/async';
+import { sleep } from '#core/async';
 import { postAuth } from '#core/auth';
-import { bus } from '#core/bus';
 import { endPage, leaveFor } from '#core/leaving';
 import { ls } from '#core/ls';
 import { storedToken, token } from '#core/session';
@@ -23,13 +22,13 @@ function keepReason({ status, message }: ApiError): void {
 const reason = ls.get<Reason | null>(REASON);
 if (reason) {
   ls.del(REASON);
-  after(1000, () => void import('#kit/dialog').then(({ modal }) => modal({ ...reason, buttons: [{ label: 'Понятно', cls: 'primary' }] })));
+  void import('#kit/dialog').then(({ modal }) => modal({ ...reason, buttons: [{ label: 'Понятно', cls: 'primary' }] }));
 }
 
 let leaving = false;
 
 /** Signing out forgets everything of the user and loads the page anew, for the next account of this device if there is one. */
-async function signOut(): Promise<void> {
+export async function signOut(): Promise<void> {
   // Several refused requests may tell it at once.
   if (leaving) return;
   leaving = true;
@@ -62,8 +61,6 @@ async function signOut(): Promise<void> {
   await Promise.race([Promise.all([quiet, swept, told]), sleep(1000)]);
   await leaveFor(next?.token ?? null);
 }
-
-bus.on('logout', () => void signOut());
 
 // Another tab has signed out, or into another account. This one would go on showing what isn't here any more.
 addEventListener('storage', ({ key }) => {
