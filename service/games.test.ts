@@ -23,9 +23,10 @@ test('noughts and crosses: the free place goes to whoever moves first, and only 
   const [anna, boris, vera] = [await newcomer(), await newcomer(), await newcomer()];
   const chat = await groupOf(anna, boris, vera);
   const id = await begin(anna, chat, 'ttt');
-  const move = async (who: Person, cell: unknown) => (await who.ask('POST', `/api/messages/${id}/game`, { cell })).status;
+  const move = async (who: Person, cell: unknown, key?: string) =>
+    (await who.ask('POST', `/api/messages/${id}/game`, { cell, key })).status;
   expect(await move(boris, 0), 'crosses begin').toBe(400);
-  expect(await move(anna, 0)).toBe(200);
+  for (const _ of ['the move', 'the same, sent again by the browser']) expect(await move(anna, 0, 'first')).toBe(200);
   expect(await move(anna, 1), 'nobody plays against themselves').toBe(400);
   expect(await move(boris, 0), 'the cell is taken').toBe(400);
   expect(await move(boris, 3)).toBe(200);

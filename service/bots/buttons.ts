@@ -18,7 +18,7 @@ declare module '../base/service' {
 /** People press the buttons under a bot's messages. */
 export function buttons(service: Service): void {
   const { db, events, realtime, routes } = service;
-  routes.on('POST /api/messages/:id/callback', ({ me, id, body, session }) => {
+  routes.keyed('POST /api/messages/:id/callback', ({ me, id, body, session }) => {
     const { message } = seenMessage(service, id, me);
     ownChat(service, message.chat_id, me);
     const data = check.text(body.data, 'Кнопка', 1000, 1);

@@ -77,7 +77,7 @@ function start(service: Service): void {
     if (last) db.change('messages', last, { media: { ...last.media, rematch: message.id } });
   });
 
-  routes.on('POST /api/messages/:id/game', ({ me, id, body }) => {
+  routes.keyed('POST /api/messages/:id/game', ({ me, id, body }) => {
     const message = gameOf(id, me);
     const { media } = message;
     if (media.game === 'ttt') return show(message, moveTo(media as Crosses, me, check.id(body.cell, 'Клетка')));
@@ -85,7 +85,7 @@ function start(service: Service): void {
     show(message, choose(media as Hands, me, check.oneOf(body.pick, ['r', 'p', 's'], 'Выбор')));
   });
 
-  routes.on('POST /api/messages/:id/game/next', ({ me, id }) => {
+  routes.keyed('POST /api/messages/:id/game/next', ({ me, id }) => {
     const message = gameOf(id, me);
     if (!message.media.players?.includes(me.id) || message.media.game !== 'rps') refuse(403, 'Следующий раунд начинают игроки');
     show(message, nextRound(message.media as Hands));

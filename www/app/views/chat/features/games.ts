@@ -1,4 +1,4 @@
-import { api } from '#core/api';
+import { api, requestKey } from '#core/api';
 import { bus } from '#core/bus';
 import type { BotGame, Message } from '#core/types';
 import { busy } from '#kit/actions';
@@ -26,7 +26,7 @@ const move =
   (path: string, body: (pressed: HTMLElement) => object = () => ({})): MessageAct =>
   (_, { id }, pressed) => {
     haptic(8);
-    return busy(pressed, () => api.post(`/api/messages/${id}/game${path}`, body(pressed)));
+    return busy(pressed, () => api.post(`/api/messages/${id}/game${path}`, { ...body(pressed), key: requestKey() }));
   };
 
 async function play({ id, media }: Message<'game'>): Promise<void> {

@@ -1,5 +1,5 @@
 import { openLink } from '#components/links';
-import { api } from '#core/api';
+import { api, requestKey } from '#core/api';
 import { after } from '#core/async';
 import { isKind } from '#core/kinds';
 import type { InlineButton, Message } from '#core/types';
@@ -61,8 +61,8 @@ export async function pressKey(view: ChatView, message: Message, pressed: HTMLEl
   if (!data) return;
   pressed.classList.add('busy');
   try {
-    // Nobody knows what a bot does on it, so it isn't pressed twice by itself.
-    await api.post(`/api/messages/${id}/callback`, { data }, { once: true });
+    // Nobody knows what a bot does on it, so it isn't pressed twice by itself, nor by the browser.
+    await api.post(`/api/messages/${id}/callback`, { data, key: requestKey() }, { once: true });
   } finally {
     after(600, () => pressed.classList.remove('busy'));
   }

@@ -78,7 +78,7 @@ test('a button does the first thing that it has', async () => {
   ]);
   for (const button of buttons(view)) button.click();
   expect(opened).toHaveBeenCalledWith('https://example.org', '_blank', 'noopener');
-  expect((await service.next('POST /api/messages/3/callback')).body, 'only an invoice can be paid').toEqual({ data: 'pay' });
+  expect((await service.next('POST /api/messages/3/callback')).body, 'only an invoice can be paid').toMatchObject({ data: 'pay' });
   expect(service.open).toEqual([]);
 });
 
