@@ -76,7 +76,8 @@ test('a tab that is first opened without a connection is there with the next one
 
 test('a page from before an update loads itself anew when a part of it is gone', async ({ service, signIn }) => {
   const page = await signIn('anya');
-  const part = /assets\/open-.*\.js/;
+  // Nobody loads this one ahead.
+  const part = /assets\/archive-.*\.js/;
   await page.route(part, (route) => route.fulfill({ status: 404 }));
   await page.route(/\/web\/$/, async (route) => {
     const start = await route.fetch({ url: `http://${service.host}/web/` });
@@ -84,10 +85,10 @@ test('a page from before an update loads itself anew when a part of it is gone',
     await route.fulfill({ response: start, body: (await start.text()).replaceAll('/web/assets/', '/web/./assets/') });
   });
   const again = page.waitForEvent('load');
-  await page.getByRole('button', { name: /Поход/ }).click();
+  await page.getByRole('button', { name: /^Архив/ }).click();
   await again;
   await showChats(page);
-  await page.getByRole('button', { name: /Поход/ }).click();
-  await expect(page.getByRole('region', { name: 'Поход на Ладогу' })).toBeVisible();
+  await page.getByRole('button', { name: /^Архив/ }).click();
+  await expect(page.getByRole('region', { name: 'Архив' }).getByText('Соседи, дом 14')).toBeVisible();
   await page.unrouteAll({ behavior: 'ignoreErrors' });
 });

@@ -26,11 +26,15 @@ const ICON = inScope('assets/pwa/icon-192.png');
 /** Addresses that stay the same from release to release, so the browser's own copy may be an old one. */
 const FIXED = [START, inScope('manifest.json'), inScope('icon.svg'), inScope('config.js'), ICON, BADGE];
 
-/** Stores all that a start needs, or nothing: the page and its scripts belong together. */
+/**
+ * Stores all that a start needs. The page comes last: without its scripts it would be of no use. What has come already stays, so
+ * that a line that breaks again and again is enough in the end.
+ */
 async function fill(): Promise<void> {
   const cache = await caches.open(CACHE);
-  const fresh = FIXED.map((url) => new Request(url, { cache: 'no-cache' }));
-  await cache.addAll([...fresh, ...BUILT.map(inScope)]);
+  const there = new Set((await cache.keys()).map(({ url }) => url));
+  await Promise.all(BUILT.map(inScope).map((url) => there.has(url) || cache.add(url)));
+  await cache.addAll(FIXED.map((url) => new Request(url, { cache: 'no-cache' })));
 }
 
 async function install(): Promise<void> {
