@@ -1,5 +1,5 @@
 import { mapTiles } from '#components/map';
-import { after } from '#core/async';
+import { after, sleep } from '#core/async';
 import type { LocationMedia } from '#core/types';
 import { showError } from '#kit/actions';
 import { during } from '#kit/during';
@@ -9,14 +9,26 @@ import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import type { Where } from './screens';
 import { postPlace, startLive } from './share';
+import { lastPlace } from './tracker';
 import './liveplaces.css';
 
+/** In ms. */
+const PATIENCE = 2000;
 const NO_ACCESS = 'Нет доступа к геолокации — разрешите в настройках';
 
-const findPosition = (): Promise<GeolocationPosition> =>
+const askPosition = (): Promise<GeolocationCoordinates> =>
   new Promise((found, failed) =>
-    navigator.geolocation.getCurrentPosition(found, failed, { enableHighAccuracy: true, timeout: 15_000, maximumAge: 60_000 }),
+    navigator.geolocation.getCurrentPosition(({ coords }) => found(coords), failed, {
+      ...{ enableHighAccuracy: true, timeout: 15_000, maximumAge: 60_000 },
+    }),
   );
+
+/** While the way from here is shared, browsers answer only once the device has moved. Where it lies still, the last place holds. */
+function findPosition(): Promise<GeolocationCoordinates> {
+  const asked = askPosition();
+  const known = lastPlace();
+  return known ? Promise.race([asked.catch(() => known), sleep(PATIENCE).then(() => known)]) : asked;
+}
 
 /** To a hand's breadth: more would only be noise. */
 const round = (degrees: number): number => Number(degrees.toFixed(6));
@@ -26,7 +38,7 @@ export async function sendPlace(where: Where, mayShare: boolean): Promise<void> 
   if (!navigator.geolocation) return void toast('Геолокация недоступна');
   let place: LocationMedia;
   try {
-    const { latitude, longitude, accuracy } = (await during('Определяю местоположение…', findPosition)).coords;
+    const { latitude, longitude, accuracy } = await during('Определяю местоположение…', findPosition);
     place = { lat: round(latitude), lng: round(longitude), accuracy };
   } catch (error) {
     const refused = (error as GeolocationPositionError).code === 1;

@@ -13,6 +13,9 @@ let beat: ReturnType<typeof setInterval> | undefined;
 let last: GeolocationCoordinates | null = null;
 let sentAt = 0;
 
+/** Where the device was seen last, as long as it is followed. */
+export const lastPlace = (): GeolocationCoordinates | null => last;
+
 /** Whether the native side has taken it over: it goes on while the page sleeps. */
 function handOver(id: number, until: number): boolean {
   if (!hasNative('startLiveLocation')) return false;
