@@ -37,7 +37,8 @@ test('a contact has the name that its owner gave it, for them alone', async () =
     { user_id: boris.me.id, name: 'Борис' },
     { user_id: (await newcomer()).me.id, name: 'М'.repeat(200) },
   ];
-  expect(await anna.post('/api/contacts/bulk', { items })).toEqual({ added: 1 });
+  // The second time after a lost answer.
+  for (let tries = 0; tries < 2; tries++) expect(await anna.post('/api/contacts/bulk', { items, key: 'book' })).toEqual({ added: 1 });
   await anna.ask('DELETE', `/api/contacts/${boris.me.id}`);
   expect(await anna.hear('chat', ({ title }: Chat) => title === boris.me.name)).toMatchObject({ id, peer: { name: boris.me.name } });
   expect((await anna.chat(id)).title).toBe(boris.me.name);

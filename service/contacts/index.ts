@@ -58,7 +58,7 @@ function start(service: Service): void {
     if (db.delete('contacts', me.id, id)) tellName(me, id);
   });
 
-  routes.on('POST /api/contacts/bulk', ({ me, body }) => {
+  routes.keyed('POST /api/contacts/bulk', ({ me, body }) => {
     let added = 0;
     for (const item of check.list(body.items, 'Контакты', MOST)) {
       const { user_id, name } = check.fields(item, 'Контакт');

@@ -1,6 +1,7 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { plural } from '#core/format';
+import { resender } from '#core/resend';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, fill, type Html, html } from '#kit/html';
@@ -79,9 +80,10 @@ export function showMatches(stage: HTMLElement, { matches, total, signal, again 
     signal,
   });
 
+  const resend = resender();
   const add = async () => {
     const items = matches.filter(({ user }) => picked.has(user.id)).map((match) => ({ user_id: match.user.id, name: titleOf(match) }));
-    const { added } = await api.post<{ added: number }>('/api/contacts/bulk', { items });
+    const { added } = await resend(items, (key) => api.post<{ added: number }>('/api/contacts/bulk', { items, key }));
     toast(`Добавлено: ${added}`);
     haptic(15);
     bus.emit('contacts:changed');
