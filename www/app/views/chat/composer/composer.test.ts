@@ -258,10 +258,8 @@ test('the reply goes with the picture, however soon a text follows', async () =>
   expect(answered).toEqual({ Здесь: 4, Ждём: undefined });
 });
 
-test.each([
-  [500, 1],
-  [413, 0],
-])('after %i, the caption and the reply come back with %i file', async (status, files) => {
+/** The service takes no file. */
+function refuseFiles(status: number): void {
   class Refused extends EventTarget {
     status = status;
     responseText = '';
@@ -272,6 +270,13 @@ test.each([
     send = () => this.onload?.();
   }
   vi.stubGlobal('XMLHttpRequest', Refused);
+}
+
+test.each([
+  [500, 1],
+  [413, 0],
+])('after %i, the caption and the reply come back with %i file', async (status, files) => {
+  refuseFiles(status);
   open();
   setReply(view, message(4, 'Где вы?'));
   const sent = sendFiles(view, [new File(['x'], 'a.pdf')], true, 0, {}, 'Здесь');
@@ -279,6 +284,25 @@ test.each([
   expect(view.ta!.value).toBe('Здесь');
   expect(bar()).toBe('Лена Где вы?');
   await vi.waitFor(() => expect(view.writing.files).toHaveLength(files));
+});
+
+test('files that are refused after one has left are not lost: one question is about all', async () => {
+  refuseFiles(500);
+  open();
+  const sent = sendFiles(view, [new File(['x'], 'a.pdf'), new File(['y'], 'b.pdf')], true, 0, {}, 'Здесь');
+  view.entry.close(true);
+  await expect(sent).rejects.toThrow('Ошибка загрузки');
+  const questions = () => [...document.querySelectorAll<HTMLElement>('.modal')];
+  await vi.waitFor(() => expect(questions().map(({ ariaLabel }) => ariaLabel)).toEqual(['Сообщение не отправлено']));
+  const kept = () => Object.keys(localStorage).filter((key) => key.includes('outbox_'));
+  expect(kept()).toHaveLength(2);
+  await vi.waitFor(
+    () => {
+      document.querySelector<HTMLElement>('.modal .btn')?.click();
+      expect(kept()).toEqual([]);
+    },
+    { interval: 700, timeout: 10_000 },
+  );
 });
 
 test('the reply keyboard of a bot comes, sends, closes and goes', async () => {

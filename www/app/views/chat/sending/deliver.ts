@@ -30,6 +30,12 @@ const RETRY_AFTER = 5000;
 export const WAITS = 'Нет сети — отправим, когда появится связь';
 const WAITS_HERE = 'Нет сети. Не закрывайте Vantiro, пока файл не отправится: сохранить его на устройстве не удалось';
 
+/** How to keep what was refused, by the error that tells of it. */
+const refused = new WeakMap<object, () => void>();
+
+/** The files of a refused message have no other place: their sender is asked whether to try again. */
+export const keepFor = (error: unknown): void => refused.get(error as object)?.();
+
 /**
  * Shows the row, uploads the files and sends the message. It lands where it was begun, wherever the user is by then.
  * The upload doesn't wait for the `turn`, the message does.
@@ -52,8 +58,10 @@ export async function deliver(view: ChatView, parcel: Parcel, reply: Message | n
     // The service may have the files already; the message waits for a connection, as texts do.
     if ((await seeThrough(waiting, async () => parcel, kept, turn)) === 'queued') toast(WAITS);
   } catch (error) {
-    if (isSpoken(type) && !isCanceled(error)) return void keepRefused(waiting, parcel, (error as ApiError).message);
+    const keep = () => void keepRefused(waiting, parcel, (error as ApiError).message);
+    if (isSpoken(type) && !isCanceled(error)) return keep();
     tellFailure(error);
+    refused.set(error as object, keep);
     throw error;
   } finally {
     void kept.then(sweepFiles);

@@ -4,7 +4,7 @@ import { setReply, takeReply } from '../composer/replybar';
 import { returnFiles, type TrayOptions } from '../composer/tray';
 import type { ChatView } from '../view';
 import { type Batch, cutFiles } from './batches';
-import { deliver, isCanceled } from './deliver';
+import { deliver, isCanceled, keepFor } from './deliver';
 import { type Extra, measured, type Parcel } from './parcel';
 
 type Flags = Pick<TrayOptions, 'spoiler' | 'once'>;
@@ -32,7 +32,8 @@ const isTooLarge = (error: unknown): boolean => error instanceof ApiError && err
 
 /**
  * Sends a set of files as the tray does: as albums, single pictures and videos, and files. Uploads run side by side, the
- * messages go out in the order chosen. What may be tried again goes back into the tray, and the caption into the field.
+ * messages go out in the order chosen. What may be tried again goes back into the tray, and the caption into the field; where they
+ * have no place by then, their sender is asked.
  */
 export async function sendFiles(
   view: ChatView,
@@ -54,12 +55,15 @@ export async function sendFiles(
   }
   await Promise.all(sends);
   const failed = batches.filter((batch) => errors.has(batch) && !isCanceled(errors.get(batch)));
+  const again = failed.filter((batch) => !isTooLarge(errors.get(batch)));
   const back = returnFiles(
     view,
-    failed.filter((batch) => !isTooLarge(errors.get(batch))).flatMap(({ files }) => files),
+    again.flatMap(({ files }) => files),
     { ...flags, asFile, price },
     failed.map((batch) => batch.caption).join(''),
   );
   if (back && reply && !view.writing.reply && failed.includes(answer!)) setReply(view, reply, quote);
+  // Whoever has left, or gone on writing, has no place for them.
+  if (!back) for (const batch of again) keepFor(errors.get(batch));
   if (errors.size) throw [...errors.values()][0];
 }

@@ -16,19 +16,32 @@ export function askAgain(type: MessageType, error: string): Promise<boolean | nu
   return confirmDlg(`${SPOKEN[type] ?? 'Сообщение'} не отправлено`, `${error}\n${question}`, 'Отправить', false, true);
 }
 
-/** Lets the sender of a refused message decide. Whoever only closes the question, or the page with it, is asked after the next start. */
+/** What an open question is about, by its words. */
+const asked = new Map<string, WaitingText[]>();
+
+/**
+ * Lets the sender of a refused message decide, and at once about all that are refused for the same reason meanwhile. Whoever only
+ * closes the question, or the page with it, is asked after the next start.
+ */
 export async function letDecide(waiting: WaitingText, error: string): Promise<void> {
-  const again = await askAgain(waiting.copy.type, error);
-  const held = findText(waiting);
-  // Another tab may have asked as well, and heard the answer.
-  if (again === null || !held?.refused) return;
-  if (again) {
-    takeUp(held);
-    flushOutbox();
-  } else {
-    forgetText(held);
-    void sweepFiles();
+  const { type } = waiting.copy;
+  const question = `${SPOKEN[type]} ${error}`;
+  const others = asked.get(question);
+  if (others) return void others.push(waiting);
+  const all = [waiting];
+  asked.set(question, all);
+  const again = await askAgain(type, error);
+  asked.delete(question);
+  if (again === null) return;
+  for (const one of all) {
+    const held = findText(one);
+    // Another tab may have asked as well, and heard the answer.
+    if (!held?.refused) continue;
+    if (again) takeUp(held);
+    else forgetText(held);
   }
+  if (again) flushOutbox();
+  else void sweepFiles();
 }
 
 /** Keeps a refused message with its files on the device until its sender has decided. */
