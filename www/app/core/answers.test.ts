@@ -36,11 +36,15 @@ test('what a screen reads before its rows is there, whatever the service left ou
   ]);
   expect(
     answers.feedPage({
-      items: [{ kind: 'channel', id: 1 }, { kind: 'channel', id: 2, chat: { id: 3, member: true } }, null],
+      items: [
+        { kind: 'channel', id: 1 },
+        { kind: 'channel', id: 2, chat: { id: 3, member: true }, media: [null, {}], reactions: [null] },
+        null,
+      ],
       cursor: 9,
     }),
   ).toMatchObject({
-    items: [{ id: 2, text: '', chat: { id: 3, title: '', member: true } }],
+    items: [{ id: 2, text: '', chat: { id: 3, title: '', member: true }, media: [], reactions: [] }],
     cursor: 9,
   });
   const [message] = answers.messages([{ id: 1, chat_id: 2, reply_markup: { inline_keyboard: [null, 'a', [{ text: 'Да' }, null, {}]] } }])!;

@@ -119,8 +119,13 @@ const post = record<Post>(
 );
 export const posts = all(post);
 const channelFace = record<ChannelPost['chat']>({ id: number, title: text, avatar: text, username: text }, ['id'], { title: '' });
+const picture = record<PostPicture>({ type: word, url: text }, ['type', 'url']);
+const answered = record<NonNullable<ChannelPost['reactions']>[number]>({ emoji: text, users: list(number) }, ['emoji', 'users']);
 const channelPost = record<ChannelPost>(
-  { id: number, chat: channelFace, created_at: time, text, comments: number, views: number },
+  {
+    ...{ id: number, chat: channelFace, created_at: time, text, comments: number, views: number },
+    ...{ media: list(picture), reactions: list(answered) },
+  },
   ['id', 'chat'],
   { text: '', created_at: 0, comments: 0 },
 );
@@ -140,7 +145,7 @@ export const suggestions: Check<FeedSuggestions> = (value) => {
   };
 };
 
-const pictures = all(record<PostPicture>({ type: word, url: text }, ['type', 'url']));
+const pictures = all(picture);
 export const userProfile = record<UserProfile>(
   { ...(PERSON as Fields<UserProfile>), stats: object, hidden: object, mutual: people, photos: pictures, videos: pictures },
   ['id'],

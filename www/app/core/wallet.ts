@@ -1,6 +1,6 @@
 import { api } from './api';
 import { bus } from './bus';
-import { list, number, record } from './records';
+import { list, number, record, time } from './records';
 import type { WalletInfo, WalletOperation, WalletSide } from './types';
 
 /** What the user has, in rubles, as the service told last; null before that. Only the service adds and takes away. */
@@ -13,7 +13,10 @@ function take(rubles: number): void {
 
 /** An answer of `walletPath`. */
 export const checkWallet = record<WalletInfo>(
-  { balance: number, history: list(record<WalletOperation>({ id: number, amount: number }, ['id'], { amount: 0 })) },
+  {
+    balance: number,
+    history: list(record<WalletOperation>({ id: number, amount: number, created_at: time }, ['id'], { amount: 0, created_at: 0 })),
+  },
   ['balance', 'history'],
 );
 
