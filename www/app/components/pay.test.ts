@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { bus } from '#core/bus';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import { $ } from '#kit/html';
@@ -36,6 +37,10 @@ test('nobody pays anew before it is known what became of the last order; the sam
   expect(question.body).toEqual({ key: first.body?.key, late: true });
   question.fail();
   expect(await send('/api/gifts/send', 25)).toContain('Ещё не известно');
+  await until(() => {
+    bus.emit('ws:open');
+    expect(service.open).toHaveLength(1);
+  });
   (await next()).answer({ ok: true });
   expect(await told()).toBe('Операция выполнена');
   expect([await paid, kept()]).toEqual(['paid', []]);

@@ -1,8 +1,8 @@
 import { ApiError, api, isUnanswered, NO_CONNECTION, requestKey } from '#core/api';
-import { sleep } from '#core/async';
 import { coins, quoted } from '#core/format';
 import { ls } from '#core/ls';
 import { state } from '#core/state';
+import { nextConnection } from '#core/untilanswered';
 import { balance, refreshBalance } from '#core/wallet';
 import { showError } from '#kit/actions';
 import { confirmDlg, modal } from '#kit/dialog';
@@ -107,6 +107,6 @@ async function answerTo<T>(order: Order, body?: object): Promise<T> {
       order.told = true;
       toast(`${NO_CONNECTION}. Скажем, прошла ли операция, как только он ответит`, 6000);
     }
-    await sleep(wait);
+    if (wait) await nextConnection(undefined, wait);
   }
 }
