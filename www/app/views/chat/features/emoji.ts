@@ -1,8 +1,7 @@
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import type { Feature } from '../feature';
-import { deskInput } from '../page';
-import { closePanel, isPanelOpen, openPanel } from '../panel/toggle';
+import { besideKeys, closePanel, isPanelOpen, openPanel } from '../panel/toggle';
 
 /** The panel below the field, with emoji, stickers and GIFs. */
 export const feature: Feature = {
@@ -18,7 +17,7 @@ export const feature: Feature = {
     { key: 'gif', icon: 'gif', label: 'GIF', when: ({ isSecret }) => !isSecret, run: (view) => openPanel(view, 'gif') },
     { key: 'sticker', icon: 'sticker', label: 'Стикеры', run: (view) => openPanel(view, 'stickers') },
   ],
-  onField: (view, field) => field.addEventListener('focus', () => deskInput() || closePanel(view)),
+  onField: (view, field) => field.addEventListener('focus', () => besideKeys() || closePanel(view)),
   onOpen({ el, signal }) {
     // The mouse leaves the caret where it is: the next key belongs to the text, not to the emoji that was picked last.
     const keepFocus = (event: MouseEvent) => {

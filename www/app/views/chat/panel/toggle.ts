@@ -2,12 +2,15 @@ import { after } from '#core/async';
 import { state } from '#core/state';
 import { fill } from '#kit/html';
 import { icon } from '#kit/icons';
-import { deskInput } from '../page';
+import { focusComposer } from '../composer/field';
 import type { ChatView } from '../view';
 
 export type PanelTab = 'emoji' | 'stickers' | 'gif';
 
 const panelOf = (view: ChatView) => view.$(':scope > .emoji-panel');
+
+/** The panel takes no keyboard's place on the screen: one writes on beside it. */
+export const besideKeys = (): boolean => matchMedia('(pointer: fine)').matches;
 
 export const isPanelOpen = (view: ChatView): boolean => panelOf(view)?.hidden === false;
 
@@ -24,8 +27,9 @@ export async function openPanel(view: ChatView, tab?: PanelTab): Promise<void> {
   // With the user's own emoji there from the start, nothing moves under the finger.
   await emojiRead;
   if (view.signal.aborted || !view.ta) return;
-  // With a mouse one goes on writing beside it.
-  if (!deskInput()) view.ta.blur();
+  if (!besideKeys()) view.ta.blur();
+  // Whoever came by key goes on into the panel.
+  else if (document.activeElement !== view.$('[data-act="emoji"]')) focusComposer(view);
   const known = panelOf(view);
   if (known && tab) selectTab(view, tab);
   (known ?? buildPanel(view, tab)).hidden = false;
@@ -41,6 +45,6 @@ export function closePanel(view: ChatView): boolean {
   panel.hidden = true;
   showOpen(view, false);
   // A key goes on from where it came, and not from the top of the page.
-  if (focused) (deskInput() ? view.ta : view.$('[data-act="emoji"]'))?.focus({ preventScroll: true });
+  if (focused) (besideKeys() ? view.ta : view.$('[data-act="emoji"]'))?.focus({ preventScroll: true });
   return true;
 }
