@@ -101,6 +101,7 @@ export function openWallet(): void {
   const body = $('.page-body', el)!;
   const begin = latest();
   let wallet: WalletInfo | null = null;
+  let requests: WithdrawalRequest[] = [];
   let list: RemoteList<WalletOperation> | undefined;
   /** The side that is looked at; nothing for both. */
   let only: WalletSide | undefined;
@@ -138,9 +139,9 @@ export function openWallet(): void {
 
   const draw = async () => {
     const current = begin();
-    const [found, requests] = await Promise.all([
+    const [found, withdrawals] = await Promise.all([
       refreshBalance(only),
-      api.get('/api/wallet/withdrawals', { as: answer, signal }).catch(() => []),
+      api.get('/api/wallet/withdrawals', { as: answer, signal }).catch(() => requests),
     ]);
     if (!current() || signal.aborted) return;
     if (!found) {
@@ -151,6 +152,7 @@ export function openWallet(): void {
     }
     if (!$('.wallet-top', body)) fill(body, frame);
     wallet = found;
+    requests = withdrawals;
     redraw($('.wallet-top', body)!, summary(found, requests, isHidden()));
     if (list) void list.reload();
     else {

@@ -75,7 +75,7 @@ export function drawStickers(view: ChatView, pane: HTMLElement, signal: AbortSig
   /** Draws the strip and what its chosen key stands for. */
   const draw = async (key = ls.get<string | null>('st_pack') ?? 'recent') => {
     const current = begin();
-    const answer = await stickerPacks().catch(() => []);
+    const answer = await stickerPacks().catch(() => packs);
     if (!current() || signal.aborted) return;
     packs = answer;
     const tabs = packs.filter((pack) => pack.stickers.length && !isOwn(pack));
