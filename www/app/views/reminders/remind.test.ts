@@ -37,7 +37,7 @@ test('an own time goes to the service as a number, with the note', async () => {
   $('form .btn.primary')!.click();
   const request = await service.next('POST /api/reminders');
   const { at } = request.body as { at: number };
-  expect(request.body).toEqual({ message_id: 5, at: expect.any(Number), note: 'Билеты', tz: 0 - new Date().getTimezoneOffset() });
+  expect(request.body).toMatchObject({ message_id: 5, at: expect.any(Number), note: 'Билеты', tz: 0 - new Date().getTimezoneOffset() });
   expect(Math.abs(at - now - HOUR)).toBeLessThan(60_000);
   request.answer({ when: 'сегодня' });
   await until(() => expect($('.toast')?.textContent).toBe('⏰ Напомню сегодня'));

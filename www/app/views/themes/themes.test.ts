@@ -124,7 +124,7 @@ test('a theme is made colour by colour, and what is typed survives a refusal', a
   const asked = await service.next('POST /api/themes');
   const { name: _, ...midnight } = PRESETS.midnight;
   const data = { ...midnight, accent: '#00aa88', radius: 9, wallpaper: 'night' };
-  expect(asked.body).toEqual({ name: 'Заря', data, public: false });
+  expect(asked.body).toEqual({ name: 'Заря', data, public: false, key: expect.any(String) });
   asked.answer({ error: 'Слишком много тем' }, 400);
   await until(() => expect(said()).toBe('Слишком много тем'));
   await until(() => expect(button('Сохранить тему').ariaBusy).toBeNull());
