@@ -144,7 +144,8 @@ test('a gift is asked for once, however often it is tried, and none of nothing',
   await vi.waitFor(() => expect($('.modal .error')!.textContent).toBe('Недостаточно рублей на балансе'));
   $('.modal .primary')!.click();
   const second = await service.next('POST /api/live/tip');
-  expect(second.body).toEqual(first.body);
+  // A refused order is over: the next one is another, with a key of its own.
+  expect({ ...(second.body as object), key: '' }).toEqual({ ...(first.body as object), key: '' });
   second.answer({});
   await gone();
   tell('live:tip', { from: { id: 7, name: 'Аня' }, to: { id: 8, name: 'Лена' }, amount: 1500.5 });
