@@ -1,5 +1,6 @@
 import { bus } from './bus';
 import { holdingServer } from './servers';
+import { socket } from './socket';
 import type { CallMode } from './types';
 
 /** A call that runs on this device, as far as the rest of the application needs it. */
@@ -61,6 +62,7 @@ function endAll(): void {
 // Whoever signs out, here or in another window, leaves no microphone open.
 bus.on('page:end', endAll);
 addEventListener('pagehide', () => {
+  socket.leave();
   running.one?.end();
   // A stream goes on when its host only loads the page anew: the service keeps their place for a while.
   if (!running.group?.isHost) running.group?.end();

@@ -43,9 +43,10 @@ let lastSign = 0;
 let reconnecting: ReturnType<typeof setTimeout> | undefined;
 let pinging: ReturnType<typeof setInterval> | undefined;
 
-/** The page ends: a request goes out only if it may outlive it. */
+/** The page ends. By then the browser has ended the polls, but their session still takes a last word. */
 let leaving = false;
-addEventListener('pagehide', () => void (leaving = true), true);
+/** The last session of polls. */
+let asked = '';
 addEventListener('pageshow', () => void (leaving = false));
 
 /** Call signals wait for the connection; every other frame sent without one is lost. */
@@ -200,7 +201,7 @@ async function startPolling(): Promise<void> {
       void rt(`close?sid=${sid}`, { method: 'POST' }).catch(() => {});
       return;
     }
-    mine.sid = sid;
+    mine.sid = asked = sid;
     if (preference === 'auto') ls.set('rt_mode', 'poll');
     made();
     for (let polls = 0; current(); polls++) {
@@ -256,7 +257,7 @@ async function sendFrames(session: PollSession): Promise<void> {
   await null;
   while (session.frames.length && poll === session) {
     const frames = session.frames.splice(0);
-    const answer = await post(session.sid, frames, leaving).catch(() => null);
+    const answer = await post(session.sid, frames).catch(() => null);
     if (answer?.status !== 410) continue;
     // The service has forgotten the session, and took none of them.
     calls.push(...[...frames, ...session.frames.splice(0)].filter(ofCall));
@@ -302,7 +303,13 @@ export const socket = {
 
   send<T extends keyof ClientFrames>(t: T, d: ClientFrames[T]): void {
     const text = JSON.stringify({ t, d });
+    if (leaving && mode === 'poll' && asked) return void post(asked, [text], true).catch(() => {});
     if ((!connected || !hand(text)) && ofCall(text)) calls.push(text);
+  },
+
+  /** The page ends: what is sent from now on goes out at once. */
+  leave(): void {
+    leaving = true;
   },
 
   reconnectNow(): void {

@@ -1,3 +1,4 @@
+import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { type RunningCall, running, setRunning } from '#core/calls';
 import type { Events } from '#core/events';
@@ -17,6 +18,8 @@ export type Stage = 'opening' | 'calling' | 'ringing' | 'incoming' | 'connecting
 const CAMERA = { width: 1280, height: 720 };
 /** For how long it shows that the connection failed, in ms. */
 const FAILED = 1500;
+/** Two who have agreed to talk are connected by then, or never, in ms. */
+const CONNECTS = 45_000;
 /** A camera from which nothing has come for so many ms is off. */
 const BLIND = 1000;
 /** No call rings for longer, in ms. */
@@ -87,7 +90,7 @@ export class OneCall implements RunningCall {
     this.hear('call:ringing', () => this.stage === 'calling' && this.go('ringing'));
     this.hear('call:accepted', () => {
       if (!outgoing || this.agreed) return;
-      this.agreed = true;
+      this.agree();
       this.go('connecting');
       void this.connect();
     });
@@ -184,8 +187,14 @@ export class OneCall implements RunningCall {
     if (!(await this.open())) return;
     await this.connect();
     if (this.signal.aborted) return;
-    this.agreed = true;
+    this.agree();
     this.consent();
+  }
+
+  private agree(): void {
+    this.agreed = true;
+    // The other's page may be gone without a word: then nothing ever comes, and no connection fails.
+    after(CONNECTS, () => this.since || this.follow('failed'), this.signal);
   }
 
   private connecting?: Promise<Connection | undefined>;
