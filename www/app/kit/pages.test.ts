@@ -38,6 +38,18 @@ test('the pages about a chat close with it, and no others', () => {
   expect(titles()).toEqual(['Другой']);
 });
 
+test('what lies beneath a side panel is out of use; whoever came with the keyboard is back in its place', async () => {
+  await wide();
+  const row = $<HTMLButtonElement>('#tab-chats .chat-item')!;
+  row.focus();
+  const { el } = openSide(h(html`<section><button data-back>Назад</button></section>`));
+  expect([row.matches('[inert] *'), document.activeElement]).toEqual([true, el]);
+  $('button', el)!.focus();
+  // The tab leads back to its list.
+  $('.navbar [data-tab="chats"]')!.click();
+  expect([row.matches('[inert] *'), document.activeElement]).toEqual([false, row]);
+});
+
 test('a back step closes the topmost thing only, down to the chats tab', () => {
   const closed: string[] = [];
   const note = (name: string) => () => void closed.push(name);
