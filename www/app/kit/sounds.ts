@@ -162,7 +162,7 @@ function playNotes(preset: TonePreset | undefined): void {
   } catch {}
 }
 
-/** Tunes are played again and again: in one piece that costs a third of what their notes do. */
+/** Tunes are played again and again: in one piece, and not note by note, each time costs the browser less. */
 const tunes = new Map<TonePreset, Promise<AudioBuffer>>();
 
 function tuneOf(preset: TonePreset, sampleRate: number): Promise<AudioBuffer> {
