@@ -293,7 +293,9 @@ test('files that are refused after one has left are not lost: one question is ab
   view.entry.close(true);
   await expect(sent).rejects.toThrow('Ошибка загрузки');
   const questions = () => [...document.querySelectorAll<HTMLElement>('.modal')];
-  await vi.waitFor(() => expect(questions().map(({ ariaLabel }) => ariaLabel)).toEqual(['Сообщение не отправлено']));
+  const asked = () => expect(questions().map(({ ariaLabel }) => ariaLabel)).toEqual(['Сообщение не отправлено']);
+  // The part that asks loads first.
+  await vi.waitFor(asked, { timeout: 10_000 });
   const kept = () => Object.keys(localStorage).filter((key) => key.includes('outbox_'));
   expect(kept()).toHaveLength(2);
   await vi.waitFor(
