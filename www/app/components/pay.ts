@@ -74,7 +74,7 @@ export function settleLeft(): void {
 }
 
 async function settle<T>(order: Order, body?: object): Promise<T> {
-  const [button] = $$('.busy').slice(-1);
+  const button = $$('.busy').at(-1);
   const name = nameOf(order.key);
   open.add(order);
   ls.set(name, order);

@@ -24,8 +24,9 @@ const wordsOf = (row: HTMLElement): string => [...(row.querySelector('.grow')?.c
 /** Has the search above lists of rights hide what doesn't fit. The returned function does so again, for lists that were drawn anew. */
 export function searchRights(root: HTMLElement): () => void {
   const search = () => {
-    const query = root.querySelector<HTMLInputElement>('.right-lists > .search > input')?.value.trim() ?? '';
-    for (const row of $$('.right-lists > .list > *', root)) row.hidden = !folded(wordsOf(row)).includes(folded(query));
+    const query = root.querySelector<HTMLInputElement>('.right-lists > .search > input')?.value ?? '';
+    const wanted = folded(query.trim());
+    for (const row of $$('.right-lists > .list > *', root)) row.hidden = !folded(wordsOf(row)).includes(wanted);
   };
   root.addEventListener('input', search);
   return search;

@@ -163,9 +163,9 @@ function playNotes(preset: TonePreset | undefined): void {
 }
 
 /** Tunes are played again and again: in one piece, and not note by note, each time costs the browser less. */
-const tunes = new Map<TonePreset, Promise<AudioBuffer>>();
+const tunes = new Map<TonePreset, AudioBuffer>();
 
-function tuneOf(preset: TonePreset, sampleRate: number): Promise<AudioBuffer> {
+async function tuneOf(preset: TonePreset, sampleRate: number): Promise<AudioBuffer> {
   const known = tunes.get(preset);
   if (known) return known;
   const { n: notes, w = 'sine', v = 0.12 } = preset;
@@ -181,7 +181,7 @@ function tuneOf(preset: TonePreset, sampleRate: number): Promise<AudioBuffer> {
     tone.start(start);
     tone.stop(start + length + 0.02);
   }
-  const tune = context.startRendering();
+  const tune = await context.startRendering();
   tunes.set(preset, tune);
   return tune;
 }

@@ -7,7 +7,7 @@ import { filesOf, isKind, labelOf } from '#core/kinds';
 import { all, type Check, checkMessage, checkUser, number, object, word } from '#core/records';
 import { resender } from '#core/resend';
 import type { Message } from '#core/types';
-import { busy, onActs, showError } from '#kit/actions';
+import { busy, onActs } from '#kit/actions';
 import { autoGrow } from '#kit/autogrow';
 import { avatar } from '#kit/avatar';
 import { $, $$, type Html, h, html } from '#kit/html';
@@ -198,7 +198,7 @@ export function supportChat(userId: number, onChange?: () => void, desk?: AbortS
     send: (element) => void busy(element, answer),
     close: (element) => void busy(element, turn),
     user: () => openUser(userId),
-    file: ({ dataset }) => void openFile(shown!.messages.find(({ id }) => String(id) === dataset.id)!).catch(showError),
+    file: ({ dataset }) => openFile(shown!.messages.find(({ id }) => String(id) === dataset.id)!),
     look(chosen) {
       const pictures = $$('[data-act="look"]', chosen.parentElement!);
       openViewer(

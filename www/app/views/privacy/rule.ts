@@ -100,7 +100,7 @@ export function privacyKeyPage(rule: PrivacyRule): void {
     title,
     content,
     {
-      add: (element) => void add(element, element.dataset.id as Side),
+      add: (element) => add(element, element.dataset.id as Side),
       remove(element) {
         const { id, value } = element.dataset;
         const side = value as Side;

@@ -13,9 +13,11 @@ const asking = new Set<string>();
 async function purchase<T>(path: string, price: number, ask: () => Promise<boolean | null>): Promise<T | undefined> {
   if (asking.has(path)) return undefined;
   asking.add(path);
-  const agreed = (await canPay(price)) && (await ask());
-  asking.delete(path);
-  if (!agreed) return undefined;
+  try {
+    if (!(await canPay(price)) || !(await ask())) return undefined;
+  } finally {
+    asking.delete(path);
+  }
   return pay<T>(path).catch((error) => {
     showRefusal(error);
     return undefined;

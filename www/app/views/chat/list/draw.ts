@@ -150,7 +150,9 @@ export function appendMsg(view: ChatView, message: Message): void {
   if (isMe(message.sender)) {
     place.toEnd();
     if (calm) animate(row, { opacity: [0, 1], transform: ['translateY(12px) scale(.98)', 'none'] }, { duration: 280 });
-  } else if (calm && place.nearEnd) place.toEnd(true);
+  }
+  // To go along at once costs less than to wait until the next frame has laid out the list.
+  else if (calm && place.nearEnd) place.toEnd(true);
   else if (!place.followEnd()) place.miss();
   trim(view);
 }

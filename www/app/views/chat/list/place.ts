@@ -68,11 +68,11 @@ export class ReadingPlace {
   }
 
   /** What comes at the end next is to be seen by whoever is nearly there. Answers whether the list will go along. */
-  followEnd(smooth = false): boolean {
+  followEnd(): boolean {
     if (!this.nearEnd) return false;
     this.target = null;
     this.distance.below = 0;
-    this.gliding = smooth;
+    this.gliding = false;
     return true;
   }
 
