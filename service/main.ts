@@ -6,7 +6,7 @@ import { findSession, noteUse } from './auth/sessions';
 import { takeCommands } from './base/commands';
 import { Database } from './base/database';
 import type { Guests } from './base/guests';
-import { aloneIn, instance } from './base/instance';
+import { aloneIn, hold, instance } from './base/instance';
 import { findJournal } from './base/journal';
 import { Later } from './base/later';
 import { polling } from './base/poll';
@@ -55,7 +55,6 @@ export async function startService(settings: Settings = {}): Promise<Running> {
 
 /** Makes or opens the data. `filled` is false for a folder that has nothing yet. */
 function openData(folder: string, areas: ReturnType<typeof findAreas>): { db: Database; filled: boolean } {
-  mkdirSync(folder, { recursive: true });
   const db = new Database(join(folder, 'vantiro.db'));
   const isNew = !db.number`SELECT count(*) FROM sqlite_master`;
   const journal = isNew ? findJournal(join(folder, 'journal')) : undefined;
@@ -65,6 +64,8 @@ function openData(folder: string, areas: ReturnType<typeof findAreas>): { db: Da
 
 function begin(door: Door, folder: string, { host = LOOPBACK, web = 'dist/web', log = console.log, areas: more }: Settings): Running {
   const areas = findAreas(more);
+  mkdirSync(folder, { recursive: true });
+  const release = hold(folder);
   const { db, filled } = openData(folder, areas);
   const later = new Later(log);
   const events = new Events();
@@ -106,6 +107,7 @@ function begin(door: Door, folder: string, { host = LOOPBACK, web = 'dist/web', 
       await door.close();
       db.close();
       forget();
+      release();
     },
   };
 }

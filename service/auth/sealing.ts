@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, createHmac, randomBytes } from 'node:crypto';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Service } from '../base/service';
 
@@ -9,8 +9,13 @@ export class Sealing {
 
   constructor({ folder }: Service) {
     const file = join(folder, 'secrets.key');
-    if (!existsSync(file)) writeFileSync(file, randomBytes(32), { mode: 0o600 });
+    if (!existsSync(file)) {
+      // The key has its name once it is whole: with half of one, nothing could be sealed for good.
+      writeFileSync(`${file}.part`, randomBytes(32), { mode: 0o600 });
+      renameSync(`${file}.part`, file);
+    }
     this.key = readFileSync(file);
+    if (this.key.length !== 32) throw new Error(`${file} is damaged: put the one of a copy in its place`);
   }
 
   seal(secret: Buffer): string {

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { BackupFile } from '../../www/app/views/admin/types';
 import { refuse } from '../base/refusal';
@@ -23,6 +23,9 @@ function start(service: Service): void {
   const { db, folder, log, routes, timers } = service;
   const place = join(folder, 'backups');
 
+  // A copy that was under way when the service was killed.
+  for (const name of existsSync(place) ? readdirSync(place) : []) if (name.includes('.part')) rmSync(join(place, name));
+
   const list = (): BackupFile[] => {
     mkdirSync(place, { recursive: true });
     const files = readdirSync(place).filter((name) => NAME.test(name));
@@ -32,10 +35,10 @@ function start(service: Service): void {
     });
     return told.sort((a, b) => b.name.localeCompare(a.name));
   };
-  const make = () => {
+  const make = async () => {
     const before = list();
     const name = `vantiro-${new Date().toISOString().replace(/\D/g, '-').slice(0, 23)}.db`;
-    db.copyTo(join(place, name));
+    await db.copyTo(join(place, name));
     for (const old of before.slice(KEEP - 1)) rmSync(join(place, old.name));
   };
 
@@ -43,11 +46,7 @@ function start(service: Service): void {
   timers.on('daily backup', () => {
     tomorrow();
     db.afterwards(() => {
-      try {
-        make();
-      } catch (error) {
-        log(`Backup: ${(error as Error).message}`);
-      }
+      make().catch((error) => log(`Backup: ${error.message}`));
     });
   });
   if (!db.number`SELECT 1 FROM timers WHERE name = 'daily backup'`) tomorrow();
@@ -59,7 +58,7 @@ function start(service: Service): void {
   // A copy can't be made in the middle of a transaction.
   routes.async('POST /api/admin/backups', async ({ me }) => {
     onDuty(me, 'service');
-    make();
+    await make();
     logAction(db, 'backup', { by: me });
   });
   routes.async('GET /api/admin/backups/:name', async ({ me, name, request, response }) => {

@@ -1,4 +1,7 @@
+import { renameSync, rmSync } from 'node:fs';
+import { createRequire } from 'node:module';
 import { setImmediate as pause } from 'node:timers/promises';
+import { Worker } from 'node:worker_threads';
 import Libsql from 'libsql';
 import { Sql, type Value } from './sql';
 
@@ -19,9 +22,22 @@ interface Prepared {
 
 /** What the columns of these types hold. A query's row has its values as they were written. */
 const READ: Record<string, Read> = {
-  JSON: (text: string) => JSON.parse(text),
+  JSON: (text: string) => {
+    try {
+      return JSON.parse(text);
+    } catch {
+      // A damaged value costs only itself.
+      return undefined;
+    }
+  },
   BOOL: (value: number) => value !== 0,
 };
+
+const COPY = `
+  const { workerData: [driver, from, to] } = require('node:worker_threads');
+  const db = new (require(driver))(from);
+  db.prepare('VACUUM INTO ?').run([to]);
+  db.close();`;
 
 /** The names of a row's fields, none of which can be anything but a name. */
 function namesOf(row: object): string[] {
@@ -247,9 +263,17 @@ export class Database {
     this.keys.clear();
   }
 
-  /** Writes a copy of everything as it is now. */
-  copyTo(path: string): void {
-    this.driver.prepare('VACUUM INTO ?').run([path]);
+  /** Writes a copy of everything as it is now, while the others go on. It has its name once it is whole. */
+  async copyTo(path: string): Promise<void> {
+    const workerData = [createRequire(import.meta.url).resolve('libsql'), this.file, `${path}.part`];
+    const worker = new Worker(COPY, { eval: true, workerData });
+    try {
+      await new Promise<void>((done, fail) => worker.once('error', fail).once('exit', () => done()));
+      renameSync(`${path}.part`, path);
+    } catch (error) {
+      rmSync(`${path}.part`, { force: true });
+      throw error;
+    }
   }
 
   /** Runs what makes tables anew: meanwhile nothing goes with the old ones that are taken away. */
@@ -298,6 +322,8 @@ export class Database {
   close(): void {
     this.closed = true;
     this.prepared.clear();
+    // Whoever copies the one file has everything.
+    this.driver.exec('PRAGMA wal_checkpoint(TRUNCATE)');
     this.driver.close();
   }
 }

@@ -1,5 +1,6 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import Libsql from 'libsql';
 import { secret } from './secret';
 import type { Service } from './service';
 
@@ -16,7 +17,20 @@ export async function aloneIn(folder: string): Promise<void> {
   }
   // A service that was killed leaves the note behind, and by now another program may have its port.
   const answer = await fetch(`${url}/api/health`, { signal: AbortSignal.timeout(2000) }).catch(() => null);
-  if (answer?.headers.get(HEADER) === key) throw new Error(`The service is already running with these data: ${url}`);
+  if (key && answer?.headers.get(HEADER) === key) throw new Error(`The service is already running with these data: ${url}`);
+}
+
+/** Holds the folder, whatever the other service is busy with. The system lets go of it when this one ends, however it ends. */
+export function hold(folder: string): () => void {
+  const lock = new Libsql(join(folder, 'lock'));
+  try {
+    lock.exec('PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE');
+  } catch (error) {
+    lock.close();
+    if ((error as { code?: string }).code === 'SQLITE_BUSY') throw new Error('Another service is working with these data');
+    throw error;
+  }
+  return () => lock.close();
 }
 
 /** Answers who asks whether the service is there, and leaves a note of where it is. */

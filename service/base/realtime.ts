@@ -239,8 +239,10 @@ export class Realtime {
 
   close(): void {
     clearInterval(this.beat);
-    for (const user_id of this.connected()) this.tell('presence', { user_id, online: false, at: Date.now() });
+    const there = this.connected();
+    // Everybody goes at once: nobody is left to be told.
     this.links.clear();
+    for (const user_id of there) this.tell('presence', { user_id, online: false, at: Date.now() });
     for (const ws of this.sockets.clients) ws.terminate();
     this.sockets.close();
   }

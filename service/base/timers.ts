@@ -19,8 +19,8 @@ declare module './database' {
   }
 }
 
-/** Node.js can't wait longer than 24 days. */
-const LONGEST = 86_400_000;
+/** While a computer sleeps, its waits stand still, and its clock may be put right: it is looked at again. */
+const LONGEST = 30_000;
 
 /** Timers that survive a restart: what was due meanwhile happens at the next start. */
 export class Timers {

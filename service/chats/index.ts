@@ -42,12 +42,17 @@ function start(service: Service): void {
       SELECT chats.* FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${me.id} AND away IS NOT TRUE`;
     // For hundreds of chats, to look up each of these one by one takes half as long as all the rest.
     const peers = own.flatMap((chat) => peerOf(chat, me.id) ?? []);
+    const people = [me.id, ...peers];
     const keys = {
       chats: own.map(({ id }) => [id]),
       members: own.map(({ id }) => [id, me.id]),
-      users: [me.id, ...peers].map((id) => [id]),
-      contacts: peers.map((id) => [me.id, id]),
-      premium: peers.map((id) => [id]),
+      users: people.map((id) => [id]),
+      contacts: people.map((id) => [me.id, id]),
+      premium: people.map((id) => [id]),
+      blocks: people.flatMap((id) => [
+        [me.id, id],
+        [id, me.id],
+      ]),
     };
     return db.reading(keys, () => own.map((chat) => chatFor(service, chat, me.id)));
   });

@@ -14,9 +14,15 @@ export const peerOf = ({ pair, saved }: ChatRow, userId: number): number | undef
         ?.map(Number)
         .find((id) => id !== userId);
 
+/** In a chat of so many, its members are looked through; in a larger one, those who are connected. */
+const FEW = 200;
+
 /** Members who have a device connected: nobody else needs a frame. */
-export const listeners = ({ db, realtime }: Service, chatId: number): number[] =>
-  db.values`SELECT user_id FROM members WHERE chat_id = ${chatId} AND user_id IN (SELECT value FROM json_each(${realtime.connected()}))`;
+export function listeners({ db, realtime }: Service, chatId: number): number[] {
+  const few = db.values<number>`SELECT user_id FROM members WHERE chat_id = ${chatId} LIMIT ${FEW + 1}`;
+  if (few.length <= FEW) return few.filter(realtime.online);
+  return db.values`SELECT user_id FROM members WHERE chat_id = ${chatId} AND user_id IN (SELECT value FROM json_each(${realtime.connected()}))`;
+}
 
 /** Those of some members who see a topic. */
 export function seeing(service: Service, chatId: number, topicId: number | null | undefined, users: number[]): number[] {
@@ -50,10 +56,8 @@ export function tellChat<T extends keyof ServerFrames>(
 }
 
 /** Up to which message somebody other than this person has read. */
-export function readByOthers({ db }: Service, chatId: number, userId = 0): number {
-  const first = db.all<MemberRow>`SELECT user_id, read FROM members WHERE chat_id = ${chatId} ORDER BY read DESC LIMIT 2`;
-  return first.find((member) => member.user_id !== userId)?.read ?? 0;
-}
+export const readByOthers = ({ db }: Service, chatId: number, userId = 0): number =>
+  db.number`SELECT read FROM members WHERE chat_id = ${chatId} AND user_id <> ${userId} ORDER BY read DESC LIMIT 1`;
 
 export const lastMessage = ({ db }: Service, chatId: number): number =>
   db.number`SELECT id FROM messages WHERE chat_id = ${chatId} ORDER BY id DESC LIMIT 1`;

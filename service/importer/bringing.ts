@@ -7,7 +7,7 @@ import type { MessageRow } from '../messages/tables';
 import { uploadFolder } from '../uploads/files';
 import { Archive } from './archive';
 import { type Line, leaveOut } from './draft';
-import { mediaOf, type Taken, takeFiles } from './files';
+import { type Known, mediaOf, type Taken, takeFiles } from './files';
 import { linesOf } from './lines';
 import { draftPath } from './reading';
 import { makeRoom, tellAnew } from './room';
@@ -64,7 +64,7 @@ export async function bring(service: Service, row: ImportRow): Promise<void> {
   const add = (line: Line, files: Taken[]): void => {
     const { by = '', reply = -1, reactions = [] } = line;
     const sender_id = userOf(by);
-    for (const file of files) db.add('uploads', file.row);
+    for (const file of files) if (!db.get('uploads', file.row.id)) db.add('uploads', file.row);
     const { type, media } = files.length ? mediaOf(service, files) : { type: line.type, media: line.media as MediaOf[MessageType] };
     const given = reactions.map(({ emoji, by }) => ({ emoji, users: by.map(userOf).filter((id) => id !== undefined) }));
     const answered = ids[reply - skipped];
@@ -80,6 +80,7 @@ export async function bring(service: Service, row: ImportRow): Promise<void> {
     events.tell('worded', message);
   };
 
+  const known: Known = new Map();
   let waiting: [Line, Taken[]][] = [];
   const flush = async () => {
     const some = waiting;
@@ -94,7 +95,7 @@ export async function bring(service: Service, row: ImportRow): Promise<void> {
     if (at++ < 0) continue;
     names.push(authors.get(line.by ?? '')?.name ?? '');
     if (at <= came) continue;
-    const files = archive && (line.file || line.items) ? await takeFiles(service, archive, row, line) : [];
+    const files = archive && (line.file || line.items) ? await takeFiles(service, archive, row, line, known) : [];
     if ((line.file || line.items) && !files.length) leaveOut(line);
     waiting.push([line, files]);
     if (waiting.length === AT_ONCE) await flush();

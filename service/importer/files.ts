@@ -12,6 +12,9 @@ import type { ImportRow } from './tables';
 
 type Item = NonNullable<Line['items']>[number];
 
+/** What has come already, by its path: messages that name the same file share it. */
+export type Known = Map<string, Taken>;
+
 export interface Taken {
   type: MessageType;
   row: UploadRow;
@@ -19,8 +22,16 @@ export interface Taken {
 }
 
 /** Takes a file out of the archive, and puts it among the uploaded ones. */
-async function takeFile(service: Service, archive: Archive, { root, user_id }: ImportRow, one: Item): Promise<Taken | undefined> {
+async function takeFile(
+  service: Service,
+  archive: Archive,
+  { root, user_id }: ImportRow,
+  one: Item,
+  known: Known,
+): Promise<Taken | undefined> {
   const path = root + one.file;
+  const before = known.get(path);
+  if (before) return before;
   const entry = archive.entries.get(path);
   if (!entry) return undefined;
   const sent = (one.media ?? {}) as Record<string, unknown>;
@@ -30,19 +41,21 @@ async function takeFile(service: Service, archive: Archive, { root, user_id }: I
   const told = typeof sent.mime === 'string' && /^[\w.+-]+\/[\w.+-]+$/.test(sent.mime) ? sent.mime : undefined;
   const measured = virus ? {} : await measure(join(uploadFolder(service), id));
   const given = Object.fromEntries(Object.entries(sent).filter(([, value]) => value !== undefined && value !== null));
-  return {
+  const taken: Taken = {
     type: one.type,
     row: { id, name, size, mime: mimeOf(id) ?? told ?? 'application/octet-stream', user_id, virus },
     media: { ...measured, ...given, url: `/uploads/${id}` },
   };
+  known.set(path, taken);
+  return taken;
 }
 
 /** The files of a message. A single damaged one doesn't keep the others from coming. */
-export async function takeFiles(service: Service, archive: Archive, row: ImportRow, line: Line): Promise<Taken[]> {
+export async function takeFiles(service: Service, archive: Archive, row: ImportRow, line: Line, known: Known): Promise<Taken[]> {
   const taken: Taken[] = [];
   for (const item of line.items ?? [line]) {
     try {
-      const one = await takeFile(service, archive, row, item);
+      const one = await takeFile(service, archive, row, item, known);
       if (one) taken.push(one);
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;

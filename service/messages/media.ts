@@ -24,15 +24,21 @@ export function fileOf(service: Service, sent: Body): StoredFile {
   return { url, name: file.name, size: file.size, mime: file.mime };
 }
 
+/** A file that a conversation shows at once: it is what it says, and no larger than a page can draw. */
+function shown(service: Service, sent: Body): StoredFile {
+  const file = fileOf(service, sent);
+  return /^(?:image|video)\//.test(file.mime ?? '') ? file : refuse(400, 'Это можно отправить только файлом');
+}
+
 const picture: Kind<PictureMedia> = {
-  check: (service, sent) => ({ ...fileOf(service, sent), ...size(sent), once: sent.once === true || undefined }),
+  check: (service, sent) => ({ ...shown(service, sent), ...size(sent), once: sent.once === true || undefined }),
 };
 
 function checkAlbum(service: Service, { items, spoiler }: Body): AlbumMedia {
   if (!Array.isArray(items) || items.length < 2 || items.length > 10) refuse(400, 'В альбоме от 2 до 10 снимков');
   const cells = items.map((item): AlbumItem => {
     const sent = check.fields(item, 'Альбом');
-    return { type: sent.type === 'video' ? 'video' : 'image', url: uploaded(service, sent.url).url, ...size(sent) };
+    return { type: sent.type === 'video' ? 'video' : 'image', url: shown(service, sent).url as string, ...size(sent) };
   });
   return { items: cells, spoiler: spoiler === true || undefined };
 }

@@ -4,7 +4,8 @@ import type { MediaOf, Message, MessageType, ReplyRef, User } from '../../www/ap
 import type { Service } from '../base/service';
 import { readByOthers } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
-import { faceOf, isPersonal } from '../people/records';
+import { isOpen } from '../people/privacy';
+import { faceOf } from '../people/records';
 import { kindOf } from './kinds';
 import type { MessageRow } from './tables';
 
@@ -47,8 +48,9 @@ function senderFor(service: Service, id: number | undefined | null, view: Messag
   const { db } = service;
   const sender = db.get('users', id);
   if (!sender) return null;
-  if (!isPersonal(service, sender) || db.get('chats', view.message.chat_id)?.type === 'channel') return faceOf(service, sender);
-  view.personal = true;
+  if (db.get('chats', view.message.chat_id)?.type === 'channel') return faceOf(service, sender);
+  // Who has a name of their own for the sender, `messageForEach` knows.
+  if (!isOpen(sender, 'avatar')) view.personal = true;
   return faceOf(service, sender, view.reader);
 }
 
@@ -94,11 +96,15 @@ export const messageFor = (service: Service, message: MessageRow, reader: number
 
 /** A message for each of many people, made once when all see the same. */
 export function messageForEach(service: Service, message: MessageRow): (reader: number) => Message {
+  const { db } = service;
+  const writers = [message.sender_id, db.get('messages', message.reply?.id)?.sender_id];
+  const namers = new Set(db.values<number>`SELECT owner_id FROM contacts WHERE user_id IN (SELECT value FROM json_each(${writers}))`);
   let common: Message | undefined;
   return (reader) => {
-    if (common) return common;
+    const names = namers.has(reader);
+    if (common && !names) return common;
     const { record, personal } = view(service, message, reader);
-    if (!personal) common = record;
+    if (!personal && !names) common = record;
     return record;
   };
 }

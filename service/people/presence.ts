@@ -5,19 +5,20 @@ import { allows, takesMessages } from './privacy';
 import { userFor } from './records';
 import type { UserRow } from './tables';
 
-/** Friends who are connected, and whoever is and shares a chat, but for channels, where people don't see each other. */
+/** In larger groups nobody waits for a single person, and everybody's coming would be told to everybody. */
+const FEW = 200;
+
+/** Friends who are connected, and whoever is and shares a chat with few people, but for channels, where people don't see each other. */
 const acquaintances = ({ db, realtime }: Service, userId: number): number[] =>
-  db.values`
-    SELECT value FROM json_each(${realtime.connected()}) AS other
-    WHERE value <> ${userId}
-      AND (
-        EXISTS (SELECT 1 FROM friends WHERE accepted AND asked_by = ${userId} AND user_id = other.value)
-        OR EXISTS (SELECT 1 FROM friends WHERE accepted AND asked_by = other.value AND user_id = ${userId})
-        OR EXISTS (
-          SELECT 1 FROM members AS own
-          JOIN members AS theirs ON theirs.chat_id = own.chat_id AND theirs.user_id = other.value
-          JOIN chats ON chats.id = own.chat_id AND chats.type <> 'channel'
-          WHERE own.user_id = ${userId}))`;
+  db.values<number>`
+    SELECT user_id FROM friends WHERE accepted AND asked_by = ${userId}
+    UNION SELECT asked_by FROM friends WHERE accepted AND user_id = ${userId}
+    UNION SELECT theirs.user_id FROM members AS own
+      JOIN chats ON chats.id = own.chat_id AND chats.type <> 'channel'
+      JOIN members AS theirs ON theirs.chat_id = own.chat_id
+      WHERE own.user_id = ${userId} AND (pair IS NOT NULL OR (SELECT count(*) FROM (SELECT 1 FROM members WHERE chat_id = own.chat_id LIMIT ${FEW + 1})) <= ${FEW})`.filter(
+    (other) => other !== userId && realtime.online(other),
+  );
 
 /** Tells whoever may know it that somebody has come or gone. */
 export function presence(service: Service): void {

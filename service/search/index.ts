@@ -19,6 +19,8 @@ import { hashtags } from './hashtags';
 import { tagsOf } from './tags';
 
 const MOST = 50;
+/** In so many chats, the index of words looks by itself. */
+const MOST_NAMED = 200;
 
 const steps: Step[] = [
   `${wordIndex('messages', ['text', 'chat_id'])}
@@ -73,11 +75,13 @@ function start(service: Service): void {
   const find = (me: UserRow, q: string, chats: number[], before = Number.MAX_SAFE_INTEGER): MessageRow[] => {
     const words = anyWith(q, 'text');
     if (!words || !chats.length) return [];
+    // Each further chat makes every step of the search longer; with many, their rows are looked up instead.
+    const here = chats.length > MOST_NAMED ? '' : ` AND chat_id : (${chats.map((id) => `"${id}"`).join(' OR ')})`;
     return db.all<MessageRow>`
       SELECT messages.* FROM messages_words
       JOIN messages ON messages.id = messages_words.rowid
       JOIN members ON members.chat_id = messages.chat_id AND members.user_id = ${me.id}
-      WHERE messages_words MATCH ${`${words} AND chat_id : (${chats.map((id) => `"${id}"`).join(' OR ')})`}
+      WHERE messages_words MATCH ${words + here}
         AND messages_words.rowid < ${before} AND messages.type NOT IN ('system', 'enc') AND ${visibleIn(service, me.id, chats)}
       ORDER BY messages_words.rowid DESC
       LIMIT ${MOST}`;

@@ -9,7 +9,7 @@ const MORE = ['accent2', 'bg2', 'card', 'elev', 'text2', 'bubble_in', 'bubble_in
 
 const COLOUR = '#[\\da-f]{6}';
 /** One that comes with the application, a gradient, one from the shop, or a picture that lies here or in the theme itself. */
-const WALLPAPER = new RegExp(`^([a-z_]+|grad:${COLOUR},${COLOUR},\\d{1,3}|shop:[\\w-]+|custom:(data:image/.+|/[^/\\\\].*))$`, 'i');
+const WALLPAPER = new RegExp(`^([a-z_]+|grad:${COLOUR},${COLOUR},\\d{1,3}|shop:[\\w-]+|custom:(data:image/(?!svg).+|/[^/\\\\].*))$`, 'i');
 
 export function checkLook(value: unknown): ThemeData {
   const sent = check.fields(value, 'Тема');

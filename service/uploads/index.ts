@@ -6,8 +6,12 @@ import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { type UploadRow, uploadFolder, uploadName } from './files';
 import { leftovers } from './leftovers';
+import { measure } from './measure';
 import { MAX_SIZE, receive, syncFolder } from './receiving';
 import { serving } from './serving';
+
+/** Of phones' photos even the largest arrive smaller. */
+const MOST_PIXELS = 50_000_000;
 
 const steps: Step[] = [
   `CREATE TABLE uploads (
@@ -38,13 +42,22 @@ function start(service: Service): void {
     const { 'content-length': length, 'content-type': type = '' } = request.headers;
     if (Number(length) > MAX_SIZE) refuse(413, 'Файл больше 2 ГБ');
     const given = query.get('name') || 'file';
-    const name = [...given]
-      .filter((sign) => sign >= ' ')
-      .slice(0, 200)
-      .join('');
-    const mime = /^[\w.+-]+\/[\w.+-]+/.exec(type.toLowerCase())?.[0] ?? 'application/octet-stream';
+    const name =
+      [...given]
+        // Signs that turn the direction make "exe.pdf" of a program.
+        .filter((sign) => !/[\p{Cc}\u200e\u200f\u2028-\u202e\u2066-\u2069]/u.test(sign))
+        .slice(0, 200)
+        .join('')
+        // Systems leave these out, and so does whoever looks for a program's ending.
+        .replace(/[\s.]+$/, '') || 'file';
+    const told = /^[\w.+-]+\/[\w.+-]+/.exec(type.toLowerCase())?.[0] ?? 'application/octet-stream';
     const id = uploadName(given);
-    const { size, virus } = await receive(request, join(folder, id));
+    // What ends it early is answered: the connection stays, and the rest of the file runs into nothing.
+    const parts = request.iterator({ destroyOnReturn: false });
+    const { size, virus } = await receive(parts, join(folder, id)).finally(() => request.resume());
+    // A few kilobytes may draw a gigabyte. Who wants to send one can do so as a file.
+    const { w = 0, h = 0 } = virus ? {} : await measure(join(folder, id));
+    const mime = w * h > MOST_PIXELS && told.startsWith('image/') ? 'application/octet-stream' : told;
     await syncFolder(folder);
     db.add('uploads', { id, name, size, mime, user_id: me.id, virus });
     return { url: `/uploads/${id}`, name, size, mime };

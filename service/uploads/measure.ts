@@ -44,6 +44,7 @@ function sizeOf(bytes: Buffer): Size | undefined {
   if (begin.startsWith('GIF8')) return { w: bytes.readUInt16LE(6), h: bytes.readUInt16LE(8) };
   if (begin.endsWith('WEBPVP8X')) return { w: 1 + bytes.readUIntLE(24, 3), h: 1 + bytes.readUIntLE(27, 3) };
   if (begin.endsWith('WEBPVP8 ')) return { w: bytes.readUInt16LE(26) & 0x3fff, h: bytes.readUInt16LE(28) & 0x3fff };
+  if (begin.endsWith('WEBPVP8L')) return { w: 1 + (bytes.readUInt32LE(21) & 0x3fff), h: 1 + ((bytes.readUInt32LE(21) >>> 14) & 0x3fff) };
   return undefined;
 }
 

@@ -7,6 +7,9 @@ import type { Service } from '../base/service';
 import { FOREVER, sendFile } from '../base/web';
 import { uploadFolder } from './files';
 
+/** Nobody draws more than this (`media/animationtext.ts`). */
+const LARGEST_ANIMATION = 8 * 1024 * 1024;
+
 /** What a browser may open on the service's own address. Everything else, above all what it would run, is only for saving. */
 const SAFE = /^(?:image\/(?!svg)|audio\/|video\/|application\/pdf$|text\/plain$)/;
 
@@ -17,15 +20,17 @@ export function serving(service: Service): void {
   const { db, routes } = service;
   for (const method of ['GET', 'HEAD'] as const) {
     routes.openAsync(`${method} /uploads/:name`, async ({ name: id, query, request, response }) => {
-      const { mime, name } = db.get('uploads', id) ?? refuse(404, 'Файла нет');
+      const { mime: told, name, user_id } = db.get('uploads', id) ?? refuse(404, 'Файла нет');
+      // A drawing of a kilobyte can have a million million parts, and stops every page that shows it. Our own are fine.
+      const mime = user_id && told === 'image/svg+xml' ? 'application/octet-stream' : told;
       const path = join(uploadFolder(service), id);
       // An animation for a browser that can't unpack one.
       if (extname(id) === '.tgs' && query.get('json') === '1') {
         const unpacked = await readFile(path)
-          .then(promisify(gunzip))
+          .then((file) => promisify(gunzip)(file, { maxOutputLength: LARGEST_ANIMATION }))
           .then((text) => JSON.parse(text.toString()))
           .catch(() => null);
-        if (unpacked) return unpacked;
+        return unpacked ?? refuse(400, 'Анимация повреждена');
       }
       const safe = SAFE.test(mime);
       const sent = await sendFile({ request, response }, path, {

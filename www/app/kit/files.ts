@@ -81,7 +81,8 @@ export async function compressImage(file: Blob, max = 1920, q = 0.86): Promise<P
     pen.drawImage(small ?? image, 0, 0, w, h);
     small?.close();
     const blob = await canvas.convertToBlob({ type: 'image/jpeg', quality: q });
-    return { blob: blob.size < file.size ? blob : file, w, h };
+    // Others don't get drawings to see: one may have more parts than a browser can draw.
+    return { blob: blob.size < file.size || file.type === 'image/svg+xml' ? blob : file, w, h };
   } catch {
     return { blob: file, w: 0, h: 0 };
   } finally {

@@ -29,13 +29,10 @@ async function load(address: string): Promise<string> {
   const file = await (await get(address)).blob();
   const [first, second] = new Uint8Array(await file.slice(0, 2).arrayBuffer());
   if (first !== 0x1f || second !== 0x8b) return file.text();
-  try {
-    return await unpack(file);
-  } catch {
-    // The service unpacks it for browsers that can't.
-    const source = unproxy(address);
-    return (await get(mediaUrl(`${source}${source.includes('?') ? '&' : '?'}json=1`))).text();
-  }
+  if (typeof DecompressionStream === 'function') return unpack(file);
+  // The service unpacks it for browsers that can't.
+  const source = unproxy(address);
+  return (await get(mediaUrl(`${source}${source.includes('?') ? '&' : '?'}json=1`))).text();
 }
 
 async function unpack(file: Blob): Promise<string> {

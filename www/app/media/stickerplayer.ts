@@ -73,8 +73,42 @@ async function animation(address: string): Promise<Build> {
   };
 }
 
+interface Part {
+  ty?: number | string;
+  refId?: string;
+  layers?: Part[];
+  shapes?: Part[];
+  it?: Part[];
+  c?: { k?: unknown };
+}
+
+/** Drawn animations have some hundreds of parts. More than this, and the page stops. */
+const MOST_PARTS = 20_000;
+
+/** How many parts will be drawn: a few bytes may name each other, or repeat themselves, a million million times. */
+function partsOf({ layers, assets = [] }: { layers?: Part[]; assets?: (Part & { id?: string })[] }): number {
+  const scenes = new Map(assets.map(({ id, layers }) => [id, layers]));
+  const known = new Map<string, number>();
+  const scene = (id: string): number => {
+    const count = known.get(id);
+    if (count !== undefined) return count;
+    // One that shows itself has no end.
+    known.set(id, Number.POSITIVE_INFINITY);
+    const found = all(scenes.get(id));
+    known.set(id, found);
+    return found;
+  };
+  const copies = ({ ty, c }: Part): number =>
+    ty === 'rp' ? Math.max(1, ...[c?.k].flat().flatMap((k) => (k as { s?: number[] })?.s ?? Number(k) ?? 1)) : 1;
+  const all = (parts: Part[] = []): number =>
+    parts.reduce((sum, part) => sum + 1 + all(part.shapes) + all(part.it) + (part.refId ? scene(part.refId) : 0), 0) *
+    parts.reduce((times, part) => times * copies(part), 1);
+  return all(layers);
+}
+
 /** Pictures and fonts that an animation would load from elsewhere tell a stranger who has seen it. */
 function ownParts<T extends { assets?: { p?: unknown }[]; fonts?: unknown }>(data: T): T {
+  if (!(partsOf(data as object) <= MOST_PARTS)) throw new Error('The animation has too many parts');
   for (const asset of data.assets ?? [])
     if (asset.p !== undefined && !String(asset.p).startsWith('data:image/')) Object.assign(asset, { u: '', p: 'data:,', e: 1 });
   delete data.fonts;

@@ -23,7 +23,8 @@ async function open(address: string, { fk, fiv }: FileKey, type: string): Promis
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
   const key = await crypto.subtle.importKey('raw', fromBase64(fk), 'AES-GCM', false, ['decrypt']);
   const plain = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: fromBase64(fiv) }, key, await answer.arrayBuffer());
-  return URL.createObjectURL(new Blob([plain], { type }));
+  // A drawing may have more parts than a browser can draw, and nobody between the two could look.
+  return URL.createObjectURL(new Blob([plain], { type: type.startsWith('image/svg') ? ANY : type }));
 }
 
 const copies = new Map<string, Promise<string>>();

@@ -36,6 +36,8 @@ export async function openPdf(bytes: Uint8Array, askPassword?: (again: boolean) 
     standardFontDataUrl: `${files}standard_fonts/`,
     wasmUrl: `${files}wasm/`,
     isEvalSupported: false,
+    // Larger pictures are left out: a few kilobytes may hold one of gigabytes.
+    maxImageSize: 2 ** 26,
     verbosity: pdfjs.VerbosityLevel.ERRORS,
   });
   if (askPassword) {

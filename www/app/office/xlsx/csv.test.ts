@@ -3,25 +3,25 @@ import { newSheet } from '../book';
 import { readCsv, writeCsv } from '.';
 import { cellsOf } from './samples/workbook';
 
-const read = (text: string) => cellsOf(readCsv(text).sheets[0]);
+const read = async (text: string) => cellsOf((await readCsv(text)).sheets[0]);
 
-test('fields, rows and quotes', () => {
-  expect(read('Счёт;Сумма\r\n40702810938000012345;1,5\r\n\r\n"a;""b""\n";3,5" диск;"х"у\r\n')).toEqual({
+test('fields, rows and quotes', async () => {
+  expect(await read('Счёт;Сумма\r\n40702810938000012345;1,5\r\n\r\n"a;""b""\n";3,5" диск;"х"у\r\n')).toEqual({
     ...{ A1: 'Счёт', B1: 'Сумма', A2: '40702810938000012345', B2: 1.5 },
     ...{ A4: 'a;"b"\n', B4: '3,5" диск', C4: 'ху' },
   });
-  expect(read('a,b;c,d\r1,2')).toEqual({ A1: 'a', B1: 'b;c', C1: 'd', A2: 1, B2: 2 });
-  expect(read('a\tb\n1\t2')).toEqual({ A1: 'a', B1: 'b', A2: 1, B2: 2 });
-  expect(read('a\tb\n1,2')).toEqual({ A1: 'a\tb', A2: 1, B2: 2 });
-  expect(read('"не закрыта')).toEqual({ A1: 'не закрыта' });
-  expect(read('')).toEqual({});
+  expect(await read('a,b;c,d\r1,2')).toEqual({ A1: 'a', B1: 'b;c', C1: 'd', A2: 1, B2: 2 });
+  expect(await read('a\tb\n1\t2')).toEqual({ A1: 'a', B1: 'b', A2: 1, B2: 2 });
+  expect(await read('a\tb\n1,2')).toEqual({ A1: 'a\tb', A2: 1, B2: 2 });
+  expect(await read('"не закрыта')).toEqual({ A1: 'не закрыта' });
+  expect(await read('')).toEqual({});
 });
 
-test('a field is a number only if nothing gets lost', () => {
+test('a field is a number only if nothing gets lost', async () => {
   const numbers = { '0': 0, '0.5': 0.5, '.5': 0.5, '+5': 5, '-05': -5, ' 42 ': 42, '1,5': 1.5, '1e3': 1000, '9007199254740992': 2 ** 53 };
-  for (const [field, number] of Object.entries(numbers)) expect(read(`${field};;`).A1, field).toBe(number);
+  for (const [field, number] of Object.entries(numbers)) expect((await read(`${field};;`)).A1, field).toBe(number);
   for (const field of ['007', '1 234', '1,234.5', '9007199254740993', '1e999', '0x10', 'Infinity', ' ', '2023-03-15']) {
-    expect(read(`${field};;;`).A1, field).toBe(field);
+    expect((await read(`${field};;;`)).A1, field).toBe(field);
   }
 });
 
@@ -37,11 +37,11 @@ test('values are written for Russian programs and read back', async () => {
   expect([...bytes.slice(0, 3)]).toEqual([0xef, 0xbb, 0xbf]);
   const text = new TextDecoder().decode(bytes);
   expect(text).toBe('"a;b";;"Цена ""опт"""\r\n;;\r\ntrue;1234.5;"две\nстроки"\r\n"одна\rдве";;');
-  expect(read(text)).toEqual({ ...values, A3: 'true' });
+  expect(await read(text)).toEqual({ ...values, A3: 'true' });
 });
 
 test('what nobody has touched is written as it was', async () => {
-  const { sheets } = readCsv('Цена;Скидка\n1,50;+5\n 42 ;1e3\n0,10;2.0');
+  const { sheets } = await readCsv('Цена;Скидка\n1,50;+5\n 42 ;1e3\n0,10;2.0');
   sheets[0].cells.set('B4', { v: 3 });
   sheets[0].cells.reorderRows(1, [2, 1, 3]);
   expect((await writeCsv(sheets[0]).text()).split('\r\n')).toEqual(['Цена;Скидка', ' 42 ;1e3', '1,50;+5', '0,10;3']);

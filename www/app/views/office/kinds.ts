@@ -6,6 +6,8 @@ export interface Kind {
   badge: string;
   color: string;
   load(): Promise<EditorFactory>;
+  /** Megabytes that the page can show without stopping. */
+  most: number;
 }
 
 const doc: Kind = {
@@ -13,24 +15,28 @@ const doc: Kind = {
   badge: 'W',
   color: '#2b579a',
   load: async () => (await import('./doc')).docEditor,
+  most: 200,
 };
 const sheet: Kind = {
   label: 'Таблица Excel',
   badge: 'X',
   color: '#217346',
   load: async () => (await import('./sheet')).sheetEditor,
+  most: 100,
 };
 const pdf: Kind = {
   label: 'PDF',
   badge: 'PDF',
   color: '#d93025',
   load: async () => (await import('./pdf')).pdfEditor,
+  most: 500,
 };
 const text: Kind = {
   label: 'Текст',
   badge: 'TXT',
   color: '#607d8b',
   load: async () => (await import('./text')).textEditor,
+  most: 5,
 };
 
 const KINDS = new Map<string, Kind>([

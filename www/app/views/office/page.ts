@@ -53,8 +53,9 @@ async function read(address: string, signal: AbortSignal): Promise<Blob> {
 }
 
 /** No bytes for a document that begins empty. */
-async function load({ url, blob }: OfficeSource, signal: AbortSignal): Promise<Uint8Array<ArrayBuffer>> {
+async function load({ url, blob }: OfficeSource, most: number, signal: AbortSignal): Promise<Uint8Array<ArrayBuffer>> {
   const file = blob ?? (url ? await read(mediaUrl(url), signal) : new Blob());
+  if (file.size > most * 1024 ** 2) throw new Error(`Здесь открываются файлы до ${most} МБ. Скачайте его и откройте в другой программе`);
   return new Uint8Array(await file.arrayBuffer());
 }
 
@@ -111,7 +112,7 @@ export async function openOffice(source: OfficeSource): Promise<void> {
   };
   const open = async () => {
     fill(host.body, LOADING);
-    const loaded = await load(source, signal).catch((error: unknown) => {
+    const loaded = await load(source, kind.most, signal).catch((error: unknown) => {
       const words = error instanceof TypeError ? NO_CONNECTION : wordsOf(error);
       if (!signal.aborted) fill(host.body, emptyState('info', 'Не удалось загрузить файл', words, againButton(error)));
       return null;

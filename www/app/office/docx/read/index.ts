@@ -1,8 +1,24 @@
 import { blocksHtml } from './blocks';
 import { readSource } from './source';
 
+/** A book of a thousand pages has half of these elements. More than this, and the page stops, or ends. */
+const MOST_ELEMENTS = 150_000;
+const LONGEST = 128 * 1024 * 1024;
+
+const tooLarge = () => new Error('Документ слишком большой');
+
 /** A Word document as the markup that the editor shows. What that can't carry is left out. */
 export async function docxToHtml(file: Uint8Array<ArrayBuffer> | ArrayBuffer): Promise<string> {
   const source = await readSource(file);
-  return blocksHtml(source.body, source) || '<p><br></p>';
+  let markup = '';
+  try {
+    markup = blocksHtml(source.body, source) || '<p><br></p>';
+  } catch (error) {
+    // One picture that shows a thousand times is longer than any text can be.
+    throw error instanceof RangeError ? tooLarge() : error;
+  }
+  let elements = 0;
+  for (let at = markup.indexOf('<'); at >= 0; at = markup.indexOf('<', at + 1)) elements++;
+  if (elements > 2 * MOST_ELEMENTS || markup.length > LONGEST) throw tooLarge();
+  return markup;
 }

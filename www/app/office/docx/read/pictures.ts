@@ -9,7 +9,6 @@ const TYPES: Record<string, string> = {
   gif: 'image/gif',
   bmp: 'image/bmp',
   webp: 'image/webp',
-  svg: 'image/svg+xml',
 };
 
 const EMU_PER_PIXEL = 9525;

@@ -3,6 +3,10 @@ import { Numbering } from './numbering';
 import { readPictures } from './pictures';
 import { attribute, child, descendants, parseXml, property } from './xml';
 
+/** The text is read at once, which would stop the page for seconds. */
+const LONGEST = 32 * 1024 * 1024;
+const MOST_TAGS = 1_500_000;
+
 /** What the conversion looks up while it goes through the text. */
 export interface Source {
   body: Element;
@@ -26,7 +30,11 @@ export async function readSource(file: Uint8Array<ArrayBuffer> | ArrayBuffer): P
   const files = readZip(file);
   const main = files.get('word/document.xml');
   if (!main) throw new Error('Это не документ Word (.docx)');
-  const body = descendants(parseXml(await main.text()), 'body')[0];
+  const text = await main.text();
+  let tags = 0;
+  for (let at = text.indexOf('<'); at >= 0; at = text.indexOf('<', at + 1)) tags++;
+  if (text.length > LONGEST || tags > MOST_TAGS) throw new Error('Документ слишком большой');
+  const body = descendants(parseXml(text), 'body')[0];
   if (!body) throw new Error('Файл повреждён или это не документ Office');
 
   const targets = readTargets(await optional(files.get('word/_rels/document.xml.rels')));

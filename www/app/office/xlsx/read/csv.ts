@@ -1,18 +1,27 @@
-import { type Book, type Cell, newBook } from '../../book';
+import { type Book, type Cell, MOST_COLUMNS, MOST_ROWS, newBook } from '../../book';
+import { inTurns } from '../turns';
+import { tooLarge } from './failures';
 import { keepsDigits, readNumber } from './numbers';
 
+/** A cell of millions of characters stops the page. */
+const LONGEST = 1_000_000;
+
 /** Reads the text of a CSV file, whatever separates its fields. */
-export function readCsv(text: string): Book {
+export const readCsv = (text: string): Promise<Book> => inTurns(read(text));
+
+function* read(text: string): Generator<void, Book> {
   const book = newBook();
   const { cells } = book.sheets[0];
   const separator = separatorOf(text);
   const stop = new RegExp(`[${separator}"\r\n]`, 'g');
   let [c, r, at, field] = [0, 0, 0, ''];
-  for (;;) {
+  for (let steps = 1; ; steps++) {
+    if (steps % 1000 === 0) yield;
     stop.lastIndex = at;
     const end = stop.test(text) ? stop.lastIndex - 1 : text.length;
     field += text.slice(at, end);
     at = end + 1;
+    if (field.length > LONGEST) throw tooLarge();
     if (text[end] === '"' && field) {
       // Only at the start of a field it opens a passage: 3,5" are inches.
       field += '"';
@@ -24,6 +33,7 @@ export function readCsv(text: string): Book {
       at = close + 1;
       continue;
     }
+    if (c >= MOST_COLUMNS || r >= MOST_ROWS) throw tooLarge();
     if (field) cells.put(c, r, cellOf(field));
     if (end === text.length) return book;
     field = '';

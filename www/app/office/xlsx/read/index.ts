@@ -1,7 +1,7 @@
 import { type Book, type BookSheet, newBook, newSheet } from '../../book';
-import { readZip, type ZipEntry } from '../../zip';
+import { MOST_BYTES, readZip, type ZipEntry } from '../../zip';
 import { inTurns } from '../turns';
-import { damaged } from './failures';
+import { damaged, tooLarge } from './failures';
 import { readSheet } from './sheet';
 import { readStrings } from './strings';
 import { readStyles } from './styles';
@@ -9,6 +9,9 @@ import { elements, parseXml } from './xml';
 
 /** From the day that the usual calendar of spreadsheets calls 0 to 1 January 1904. */
 const DAYS_TO_1904 = 1462;
+
+/** Other programs get slow with a hundred. */
+const MOST_SHEETS = 1000;
 
 /** Reads an Excel workbook. Fails with words for the user when the file is none or is damaged. */
 export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Promise<Book> {
@@ -20,11 +23,17 @@ export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Pr
   const styles = readStyles(await partOf(files, 'xl/styles.xml'));
 
   const book: Book = { sheets: [] };
-  for (const [index, element] of elements(workbook, 'sheet').entries()) {
+  const all = elements(workbook, 'sheet');
+  if (all.length > MOST_SHEETS) throw tooLarge();
+  // Sheets may all lead to the same part.
+  let room = MOST_BYTES;
+  for (const [index, element] of all.entries()) {
     const sheet = newSheet(element.getAttribute('name') || `Лист${index + 1}`);
     sheet.hidden = stateOf(element);
     book.sheets.push(sheet);
     const text = await partOf(files, pathOf(targets.get(relationOf(element))));
+    room -= text.length;
+    if (room < 0) throw tooLarge();
     await inTurns(readSheet(text, sheet, { strings, styles, days }));
   }
   // Something has to be on screen.

@@ -16,12 +16,16 @@ interface Tables {
 /** Some programs give a width to every column that there could be. */
 const MOST_WIDTHS = 200;
 
+/** A row may have millions of them. */
+const TAGS_BETWEEN_PAUSES = 1000;
+
 /** Fills a sheet from its part of the file. */
 export function* readSheet(text: string, sheet: BookSheet, tables: Tables): Generator<void, void> {
   const xml = new XmlScanner(text);
   const shared = new SharedFormulas();
   let place: CellPlace = { c: -1, r: -1 };
-  while (xml.next()) {
+  for (let tags = 1; xml.next(); tags++) {
+    if (tags % TAGS_BETWEEN_PAUSES === 0) yield;
     if (xml.closes) continue;
     if (xml.name === 'col') readWidth(xml, sheet.colW);
     else if (xml.name === 'mergeCell') readMerge(xml, sheet.merges);

@@ -5,7 +5,8 @@ export function* readStrings(text: string): Generator<void, string[]> {
   const strings: string[] = [];
   const xml = new XmlScanner(text);
   let current = '';
-  while (xml.next()) {
+  for (let tags = 1; xml.next(); tags++) {
+    if (tags % 1000 === 0) yield;
     // A text with several looks comes in pieces.
     if (xml.name === 't' && !xml.closes) current += xml.content();
     if (xml.name !== 'si' || !xml.closes) continue;

@@ -22,6 +22,8 @@ export const pdfEditor: EditorFactory = async (host, bytes = new Uint8Array()) =
   if (signal.aborted) void pdf.destroy();
 
   const count = pdf.numPages;
+  // A file of a few hundred bytes can claim a million.
+  if (count > 5000) throw new Error('В этом файле слишком много страниц');
   const pages = (await allPages(pdf)).map((page) => new PageView(page, count));
   signal.throwIfAborted();
 
