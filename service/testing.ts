@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished } from 'vitest';
 import { WebSocket } from 'ws';
-import { noteAnswer, reportAnswers } from '../www/app/core/answershapes';
+import { noteAnswer, reportAnswers } from '../www/app/core/net/answershapes';
 import type { Chat, Frame, Me, Message } from '../www/app/core/types';
 import type { Database } from './base/database';
 import { type Running, type Settings, startService } from './main';

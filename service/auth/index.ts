@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto';
-import { pwProblem } from '../../www/app/core/password';
+import { pwProblem } from '../../www/app/core/account/password';
 import type { EmailCode, SignInResult, TwoFactor } from '../../www/app/core/types';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';

@@ -1,4 +1,4 @@
-import { LOOK_LEVELS } from '../../www/app/core/looklevels';
+import { LOOK_LEVELS } from '../../www/app/core/people/looklevels';
 import type { Chat } from '../../www/app/core/types';
 import type { BoostPerk, Target } from '../../www/app/views/boosts/types';
 import type { Service } from '../base/service';

@@ -1,5 +1,5 @@
 import { quoted } from '../../www/app/core/format';
-import { folded } from '../../www/app/core/plaintext';
+import { folded } from '../../www/app/core/messages/plaintext';
 import type { ReplyMarkup } from '../../www/app/core/types';
 import type { Bot, Saying } from './bot';
 

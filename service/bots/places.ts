@@ -1,4 +1,4 @@
-import { kindName } from '../../www/app/core/kindname';
+import { kindName } from '../../www/app/core/chats/kindname';
 import type { FoundBot } from '../../www/app/views/bots/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

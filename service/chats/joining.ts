@@ -1,4 +1,4 @@
-import { kindName } from '../../www/app/core/kindname';
+import { kindName } from '../../www/app/core/chats/kindname';
 import type { Chat } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import { note, verb } from '../messages/posting';

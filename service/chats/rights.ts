@@ -1,4 +1,4 @@
-import { kindName } from '../../www/app/core/kindname';
+import { kindName } from '../../www/app/core/chats/kindname';
 import type { RightMap } from '../../www/app/core/types';
 import type { Overwrite, Overwrites } from '../../www/app/views/server/types';
 import { refuse } from '../base/refusal';

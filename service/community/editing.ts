@@ -1,5 +1,5 @@
+import { kindName } from '../../www/app/core/chats/kindname';
 import { quoted } from '../../www/app/core/format';
-import { kindName } from '../../www/app/core/kindname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';

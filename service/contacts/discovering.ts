@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { normEmail } from '../../www/app/core/contactkeys';
+import { normEmail } from '../../www/app/core/account/contactkeys';
 import type { DiscoverAnswer } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

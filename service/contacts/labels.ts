@@ -1,4 +1,4 @@
-import { folded } from '../../www/app/core/plaintext';
+import { folded } from '../../www/app/core/messages/plaintext';
 import type { Service } from '../base/service';
 import { sql } from '../base/sql';
 import { anyWith } from '../base/words';

@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto';
-import { typedPhone } from '../../www/app/core/contactkeys';
+import { typedPhone } from '../../www/app/core/account/contactkeys';
 import type { OwnPhone } from '../../www/app/core/types';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';

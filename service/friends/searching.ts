@@ -1,4 +1,4 @@
-import { folded } from '../../www/app/core/plaintext';
+import { folded } from '../../www/app/core/messages/plaintext';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';

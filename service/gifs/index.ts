@@ -1,4 +1,4 @@
-import { folded } from '../../www/app/core/plaintext';
+import { folded } from '../../www/app/core/messages/plaintext';
 import type { PictureMedia } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

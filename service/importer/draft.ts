@@ -1,5 +1,5 @@
 import type { FileHandle } from 'node:fs/promises';
-import { labelOf } from '../../www/app/core/kinds';
+import { labelOf } from '../../www/app/core/messages/kinds';
 import type { MediaOf, MessageType } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 

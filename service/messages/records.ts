@@ -1,5 +1,5 @@
-import { filesOf } from '../../www/app/core/kinds';
-import { standsIn } from '../../www/app/core/plaintext';
+import { filesOf } from '../../www/app/core/messages/kinds';
+import { standsIn } from '../../www/app/core/messages/plaintext';
 import type { MediaOf, Message, MessageType, ReplyRef, User } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import { readByOthers } from '../chats/members';

@@ -1,5 +1,5 @@
-import { canEdit, canForward } from '../../www/app/core/kinds';
-import { standsIn } from '../../www/app/core/plaintext';
+import { canEdit, canForward } from '../../www/app/core/messages/kinds';
+import { standsIn } from '../../www/app/core/messages/plaintext';
 import type { Message, MessageType } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

@@ -1,4 +1,4 @@
-import { REASONS, type Reason } from '../../www/app/core/reasons';
+import { REASONS, type Reason } from '../../www/app/core/people/reasons';
 import type { Reported } from '../../www/app/views/moderation/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

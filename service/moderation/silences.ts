@@ -1,5 +1,5 @@
+import { kindName } from '../../www/app/core/chats/kindname';
 import { plural } from '../../www/app/core/format';
-import { kindName } from '../../www/app/core/kindname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';

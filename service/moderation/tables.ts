@@ -1,4 +1,4 @@
-import type { Reason } from '../../www/app/core/reasons';
+import type { Reason } from '../../www/app/core/people/reasons';
 import type { Reported } from '../../www/app/views/moderation/types';
 import type { Step } from '../base/steps';
 

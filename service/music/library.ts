@@ -1,4 +1,4 @@
-import { isKind } from '../../www/app/core/kinds';
+import { isKind } from '../../www/app/core/messages/kinds';
 import { parseName } from '../../www/app/core/trackname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

@@ -1,4 +1,4 @@
-import { filesOf } from '../../www/app/core/kinds';
+import { filesOf } from '../../www/app/core/messages/kinds';
 import type { LockedMedia, MediaOf, MessageType, PictureMedia } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';

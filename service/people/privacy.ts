@@ -1,4 +1,4 @@
-import { AUDIENCES, audienceOf, RULES } from '../../www/app/core/privacy';
+import { AUDIENCES, audienceOf, RULES } from '../../www/app/core/people/privacy';
 import type { PrivacyRule, PrivacySettings } from '../../www/app/core/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';

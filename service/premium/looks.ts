@@ -1,5 +1,5 @@
-import { NAME_STYLES } from '../../www/app/core/namestyles';
-import { PROFILE_THEMES, STATUS_EMOJI } from '../../www/app/core/profilelook';
+import { NAME_STYLES } from '../../www/app/core/people/namestyles';
+import { PROFILE_THEMES, STATUS_EMOJI } from '../../www/app/core/people/profilelook';
 import type { Me } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

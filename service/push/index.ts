@@ -1,5 +1,5 @@
 import { setImmediate as pause } from 'node:timers/promises';
-import { maskOf, previewText } from '../../www/app/core/preview';
+import { maskOf, previewText } from '../../www/app/core/messages/preview';
 import type { CallMedia, Message } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

@@ -1,5 +1,5 @@
-import { labelOf } from '../../www/app/core/kinds';
-import { plainText } from '../../www/app/core/plaintext';
+import { labelOf } from '../../www/app/core/messages/kinds';
+import { plainText } from '../../www/app/core/messages/plaintext';
 import * as check from '../base/check';
 import { Refusal, refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';

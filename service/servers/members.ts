@@ -1,4 +1,4 @@
-import { folded } from '../../www/app/core/plaintext';
+import { folded } from '../../www/app/core/messages/plaintext';
 import type { User } from '../../www/app/core/types';
 import type { MemberGroup, ServerMember, ServerMembers } from '../../www/app/views/server/types';
 import { activityOf } from '../activity';

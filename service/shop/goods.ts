@@ -1,4 +1,4 @@
-import { FRAMES } from '../../www/app/core/frames';
+import { FRAMES } from '../../www/app/core/people/frames';
 import type { ShopItem } from '../../www/app/views/shop/types';
 
 /** What each frame costs, in rubles. */

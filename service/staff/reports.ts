@@ -1,4 +1,4 @@
-import { REASONS } from '../../www/app/core/reasons';
+import { REASONS } from '../../www/app/core/people/reasons';
 import type { AbuseReport } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

@@ -1,5 +1,5 @@
-import { filesOf } from '../../www/app/core/kinds';
-import { previewText } from '../../www/app/core/preview';
+import { filesOf } from '../../www/app/core/messages/kinds';
+import { previewText } from '../../www/app/core/messages/preview';
 import type { ChatStats } from '../../www/app/views/stats/types';
 import { beginOf, DAY, dayIn, dayOf } from '../base/days';
 import { refuse } from '../base/refusal';

@@ -1,4 +1,4 @@
-import { ceToken } from '../../www/app/core/emojitoken';
+import { ceToken } from '../../www/app/core/messages/emojitoken';
 import type { MediaOf, MessageType } from '../../www/app/core/types';
 import type { Seed } from '../base/seed';
 import type { ChatRow } from '../chats/tables';

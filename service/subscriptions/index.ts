@@ -1,4 +1,4 @@
-import { plansOf } from '../../www/app/core/subscription';
+import { plansOf } from '../../www/app/core/account/subscription';
 import type { Chat } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { OwnCall } from '../base/routes';

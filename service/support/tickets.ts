@@ -1,4 +1,4 @@
-import { labelOf } from '../../www/app/core/kinds';
+import { labelOf } from '../../www/app/core/messages/kinds';
 import type { SupportTicket, TicketRow as TicketLine, TicketStatus } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';

@@ -1,9 +1,9 @@
 import { after } from '#core/async';
-import { databaseWakes } from '#core/database';
-import '#core/installprompt';
+import { databaseWakes } from '#core/device/database';
+import '#core/device/installprompt';
 import { ls } from '#core/ls';
+import { token, tokenReady } from '#core/net/session';
 import { checkMe } from '#core/records';
-import { token, tokenReady } from '#core/session';
 import { applySettings } from '#kit/theme';
 import { dropSplash, showStartFault, showStorageFault } from './start/fault';
 import './start/renew';

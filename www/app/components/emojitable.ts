@@ -1,7 +1,7 @@
 import { afterFrame, latest } from '#core/async';
 import { bus } from '#core/bus';
-import { ceToken } from '#core/emojitoken';
 import { ls } from '#core/ls';
+import { ceToken } from '#core/messages/emojitoken';
 import type { CustomEmoji, EmojiPack } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, $$, each, fill, type Html, h, html } from '#kit/html';

@@ -1,6 +1,6 @@
 import { bus } from '#core/bus';
 import { firstWord, shortTime } from '#core/format';
-import { folded } from '#core/plaintext';
+import { folded } from '#core/messages/plaintext';
 import { state } from '#core/state';
 import type { Face, FoundMessage } from '#core/types';
 import { avatar } from '#kit/avatar';

@@ -1,4 +1,4 @@
-import { leaveChat } from '#core/chats';
+import { leaveChat } from '#core/chats/chats';
 import { quoted } from '#core/format';
 import type { Chat } from '#core/types';
 import { confirmDlg } from '#kit/dialog';

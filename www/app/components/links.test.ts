@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { SITE } from '#core/servers';
+import { SITE } from '#core/net/servers';
 import { service } from '#core/standin';
 import { closeAllPages, page, stack } from '#kit/pages';
 import { openMention, type Route, routeOf } from './links';

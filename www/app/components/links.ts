@@ -1,6 +1,6 @@
 import { type ApiError, api, offlineError } from '#core/api';
+import { SITE } from '#core/net/servers';
 import { checkChat, checkUser, record } from '#core/records';
-import { SITE } from '#core/servers';
 import type { Chat, User } from '#core/types';
 import { openOutside } from '#kit/outside';
 import { stillWanted } from '#kit/pages';

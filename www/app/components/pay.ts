@@ -1,9 +1,9 @@
+import { balance, refreshBalance } from '#core/account/wallet';
 import { ApiError, api, isUnanswered, NO_CONNECTION, requestKey } from '#core/api';
 import { coins, quoted } from '#core/format';
 import { ls } from '#core/ls';
+import { nextConnection } from '#core/net/untilanswered';
 import { state } from '#core/state';
-import { nextConnection } from '#core/untilanswered';
-import { balance, refreshBalance } from '#core/wallet';
 import { showError } from '#kit/actions';
 import { confirmDlg, modal } from '#kit/dialog';
 import { $$ } from '#kit/html';

@@ -1,7 +1,7 @@
 import * as answers from '#core/answers';
 import { api } from '#core/api';
-import { compareChats } from '#core/chatorder';
-import { faceOf } from '#core/presence';
+import { compareChats } from '#core/chats/order';
+import { faceOf } from '#core/people/presence';
 import { state } from '#core/state';
 import type { Chat, User } from '#core/types';
 import { avatar } from '#kit/avatar';

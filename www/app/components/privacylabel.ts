@@ -1,5 +1,5 @@
-import { privacyNow } from '#core/changeme';
-import { audienceOf } from '#core/privacy';
+import { privacyNow } from '#core/account/changeme';
+import { audienceOf } from '#core/people/privacy';
 import type { Audience, PrivacyRule, PrivacySettings } from '#core/types';
 
 export const AUDIENCE_NAMES: Record<Audience, string> = { all: 'Все', contacts: 'Мои контакты', friends: 'Мои друзья', nobody: 'Никто' };

@@ -1,5 +1,5 @@
 import { own } from '#core/own';
-import { PROFILE_THEMES } from '#core/profilelook';
+import { PROFILE_THEMES } from '#core/people/profilelook';
 import type { Face } from '#core/types';
 import { avatar } from '#kit/avatar';
 import type { Html } from '#kit/html';

@@ -1,4 +1,4 @@
-import { folded } from '#core/plaintext';
+import { folded } from '#core/messages/plaintext';
 import { $$, type Html, html } from '#kit/html';
 import { searchField } from '#kit/remotelist';
 import './rightlists.css';

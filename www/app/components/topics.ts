@@ -1,7 +1,7 @@
 import { api } from '#core/api';
-import { upsertChat } from '#core/chats';
+import { upsertChat } from '#core/chats/chats';
+import { toggleTopicSound } from '#core/chats/muting';
 import { all, checkMessage, number, record, text } from '#core/records';
-import { toggleTopicSound } from '#core/sound';
 import type { Chat, Topic } from '#core/types';
 import { inTurn, wish, wished } from '#core/wishes';
 import { toast } from '#kit/toast';

@@ -1,6 +1,6 @@
 import { ApiError } from './api';
+import { SERVER } from './net/servers';
 import { inShell, SHELL_HOST } from './platform';
-import { SERVER } from './servers';
 
 const PROXY = `https://${SHELL_HOST}/proxy?u=`;
 

@@ -5,8 +5,8 @@ window.QUORVEX_SERVERS = ['https://main.example', 'https://site.example'];
 const { service } = await import('./standin');
 const { ApiError, api } = await import('./api');
 const { bus } = await import('./bus');
-const { setServer } = await import('./servers');
-const { setToken } = await import('./session');
+const { setServer } = await import('./net/servers');
+const { setToken } = await import('./net/session');
 
 const HOME = location.origin;
 

@@ -1,9 +1,9 @@
 import { bus } from './bus';
 import { ls } from './ls';
+import { findServer, SERVER, SERVERS } from './net/servers';
+import { token } from './net/session';
 import { inApp } from './platform';
 import type { Check } from './records';
-import { findServer, SERVER, SERVERS } from './servers';
-import { token } from './session';
 
 export const NO_CONNECTION = 'Нет соединения с сервером';
 

@@ -1,6 +1,6 @@
 import { bus } from './bus';
-import { holdingServer } from './servers';
-import { socket } from './socket';
+import { holdingServer } from './net/servers';
+import { socket } from './net/socket';
 import type { CallMode } from './types';
 
 /** A call that runs on this device, as far as the rest of the application needs it. */

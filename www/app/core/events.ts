@@ -1,6 +1,6 @@
+import type { WaitingText } from './messages/waitingtexts';
+import type { UploadJob } from './net/uploadjobs';
 import type { Chat, FriendLists, Message, Reaction, SendBody, ServerFrames } from './types';
-import type { UploadJob } from './uploadjobs';
-import type { WaitingText } from './waitingtexts';
 
 /** A realtime frame arrives as `ws:` and its type. */
 type FrameEvents = { [T in keyof ServerFrames as `ws:${T}`]: ServerFrames[T] };

@@ -1,18 +1,18 @@
 import './standin';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { cset } from './cache';
-import { loadCachedChats } from './chatcache';
-import { compareChats, sortedChats } from './chatorder';
-import { loadChats, upsertChat } from './chats';
-import './messages';
-import { peerOf } from './presence';
-import { previewText } from './preview';
+import { loadCachedChats } from './chats/cache';
+import { loadChats, upsertChat } from './chats/chats';
+import { compareChats, sortedChats } from './chats/order';
+import { cset } from './device/cache';
+import './messages/messages';
+import { typingText } from './chats/typing';
+import { previewText } from './messages/preview';
+import { socket } from './net/socket';
+import { peerOf } from './people/presence';
 import { checkMessage } from './records';
-import { socket } from './socket';
 import { Line, service } from './standin';
 import { state } from './state';
 import type { Chat, Message } from './types';
-import { typingText } from './typing';
 
 /** What a faulty service, or a stranger's client, may put in the place of anything. */
 const ODD: unknown[] = [12345, 'constructor', '__proto__', true, {}, { toString: null, valueOf: null }, [], [null], [[]], 1e300, ''];

@@ -1,7 +1,7 @@
 import { isUnanswered } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { socket } from '#core/socket';
+import { socket } from '#core/net/socket';
 import { $$, type Html, html } from './html';
 import { icon } from './icons';
 

@@ -1,6 +1,6 @@
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { socket } from '#core/socket';
+import { socket } from '#core/net/socket';
 import { state } from '#core/state';
 import { $, h, html } from './html';
 

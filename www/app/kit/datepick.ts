@@ -1,4 +1,4 @@
-import { ageText, yearsSince } from '#core/birthday';
+import { ageText, yearsSince } from '#core/people/birthday';
 import { askDate, type Day, daysIn, inWords, two } from './datewheels';
 import { $, fill, h, html } from './html';
 import { icon } from './icons';

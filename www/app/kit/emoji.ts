@@ -1,5 +1,5 @@
 import { mediaUrl } from '#core/address';
-import { graphemes } from '#core/plaintext';
+import { graphemes } from '#core/messages/plaintext';
 import { onAdded } from './added';
 import { type Html, html } from './html';
 

@@ -1,4 +1,4 @@
-import { NAME_STYLES } from '#core/namestyles';
+import { NAME_STYLES } from '#core/people/namestyles';
 import type { Chat, Face, User } from '#core/types';
 import { animEmoji } from './emoji';
 import { type Html, html, none } from './html';

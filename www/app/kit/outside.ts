@@ -1,4 +1,4 @@
-import { straight } from '#core/plaintext';
+import { straight } from '#core/messages/plaintext';
 import { toast } from './toast';
 
 /** Whether the native side has taken the address over. */

@@ -1,5 +1,5 @@
 import { lastSeen } from '#core/format';
-import { userStatus } from '#core/presence';
+import { userStatus } from '#core/people/presence';
 import type { User } from '#core/types';
 import { avatar } from './avatar';
 import { type Html, html } from './html';

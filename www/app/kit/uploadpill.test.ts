@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
+import { endUpload, noteProgress, trackUpload, uploadJobs } from '#core/net/uploadjobs';
 import { state } from '#core/state';
-import { endUpload, noteProgress, trackUpload, uploadJobs } from '#core/uploadjobs';
 import { $ } from './html';
 import './uploadpill';
 

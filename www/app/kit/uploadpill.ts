@@ -1,8 +1,8 @@
 import { perFrame } from '#core/async';
 import { bus } from '#core/bus';
 import { plural, quoted } from '#core/format';
+import { cancelUpload, percent, type UploadJob, uploadJobs, uploadLabel } from '#core/net/uploadjobs';
 import { state } from '#core/state';
-import { cancelUpload, percent, type UploadJob, uploadJobs, uploadLabel } from '#core/uploadjobs';
 import { $, fill, h, html } from './html';
 import { icon } from './icons';
 import { appRoot } from './overlays';

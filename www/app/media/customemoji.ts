@@ -2,7 +2,7 @@ import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { after, sleep } from '#core/async';
 import { bus } from '#core/bus';
-import { cget, cset } from '#core/cache';
+import { cget, cset } from '#core/device/cache';
 import type { CustomEmoji, EmojiPack } from '#core/types';
 import { onAdded } from '#kit/added';
 import { $$, fill } from '#kit/html';

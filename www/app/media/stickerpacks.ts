@@ -1,7 +1,7 @@
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { resender } from '#core/resend';
+import { resender } from '#core/net/resend';
 import type { StickerPack } from '#core/types';
 
 const pack = (id: string, title: string, list: string) => ({ id, title, list: list.split(' ') });

@@ -1,11 +1,11 @@
 import { type ApiError, api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { socket } from '#core/socket';
+import { socket } from '#core/net/socket';
+import { untilLoaded } from '#core/net/untilanswered';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
-import { untilLoaded } from '#core/untilanswered';
-import '#core/friends';
+import '#core/people/friends';
 import '#kit/mediafallback';
 import { boot, loadMe } from './boot';
 import { showOfflineFault } from './fault';

@@ -1,7 +1,7 @@
 import '#core/standin';
 import { expect, test, vi } from 'vitest';
 import { bus } from '#core/bus';
-import { loadChats } from '#core/chats';
+import { loadChats } from '#core/chats/chats';
 import { service } from '#core/standin';
 import { state } from '#core/state';
 import { loadMe } from './boot';

@@ -1,15 +1,15 @@
+import { keepMe } from '#core/account/me';
 import { ApiError, api } from '#core/api';
 import { after, latest } from '#core/async';
 import { bus } from '#core/bus';
-import { goOffline, loadCachedChats } from '#core/chatcache';
-import { loadChats } from '#core/chats';
-import { prefetchMessages } from '#core/history';
-import { keepMe } from '#core/me';
-import { restoreOutbox } from '#core/outbox';
+import { goOffline, loadCachedChats } from '#core/chats/cache';
+import { loadChats } from '#core/chats/chats';
+import { prefetchMessages } from '#core/messages/history';
+import { restoreOutbox } from '#core/messages/outbox';
+import { firstChats } from '#core/net/resync';
+import { syncNativeAuth } from '#core/net/session';
+import { socket } from '#core/net/socket';
 import { native } from '#core/platform';
-import { firstChats } from '#core/resync';
-import { syncNativeAuth } from '#core/session';
-import { socket } from '#core/socket';
 import type { Me } from '#core/types';
 import { showError } from '#kit/actions';
 import { $ } from '#kit/html';
@@ -66,7 +66,7 @@ export async function boot(me?: Me, offline = false): Promise<void> {
 
   socket.open();
   syncNativeAuth();
-  after(2500, () => void import('#core/regions').then(({ startRegionPicker }) => startRegionPicker()));
+  after(2500, () => void import('#core/people/regions').then(({ startRegionPicker }) => startRegionPicker()));
   after(2500, () => void import('./letters').then(({ prepareLetters }) => prepareLetters()));
 
   if (offline) {

@@ -1,6 +1,6 @@
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { postText } from '#core/outbox';
+import { postText } from '#core/messages/outbox';
 import { state } from '#core/state';
 import { closeAllPages, isDesk } from '#kit/pages';
 import { switchTab } from '#kit/shell';

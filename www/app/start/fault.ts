@@ -1,6 +1,6 @@
 import { api } from '#core/api';
-import { cclear } from '#core/cache';
-import { databaseWakes } from '#core/database';
+import { cclear } from '#core/device/cache';
+import { databaseWakes } from '#core/device/database';
 import { ls } from '#core/ls';
 import { type Act, onActs } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';

@@ -1,9 +1,9 @@
 import { bus } from '#core/bus';
-import { keepIn, keptIn } from '#core/drafts';
+import { keepIn, keptIn } from '#core/chats/drafts';
 import type { Events } from '#core/events';
+import { token } from '#core/net/session';
+import { socket } from '#core/net/socket';
 import { inBackground } from '#core/platform';
-import { token } from '#core/session';
-import { socket } from '#core/socket';
 import { state } from '#core/state';
 import { onAdded } from '#kit/added';
 import { $ } from '#kit/html';

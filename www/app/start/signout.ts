@@ -1,9 +1,9 @@
+import { postAuth } from '#core/account/auth';
+import { endPage, leaveFor } from '#core/account/signout';
 import { type ApiError, api } from '#core/api';
 import { sleep } from '#core/async';
-import { postAuth } from '#core/auth';
-import { endPage, leaveFor } from '#core/leaving';
 import { ls } from '#core/ls';
-import { storedToken, token } from '#core/session';
+import { storedToken, token } from '#core/net/session';
 import { state } from '#core/state';
 import { endPush } from '#kit/worker';
 
@@ -34,7 +34,7 @@ export async function signOut(): Promise<void> {
   leaving = true;
   // Where this device is, others would go on seeing. Only the signed-in can end that.
   if (token && ls.keys('live_').length) {
-    const ended = import('#core/liveplaces').then(({ endPlacesFromHere }) => endPlacesFromHere());
+    const ended = import('#core/messages/liveplaces').then(({ endPlacesFromHere }) => endPlacesFromHere());
     await Promise.race([ended, sleep(2000)]).catch(() => {});
   }
   endPage();
@@ -46,18 +46,18 @@ export async function signOut(): Promise<void> {
   const quiet = endPush()
     .then((endpoint) => endpoint && api.post('/api/push/unsubscribe', { endpoint }, { keepalive: true }))
     .catch(() => undefined);
-  const others = import('#core/accounts').then(async ({ removeCurrent, swapHabits }) => {
+  const others = import('#core/account/accounts').then(async ({ removeCurrent, swapHabits }) => {
     const rest = await removeCurrent();
     swapHabits(undefined, rest[0]?.id);
     return rest;
   });
   const [next] = (await Promise.race([others, sleep(3000)]).catch(() => null)) ?? [];
   for (const key of ls.keys(next && state.me ? `outbox_${state.me.id}_` : 'outbox_')) ls.del(key);
-  const swept = import('#core/heldfiles').then(({ sweepFiles }) => sweepFiles()).catch(() => {});
+  const swept = import('#core/messages/heldfiles').then(({ sweepFiles }) => sweepFiles()).catch(() => {});
   // Another account takes the notices over, if they were wanted.
   if (!next) ls.set('webpush', false);
   // Nor does anybody else find a code here that they don't know.
-  if (!next) await import('#core/applock').then(({ removeLock }) => removeLock()).catch(() => ls.del('applock'));
+  if (!next) await import('#core/account/applock').then(({ removeLock }) => removeLock()).catch(() => ls.del('applock'));
   await Promise.race([Promise.all([quiet, swept, told]), sleep(1000)]);
   await leaveFor(next?.token ?? null);
 }

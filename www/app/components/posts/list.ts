@@ -1,6 +1,6 @@
 import { after, afterFrame } from '#core/async';
 import { bus } from '#core/bus';
-import { untilLoaded } from '#core/untilanswered';
+import { untilLoaded } from '#core/net/untilanswered';
 import { onAdded } from '#kit/added';
 import { $, type Html } from '#kit/html';
 import { isStill } from '#kit/motion';

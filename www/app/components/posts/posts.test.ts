@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { keepMe } from '#core/account/me';
 import { bus } from '#core/bus';
-import { keepMe } from '#core/me';
 import { saveSettings } from '#core/settings';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';

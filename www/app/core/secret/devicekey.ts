@@ -1,8 +1,8 @@
 import { api } from '../api';
+import { keepFirst } from '../device/vault';
 import { ls } from '../ls';
+import { untilAnswered } from '../net/untilanswered';
 import type { Me } from '../types';
-import { untilAnswered } from '../untilanswered';
-import { keepFirst } from '../vault';
 
 /** A public key in the form of a JSON Web Key, its fields in this order. */
 export interface PublicKey {

@@ -1,5 +1,5 @@
 import { ApiError } from '../api';
-import { fromBase64, toBase64 } from '../base64';
+import { fromBase64, toBase64 } from '../codes/base64';
 import { state } from '../state';
 import type { Me, MediaOf, MessageType } from '../types';
 import { ECDH, e2eSupported, ownKey, type PublicKey, publicKey, publishedKey, UNSUPPORTED } from './devicekey';

@@ -1,5 +1,5 @@
 import { rawUrl } from '../address';
-import { fromBase64, toBase64 } from '../base64';
+import { fromBase64, toBase64 } from '../codes/base64';
 
 const ANY = 'application/octet-stream';
 

@@ -1,8 +1,8 @@
-import { filesOf } from '../kinds';
+import { filesOf } from '../messages/kinds';
+import type { UploadProgress, upload } from '../net/upload';
 import { checkMessage } from '../records';
 import { state } from '../state';
 import type { Chat, Me, Message, MessageType, StoredFile, UploadResult } from '../types';
-import type { UploadProgress, upload } from '../upload';
 import { decryptEnvelope, encryptFor, type SecretPayload } from './envelope';
 import { decryptBlobUrl, encryptBlob, type FileKey } from './files';
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { fromBase64, toBase64 } from '../base64';
 import { bus } from '../bus';
+import { fromBase64, toBase64 } from '../codes/base64';
 import { ls } from '../ls';
 import { type Asked, service } from '../standin';
 import { state } from '../state';

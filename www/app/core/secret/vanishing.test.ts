@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { setMessages } from '../loaded';
 import { ls } from '../ls';
+import { setMessages } from '../messages/loaded';
 import { service } from '../standin';
 import { state } from '../state';
 import type { Message } from '../types';

@@ -1,7 +1,7 @@
 import { bus } from '../bus';
-import { findMessage } from '../loaded';
 import { ls } from '../ls';
-import { onDelete } from '../messages';
+import { findMessage } from '../messages/loaded';
+import { onDelete } from '../messages/messages';
 import { isMe, state } from '../state';
 
 /**

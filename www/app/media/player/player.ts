@@ -1,7 +1,7 @@
 import { mediaBlobUrl } from '#core/address';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { socket } from '#core/socket';
+import { socket } from '#core/net/socket';
 import { toast } from '#kit/toast';
 import { MusicPlayer } from './machine';
 import { connectMediaKeys } from './mediakeys';

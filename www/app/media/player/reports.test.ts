@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { bus } from '#core/bus';
-import { setToken } from '#core/session';
+import { setToken } from '#core/net/session';
 import type { MusicPlayer } from './machine';
 import { reportListening } from './reports';
 import type { PlayerTrack } from './track';

@@ -1,7 +1,7 @@
 import { api } from '#core/api';
 import { debounce } from '#core/async';
 import { bus } from '#core/bus';
-import { token } from '#core/session';
+import { token } from '#core/net/session';
 import type { MusicPlayer } from './machine';
 import { trackKey } from './track';
 

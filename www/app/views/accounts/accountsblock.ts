@@ -1,13 +1,13 @@
 import { offerPremium } from '#components/offerpremium';
-import { list, MAX_FREE, MAX_PREMIUM, maxAccounts, type SavedAccount, saveCurrent, swapHabits } from '#core/accounts';
+import { list, MAX_FREE, MAX_PREMIUM, maxAccounts, type SavedAccount, saveCurrent, swapHabits } from '#core/account/accounts';
+import { leaveFor } from '#core/account/signout';
 import { api, offlineError } from '#core/api';
 import { bus } from '#core/bus';
 import { quoted } from '#core/format';
-import { leaveFor } from '#core/leaving';
-import { token } from '#core/session';
+import { token } from '#core/net/session';
+import { untilAnswered } from '#core/net/untilanswered';
+import { uploadJobs } from '#core/net/uploadjobs';
 import { isMe, state } from '#core/state';
-import { untilAnswered } from '#core/untilanswered';
-import { uploadJobs } from '#core/uploadjobs';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { confirmDlg } from '#kit/dialog';

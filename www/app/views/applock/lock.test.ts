@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { setPin, tryPin } from '#core/appcode';
-import { lockCfg } from '#core/applock';
+import { setPin, tryPin } from '#core/account/appcode';
+import { lockCfg } from '#core/account/applock';
 import { setRunning } from '#core/calls';
 import { ls } from '#core/ls';
 import { $, h, html } from '#kit/html';

@@ -1,8 +1,8 @@
 import { openCodePad } from '#components/codepad';
-import { forgetFails, tryPin } from '#core/appcode';
-import { lockCfg } from '#core/applock';
+import { forgetFails, tryPin } from '#core/account/appcode';
+import { lockCfg } from '#core/account/applock';
+import { askBiometric, bioAvailable } from '#core/account/biometrics';
 import { after } from '#core/async';
-import { askBiometric, bioAvailable } from '#core/biometrics';
 import { logoSvg } from '#kit/logo';
 import { haptic } from '#kit/touch';
 

@@ -1,4 +1,4 @@
-import { lockCfg } from '#core/applock';
+import { lockCfg } from '#core/account/applock';
 import { bus } from '#core/bus';
 import { showLock } from './watch';
 

@@ -1,8 +1,8 @@
-import { lockCfg, markNotices } from '#core/applock';
+import { lockCfg, markNotices } from '#core/account/applock';
+import { seal } from '#core/account/seal';
 import { bus } from '#core/bus';
 import { running } from '#core/calls';
-import { seal } from '#core/seal';
-import { stopwatch } from '#core/stopwatch';
+import { stopwatch } from '#core/device/stopwatch';
 import { appRoot } from '#kit/overlays';
 
 /** How long ago the application was left, null once that has been looked at. */

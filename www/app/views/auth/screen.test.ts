@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ls } from '#core/ls';
-import { setToken, storedToken, token } from '#core/session';
+import { setToken, storedToken, token } from '#core/net/session';
 import { $, h, html } from '#kit/html';
 import { handleBack } from '#kit/pages';
 import { showAuth } from './screen';

@@ -1,10 +1,10 @@
+import { postAuth } from '#core/account/auth';
+import { passkeySupported } from '#core/account/passkeys';
+import { pwProblem, pwStrength } from '#core/account/password';
 import { ApiError } from '#core/api';
 import { after } from '#core/async';
-import { postAuth } from '#core/auth';
 import { ls, lsPlain } from '#core/ls';
-import { passkeySupported } from '#core/passkeys';
-import { pwProblem, pwStrength } from '#core/password';
-import { keepToken, setToken } from '#core/session';
+import { keepToken, setToken } from '#core/net/session';
 import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
 import { busy } from '#kit/actions';
 import { $, $$, discard, h, html } from '#kit/html';

@@ -1,8 +1,8 @@
 import { codeField } from '#components/codefield';
+import { postAuth } from '#core/account/auth';
+import { pwProblem } from '#core/account/password';
 import { api } from '#core/api';
-import { postAuth } from '#core/auth';
 import { ls } from '#core/ls';
-import { pwProblem } from '#core/password';
 import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
 import { busy, showError } from '#kit/actions';
 import { choices, segmented } from '#kit/choices';

@@ -1,7 +1,7 @@
 import { celebrate } from '#components/celebrate';
 import { isOutdated, isShort, pay } from '#components/pay';
+import { balance, refreshBalance } from '#core/account/wallet';
 import { coins, plural, pluralForm, quoted } from '#core/format';
-import { balance, refreshBalance } from '#core/wallet';
 import { busy, onActs } from '#kit/actions';
 import { $, $$, fill, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';

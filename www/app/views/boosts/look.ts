@@ -1,7 +1,7 @@
 import { api } from '#core/api';
-import { upsertChat } from '#core/chats';
-import { FRAMES } from '#core/frames';
-import { LOOK_LEVELS } from '#core/looklevels';
+import { upsertChat } from '#core/chats/chats';
+import { FRAMES } from '#core/people/frames';
+import { LOOK_LEVELS } from '#core/people/looklevels';
 import { state } from '#core/state';
 import { wish, wished } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';

@@ -3,7 +3,7 @@ import { pickUsers } from '#components/pickers';
 import { ApiError, api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { upload } from '#core/upload';
+import { upload } from '#core/net/upload';
 import { inTurn } from '#core/wishes';
 import { type Act, busy, onActs } from '#kit/actions';
 import { copyText } from '#kit/clipboard';

@@ -1,9 +1,9 @@
 import { api } from '#core/api';
 import { debounce } from '#core/async';
 import { dayMonth, fmt, hm } from '#core/format';
+import { resender } from '#core/net/resend';
+import { upload } from '#core/net/upload';
 import { own } from '#core/own';
-import { resender } from '#core/resend';
-import { upload } from '#core/upload';
 import { busy, onActs } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { during } from '#kit/during';

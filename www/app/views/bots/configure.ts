@@ -1,6 +1,6 @@
 import { adminForm } from '#components/adminform';
 import { api } from '#core/api';
-import { fetchChat, upsertChat } from '#core/chats';
+import { fetchChat, upsertChat } from '#core/chats/chats';
 import { quoted } from '#core/format';
 import { all, checkMember, flag, object, record } from '#core/records';
 import type { Chat, ChatMember, RightMap, User } from '#core/types';

@@ -1,8 +1,8 @@
 import { facePick, pickedFace } from '#components/facepick';
 import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
-import { resender } from '#core/resend';
-import { upload } from '#core/upload';
+import { resender } from '#core/net/resend';
+import { upload } from '#core/net/upload';
 import { busy, onActs } from '#kit/actions';
 import { bindForm, field } from '#kit/form';
 import { $, fill, html } from '#kit/html';

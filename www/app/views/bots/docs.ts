@@ -1,4 +1,4 @@
-import { SERVER } from '#core/servers';
+import { SERVER } from '#core/net/servers';
 import { openOutside } from '#kit/outside';
 
 /** The service's own page about its interface for bots. The client may lie elsewhere than the service. */

@@ -1,7 +1,7 @@
 import { pickedFace } from '#components/facepick';
 import { mediaUrl } from '#core/address';
 import { fmt } from '#core/format';
-import { SERVER } from '#core/servers';
+import { SERVER } from '#core/net/servers';
 import type { BotCommand } from '#core/types';
 import { each, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';

@@ -1,9 +1,9 @@
 import { ApiError, api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { isLeaving, loadMembers, upsertChat } from '#core/chats';
+import { isLeaving, loadMembers, upsertChat } from '#core/chats/chats';
 import type { Events } from '#core/events';
-import { isKind } from '#core/kinds';
+import { isKind } from '#core/messages/kinds';
 import { checkChat } from '#core/records';
 import { isMe, state } from '#core/state';
 import type { Chat, Message } from '#core/types';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bus } from '#core/bus';
-import { loadChats, upsertChat } from '#core/chats';
+import { loadChats, upsertChat } from '#core/chats/chats';
 import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';
 import { closeAllPages, page, stack } from '#kit/pages';

@@ -1,11 +1,11 @@
 import { api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { fetchChat, loadMembers, showChat, upsertChat } from '#core/chats';
-import { dropMessages, trimMessages } from '#core/loaded';
-import { openTopics } from '#core/opentopics';
+import { fetchChat, loadMembers, showChat, upsertChat } from '#core/chats/chats';
+import { openTopics } from '#core/chats/opentopics';
+import { forbidScreenshots } from '#core/device/screenshots';
+import { dropMessages, trimMessages } from '#core/messages/loaded';
 import { checkUser } from '#core/records';
-import { forbidScreenshots } from '#core/screenshots';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';

@@ -1,4 +1,4 @@
-import { pinMessage } from '#core/setinchat';
+import { pinMessage } from '#core/chats/setinchat';
 import { busy, onActs } from '#kit/actions';
 import { h, html } from '#kit/html';
 import { icon } from '#kit/icons';

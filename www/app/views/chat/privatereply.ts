@@ -1,6 +1,6 @@
 import { api } from '#core/api';
-import { upsertChat } from '#core/chats';
-import { keptIn } from '#core/drafts';
+import { upsertChat } from '#core/chats/chats';
+import { keptIn } from '#core/chats/drafts';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { stillWanted } from '#kit/pages';

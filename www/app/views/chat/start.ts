@@ -1,6 +1,6 @@
 import { lazy } from '#core/async';
 import { bus } from '#core/bus';
-import { endFiles } from '#core/outbox';
+import { endFiles } from '#core/messages/outbox';
 import { loadAhead } from '#kit/shell';
 import { openChat } from './screens';
 

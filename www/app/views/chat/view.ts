@@ -1,6 +1,6 @@
 import { latest } from '#core/async';
-import { findMessage } from '#core/loaded';
-import { userStatus } from '#core/presence';
+import { findMessage } from '#core/messages/loaded';
+import { userStatus } from '#core/people/presence';
 import { state } from '#core/state';
 import type { Chat, Message, Topic, User } from '#core/types';
 import { $ } from '#kit/html';

@@ -1,8 +1,8 @@
 import { facePick, pickedFace } from '#components/facepick';
 import { api } from '#core/api';
-import { upsertChat } from '#core/chats';
+import { upsertChat } from '#core/chats/chats';
+import { upload } from '#core/net/upload';
 import type { Chat } from '#core/types';
-import { upload } from '#core/upload';
 import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { pickFiles, shrinkPicture } from '#kit/files';

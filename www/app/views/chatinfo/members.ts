@@ -1,8 +1,8 @@
 import { type MemberChoice, memberList, risingChoices } from '#components/members';
 import { rankTag, roleTag } from '#components/ranks';
 import { api } from '#core/api';
-import { fetchChat } from '#core/chats';
-import { kindName } from '#core/kindname';
+import { fetchChat } from '#core/chats/chats';
+import { kindName } from '#core/chats/kindname';
 import { isMe } from '#core/state';
 import type { ChatMember } from '#core/types';
 import { showError } from '#kit/actions';

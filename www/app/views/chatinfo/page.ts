@@ -1,7 +1,7 @@
 import { isAdmin } from '#components/members';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { fetchChat, upsertChat } from '#core/chats';
+import { fetchChat, upsertChat } from '#core/chats/chats';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';

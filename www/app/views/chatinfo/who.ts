@@ -1,8 +1,8 @@
 import { cover } from '#components/cover';
 import { levelBadge } from '#components/level';
 import { plural } from '#core/format';
-import { faceOf } from '#core/presence';
-import { inviteAddress } from '#core/servers';
+import { inviteAddress } from '#core/net/servers';
+import { faceOf } from '#core/people/presence';
 import type { Chat } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';

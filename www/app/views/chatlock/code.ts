@@ -1,7 +1,7 @@
 import { askPassword } from '#components/askpassword';
+import { keepMe } from '#core/account/me';
 import { api } from '#core/api';
-import { upsertChat } from '#core/chats';
-import { keepMe } from '#core/me';
+import { upsertChat } from '#core/chats/chats';
 import { state } from '#core/state';
 import { showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';

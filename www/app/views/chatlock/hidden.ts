@@ -1,8 +1,8 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { sortedChats } from '#core/chatorder';
-import { upsertChat } from '#core/chats';
-import { faceOf } from '#core/presence';
+import { upsertChat } from '#core/chats/chats';
+import { sortedChats } from '#core/chats/order';
+import { faceOf } from '#core/people/presence';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { onActs, showError } from '#kit/actions';

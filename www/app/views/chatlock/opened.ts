@@ -1,7 +1,7 @@
 import { after } from '#core/async';
 import { bus } from '#core/bus';
+import { stopwatch } from '#core/device/stopwatch';
 import { inBackground } from '#core/platform';
-import { stopwatch } from '#core/stopwatch';
 import { OPEN_FOR, setOpened } from './window';
 
 let stopWaiting = () => {};

@@ -1,6 +1,6 @@
 import { openCodePad } from '#components/codepad';
+import { askBiometric, bioAvailable } from '#core/account/biometrics';
 import { type ApiError, api } from '#core/api';
-import { askBiometric, bioAvailable } from '#core/biometrics';
 import { quoted } from '#core/format';
 import { ls } from '#core/ls';
 import type { Chat } from '#core/types';

@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { upsertChat } from '#core/chats';
+import { upsertChat } from '#core/chats/chats';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { toast } from '#kit/toast';

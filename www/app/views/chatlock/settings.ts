@@ -1,7 +1,7 @@
 import { hero } from '#components/hero';
 import { subPage } from '#components/subpage';
+import { bioAvailable } from '#core/account/biometrics';
 import { api } from '#core/api';
-import { bioAvailable } from '#core/biometrics';
 import { bus } from '#core/bus';
 import { state } from '#core/state';
 import { type Html, html } from '#kit/html';

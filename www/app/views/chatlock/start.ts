@@ -1,5 +1,5 @@
 import { bus } from '#core/bus';
-import { socket } from '#core/socket';
+import { socket } from '#core/net/socket';
 import { state } from '#core/state';
 import { isUnlocked } from './window';
 

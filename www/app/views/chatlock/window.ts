@@ -1,4 +1,4 @@
-import { stopwatch } from '#core/stopwatch';
+import { stopwatch } from '#core/device/stopwatch';
 
 /** So long the protected chats stay open after their code. */
 export const OPEN_FOR = 300_000;

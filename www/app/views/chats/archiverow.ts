@@ -1,6 +1,6 @@
 import { perFrame } from '#core/async';
 import { bus } from '#core/bus';
-import { sortedChats } from '#core/chatorder';
+import { sortedChats } from '#core/chats/order';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { fill, html, none } from '#kit/html';

@@ -1,9 +1,9 @@
 import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
-import { upsertChat } from '#core/chats';
-import { resender } from '#core/resend';
+import { upsertChat } from '#core/chats/chats';
+import { resender } from '#core/net/resend';
+import { upload } from '#core/net/upload';
 import type { Chat, User } from '#core/types';
-import { upload } from '#core/upload';
 import { showError } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { pickFiles, shrinkPicture } from '#kit/files';

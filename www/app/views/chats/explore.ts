@@ -1,7 +1,7 @@
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { plural } from '#core/format';
-import { plainText } from '#core/plaintext';
+import { plainText } from '#core/messages/plaintext';
 import type { Chat } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { $, html } from '#kit/html';

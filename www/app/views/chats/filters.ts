@@ -1,5 +1,5 @@
+import { myFolders } from '#core/account/me';
 import { bus } from '#core/bus';
-import { myFolders } from '#core/me';
 import type { Folder } from '#core/types';
 import { choices } from '#kit/choices';
 import { $, each, fill, html } from '#kit/html';

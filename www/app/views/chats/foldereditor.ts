@@ -1,7 +1,7 @@
 import { hasRoom } from '#components/offerpremium';
-import { sortedChats } from '#core/chatorder';
-import { myFolders } from '#core/me';
-import { faceOf } from '#core/presence';
+import { myFolders } from '#core/account/me';
+import { sortedChats } from '#core/chats/order';
+import { faceOf } from '#core/people/presence';
 import type { Chat, Folder, FolderRule } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';

@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { bus } from '#core/bus';
-import { sortedChats } from '#core/chatorder';
-import { changeChat, upsertChat } from '#core/chats';
+import { changeChat, upsertChat } from '#core/chats/chats';
+import { sortedChats } from '#core/chats/order';
 import { ls } from '#core/ls';
-import { onMessage, resolvePending } from '#core/messages';
-import { addPending, failPending } from '#core/pending';
+import { onMessage, resolvePending } from '#core/messages/messages';
+import { addPending, failPending } from '#core/messages/pending';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { $, html } from '#kit/html';

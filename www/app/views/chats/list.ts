@@ -1,6 +1,6 @@
 import { perFrame, withFrame } from '#core/async';
 import { bus } from '#core/bus';
-import { isListed } from '#core/chatorder';
+import { isListed } from '#core/chats/order';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { fill, type Html, h, html, none } from '#kit/html';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { onMessage } from '#core/messages';
+import { onMessage } from '#core/messages/messages';
 import { service } from '#core/standin';
 import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';

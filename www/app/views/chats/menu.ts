@@ -1,11 +1,11 @@
 import { leaveAsked } from '#components/leave';
 import { hasRoom } from '#components/offerpremium';
+import { myFolders } from '#core/account/me';
 import { api } from '#core/api';
-import { kindName } from '#core/kindname';
-import { myFolders } from '#core/me';
-import { readAll } from '#core/readmarks';
-import { setInChat } from '#core/setinchat';
-import { toggleSound } from '#core/sound';
+import { kindName } from '#core/chats/kindname';
+import { toggleSound } from '#core/chats/muting';
+import { readAll } from '#core/chats/readmarks';
+import { setInChat } from '#core/chats/setinchat';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';

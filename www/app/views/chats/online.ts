@@ -1,8 +1,8 @@
 import { perFrame } from '#core/async';
 import { bus } from '#core/bus';
-import { compareChats, isListed } from '#core/chatorder';
+import { compareChats, isListed } from '#core/chats/order';
 import { firstWord } from '#core/format';
-import { peerOf } from '#core/presence';
+import { peerOf } from '#core/people/presence';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { avatar } from '#kit/avatar';

@@ -1,4 +1,4 @@
-import { compareChats } from '#core/chatorder';
+import { compareChats } from '#core/chats/order';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 

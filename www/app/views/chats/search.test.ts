@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { removeChat, upsertChat } from '#core/chats';
+import { removeChat, upsertChat } from '#core/chats/chats';
 import { service } from '#core/standin';
 import { $, h, html } from '#kit/html';
 import { bindSearch } from './search';

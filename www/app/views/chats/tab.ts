@@ -1,5 +1,5 @@
 import { afterFrame } from '#core/async';
-import { untilLoaded } from '#core/untilanswered';
+import { untilLoaded } from '#core/net/untilanswered';
 import { $, fill, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { opens } from '#kit/opens';

@@ -1,9 +1,9 @@
 import { tapText } from '#components/textacts';
 import { api } from '#core/api';
 import { ago, dayLabel, hm } from '#core/format';
-import { previewText } from '#core/preview';
+import { previewText } from '#core/messages/preview';
+import { resender } from '#core/net/resend';
 import { all, checkUser, number, record, text, time } from '#core/records';
-import { resender } from '#core/resend';
 import { isMe } from '#core/state';
 import type { Chat, Message, Post } from '#core/types';
 import { inTurn } from '#core/wishes';

@@ -3,7 +3,7 @@ import * as answers from '#core/answers';
 import { api, offlineError } from '#core/api';
 import { after as later } from '#core/async';
 import { bus } from '#core/bus';
-import { cget, cset } from '#core/cache';
+import { cget, cset } from '#core/device/cache';
 import type { FeedPage } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';

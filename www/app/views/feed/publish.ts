@@ -1,8 +1,8 @@
 import { api } from '#core/api';
-import { resender } from '#core/resend';
+import { resender } from '#core/net/resend';
+import { type UploadProgress, upload } from '#core/net/upload';
 import { parseName } from '#core/trackname';
 import type { PostMedia } from '#core/types';
-import { type UploadProgress, upload } from '#core/upload';
 import { compressImage, videoMeta } from '#kit/files';
 import type { Attachment, LocalFile } from './attachments';
 

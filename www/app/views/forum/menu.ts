@@ -1,8 +1,8 @@
 import { closeTopic, isTopic, muteTopic, setKind, turnTopic } from '#components/topics';
 import { api } from '#core/api';
+import { isTopicMuted, toggleSound } from '#core/chats/muting';
+import { readAll, readTopicTo } from '#core/chats/readmarks';
 import { quoted } from '#core/format';
-import { readAll, readTopicTo } from '#core/readmarks';
-import { isTopicMuted, toggleSound } from '#core/sound';
 import { isMe } from '#core/state';
 import type { Chat, Topic } from '#core/types';
 import { wish, wished } from '#core/wishes';

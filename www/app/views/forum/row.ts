@@ -1,7 +1,7 @@
 import { topicTile } from '#components/topictile';
+import { isTopicMuted } from '#core/chats/muting';
 import { firstWord, plural, shortTime } from '#core/format';
-import { previewText } from '#core/preview';
-import { isTopicMuted } from '#core/sound';
+import { previewText } from '#core/messages/preview';
 import { isMe } from '#core/state';
 import type { Chat, Topic } from '#core/types';
 import { type Html, html } from '#kit/html';

@@ -1,4 +1,4 @@
-import { userStatus } from '#core/presence';
+import { userStatus } from '#core/people/presence';
 import type { FriendLists, Friendship, User } from '#core/types';
 import { fill, h, html, none } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,5 +1,5 @@
 import { bus } from '#core/bus';
-import { befriend, dropRequest } from '#core/friends';
+import { befriend, dropRequest } from '#core/people/friends';
 import type { FriendLists, Friendship, User } from '#core/types';
 import { busy } from '#kit/actions';
 import { $, type Html, h, html } from '#kit/html';

@@ -1,6 +1,6 @@
 import { debounce, withFrame } from '#core/async';
 import { bus } from '#core/bus';
-import { loadFriends } from '#core/friends';
+import { loadFriends } from '#core/people/friends';
 import type { FriendLists } from '#core/types';
 import { $, fill, type Html, html } from '#kit/html';
 import { searchField } from '#kit/remotelist';

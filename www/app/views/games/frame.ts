@@ -1,5 +1,5 @@
-import { isForeign } from '#core/foreign';
-import { SERVER } from '#core/servers';
+import { isForeign } from '#core/net/foreign';
+import { SERVER } from '#core/net/servers';
 import { forgetVisited } from '#kit/backgesture';
 import { h, html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,7 +1,7 @@
 import { api } from '#core/api';
-import { openTopics } from '#core/opentopics';
-import { inLine } from '#core/outbox';
-import { resender } from '#core/resend';
+import { openTopics } from '#core/chats/opentopics';
+import { inLine } from '#core/messages/outbox';
+import { resender } from '#core/net/resend';
 import type { Chat } from '#core/types';
 import { showError } from '#kit/actions';
 import { html } from '#kit/html';

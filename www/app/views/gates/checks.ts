@@ -1,10 +1,10 @@
+import { keepMe } from '#core/account/me';
 import { api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { keepMe } from '#core/me';
+import { untilAnswered } from '#core/net/untilanswered';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
-import { untilAnswered } from '#core/untilanswered';
 import { modal } from '#kit/dialog';
 import { toast } from '#kit/toast';
 import { emailGate } from './mail';

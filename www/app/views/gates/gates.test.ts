@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { keepMe } from '#core/me';
+import { keepMe } from '#core/account/me';
 import { service } from '#core/standin';
 import { state } from '#core/state';
 import { $, $$, h, html } from '#kit/html';

@@ -1,8 +1,8 @@
 import { codeField } from '#components/codefield';
+import { keepMe } from '#core/account/me';
 import { ApiError, api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { keepMe } from '#core/me';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
 import { busy, onActs } from '#kit/actions';

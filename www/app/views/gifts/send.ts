@@ -1,8 +1,8 @@
 import { getCatalog, giftCard, giftRibbon, onGiftNews } from '#components/gift';
+import { balance, refreshBalance } from '#core/account/wallet';
 import { bus } from '#core/bus';
 import { fmt } from '#core/format';
 import type { GiftCatalogItem, GiftTier, User } from '#core/types';
-import { balance, refreshBalance } from '#core/wallet';
 import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { choices } from '#kit/choices';

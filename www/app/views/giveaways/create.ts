@@ -1,8 +1,8 @@
 import { getCatalog, giftArt, giftColours, onGiftNews } from '#components/gift';
 import { isOutdated, pay } from '#components/pay';
 import { api } from '#core/api';
+import { openTopics } from '#core/chats/opentopics';
 import { coins, fmt, pluralForm, rublesOf } from '#core/format';
-import { openTopics } from '#core/opentopics';
 import type { Chat, GiftCatalogItem, GiveawayMedia, PremiumPlan } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';

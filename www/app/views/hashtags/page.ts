@@ -3,7 +3,7 @@ import { postList } from '#components/posts/list';
 import { foundMessages, posts } from '#core/answers';
 import { api } from '#core/api';
 import { plural } from '#core/format';
-import { plainText } from '#core/plaintext';
+import { plainText } from '#core/messages/plaintext';
 import { record } from '#core/records';
 import { state } from '#core/state';
 import type { FoundMessage, Post } from '#core/types';

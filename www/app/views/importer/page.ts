@@ -1,7 +1,7 @@
 import { api } from '#core/api';
-import { upsertChat } from '#core/chats';
+import { upsertChat } from '#core/chats/chats';
+import { upload } from '#core/net/upload';
 import type { Chat, UploadResult } from '#core/types';
-import { upload } from '#core/upload';
 import { busy, onActs, showError } from '#kit/actions';
 import { pickFiles } from '#kit/files';
 import { $, fill, type Html, html } from '#kit/html';

@@ -1,10 +1,10 @@
 import { api, requestKey } from '#core/api';
 import { bus } from '#core/bus';
-import { fetchChat } from '#core/chats';
-import { postText } from '#core/outbox';
+import { fetchChat } from '#core/chats/chats';
+import { postText } from '#core/messages/outbox';
+import { maskOf } from '#core/messages/preview';
 import { own } from '#core/own';
 import { inBackground, native } from '#core/platform';
-import { maskOf } from '#core/preview';
 import { secretPayload } from '#core/secret/payload';
 import { isMe, state } from '#core/state';
 import type { Chat, Message } from '#core/types';

@@ -1,4 +1,4 @@
-import { SITE } from '#core/servers';
+import { SITE } from '#core/net/servers';
 import { onActs } from '#kit/actions';
 import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';

@@ -1,4 +1,4 @@
-import { offered } from '#core/installprompt';
+import { offered } from '#core/device/installprompt';
 import { inApp } from '#core/platform';
 
 const { userAgent, platform, maxTouchPoints } = navigator;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type InstallPrompt, offered } from '#core/installprompt';
+import { type InstallPrompt, offered } from '#core/device/installprompt';
 import { ls } from '#core/ls';
 import { service } from '#core/standin';
 import { $, $$ } from '#kit/html';

@@ -1,4 +1,4 @@
-import { offered } from '#core/installprompt';
+import { offered } from '#core/device/installprompt';
 import { toast } from '#kit/toast';
 import { isIOS } from './device';
 

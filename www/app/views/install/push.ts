@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { sleep } from '#core/async';
-import { fromBase64Url, toBase64Url } from '#core/base64';
+import { fromBase64Url, toBase64Url } from '#core/codes/base64';
 import { ls } from '#core/ls';
 import { isIOS, isStandalone, pushCapable } from './device';
 

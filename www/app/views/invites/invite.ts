@@ -1,10 +1,10 @@
 import { people } from '#core/answers';
 import { ApiError, api } from '#core/api';
 import { bus } from '#core/bus';
-import { upsertChat } from '#core/chats';
+import { upsertChat } from '#core/chats/chats';
+import { kindName } from '#core/chats/kindname';
 import { coins, plural } from '#core/format';
-import { kindName } from '#core/kindname';
-import { plainText } from '#core/plaintext';
+import { plainText } from '#core/messages/plaintext';
 import { type Check, checkChat, record } from '#core/records';
 import type { Chat } from '#core/types';
 import { busy, onActs } from '#kit/actions';

@@ -1,8 +1,8 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { upsertChat } from '#core/chats';
+import { upsertChat } from '#core/chats/chats';
+import { kindName } from '#core/chats/kindname';
 import { ago, bareLink, dayMonth, hm } from '#core/format';
-import { kindName } from '#core/kindname';
 import { all, checkUser, number, record, text, time } from '#core/records';
 import type { Chat } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';

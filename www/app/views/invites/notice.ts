@@ -1,6 +1,6 @@
 import type { Events } from '#core/events';
 import { quoted } from '#core/format';
-import { maskOf } from '#core/preview';
+import { maskOf } from '#core/messages/preview';
 import { state } from '#core/state';
 import { toast } from '#kit/toast';
 

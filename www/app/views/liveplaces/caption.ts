@@ -1,5 +1,5 @@
 import { bus } from '#core/bus';
-import { isLive } from '#core/liveplaces';
+import { isLive } from '#core/messages/liveplaces';
 import type { LocationMedia } from '#core/types';
 import { type Html, html } from '#kit/html';
 import { freshness, shortLeft, timeLeft } from './words';

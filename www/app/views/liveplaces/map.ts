@@ -2,7 +2,7 @@ import { mapTiles, openMap } from '#components/map';
 import { messages } from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { isLive } from '#core/liveplaces';
+import { isLive } from '#core/messages/liveplaces';
 import { isMe } from '#core/state';
 import type { LocationMedia, Message } from '#core/types';
 import { busy, onActs } from '#kit/actions';

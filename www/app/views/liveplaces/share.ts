@@ -1,8 +1,8 @@
-import { endPlace } from '#core/liveplaces';
-import { onMessage } from '#core/messages';
-import { postToChat } from '#core/opentopics';
-import { inLine } from '#core/outbox';
-import { resender } from '#core/resend';
+import { postToChat } from '#core/chats/opentopics';
+import { endPlace } from '#core/messages/liveplaces';
+import { onMessage } from '#core/messages/messages';
+import { inLine } from '#core/messages/outbox';
+import { resender } from '#core/net/resend';
 import type { LocationMedia, Message } from '#core/types';
 import { showError } from '#kit/actions';
 import { actionSheet } from '#kit/sheet';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { notePlace, placesFromHere } from '#core/liveplaces';
+import { notePlace, placesFromHere } from '#core/messages/liveplaces';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import { resumeLive, track, untrack } from './tracker';

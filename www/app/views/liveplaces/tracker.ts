@@ -1,5 +1,5 @@
 import { ApiError, api } from '#core/api';
-import { forgetPlace, notePlace, placesFromHere } from '#core/liveplaces';
+import { forgetPlace, notePlace, placesFromHere } from '#core/messages/liveplaces';
 import { hasNative } from '#core/platform';
 
 /** All positions together go out at most so often, and the last one again when nothing moves. */

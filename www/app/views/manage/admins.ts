@@ -1,6 +1,6 @@
 import { adminsOf, isAdmin, pickMember } from '#components/members';
 import { api } from '#core/api';
-import { kindName } from '#core/kindname';
+import { kindName } from '#core/chats/kindname';
 import { isMe } from '#core/state';
 import type { Chat, ChatMember } from '#core/types';
 import { onActs } from '#kit/actions';

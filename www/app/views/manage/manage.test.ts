@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bus } from '#core/bus';
-import { upsertChat } from '#core/chats';
+import { upsertChat } from '#core/chats/chats';
 import { service } from '#core/standin';
 import { state } from '#core/state';
 import type { Chat, ChatMember } from '#core/types';

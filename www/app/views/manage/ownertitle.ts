@@ -1,6 +1,6 @@
 import { rankForm } from '#components/rankform';
 import { api } from '#core/api';
-import { kindName } from '#core/kindname';
+import { kindName } from '#core/chats/kindname';
 import type { Chat, ChatMember } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { onActs } from '#kit/actions';

@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { upsertChat } from '#core/chats';
+import { upsertChat } from '#core/chats/chats';
 import type { Chat } from '#core/types';
 import { wish, wished } from '#core/wishes';
 import { onActs, showError } from '#kit/actions';

@@ -1,6 +1,6 @@
+import { kindName } from '#core/chats/kindname';
 import { bareLink, fmt } from '#core/format';
-import { kindName } from '#core/kindname';
-import { SITE } from '#core/servers';
+import { SITE } from '#core/net/servers';
 import type { Chat } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';

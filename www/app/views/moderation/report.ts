@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { quoted } from '#core/format';
-import { REASONS, type Reason } from '#core/reasons';
+import { REASONS, type Reason } from '#core/people/reasons';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $ } from '#kit/html';

@@ -1,6 +1,6 @@
 import * as answers from '#core/answers';
 import { api } from '#core/api';
-import { resender } from '#core/resend';
+import { resender } from '#core/net/resend';
 import { onActs } from '#kit/actions';
 import { promptDlg } from '#kit/dialog';
 import { html } from '#kit/html';

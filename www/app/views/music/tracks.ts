@@ -1,7 +1,7 @@
 import { trackRows } from '#components/tracks';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
-import { folded } from '#core/plaintext';
+import { folded } from '#core/messages/plaintext';
 import type { MusicTrack } from '#core/types';
 import { onActs } from '#kit/actions';
 import { cover } from '#kit/art';

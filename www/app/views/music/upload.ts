@@ -1,7 +1,7 @@
 import { api } from '#core/api';
 import { pluralForm } from '#core/format';
+import { upload } from '#core/net/upload';
 import { parseName } from '#core/trackname';
-import { upload } from '#core/upload';
 import { showError } from '#kit/actions';
 import { pickFiles, videoMeta } from '#kit/files';
 import { toast } from '#kit/toast';

@@ -1,11 +1,11 @@
 import { badge, card, face } from '#components/newscard';
 import { bus } from '#core/bus';
 import type { Events } from '#core/events';
-import { isNews } from '#core/kinds';
-import { straight } from '#core/plaintext';
+import { isNews } from '#core/messages/kinds';
+import { straight } from '#core/messages/plaintext';
+import { maskOf, previewText } from '#core/messages/preview';
+import { faceOf } from '#core/people/presence';
 import { inBackground, native } from '#core/platform';
-import { faceOf } from '#core/presence';
-import { maskOf, previewText } from '#core/preview';
 import { settings } from '#core/settings';
 import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';

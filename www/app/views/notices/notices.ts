@@ -1,11 +1,11 @@
 import { face } from '#components/newscard';
-import { upsertChat } from '#core/chats';
+import { upsertChat } from '#core/chats/chats';
 import type { Events } from '#core/events';
 import { coins, dayMonth, hm, quoted } from '#core/format';
+import { plainText } from '#core/messages/plaintext';
+import { maskOf } from '#core/messages/preview';
 import { own } from '#core/own';
-import { plainText } from '#core/plaintext';
 import { inBackground } from '#core/platform';
-import { maskOf } from '#core/preview';
 import { state } from '#core/state';
 import type { Notice } from '#core/types';
 import { banner } from '#kit/banner';

@@ -1,8 +1,8 @@
 import { badge, card, face } from '#components/newscard';
 import { bus } from '#core/bus';
 import type { Events } from '#core/events';
+import { maskOf } from '#core/messages/preview';
 import { own } from '#core/own';
-import { maskOf } from '#core/preview';
 import { state } from '#core/state';
 import type { Notice } from '#core/types';
 import { banner } from '#kit/banner';

@@ -1,6 +1,6 @@
 import { shareToChats } from '#components/pickers';
-import { postText } from '#core/outbox';
-import { upload } from '#core/upload';
+import { postText } from '#core/messages/outbox';
+import { upload } from '#core/net/upload';
 import { busy, onActs } from '#kit/actions';
 import { $, $$ } from '#kit/html';
 import { letterOf } from '#kit/keys';

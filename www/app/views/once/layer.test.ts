@@ -1,6 +1,6 @@
 import '#core/standin';
 import { afterEach, expect, test, vi } from 'vitest';
-import { forbidScreenshots } from '#core/screenshots';
+import { forbidScreenshots } from '#core/device/screenshots';
 import { service, until } from '#core/standin';
 import type { Message } from '#core/types';
 import { $, $$ } from '#kit/html';

@@ -1,8 +1,8 @@
 import { pickMember } from '#components/members';
 import { api } from '#core/api';
-import { upsertChat } from '#core/chats';
+import { upsertChat } from '#core/chats/chats';
 import { quoted } from '#core/format';
-import { resender } from '#core/resend';
+import { resender } from '#core/net/resend';
 import type { Chat } from '#core/types';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';

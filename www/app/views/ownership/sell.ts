@@ -1,8 +1,8 @@
 import { pickUsers } from '#components/pickers';
 import { ApiError, api } from '#core/api';
+import { kindName } from '#core/chats/kindname';
 import { coins, fmt, quoted, rublesOf } from '#core/format';
-import { kindName } from '#core/kindname';
-import { resender } from '#core/resend';
+import { resender } from '#core/net/resend';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { confirmDlg, modal } from '#kit/dialog';

@@ -4,7 +4,7 @@ import { paySection } from '#components/paylook';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { coins } from '#core/format';
-import { resender } from '#core/resend';
+import { resender } from '#core/net/resend';
 import type { PackType } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { modal } from '#kit/dialog';

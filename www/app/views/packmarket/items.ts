@@ -1,7 +1,7 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { upload } from '#core/net/upload';
 import type { CustomEmoji, PackType } from '#core/types';
-import { upload } from '#core/upload';
 import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { confirmDlg, modal } from '#kit/dialog';

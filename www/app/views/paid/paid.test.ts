@@ -1,8 +1,8 @@
 import '/www/styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { plansOf } from '#core/account/subscription';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
-import { plansOf } from '#core/subscription';
 import { setChannelPrice } from './price';
 import { subscribeToChannel } from './subscribe';
 

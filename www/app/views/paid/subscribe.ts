@@ -1,9 +1,9 @@
 import { pay, showRefusal } from '#components/pay';
+import { type Plan, plansOf } from '#core/account/subscription';
 import { ApiError, api } from '#core/api';
 import { after } from '#core/async';
-import { upsertChat } from '#core/chats';
+import { upsertChat } from '#core/chats/chats';
 import { coins } from '#core/format';
-import { type Plan, plansOf } from '#core/subscription';
 import type { Chat } from '#core/types';
 import { busy } from '#kit/actions';
 import { choices } from '#kit/choices';

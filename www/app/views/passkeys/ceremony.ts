@@ -1,4 +1,4 @@
-import { fromBase64Url, toBase64Url } from '#core/base64';
+import { fromBase64Url, toBase64Url } from '#core/codes/base64';
 import { hasNative } from '#core/platform';
 import type { PasskeyOptions } from './types';
 

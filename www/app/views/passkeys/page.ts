@@ -1,8 +1,8 @@
 import { hero } from '#components/hero';
+import { passkeySupported } from '#core/account/passkeys';
 import { api } from '#core/api';
 import { ago } from '#core/format';
-import { passkeySupported } from '#core/passkeys';
-import { untilAnswered } from '#core/untilanswered';
+import { untilAnswered } from '#core/net/untilanswered';
 import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';

@@ -1,6 +1,6 @@
 import { askPassword } from '#components/askpassword';
+import { postAuth } from '#core/account/auth';
 import { api } from '#core/api';
-import { postAuth } from '#core/auth';
 import { all, record, text, time } from '#core/records';
 import type { SignInResult } from '#core/types';
 import { toast } from '#kit/toast';

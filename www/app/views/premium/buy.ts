@@ -1,7 +1,7 @@
 import { celebrate } from '#components/celebrate';
 import { pay } from '#components/pay';
+import { keepMe } from '#core/account/me';
 import { coins, fullDate, quoted } from '#core/format';
-import { keepMe } from '#core/me';
 import { state } from '#core/state';
 import type { PremiumPlan, User } from '#core/types';
 import { confirmDlg, modal } from '#kit/dialog';

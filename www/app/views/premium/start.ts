@@ -1,5 +1,5 @@
+import { keepMe } from '#core/account/me';
 import { bus } from '#core/bus';
-import { keepMe } from '#core/me';
 import { state } from '#core/state';
 import { toast } from '#kit/toast';
 import { isOwnPurchase } from './ownpurchase';

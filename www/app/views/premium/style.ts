@@ -1,10 +1,10 @@
 import { cover } from '#components/cover';
 import { avatarWithVideo, PROFILE_THEMES, themeGrad } from '#components/profilelook';
+import { keepNext } from '#core/account/changeme';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { keepNext } from '#core/changeme';
-import { NAME_STYLES } from '#core/namestyles';
-import { STATUS_EMOJI } from '#core/profilelook';
+import { NAME_STYLES } from '#core/people/namestyles';
+import { STATUS_EMOJI } from '#core/people/profilelook';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
 import { wish, wished } from '#core/wishes';

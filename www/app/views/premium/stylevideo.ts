@@ -1,5 +1,5 @@
-import { changeMe } from '#core/changeme';
-import { upload } from '#core/upload';
+import { changeMe } from '#core/account/changeme';
+import { upload } from '#core/net/upload';
 import { during } from '#kit/during';
 import { pickFiles, videoMeta } from '#kit/files';
 import { toast } from '#kit/toast';

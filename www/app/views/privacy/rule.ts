@@ -1,10 +1,10 @@
 import { pickUsers } from '#components/pickers';
 import { AUDIENCE_NAMES } from '#components/privacylabel';
 import { subPage } from '#components/subpage';
+import { changeMe, privacyNow, setPrivacy } from '#core/account/changeme';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
-import { changeMe, privacyNow, setPrivacy } from '#core/changeme';
-import { AUDIENCES, audienceOf } from '#core/privacy';
+import { AUDIENCES, audienceOf } from '#core/people/privacy';
 import { record } from '#core/records';
 import { state } from '#core/state';
 import type { Audience, PrivacyRule, User } from '#core/types';

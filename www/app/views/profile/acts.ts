@@ -1,5 +1,5 @@
 import { bus } from '#core/bus';
-import { befriend, dropRequest, unfriend } from '#core/friends';
+import { befriend, dropRequest, unfriend } from '#core/people/friends';
 import { state } from '#core/state';
 import type { Friendship } from '#core/types';
 import { type Act, busy } from '#kit/actions';

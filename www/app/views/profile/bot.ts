@@ -1,7 +1,7 @@
 import { facePick, pickedFace } from '#components/facepick';
 import { api } from '#core/api';
+import { upload } from '#core/net/upload';
 import type { User } from '#core/types';
-import { upload } from '#core/upload';
 import { busy, onActs, showError } from '#kit/actions';
 import { during } from '#kit/during';
 import { pickFiles, shrinkPicture } from '#kit/files';

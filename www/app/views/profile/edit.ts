@@ -1,4 +1,4 @@
-import { changeMe } from '#core/changeme';
+import { changeMe } from '#core/account/changeme';
 import { state } from '#core/state';
 import { busy, onActs, showError } from '#kit/actions';
 import { choices, segmented } from '#kit/choices';

@@ -1,7 +1,7 @@
+import { changeMe } from '#core/account/changeme';
 import { ApiError } from '#core/api';
-import { changeMe } from '#core/changeme';
+import { upload } from '#core/net/upload';
 import { state } from '#core/state';
-import { upload } from '#core/upload';
 import { during } from '#kit/during';
 import { isPicture, pickFiles } from '#kit/files';
 import { toast } from '#kit/toast';

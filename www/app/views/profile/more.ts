@@ -1,7 +1,7 @@
 import { shareToChats } from '#components/pickers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { postText } from '#core/outbox';
+import { postText } from '#core/messages/outbox';
 import { inTurn } from '#core/wishes';
 import { copyText } from '#kit/clipboard';
 import { type ActionItem, actionSheet } from '#kit/sheet';

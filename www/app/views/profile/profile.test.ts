@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bus } from '#core/bus';
-import { befriend } from '#core/friends';
+import { befriend } from '#core/people/friends';
 import { service } from '#core/standin';
 import { state } from '#core/state';
 import type { UserProfile } from '#core/types';

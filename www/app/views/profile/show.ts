@@ -3,7 +3,7 @@ import { tapText } from '#components/textacts';
 import { userProfile } from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { userStatus } from '#core/presence';
+import { userStatus } from '#core/people/presence';
 import type { UserProfile } from '#core/types';
 import { onActs } from '#kit/actions';
 import { $, fill, type Html, h, html } from '#kit/html';

@@ -1,8 +1,8 @@
 import { cover } from '#components/cover';
 import { levelBadge } from '#components/level';
 import { avatarWithVideo, themeGrad } from '#components/profilelook';
-import { birthdayText } from '#core/birthday';
 import { lastSeen } from '#core/format';
+import { birthdayText } from '#core/people/birthday';
 import type { UserProfile } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html, none } from '#kit/html';

@@ -1,6 +1,6 @@
-import { setPin } from '#core/appcode';
-import { type AppLock, lockCfg, removeLock, updateLock } from '#core/applock';
-import { bioAvailable } from '#core/biometrics';
+import { setPin } from '#core/account/appcode';
+import { type AppLock, lockCfg, removeLock, updateLock } from '#core/account/applock';
+import { bioAvailable } from '#core/account/biometrics';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { chooseCode, showLock } from '#screens';

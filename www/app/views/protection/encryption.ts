@@ -1,6 +1,6 @@
 import { hero } from '#components/hero';
 import { pickUsers } from '#components/pickers';
-import { SERVER } from '#core/servers';
+import { SERVER } from '#core/net/servers';
 import { onActs } from '#kit/actions';
 import { each, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';

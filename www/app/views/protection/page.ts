@@ -1,7 +1,7 @@
 import { subPage } from '#components/subpage';
+import { lockCfg } from '#core/account/applock';
+import { bioAvailable } from '#core/account/biometrics';
 import { api } from '#core/api';
-import { lockCfg } from '#core/applock';
-import { bioAvailable } from '#core/biometrics';
 import { bus } from '#core/bus';
 import { e2eSupported, initE2E, isThisDevice } from '#core/secret/devicekey';
 import { state } from '#core/state';

@@ -1,5 +1,5 @@
 import { ring } from '#components/ring';
-import { lockCfg } from '#core/applock';
+import { lockCfg } from '#core/account/applock';
 import { state } from '#core/state';
 import { each, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';

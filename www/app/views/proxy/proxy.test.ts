@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { ls } from '#core/ls';
-import { regionInfo } from '#core/regions';
-import { SERVER } from '#core/servers';
+import { SERVER } from '#core/net/servers';
+import { regionInfo } from '#core/people/regions';
 import { type Asked, service, until } from '#core/standin';
 import { $, $$, h, html } from '#kit/html';
 import { closePanels } from '#kit/overlays';

@@ -1,6 +1,6 @@
 import { ls } from '#core/ls';
-import { type Measurement, regionInfo } from '#core/regions';
-import { onMainDomain, SERVER } from '#core/servers';
+import { onMainDomain, SERVER } from '#core/net/servers';
+import { type Measurement, regionInfo } from '#core/people/regions';
 import { type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 

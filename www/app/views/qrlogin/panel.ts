@@ -1,7 +1,7 @@
 import { qrCode } from '#components/qrcode';
+import { postAuth } from '#core/account/auth';
 import { api } from '#core/api';
 import { after, sleep } from '#core/async';
-import { postAuth } from '#core/auth';
 import { $, fill, type Html, h, html, none } from '#kit/html';
 import { icon } from '#kit/icons';
 import { haptic } from '#kit/touch';

@@ -1,5 +1,5 @@
+import { installedCode, installedName } from '#core/device/version';
 import { fsize } from '#core/format';
-import { installedCode, installedName } from '#core/version';
 import { type Html, html } from '#kit/html';
 import { logoSvg } from '#kit/logo';
 import { wasTried } from './install';

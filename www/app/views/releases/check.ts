@@ -1,7 +1,7 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { installedCode } from '#core/device/version';
 import { ls } from '#core/ls';
-import { installedCode } from '#core/version';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
 import { toast } from '#kit/toast';

@@ -1,7 +1,7 @@
 import { rawUrl } from '#core/address';
 import { api } from '#core/api';
+import { installedName } from '#core/device/version';
 import { ls } from '#core/ls';
-import { installedName } from '#core/version';
 import { modal } from '#kit/dialog';
 import { html } from '#kit/html';
 import { openOutside } from '#kit/outside';

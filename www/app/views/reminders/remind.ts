@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { resender } from '#core/resend';
+import { resender } from '#core/net/resend';
 import type { Message } from '#core/types';
 import { showError } from '#kit/actions';
 import { bindForm, field } from '#kit/form';

@@ -1,9 +1,9 @@
 import { type RightGroup, rightLists, searchRights } from '#components/rightlists';
 import { roleChip } from '#components/rolechip';
 import { api } from '#core/api';
+import { kindName } from '#core/chats/kindname';
 import { quoted } from '#core/format';
-import { kindName } from '#core/kindname';
-import { resender } from '#core/resend';
+import { resender } from '#core/net/resend';
 import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';

@@ -1,6 +1,6 @@
 import { roleChip, roleDot } from '#components/rolechip';
 import { api } from '#core/api';
-import { kindName } from '#core/kindname';
+import { kindName } from '#core/chats/kindname';
 import type { Chat } from '#core/types';
 import { wish, wished } from '#core/wishes';
 import { onActs, showError } from '#kit/actions';

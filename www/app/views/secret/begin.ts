@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { upsertChat } from '#core/chats';
+import { upsertChat } from '#core/chats/chats';
 import { quoted } from '#core/format';
 import { e2eSupported, initE2E } from '#core/secret/devicekey';
 import { state } from '#core/state';

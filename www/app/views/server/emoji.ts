@@ -1,7 +1,7 @@
 import { api } from '#core/api';
-import { resender } from '#core/resend';
+import { resender } from '#core/net/resend';
+import { upload } from '#core/net/upload';
 import type { Chat } from '#core/types';
-import { upload } from '#core/upload';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { pickFiles } from '#kit/files';

@@ -1,4 +1,4 @@
-import { upload } from '#core/upload';
+import { upload } from '#core/net/upload';
 import { busy } from '#kit/actions';
 import { pickFiles, shrinkPicture } from '#kit/files';
 

@@ -9,18 +9,18 @@ export interface OpenServer {
   jumpTo?: number;
 }
 
-export const openServer = opens(async () => (await import('./open')).openServer);
+export const openServer = opens(async () => (await import('./page/open')).openServer);
 
-export const createServer = opens(async () => (await import('./create')).createServer);
+export const createServer = opens(async () => (await import('./catalog/create')).createServer);
 
 /** Puts the channels and categories of a server in order. */
-export const openChannelManager = opens(async () => (await import('./manager')).openChannelManager);
+export const openChannelManager = opens(async () => (await import('./channels/manager')).openChannelManager);
 
 /** Public servers, by game and topic. */
-export const openCatalog = opens(async () => (await import('./catalog')).openCatalog);
+export const openCatalog = opens(async () => (await import('./catalog/catalog')).openCatalog);
 
 /** What the user is doing, for those who share a server with them. */
-export const openActivity = opens(async () => (await import('./activityeditor')).openActivity);
+export const openActivity = opens(async () => (await import('./people/activityeditor')).openActivity);
 
 /** What every member of a server may do. */
 export const editEveryone = opens(async () => (await import('./rights/everyone')).editEveryone);

@@ -1,4 +1,4 @@
-import { APP_VER } from '#core/version';
+import { APP_VER } from '#core/device/version';
 import { onActs } from '#kit/actions';
 import { type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';

@@ -1,8 +1,8 @@
 import { hero } from '#components/hero';
 import { api } from '#core/api';
-import { resender } from '#core/resend';
-import { upload } from '#core/upload';
-import { APP_VER } from '#core/version';
+import { APP_VER } from '#core/device/version';
+import { resender } from '#core/net/resend';
+import { upload } from '#core/net/upload';
 import { busy, onActs } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { pickFiles, shrinkPicture } from '#kit/files';

@@ -1,7 +1,7 @@
 import { subPage } from '#components/subpage';
+import { myFolders } from '#core/account/me';
 import { bus } from '#core/bus';
 import { plural } from '#core/format';
-import { myFolders } from '#core/me';
 import type { Folder } from '#core/types';
 import { busy } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';

@@ -1,10 +1,10 @@
 import { qrCode } from '#components/qrcode';
 import { api } from '#core/api';
 import { bareLink, coins, plural } from '#core/format';
+import { SITE } from '#core/net/servers';
+import { untilAnswered } from '#core/net/untilanswered';
 import { native } from '#core/platform';
-import { SITE } from '#core/servers';
 import { state } from '#core/state';
-import { untilAnswered } from '#core/untilanswered';
 import { onActs } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
 import { $, fill, type Html, h, html } from '#kit/html';

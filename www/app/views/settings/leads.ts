@@ -1,8 +1,8 @@
 import { ApiError, api } from '#core/api';
 import { bus } from '#core/bus';
+import { chatsWithTexts } from '#core/messages/waitingtexts';
+import { uploadJobs } from '#core/net/uploadjobs';
 import { state } from '#core/state';
-import { uploadJobs } from '#core/uploadjobs';
-import { chatsWithTexts } from '#core/waitingtexts';
 import { type Act, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { type Html, html } from '#kit/html';

@@ -1,7 +1,7 @@
 import { hero } from '#components/hero';
 import { privacyLabel } from '#components/privacylabel';
 import { subPage } from '#components/subpage';
-import { privacyNow, setPrivacy } from '#core/changeme';
+import { privacyNow, setPrivacy } from '#core/account/changeme';
 import type { PrivacyRule } from '#core/types';
 import { showError } from '#kit/actions';
 import { type Html, html } from '#kit/html';

@@ -1,13 +1,13 @@
+import { balance, refreshBalance } from '#core/account/wallet';
 import { api } from '#core/api';
 import { afterFrame, latest } from '#core/async';
 import { bus } from '#core/bus';
+import { APP_VER } from '#core/device/version';
 import type { Events } from '#core/events';
 import { coins, dayMonth } from '#core/format';
 import { inApp } from '#core/platform';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
-import { APP_VER } from '#core/version';
-import { balance, refreshBalance } from '#core/wallet';
 import { onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, $$, fill, type Html, html } from '#kit/html';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { cclear, cset } from '#core/cache';
+import { cclear, cset } from '#core/device/cache';
 import { until } from '#core/standin';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';

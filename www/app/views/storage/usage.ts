@@ -1,4 +1,4 @@
-import { centries } from '#core/cache';
+import { centries } from '#core/device/cache';
 
 /** The room that a chat's messages take on this device. */
 export interface ChatUsage {

@@ -1,6 +1,6 @@
 import { followSliders, sliderRow } from '#components/looks';
 import { api } from '#core/api';
-import { resender } from '#core/resend';
+import { resender } from '#core/net/resend';
 import type { ThemeData } from '#core/settings';
 import { busy, onActs } from '#kit/actions';
 import { choices, segmented } from '#kit/choices';

@@ -1,6 +1,6 @@
 import { shareToChats } from '#components/pickers';
 import { quoted } from '#core/format';
-import { postText } from '#core/outbox';
+import { postText } from '#core/messages/outbox';
 import { copyText } from '#kit/clipboard';
 import { actionSheet } from '#kit/sheet';
 import type { ThemeRecord } from './types';

@@ -1,4 +1,4 @@
-import { keepMe } from '#core/me';
+import { keepMe } from '#core/account/me';
 import { state } from '#core/state';
 import type { Notice } from '#core/types';
 import { banner } from '#kit/banner';

@@ -7,7 +7,7 @@ import { openVerify } from './page';
 
 const { picked, sent } = vi.hoisted(() => ({ picked: new File([], 'me.jpg'), sent: { url: '/uploads/me.jpg' } }));
 vi.mock('#kit/files', () => ({ pickFiles: async () => [picked], shrinkPicture: async (file: File) => file }));
-vi.mock('#core/upload', () => ({ upload: async () => sent }));
+vi.mock('#core/net/upload', () => ({ upload: async () => sent }));
 
 const toasted = (text: string) => vi.waitUntil(() => $$('.toast').some((toast) => toast.textContent === text));
 

@@ -1,8 +1,8 @@
 import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { upload } from '#core/net/upload';
 import { state } from '#core/state';
-import { upload } from '#core/upload';
 import { busy, onActs } from '#kit/actions';
 import { copyText } from '#kit/clipboard';
 import { birthField } from '#kit/datepick';

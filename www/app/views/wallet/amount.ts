@@ -1,9 +1,9 @@
 import { celebrate } from '#components/celebrate';
+import { balance, refreshBalance } from '#core/account/wallet';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { coins, fmt, rublesOf } from '#core/format';
 import type { Face } from '#core/types';
-import { balance, refreshBalance } from '#core/wallet';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { field } from '#kit/form';

@@ -1,5 +1,6 @@
 import { paySection } from '#components/paylook';
 import { pickUsers } from '#components/pickers';
+import { checkWallet, refreshBalance, walletPath } from '#core/account/wallet';
 import { api } from '#core/api';
 import { afterFrame, debounce, latest } from '#core/async';
 import { bus } from '#core/bus';
@@ -8,7 +9,6 @@ import { lsPlain } from '#core/ls';
 import { own } from '#core/own';
 import { all, number, record, text, time, word } from '#core/records';
 import type { WalletInfo, WalletOperation, WalletSide } from '#core/types';
-import { checkWallet, refreshBalance, walletPath } from '#core/wallet';
 import { onActs } from '#kit/actions';
 import { againButton } from '#kit/again';
 import { choices } from '#kit/choices';

@@ -1,9 +1,9 @@
 import { celebrate } from '#components/celebrate';
 import { canPay, pay, showRefusal } from '#components/pay';
-import { upsertChat } from '#core/chats';
+import { balance, refreshBalance } from '#core/account/wallet';
+import { upsertChat } from '#core/chats/chats';
 import { coins, quoted } from '#core/format';
 import type { Chat, ChatSaleMedia, InvoiceMedia } from '#core/types';
-import { balance, refreshBalance } from '#core/wallet';
 import { confirmDlg } from '#kit/dialog';
 import { toast } from '#kit/toast';
 

@@ -1,9 +1,9 @@
 import { celebrate } from '#components/celebrate';
 import { canPay, pay, showRefusal } from '#components/pay';
+import { balance } from '#core/account/wallet';
 import { api } from '#core/api';
 import { coins } from '#core/format';
 import { number, record, text } from '#core/records';
-import { balance } from '#core/wallet';
 import { inTurn } from '#core/wishes';
 import { confirmDlg } from '#kit/dialog';
 import { haptic } from '#kit/touch';

@@ -1,7 +1,7 @@
 import '/www/styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { isForeign } from '#core/foreign';
-import { SITE } from '#core/servers';
+import { isForeign } from '#core/net/foreign';
+import { SITE } from '#core/net/servers';
 import { service, until } from '#core/standin';
 import { $, $$ } from '#kit/html';
 import { handleBack } from '#kit/pages';

@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { after } from '#core/async';
-import { isForeign } from '#core/foreign';
+import { isForeign } from '#core/net/foreign';
 import { checkUser, record, text } from '#core/records';
 import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';

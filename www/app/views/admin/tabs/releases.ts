@@ -1,8 +1,8 @@
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
+import { installedCode, installedName } from '#core/device/version';
 import { ago } from '#core/format';
-import { installedCode, installedName } from '#core/version';
 import { busy, onActs, showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { field } from '#kit/form';

@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { ago, fmt, rublesOf } from '#core/format';
-import { fetchBytes } from '#core/rawfile';
+import { fetchBytes } from '#core/net/rawfile';
 import { all, number, record, text, time } from '#core/records';
 import { inTurn } from '#core/wishes';
 import { type Act, busy, onActs, showError } from '#kit/actions';

@@ -1,6 +1,6 @@
 import { shareToChats } from '#components/pickers';
 import { quoted } from '#core/format';
-import { postText } from '#core/outbox';
+import { postText } from '#core/messages/outbox';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { phone } from '../phone';

@@ -1,8 +1,8 @@
 import { bus } from '#core/bus';
 import { type RunningGroupCall, running, setRunning } from '#core/calls';
 import type { Events } from '#core/events';
+import { socket } from '#core/net/socket';
 import { own } from '#core/own';
-import { socket } from '#core/socket';
 import type { ActiveCall, CallMode, Chat, ServerFrames, User, WatchState } from '#core/types';
 import { toast } from '#kit/toast';
 import type { Slot } from '../media/connection';

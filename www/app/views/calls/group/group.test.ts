@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { bus } from '#core/bus';
 import { running } from '#core/calls';
-import { socket } from '#core/socket';
+import { socket } from '#core/net/socket';
 import { Line, service, until } from '#core/standin';
 import { state } from '#core/state';
 import type { CallMode, Chat, ClientFrames, Me } from '#core/types';

@@ -1,5 +1,5 @@
 import { running } from '#core/calls';
-import { socket } from '#core/socket';
+import { socket } from '#core/net/socket';
 import { state } from '#core/state';
 import type { CallMode } from '#core/types';
 import { toast } from '#kit/toast';

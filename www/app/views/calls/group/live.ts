@@ -1,7 +1,7 @@
 import { pay } from '#components/pay';
 import { ApiError } from '#core/api';
 import { coins, quoted, rublesOf } from '#core/format';
-import { socket } from '#core/socket';
+import { socket } from '#core/net/socket';
 import type { CallMode, ServerFrames, User } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { modal } from '#kit/dialog';

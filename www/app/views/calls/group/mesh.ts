@@ -1,4 +1,4 @@
-import { socket } from '#core/socket';
+import { socket } from '#core/net/socket';
 import { state } from '#core/state';
 import type { User } from '#core/types';
 import { haptic } from '#kit/touch';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { ApiError } from '#core/api';
-import { socket } from '#core/socket';
+import { socket } from '#core/net/socket';
 import { Line, service } from '#core/standin';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
@@ -12,7 +12,7 @@ import { startRecorder } from './recording';
 
 const files: Blob[] = [];
 let refuses = 0;
-vi.mock('#core/upload', () => ({
+vi.mock('#core/net/upload', () => ({
   async upload(file: Blob) {
     files.push(file);
     if (refuses-- > 0) throw new ApiError('Нет места');

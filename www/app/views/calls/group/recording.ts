@@ -1,11 +1,11 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { upsertChat } from '#core/chats';
-import { postText } from '#core/outbox';
-import { socket } from '#core/socket';
+import { upsertChat } from '#core/chats/chats';
+import { postText } from '#core/messages/outbox';
+import { socket } from '#core/net/socket';
+import { upload } from '#core/net/upload';
 import { state } from '#core/state';
 import type { Chat, MediaOf } from '#core/types';
-import { upload } from '#core/upload';
 import { modal } from '#kit/dialog';
 import { toast } from '#kit/toast';
 import { Recorder } from '#media/recording/recorder';

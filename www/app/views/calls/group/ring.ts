@@ -3,7 +3,7 @@ import { badge, card, face } from '#components/newscard';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { running } from '#core/calls';
-import { maskOf } from '#core/preview';
+import { maskOf } from '#core/messages/preview';
 import { state } from '#core/state';
 import type { ServerFrames } from '#core/types';
 import { banner } from '#kit/banner';

@@ -2,7 +2,7 @@ import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { type RunningCall, running, setRunning } from '#core/calls';
 import type { Events } from '#core/events';
-import { socket } from '#core/socket';
+import { socket } from '#core/net/socket';
 import type { ServerFrames, User } from '#core/types';
 import { haptic } from '#kit/touch';
 import { Connection, type Slot } from '../media/connection';

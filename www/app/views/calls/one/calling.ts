@@ -1,8 +1,8 @@
 import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { running } from '#core/calls';
+import { socket } from '#core/net/socket';
 import { checkUser } from '#core/records';
-import { socket } from '#core/socket';
 import { state } from '#core/state';
 import type { ServerFrames, User } from '#core/types';
 import { toast } from '#kit/toast';

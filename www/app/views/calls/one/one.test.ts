@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bus } from '#core/bus';
 import { running } from '#core/calls';
-import { socket } from '#core/socket';
+import { socket } from '#core/net/socket';
 import { state } from '#core/state';
 import { $, $$ } from '#kit/html';
 import { overlayStack } from '#kit/overlays';

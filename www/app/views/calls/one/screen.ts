@@ -1,8 +1,8 @@
 import './screen.css';
 import { mediaUrl } from '#core/address';
 import { dur } from '#core/format';
+import { maskOf } from '#core/messages/preview';
 import { own } from '#core/own';
-import { maskOf } from '#core/preview';
 import { state } from '#core/state';
 import type { Face, User } from '#core/types';
 import { avatar } from '#kit/avatar';

@@ -1,4 +1,4 @@
-import { upload } from '#core/upload';
+import { upload } from '#core/net/upload';
 import { showError } from '#kit/actions';
 import { pickFiles } from '#kit/files';
 import { bindForm, field } from '#kit/form';

@@ -1,8 +1,8 @@
 import './watch.css';
 import { NO_CONNECTION } from '#core/api';
 import { after } from '#core/async';
+import { socket } from '#core/net/socket';
 import { inBackground } from '#core/platform';
-import { socket } from '#core/socket';
 import { isMe } from '#core/state';
 import type { ServerFrames, WatchState } from '#core/types';
 import { toggleFullScreen } from '#kit/fullscreen';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bus } from '#core/bus';
-import { socket } from '#core/socket';
+import { socket } from '#core/net/socket';
 import { state } from '#core/state';
 import type { Me, ServerFrames, WatchState } from '#core/types';
 import { $ } from '#kit/html';

@@ -1,5 +1,5 @@
 import { dur, hm } from '#core/format';
-import { callLabel } from '#core/preview';
+import { callLabel } from '#core/messages/preview';
 import { isMe } from '#core/state';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';

@@ -1,5 +1,5 @@
 import { fsize } from '#core/format';
-import { straight } from '#core/plaintext';
+import { straight } from '#core/messages/plaintext';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { type Body, ending } from './frame';

@@ -1,5 +1,5 @@
-import { isKind } from '#core/kinds';
-import { previewText } from '#core/preview';
+import { isKind } from '#core/messages/kinds';
+import { previewText } from '#core/messages/preview';
 import type { Message, MessageType, User } from '#core/types';
 import { animEmoji } from '#kit/emoji';
 import { type Html, html } from '#kit/html';

@@ -1,5 +1,5 @@
 import { mapTiles } from '#components/map';
-import { isLive } from '#core/liveplaces';
+import { isLive } from '#core/messages/liveplaces';
 import { saverActive } from '#core/settings';
 import { isMe } from '#core/state';
 import { avatar } from '#kit/avatar';

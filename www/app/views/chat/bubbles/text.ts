@@ -1,5 +1,5 @@
-import { emojiCount, graphemes } from '#core/plaintext';
-import { previewText } from '#core/preview';
+import { emojiCount, graphemes } from '#core/messages/plaintext';
+import { previewText } from '#core/messages/preview';
 import { animEmoji } from '#kit/emoji';
 import { html } from '#kit/html';
 import { richText } from '#kit/richtext';

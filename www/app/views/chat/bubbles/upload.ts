@@ -1,6 +1,6 @@
 import { fsize } from '#core/format';
+import { percent, type UploadJob, uploadLabel } from '#core/net/uploadjobs';
 import type { Message } from '#core/types';
-import { percent, type UploadJob, uploadLabel } from '#core/uploadjobs';
 import { $, $$, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 

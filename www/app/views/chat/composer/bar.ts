@@ -1,4 +1,4 @@
-import { previewText } from '#core/preview';
+import { previewText } from '#core/messages/preview';
 import { fill, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import type { ChatView } from '../view';

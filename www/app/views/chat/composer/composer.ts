@@ -1,6 +1,6 @@
 import { after } from '#core/async';
+import { socket } from '#core/net/socket';
 import { settings } from '#core/settings';
-import { socket } from '#core/socket';
 import { state } from '#core/state';
 import { onActs } from '#kit/actions';
 import { autoGrow } from '#kit/autogrow';

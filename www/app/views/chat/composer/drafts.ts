@@ -1,7 +1,7 @@
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { isSame, keepIn, keptIn, NOTHING, type Unsent } from '#core/drafts';
+import { isSame, keepIn, keptIn, NOTHING, type Unsent } from '#core/chats/drafts';
 import type { Events } from '#core/events';
 import type { Message } from '#core/types';
 import { shownOf } from '../secret/shown';

@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { isNothing, isSame, keepIn, keptChats, keptIn, NOTHING } from '#core/drafts';
+import { isNothing, isSame, keepIn, keptChats, keptIn, NOTHING } from '#core/chats/drafts';
 import type { Events } from '#core/events';
 import { all, number, record, text } from '#core/records';
 import { state } from '#core/state';

@@ -1,8 +1,8 @@
 import { api } from '#core/api';
-import { fetchChat, upsertChat } from '#core/chats';
+import { fetchChat, upsertChat } from '#core/chats/chats';
+import { kindName } from '#core/chats/kindname';
+import { toggleSound } from '#core/chats/muting';
 import { coins, dayLabel, hm, sameDay } from '#core/format';
-import { kindName } from '#core/kindname';
-import { toggleSound } from '#core/sound';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
 import { busy } from '#kit/actions';

@@ -1,9 +1,9 @@
 import { api, isUnanswered } from '#core/api';
 import { type Debounced, debounce } from '#core/async';
 import { bus } from '#core/bus';
-import { isSame, keptIn, type Unsent } from '#core/drafts';
+import { isSame, keptIn, type Unsent } from '#core/chats/drafts';
 import { ls } from '#core/ls';
-import { orLater } from '#core/resync';
+import { orLater } from '#core/net/resync';
 import { inTurn } from '#core/wishes';
 
 /** A draft that was changed in this tab, as long as the service hasn't heard of it. */

@@ -1,5 +1,5 @@
-import { kindName } from '#core/kindname';
-import { toggleSound } from '#core/sound';
+import { kindName } from '#core/chats/kindname';
+import { toggleSound } from '#core/chats/muting';
 import type { Chat } from '#core/types';
 import { donate, openChatInfo, openManage, openUser } from '#screens';
 import type { Feature } from '../feature';

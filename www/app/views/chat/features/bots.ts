@@ -1,6 +1,6 @@
 import { openLink } from '#components/links';
 import { bus } from '#core/bus';
-import { upsertChat } from '#core/chats';
+import { upsertChat } from '#core/chats/chats';
 import { state } from '#core/state';
 import { modal } from '#kit/dialog';
 import { html } from '#kit/html';

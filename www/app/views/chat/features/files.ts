@@ -1,6 +1,6 @@
 import { isDocument, mayOpen, openFile } from '#components/files';
 import { mediaUrl } from '#core/address';
-import { canSave, filesOf } from '#core/kinds';
+import { canSave, filesOf } from '#core/messages/kinds';
 import { html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { saveFile } from '#kit/outside';

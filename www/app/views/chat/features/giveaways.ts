@@ -1,4 +1,4 @@
-import { findMessage } from '#core/loaded';
+import { findMessage } from '#core/messages/loaded';
 import type { Message } from '#core/types';
 import { busy } from '#kit/actions';
 import { html } from '#kit/html';

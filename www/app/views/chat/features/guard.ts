@@ -1,5 +1,5 @@
 import { bus } from '#core/bus';
-import { fetchChat, upsertChat } from '#core/chats';
+import { fetchChat, upsertChat } from '#core/chats/chats';
 import { state } from '#core/state';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages, isDesk } from '#kit/pages';

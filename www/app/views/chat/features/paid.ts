@@ -1,5 +1,5 @@
 import { pay, showRefusal } from '#components/pay';
-import { editMessage, findMessage } from '#core/loaded';
+import { editMessage, findMessage } from '#core/messages/loaded';
 import type { Message } from '#core/types';
 import { busy } from '#kit/actions';
 import { pickFiles } from '#kit/files';

@@ -1,5 +1,5 @@
 import { shareToChats } from '#components/pickers';
-import { SITE } from '#core/servers';
+import { SITE } from '#core/net/servers';
 import { copyText } from '#kit/clipboard';
 import { openMessageComments, remindAbout, repost } from '#screens';
 import type { Feature } from '../feature';

@@ -1,8 +1,8 @@
 import { pickUsers } from '#components/pickers';
-import { onMessage } from '#core/messages';
-import { postToChat } from '#core/opentopics';
-import { inLine } from '#core/outbox';
-import { resender } from '#core/resend';
+import { postToChat } from '#core/chats/opentopics';
+import { onMessage } from '#core/messages/messages';
+import { inLine } from '#core/messages/outbox';
+import { resender } from '#core/net/resend';
 import { isMe } from '#core/state';
 import type { Message } from '#core/types';
 import { toast } from '#kit/toast';

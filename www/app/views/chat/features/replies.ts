@@ -1,5 +1,5 @@
-import { canEdit } from '#core/kinds';
-import { previewText } from '#core/preview';
+import { canEdit } from '#core/messages/kinds';
+import { previewText } from '#core/messages/preview';
 import { isMe } from '#core/state';
 import { html } from '#kit/html';
 import { privateReply } from '#screens';

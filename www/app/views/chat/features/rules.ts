@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { setInChat } from '#core/setinchat';
+import { setInChat } from '#core/chats/setinchat';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { joinGroupCall } from '#screens';

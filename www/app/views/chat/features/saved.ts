@@ -1,4 +1,4 @@
-import { untilLoaded } from '#core/untilanswered';
+import { untilLoaded } from '#core/net/untilanswered';
 import type { Feature } from '../feature';
 
 /** Folders and tags of the saved messages. */

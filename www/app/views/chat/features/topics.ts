@@ -1,5 +1,5 @@
 import { closeTopic, isTopic, muteTopic } from '#components/topics';
-import { isTopicMuted } from '#core/sound';
+import { isTopicMuted } from '#core/chats/muting';
 import { isMe } from '#core/state';
 import type { Topic } from '#core/types';
 import { editTopic, openForum, openServer } from '#screens';

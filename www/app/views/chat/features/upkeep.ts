@@ -1,10 +1,10 @@
 import { codeToLose, leaveAsked } from '#components/leave';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { fetchChat } from '#core/chats';
-import { kindName } from '#core/kindname';
-import { findMessage } from '#core/loaded';
-import { pinMessage } from '#core/setinchat';
+import { fetchChat } from '#core/chats/chats';
+import { kindName } from '#core/chats/kindname';
+import { pinMessage } from '#core/chats/setinchat';
+import { findMessage } from '#core/messages/loaded';
 import { isMe } from '#core/state';
 import { confirmDlg } from '#kit/dialog';
 import { reportSheet } from '#screens';

@@ -1,5 +1,5 @@
 import { bus } from '#core/bus';
-import { editMessage } from '#core/loaded';
+import { editMessage } from '#core/messages/loaded';
 import type { Message } from '#core/types';
 import { videonote } from '../bubbles/videonote';
 import { voice } from '../bubbles/voice';

@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { setInChat } from '#core/setinchat';
+import { setInChat } from '#core/chats/setinchat';
 import { showError } from '#kit/actions';
 import { CHAT_THEMES, type ChatTheme, themeFor } from '#kit/chatthemes';
 import { type Html, html } from '#kit/html';

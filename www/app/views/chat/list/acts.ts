@@ -1,5 +1,5 @@
 import { tapText } from '#components/textacts';
-import { cancelSend } from '#core/outbox';
+import { cancelSend } from '#core/messages/outbox';
 import { type Act, onActs, showError } from '#kit/actions';
 import { haptic } from '#kit/touch';
 import { type Feature, gather } from '../feature';

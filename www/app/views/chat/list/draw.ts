@@ -1,9 +1,9 @@
 import { afterFrame } from '#core/async';
 import { dayLabel } from '#core/format';
-import { findMessage, keepMessages } from '#core/loaded';
+import { findMessage, keepMessages } from '#core/messages/loaded';
+import { type UploadJob, uploadJobs } from '#core/net/uploadjobs';
 import { isMe, state } from '#core/state';
 import type { Message } from '#core/types';
-import { type UploadJob, uploadJobs } from '#core/uploadjobs';
 import { $$, fill, type Html, h, html } from '#kit/html';
 import { animate } from '#kit/motion';
 import { paintProgress } from '../bubbles/upload';

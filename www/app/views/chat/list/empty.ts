@@ -1,4 +1,4 @@
-import { isLoaded } from '#core/loaded';
+import { isLoaded } from '#core/messages/loaded';
 import { animEmoji } from '#kit/emoji';
 import { type Html, html, none } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';

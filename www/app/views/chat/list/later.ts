@@ -1,5 +1,5 @@
+import { untilLoaded } from '#core/net/untilanswered';
 import type { Message, MessageType } from '#core/types';
-import { untilLoaded } from '#core/untilanswered';
 import type { Body } from '../bubbles/frame';
 import { inWords } from '../bubbles/text';
 import type { ChatView } from '../view';

@@ -1,8 +1,8 @@
 import '/www/styles/index.css';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bus } from '#core/bus';
-import { resolvePending } from '#core/messages';
-import { addPending, failPending } from '#core/pending';
+import { resolvePending } from '#core/messages/messages';
+import { addPending, failPending } from '#core/messages/pending';
 import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';
 import { closeAllPages } from '#kit/pages';

@@ -1,8 +1,8 @@
 import { offlineError } from '#core/api';
 import { after, afterFrame, latest, sleep } from '#core/async';
-import { loadAround, loadMessages, loadNewer, renewMessages } from '#core/history';
-import { findMessage, isLoaded } from '#core/loaded';
-import { loadCachedMessages } from '#core/messagecache';
+import { loadCachedMessages } from '#core/messages/cache';
+import { loadAround, loadMessages, loadNewer, renewMessages } from '#core/messages/history';
+import { findMessage, isLoaded } from '#core/messages/loaded';
 import { state } from '#core/state';
 import type { Message } from '#core/types';
 import { showError } from '#kit/actions';

@@ -1,7 +1,7 @@
 import { api } from '#core/api';
 import { after } from '#core/async';
 import { mostOf } from '#core/limits';
-import { editMessage, findMessage } from '#core/loaded';
+import { editMessage, findMessage } from '#core/messages/loaded';
 import { state } from '#core/state';
 import type { Message, Reaction } from '#core/types';
 import { tapped, turnOver, wish, wished } from '#core/wishes';

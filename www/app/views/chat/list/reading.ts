@@ -1,8 +1,8 @@
+import { seal } from '#core/account/seal';
 import { debounce } from '#core/async';
-import { openTopics } from '#core/opentopics';
+import { openTopics } from '#core/chats/opentopics';
+import { readChat, readTopic } from '#core/chats/readmarks';
 import { inBackground } from '#core/platform';
-import { readChat, readTopic } from '#core/readmarks';
-import { seal } from '#core/seal';
 import type { ChatView } from '../view';
 
 /** Tells the service what the user has read in a conversation. */

@@ -1,5 +1,5 @@
 import { plural } from '#core/format';
-import { isKind } from '#core/kinds';
+import { isKind } from '#core/messages/kinds';
 import { isMe } from '#core/state';
 import type { Message } from '#core/types';
 import { avatar } from '#kit/avatar';

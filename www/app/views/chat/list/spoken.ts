@@ -1,7 +1,7 @@
 import { debounce } from '#core/async';
 import { dayLabel, hm, plural } from '#core/format';
+import { previewText } from '#core/messages/preview';
 import { inBackground } from '#core/platform';
-import { previewText } from '#core/preview';
 import { isMe } from '#core/state';
 import type { Message } from '#core/types';
 import { h, html } from '#kit/html';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { cget, cset } from '#core/cache';
+import { cget, cset } from '#core/device/cache';
 import { service } from '#core/standin';
 import { state } from '#core/state';
 import type { Chat, Message } from '#core/types';

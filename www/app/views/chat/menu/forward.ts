@@ -1,7 +1,7 @@
 import { api } from '#core/api';
-import { canForward } from '#core/kinds';
-import { inLine } from '#core/outbox';
-import { resender } from '#core/resend';
+import { canForward } from '#core/messages/kinds';
+import { inLine } from '#core/messages/outbox';
+import { resender } from '#core/net/resend';
 import type { Message } from '#core/types';
 
 /** Whether the user may send the message on: what came encrypted stays as secret as it was. */

@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { upload } from '#core/upload';
+import { upload } from '#core/net/upload';
 import { inTurn } from '#core/wishes';
 import { showError } from '#kit/actions';
 import { isPicture, pickFiles, shrinkPicture } from '#kit/files';

@@ -1,6 +1,6 @@
 import { api } from '#core/api';
-import { editMessage } from '#core/loaded';
-import { resender } from '#core/resend';
+import { editMessage } from '#core/messages/loaded';
+import { resender } from '#core/net/resend';
 import { isMe } from '#core/state';
 import type { ChecklistItem, Message } from '#core/types';
 import { inTurn, wish, wished } from '#core/wishes';

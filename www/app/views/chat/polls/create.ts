@@ -1,7 +1,7 @@
 import { after } from '#core/async';
-import { postToChat } from '#core/opentopics';
-import { inLine } from '#core/outbox';
-import { resender } from '#core/resend';
+import { postToChat } from '#core/chats/opentopics';
+import { inLine } from '#core/messages/outbox';
+import { resender } from '#core/net/resend';
 import type { NewChecklist, NewPoll } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';

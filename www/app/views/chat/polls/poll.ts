@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { plural } from '#core/format';
-import { editMessage, findMessage } from '#core/loaded';
+import { editMessage, findMessage } from '#core/messages/loaded';
 import { isMe, state } from '#core/state';
 import type { Message, PollMedia, PollOption } from '#core/types';
 import { tapped, turnOver, wish, wished } from '#core/wishes';

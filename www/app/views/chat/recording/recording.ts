@@ -1,5 +1,5 @@
 import { running } from '#core/calls';
-import { socket } from '#core/socket';
+import { socket } from '#core/net/socket';
 import { confirmDlg } from '#kit/dialog';
 import { openOverlay } from '#kit/overlays';
 import { toast } from '#kit/toast';

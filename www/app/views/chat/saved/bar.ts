@@ -1,9 +1,9 @@
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { savedFolders } from '#core/opentopics';
+import { savedFolders } from '#core/chats/opentopics';
+import { untilAnswered } from '#core/net/untilanswered';
 import type { SavedFolder, SavedMeta } from '#core/types';
-import { untilAnswered } from '#core/untilanswered';
 import { inTurn } from '#core/wishes';
 import { onActs, showError } from '#kit/actions';
 import { confirmDlg, promptDlg } from '#kit/dialog';

@@ -1,7 +1,7 @@
 import { tags } from '#core/answers';
 import { api } from '#core/api';
+import { resender } from '#core/net/resend';
 import { all, number, record, text } from '#core/records';
-import { resender } from '#core/resend';
 import type { SavedFolder, SavedMeta } from '#core/types';
 import { inTurn } from '#core/wishes';
 

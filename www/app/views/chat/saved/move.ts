@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { editMessage } from '#core/loaded';
+import { editMessage } from '#core/messages/loaded';
 import type { Message } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { promptDlg } from '#kit/dialog';

@@ -2,7 +2,7 @@ import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
-import { waitingIn } from '#core/pending';
+import { waitingIn } from '#core/messages/pending';
 import type { Message } from '#core/types';
 import { onActs, showError } from '#kit/actions';
 import { fill, h, html } from '#kit/html';

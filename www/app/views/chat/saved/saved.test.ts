@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { savedFolders } from '#core/opentopics';
+import { savedFolders } from '#core/chats/opentopics';
 import { service, until } from '#core/standin';
 import { state } from '#core/state';
 import type { Message } from '#core/types';

@@ -1,7 +1,7 @@
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { previewText } from '#core/preview';
+import { previewText } from '#core/messages/preview';
 import { isMe } from '#core/state';
 import type { Scheduled } from '#core/types';
 import { busy, onActs } from '#kit/actions';

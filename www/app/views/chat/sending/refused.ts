@@ -1,7 +1,7 @@
-import { holdFiles, sweepFiles } from '#core/heldfiles';
-import { flushOutbox, takeUp } from '#core/outbox';
+import { holdFiles, sweepFiles } from '#core/messages/heldfiles';
+import { flushOutbox, takeUp } from '#core/messages/outbox';
+import { findText, forgetText, keepText, type WaitingText } from '#core/messages/waitingtexts';
 import type { MessageType } from '#core/types';
-import { findText, forgetText, keepText, type WaitingText } from '#core/waitingtexts';
 import { confirmDlg } from '#kit/dialog';
 import { type Parcel, sizeOf } from './parcel';
 

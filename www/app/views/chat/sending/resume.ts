@@ -1,9 +1,9 @@
 import { ApiError } from '#core/api';
 import { sleep } from '#core/async';
 import { bus } from '#core/bus';
-import { heldFiles, sweepFiles } from '#core/heldfiles';
-import { show } from '#core/outbox';
-import { findText, type WaitingText } from '#core/waitingtexts';
+import { heldFiles, sweepFiles } from '#core/messages/heldfiles';
+import { show } from '#core/messages/outbox';
+import { findText, type WaitingText } from '#core/messages/waitingtexts';
 import { isCanceled, releaseWith, seeThrough, tellFailure } from './deliver';
 import { localMedia, type Parcel } from './parcel';
 import { keepRefused } from './refused';

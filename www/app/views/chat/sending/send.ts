@@ -1,9 +1,9 @@
 import { ApiError, api } from '#core/api';
 import { after, lazy } from '#core/async';
-import { editMessage } from '#core/loaded';
-import { postToChat } from '#core/opentopics';
-import { postText } from '#core/outbox';
-import { resender } from '#core/resend';
+import { postToChat } from '#core/chats/opentopics';
+import { editMessage } from '#core/messages/loaded';
+import { postText } from '#core/messages/outbox';
+import { resender } from '#core/net/resend';
 import type { Message, PictureMedia, SendBody, StickerMedia } from '#core/types';
 import { wish, wished } from '#core/wishes';
 import { showError } from '#kit/actions';

@@ -1,9 +1,9 @@
 import { mediaUrl } from '#core/address';
 import { ApiError, api } from '#core/api';
 import { after, latest } from '#core/async';
-import { inLine } from '#core/outbox';
+import { inLine } from '#core/messages/outbox';
+import { resender } from '#core/net/resend';
 import { all, checkUser, record, text } from '#core/records';
-import { resender } from '#core/resend';
 import { onActs, showError } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { fill, type Html, html } from '#kit/html';

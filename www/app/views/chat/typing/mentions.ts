@@ -1,8 +1,8 @@
 import { suggestions } from '#components/suggestions';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
-import { loadMembers } from '#core/chats';
-import { folded } from '#core/plaintext';
+import { loadMembers } from '#core/chats/chats';
+import { folded } from '#core/messages/plaintext';
 import { isMe } from '#core/state';
 import type { ChatMember } from '#core/types';
 import { avatar } from '#kit/avatar';

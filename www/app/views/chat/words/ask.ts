@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { editMessage } from '#core/loaded';
+import { editMessage } from '#core/messages/loaded';
 import type { Message } from '#core/types';
 import { toast } from '#kit/toast';
 import { updateRow } from '../list/draw';

@@ -1,5 +1,5 @@
 import { ApiError } from '#core/api';
-import { standsIn } from '#core/plaintext';
+import { standsIn } from '#core/messages/plaintext';
 import type { Message } from '#core/types';
 import { modal } from '#kit/dialog';
 import { $, html } from '#kit/html';

@@ -1,5 +1,5 @@
+import { normEmail, normPhone } from '#core/account/contactkeys';
 import { ApiError, api } from '#core/api';
-import { normEmail, normPhone } from '#core/contactkeys';
 import type { ContactEntry, DiscoverAnswer } from '#core/types';
 import type { BookEntry } from './vcard';
 

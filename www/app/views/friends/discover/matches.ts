@@ -1,7 +1,7 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { plural } from '#core/format';
-import { resender } from '#core/resend';
+import { resender } from '#core/net/resend';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
 import { $, fill, type Html, html } from '#kit/html';

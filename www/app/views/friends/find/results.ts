@@ -1,9 +1,9 @@
 import { meetCard } from '#components/meet';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
-import { ageOf, ageText } from '#core/birthday';
 import { plural } from '#core/format';
-import { userStatus } from '#core/presence';
+import { ageOf, ageText } from '#core/people/birthday';
+import { userStatus } from '#core/people/presence';
 import type { PersonResult } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';

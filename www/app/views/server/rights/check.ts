@@ -9,7 +9,7 @@ import { icon } from '#kit/icons';
 import { stillWanted } from '#kit/pages';
 import { actionSheet, sheet } from '#kit/sheet';
 import type { ServerBase } from '../base';
-import { KIND, kindOf } from '../grouping';
+import { KIND, kindOf } from '../channels/grouping';
 import type { PermsCheck } from '../types';
 import { permMeta } from './catalogue';
 import './rights.css';

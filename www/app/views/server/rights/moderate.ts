@@ -6,7 +6,7 @@ import { confirmDlg, promptDlg } from '#kit/dialog';
 import { type ActionItem, actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import type { ServerBase } from '../base';
-import { voiceUserMenu } from '../voicemenu';
+import { voiceUserMenu } from '../voice/menu';
 
 /** In minutes. */
 const PERIODS: ActionItem<number>[] = [

@@ -15,7 +15,7 @@ import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import type { ServerBase } from '../base';
-import type { OverwriteTarget } from '../overwrites';
+import type { OverwriteTarget } from '../channels/overwrites';
 import { serverMembers } from '../records';
 import type { Overwrite, Overwrites } from '../types';
 import { permsFor } from './catalogue';

@@ -5,7 +5,7 @@ import { $, $$ } from '#kit/html';
 import { closeAllPages, stack } from '#kit/pages';
 import { press, shown, toasted } from '#kit/testing';
 import { fetchServer, type ServerBase } from '../base';
-import { categoryTarget, channelTarget, type OverwriteTarget, openOverwrites } from '../overwrites';
+import { categoryTarget, channelTarget, type OverwriteTarget, openOverwrites } from '../channels/overwrites';
 import type { Overwrites, ServerChannel, ServerData, ServerFlags, ServerPerms } from '../types';
 import { checkPerms } from './check';
 import { editEveryone } from './everyone';

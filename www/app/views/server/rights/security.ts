@@ -10,8 +10,8 @@ import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { watchForm } from '#kit/unsaved';
 import type { ServerBase } from '../base';
-import { isVoice } from '../grouping';
-import { numberField } from '../numberfield';
+import { isVoice } from '../channels/grouping';
+import { numberField } from '../channels/numberfield';
 import { permsFor } from './catalogue';
 import { pageIntro, saveFoot } from './parts';
 

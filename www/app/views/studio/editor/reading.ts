@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { fetchBytes } from '#core/rawfile';
+import { fetchBytes } from '#core/net/rawfile';
 import type { EditorTab, Studio } from '../studio';
 import type { FileAnswer } from '../types';
 import { isText } from './kinds';

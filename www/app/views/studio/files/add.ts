@@ -1,6 +1,6 @@
 import { ApiError, api } from '#core/api';
 import { quoted } from '#core/format';
-import { sendBytes } from '#core/upload';
+import { sendBytes } from '#core/net/upload';
 import { during } from '#kit/during';
 import { isReadable, pickFiles } from '#kit/files';
 import { toast } from '#kit/toast';

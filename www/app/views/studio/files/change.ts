@@ -1,5 +1,5 @@
 import { api } from '#core/api';
-import { resender } from '#core/resend';
+import { resender } from '#core/net/resend';
 import type { Studio } from '../studio';
 
 type Change = { op: 'rename' | 'copy'; path: string; to: string } | { op: 'delete' | 'mkdir'; path: string };

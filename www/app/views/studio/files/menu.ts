@@ -1,5 +1,5 @@
 import { quoted } from '#core/format';
-import { fetchBytes } from '#core/rawfile';
+import { fetchBytes } from '#core/net/rawfile';
 import { copyText } from '#kit/clipboard';
 import { confirmDlg } from '#kit/dialog';
 import { download } from '#kit/outside';

@@ -1,6 +1,6 @@
 import { quoted } from '#core/format';
-import { fetchBytes } from '#core/rawfile';
-import { sendBytes } from '#core/upload';
+import { fetchBytes } from '#core/net/rawfile';
+import { sendBytes } from '#core/net/upload';
 import { confirmDlg } from '#kit/dialog';
 import { during } from '#kit/during';
 import { pickFiles } from '#kit/files';

@@ -1,0 +1,18 @@
+import { bus } from '../bus';
+import { ls } from '../ls';
+import { isCurrent } from '../net/session';
+import { checkMe } from '../records';
+import { state } from '../state';
+import type { Folder, Me } from '../types';
+import { wished } from '../wishes';
+
+/** The service's answer to a change or load of the user's own record takes the place of the old one. */
+export function keepMe(me: Me): void {
+  if (!checkMe(me)) return;
+  state.me = me;
+  if (isCurrent()) ls.set('me', me);
+  bus.emit('me:changed');
+}
+
+/** The folders of the chat list, with a change that the service is yet to agree to. */
+export const myFolders = (): Folder[] => wished('folders', state.me?.folders ?? []);

@@ -1,0 +1,61 @@
+import { debounce } from '../async';
+import { bus } from '../bus';
+import { cget, cgetAll, csetAll } from '../device/cache';
+import { onHide } from '../platform';
+import { checkAll, checkChat } from '../records';
+import { state } from '../state';
+import { updateUnread } from './unread';
+
+/**
+ * The list as the service last sent it lies under one key, and each chat that changed since under its own: so a message
+ * has one chat written, however many there are.
+ */
+const LIST = 'chats';
+const CHANGED = 'chat_';
+
+const changed = new Set<number>();
+
+const saveChanged = debounce(1500, () => {
+  void csetAll([...changed].map((id) => [CHANGED + id, state.chats.get(id) ?? null]));
+  changed.clear();
+});
+onHide(saveChanged.now);
+
+export function saveChat(id: number): void {
+  changed.add(id);
+  saveChanged();
+}
+
+export function saveChats(): void {
+  forgetChanged();
+  void csetAll([[LIST, [...state.chats.values()]]], CHANGED);
+}
+
+/** What changed isn't written any more. */
+export function forgetChanged(): void {
+  changed.clear();
+  saveChanged.cancel();
+}
+
+/** Shows the chats of the last visit until the service answers. */
+export async function loadCachedChats(): Promise<boolean> {
+  const [list, later] = await Promise.all([cget(LIST), cgetAll<unknown>(CHANGED)]);
+  if (!list || state.chatsLoaded) return false;
+  state.chats = new Map(checkAll(checkChat, list).map((chat) => [chat.id, chat]));
+  for (const [id, record] of later) {
+    const chat = checkChat(record);
+    if (chat) state.chats.set(chat.id, chat);
+    else state.chats.delete(Number(id));
+  }
+  state.chatsLoaded = true;
+  updateUnread();
+  bus.emit('chats');
+  return true;
+}
+
+/** Only the saved chats are there, and nobody knows who is online now. */
+export function goOffline(): void {
+  state.offline = true;
+  for (const { peer } of state.chats.values()) if (peer) peer.online = false;
+  bus.emit('chats');
+}

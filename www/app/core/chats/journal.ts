@@ -1,0 +1,29 @@
+import { api } from '../api';
+
+/** A change to a chat. While records are on their way that may not know it, it is kept to be made again on them. */
+interface Change {
+  id: number;
+  apply: () => void;
+}
+export type Journal = Change[];
+
+const journals = new Set<Journal>();
+
+export function makeChange(id: number, apply: () => void): void {
+  apply();
+  for (const journal of journals) journal.push({ id, apply });
+}
+
+/** Gets records, and what changed since they were asked for. `older` are the journals of records that were asked for before. */
+export async function getRecords(path: string, merge: (answer: unknown, since: Journal, older: Journal[]) => void): Promise<void> {
+  const since: Journal = [];
+  const older = [...journals];
+  journals.add(since);
+  let answer: unknown;
+  try {
+    answer = await api.get(path);
+  } finally {
+    journals.delete(since);
+  }
+  merge(answer, since, older);
+}

@@ -1,0 +1,29 @@
+import { isMe, state } from '../state';
+import type { Chat, Message } from '../types';
+
+const rank = (chat: Chat): number => Number(chat.pinned ?? 0);
+
+const newsOf = ({ id, last_message: last }: Chat): number => Math.max(last?.id ?? 0, state.unsent.get(id)?.place ?? 0);
+
+/** The order of the chat list: pinned first, then the newest message. */
+export const compareChats = (a: Chat, b: Chat): number => rank(b) - rank(a) || newsOf(b) - newsOf(a) || b.id - a.id;
+
+/** The place of what is sent at this moment: above all that is known, and below the next message that comes. */
+export function placeNow(): number {
+  let newest = 0;
+  for (const chat of state.chats.values()) newest = Math.max(newest, newsOf(chat));
+  return newest + 0.001;
+}
+
+/** What the row of a chat shows: what the user sent last, even if it still waits, unless somebody else has written since. */
+export function lastOf({ id, last_message: last }: Chat): Message | null | undefined {
+  const unsent = state.unsent.get(id);
+  // Of several that wait, the first ones are with the service before the last.
+  return unsent && (isMe(last?.sender) || unsent.place > (last?.id ?? 0)) ? unsent.copy : last;
+}
+
+export const isListed = (chat: Chat, archived = false, withHidden = false): boolean =>
+  !!chat.member && !!chat.archived === archived && (withHidden || !chat.hidden);
+
+export const sortedChats = (archived = false, withHidden = false): Chat[] =>
+  [...state.chats.values()].filter((chat) => isListed(chat, archived, withHidden)).sort(compareChats);

@@ -1,0 +1,118 @@
+import { api, isUnanswered } from '../api';
+import { debounce } from '../async';
+import { bus } from '../bus';
+import { reaches } from '../messages/loaded';
+import { socket } from '../net/socket';
+import { state } from '../state';
+import { saveChat } from './cache';
+import { changeChat, chatChanged, fetchChat, upsertChat } from './chats';
+import { addMark, dropMark, keepMark, type ReadMark, unsentMarks } from './unsentmarks';
+
+const recounts = new Set<number>();
+
+/** Only the service can count what is left unread after a part was read elsewhere or deleted. */
+export function recount(id: number): void {
+  if (!state.chats.get(id)?.unread || recounts.has(id)) return;
+  recounts.add(id);
+  setTimeout(() => {
+    recounts.delete(id);
+    void fetchChat(id).catch(() => {});
+  }, 300);
+}
+
+/** Marks a chat as read up to a message. Nothing stays unread when that covers its last one. */
+export function markRead(id: number, messageId: number, covers = messageId): void {
+  const before = state.chats.get(id)?.unread;
+  changeChat(id, (chat) => {
+    chat.last_read_id = Math.max(chat.last_read_id ?? 0, messageId);
+    if (covers >= (chat.last_message?.id ?? 0)) chat.unread = 0;
+  });
+  // What is read as it comes was never counted, and nothing shows the mark itself.
+  if (state.chats.get(id)?.unread === before) saveChat(id);
+  else chatChanged(id);
+}
+
+/** Tells the service of a mark. One that gets lost on its way is sent again, wherever the user is by then. */
+async function sendMark(mark: ReadMark): Promise<void> {
+  const { chatId, topicId, messageId } = mark;
+  addMark(mark);
+  const topic = topicId === undefined ? '' : `/topics/${topicId}`;
+  let unread: number | undefined;
+  try {
+    // Who reads the last message may close the page with it.
+    const options = { keepalive: true };
+    ({ unread } = await api.post<{ unread?: number }>(`/api/chats/${chatId}${topic}/read`, { message_id: messageId }, options));
+  } catch (error) {
+    if (isUnanswered(error)) {
+      keepMark(mark);
+      return sendSoon();
+    }
+  }
+  dropMark(mark);
+  if (topicId === undefined) return recount(chatId);
+  if (unread !== undefined) upsertChat({ id: chatId, unread });
+  bus.emit('forum:refresh', chatId);
+}
+
+const sendMarks = (): void => unsentMarks().forEach((mark) => void sendMark(mark));
+
+// A channel that stands opens no second time to start the next try.
+const sendSoon = debounce(5000, () => {
+  if (socket.connected) sendMarks();
+});
+
+bus.on('resync', sendMarks);
+
+/**
+ * Marks a chat as read up to its newest loaded message, here at once and on the service. Never goes backwards, and leaves
+ * the unread count alone while messages that it counts are not loaded.
+ */
+export function readChat(chatId: number): void {
+  const chat = state.chats.get(chatId);
+  const reach = reaches.get(chatId);
+  if (!chat?.member || !reach?.to || state.partial.has(chatId)) return;
+  const read = chat.last_read_id ?? 0;
+  const last = chat.last_message?.id ?? 0;
+  // A list that follows the chat has its newest message, even where the record still names a deleted one.
+  const covers = reach.session === socket.session ? Math.max(reach.to, last) : reach.to;
+  if (reach.to > read || (chat.unread && covers >= last)) {
+    const point = Math.max(reach.to, read);
+    markRead(chatId, point, covers);
+    void sendMark({ chatId, messageId: point, covers });
+  }
+  bus.emit('chat:seen', chatId);
+}
+
+/** Marks the open topic as read, unless that was done up to the same message. Answers up to where it is marked. */
+export function readTopic(chatId: number, topicId: number, marked: number): number {
+  const newest = reaches.get(chatId)?.to ?? 0;
+  if (!state.chats.get(chatId)?.member || state.partial.has(chatId) || newest <= marked) return marked;
+  void sendMark({ chatId, topicId, messageId: newest, covers: 0 });
+  return newest;
+}
+
+/** Marks a topic as read up to a message, whether it is on screen or not. */
+export const readTopicTo = (chatId: number, topicId: number, messageId: number): Promise<void> =>
+  sendMark({ chatId, topicId, messageId, covers: 0 });
+
+/** Marks all of a chat as read that was there by now. */
+export async function readAll(chatId: number): Promise<void> {
+  const last = state.chats.get(chatId)?.last_message?.id;
+  if (!last) return;
+  await api.post(`/api/chats/${chatId}/read`, { message_id: last });
+  markRead(chatId, last);
+}
+
+bus.on('ws:read', ({ chat_id, user_id, message_id }) => {
+  const chat = state.chats.get(chat_id);
+  if (!chat) return;
+  if (user_id === state.me?.id) {
+    markRead(chat_id, message_id);
+    return recount(chat_id);
+  }
+  changeChat(chat_id, (record) => {
+    record.peer_read_id = Math.max(record.peer_read_id ?? 0, message_id);
+  });
+  bus.emit('chat:read', { chat_id, message_id });
+  if (chat.type === 'private') bus.emit('chats', chat_id);
+});

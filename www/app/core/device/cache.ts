@@ -1,0 +1,79 @@
+import { clear, del, entries, get } from 'idb-keyval';
+import { isCurrent } from '../net/session';
+import { openStore } from './database';
+
+const store = openStore('quorvex');
+
+/** The local copy of chats and messages. A browser without such a store simply has no cache: nothing here ever fails. */
+export const cget = <T>(key: string): Promise<T | null> =>
+  get<T>(key, store).then(
+    (value) => value ?? null,
+    () => null,
+  );
+
+const startingWith = (start: string): IDBKeyRange => IDBKeyRange.bound(start, `${start}\uffff`);
+
+/** The values whose keys begin like this, by the rest of the key. */
+export const cgetAll = <T>(start: string): Promise<Map<string, T>> =>
+  store('readonly', async (records) => {
+    const requests = [records.getAllKeys(startingWith(start)), records.getAll(startingWith(start))];
+    await new Promise((resolve, reject) => {
+      records.transaction.oncomplete = resolve;
+      records.transaction.onabort = reject;
+    });
+    const [keys, values] = requests.map(({ result }) => result);
+    return new Map(keys.map((key, at) => [String(key).slice(start.length), values[at] as T]));
+  }).catch(() => new Map());
+
+let ended = false;
+const mayWrite = (): boolean => !ended && isCurrent();
+
+/** Nothing is written any more: the user of this page has gone, and the next one's copy may lie there already. */
+export function cend(): void {
+  ended = true;
+}
+
+/** Writes values in one step. Those whose keys begin like `instead` make room for them. */
+export async function csetAll(values: [key: string, value: unknown][], instead?: string): Promise<void> {
+  if (!mayWrite()) return;
+  store('readwrite', (records) => {
+    if (instead) records.delete(startingWith(instead));
+    for (const [key, value] of values) records.put(value, key);
+    // A page that ends takes what is not committed with it.
+    records.transaction.commit();
+  }).catch(() => {});
+}
+
+export const cset = (key: string, value: unknown): Promise<void> => csetAll([[key, value]]);
+
+/** Changes a value in one step, so that two changes at the same time don't undo each other. */
+export async function cedit<T>(key: string, edit: (value: T) => T): Promise<void> {
+  if (!mayWrite()) return;
+  await store('readwrite', (records) => {
+    const kept = records.get(key);
+    kept.onsuccess = () => {
+      if (kept.result !== undefined) records.put(edit(kept.result), key);
+    };
+  }).catch(() => {});
+}
+
+export const cdel = (key: string): Promise<void> => del(key, store).catch(() => {});
+
+/** Forgets the messages of a chat, with those of its topics. */
+export const cdelMessages = (chatId: number): Promise<void> =>
+  store('readwrite', (records) => {
+    records.delete(`m_${chatId}`);
+    records.delete(startingWith(`m_${chatId}_t`));
+  }).catch(() => {});
+
+export const cclear = (): Promise<void> => clear(store).catch(() => {});
+
+/** What the storage page lists. */
+export async function centries(): Promise<{ key: string; size: number; count: number }[]> {
+  const all = await entries(store).catch(() => []);
+  return all.map(([key, value]) => ({
+    key: String(key),
+    size: new TextEncoder().encode(JSON.stringify(value) ?? '').length,
+    count: Array.isArray(value) ? value.length : 0,
+  }));
+}

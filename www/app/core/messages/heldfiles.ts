@@ -1,0 +1,40 @@
+import { del, get, keys, set } from 'idb-keyval';
+import { openStore } from '../device/database';
+import { keysWithFiles } from './waitingtexts';
+
+/** A phone takes its time to copy a film. */
+const store = openStore('quorvex-files', 60_000);
+
+/** More than this in one message would fill a phone unseen. */
+const MOST = 256 * 1024 * 1024;
+
+/** What the device has no room for waits here, as long as the page. */
+const here = new Map<string, object>();
+
+/** Keeps what a message brings along until it is sent, however often the page ends. Answers whether there was room. */
+export async function holdFiles(key: string, held: object, size = 0): Promise<boolean> {
+  here.set(key, held);
+  if (size > MOST) return false;
+  try {
+    await set(key, held, store);
+    here.delete(key);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export const heldFiles = <T>(key: string): Promise<T | undefined> =>
+  here.has(key) ? Promise.resolve(here.get(key) as T) : get<T>(key, store).catch(() => undefined);
+
+/** Forgets the files of the messages that have gone out, or won't. A message is written down before its files are. */
+export async function sweepFiles(): Promise<void> {
+  const sweep = (held: Iterable<string>) => {
+    const wanted = keysWithFiles();
+    return [...held].filter((key) => !wanted.has(key));
+  };
+  for (const key of sweep(here.keys())) here.delete(key);
+  try {
+    await Promise.all(sweep(await keys<string>(store)).map((key) => del(key, store)));
+  } catch {}
+}

@@ -1,0 +1,204 @@
+import { api } from '../api';
+import { bus } from '../bus';
+import { newestMessage } from '../chats/chats';
+import { openTopics } from '../chats/opentopics';
+import { sortedChats } from '../chats/order';
+import { cget } from '../device/cache';
+import { orLater } from '../net/resync';
+import { socket } from '../net/socket';
+import { checkAll, checkMessage } from '../records';
+import { newestId, type Sent, state } from '../state';
+import type { Message } from '../types';
+import { saveMessages } from './cache';
+import {
+  endAt,
+  type Flight,
+  flights,
+  indexOf,
+  isLoaded,
+  joinMessages,
+  NO_SESSION,
+  putMessage,
+  reaches,
+  renewed,
+  sentOf,
+  setMessages,
+} from './loaded';
+import { onDelete } from './messages';
+import { adopt } from './pending';
+
+export const PAGE = 50;
+
+let asked = 0;
+
+async function fetchPage(chatId: number, query: string, merge: (page: Sent[], flight: Flight) => void): Promise<Message[]> {
+  const topic = openTopics.get(chatId);
+  const flight: Flight = {
+    chatId,
+    asked: ++asked,
+    session: socket.session,
+    newest: topic === undefined ? newestMessage(chatId) : Number.POSITIVE_INFINITY,
+    came: new Map(),
+    heard: 0,
+    edits: [],
+    gone: new Set(),
+    stale: false,
+  };
+  flights.add(flight);
+  try {
+    const path = `/api/chats/${chatId}/messages?${query}${topic === undefined ? '' : `&topic=${topic}`}`;
+    const page = checkAll(checkMessage, await api.get(path)) as Sent[];
+    if (!flight.stale && openTopics.get(chatId) === topic) merge(page, flight);
+    for (const message of page) adopt(message);
+    if (flight.session !== socket.session) {
+      // The answer is from before a break, and knows nothing of what changed during it.
+      renewed.delete(chatId);
+      void renewMessages(chatId);
+    }
+    return page;
+  } finally {
+    flights.delete(flight);
+  }
+}
+
+/** The records of a page, and what came since it was asked for, with all that happened to them meanwhile. */
+const withChanges = (messages: Sent[], { edits, gone }: Flight): Sent[] =>
+  joinMessages(messages)
+    .filter(({ id }) => !gone.has(id))
+    .map((message) => edits.reduce((changed, edit) => edit(changed), message));
+
+function mergeNewest(chatId: number, page: Sent[], flight: Flight, stay?: () => boolean): void {
+  const { to = 0, asked: before = 0 } = reaches.get(chatId) ?? {};
+  if (before > flight.asked) return;
+  const loaded = sentOf(chatId);
+  const full = page.length >= PAGE;
+  const first = page[0]?.id ?? 0;
+  // Only a page that reaches into what is known without a hole may keep the older messages before it.
+  const meets = full && first <= to;
+  if (full && !meets && loaded[0]?.id <= to && stay?.()) return endAt(chatId, loaded);
+
+  const came = [...flight.came.values()].filter(({ id }) => id > first);
+  setMessages(chatId, joinMessages(withChanges([...page, ...came], flight), meets ? loaded.filter(({ id }) => id < first) : []));
+  state.hasMore.set(chatId, full);
+  follow(chatId, newestId(page), flight);
+}
+
+/** From here on the list ends with the chat's newest message, as long as the connection lasts. */
+function follow(chatId: number, to: number, { asked, session, heard }: Flight): void {
+  state.partial.delete(chatId);
+  reaches.set(chatId, { to: session === socket.session ? Math.max(to, heard) : to, session, asked });
+  saveMessages(chatId);
+}
+
+/**
+ * Loads the newest page, or the one before a message, and merges it into the chat's list. A newest page that leaves a gap
+ * to the list takes its place, unless the user is to `stay` where they read: the list then ends before the gap.
+ */
+export function loadMessages(chatId: number, before?: number, stay?: () => boolean): Promise<Message[]> {
+  if (before === undefined) {
+    let again = false;
+    const loading = fetchPage(chatId, `limit=${PAGE}`, (page, flight) => {
+      // Who read further up when the connection came back asked for nothing newer, and this page is from before.
+      again = state.partial.has(chatId) && flight.session !== socket.session;
+      mergeNewest(chatId, page, flight, stay);
+    }).then((page) => (again ? loadMessages(chatId, undefined, stay) : page));
+    loading.catch(orLater);
+    return loading;
+  }
+  return fetchPage(chatId, `limit=${PAGE}&before=${before}`, (page, flight) => {
+    const loaded = sentOf(chatId);
+    // The list may have been replaced meanwhile by one that this page doesn't touch.
+    if (indexOf(loaded, before) < 0) return;
+    setMessages(chatId, joinMessages(withChanges(page, flight), loaded));
+    if (page.length < PAGE) state.hasMore.set(chatId, false);
+    saveMessages(chatId);
+  });
+}
+
+/**
+ * What was loaded before a break may have been changed or deleted since. Asks for it again, except for a page that has
+ * just come, and tells what is different.
+ */
+export async function renewMessages(chatId: number, newest: Message[] = []): Promise<void> {
+  const { session } = socket;
+  const first = sentOf(chatId)[0]?.id ?? 0;
+  let before = Math.min(newest[0]?.id ?? Number.POSITIVE_INFINITY, newestId(state.msgs.get(chatId)) + 1);
+  try {
+    while (before > first && renewed.get(chatId) !== session && socket.session === session) before = await renewPage(chatId, before);
+    if (before <= first) renewed.set(chatId, session);
+  } catch (error) {
+    orLater(error);
+  }
+}
+
+async function renewPage(chatId: number, before: number): Promise<number> {
+  let first = 0;
+  await fetchPage(chatId, `limit=${PAGE}&before=${before}`, (page, flight) => {
+    if (page.length >= PAGE) first = page[0].id;
+    const records = new Map(withChanges(page, flight).map((message) => [message.id, message]));
+    for (const old of sentOf(chatId).filter(({ id }) => id >= first && id < before)) {
+      const message = records.get(old.id);
+      if (!message) onDelete({ chat_id: chatId, id: old.id });
+      else if (print(message) !== print(old)) {
+        putMessage(message);
+        bus.emit('msg:edit', message);
+      }
+    }
+  });
+  return first;
+}
+
+/** Everything of a message but its sender, whose presence always changes. */
+const print = (message: Message): string => JSON.stringify({ ...message, sender: null });
+
+/**
+ * Makes the page around a message the chat's whole list. It may end long before the newest message. With `exactly`, a page
+ * without the message itself changes nothing: it was deleted.
+ */
+export async function loadAround(chatId: number, id: number, exactly = false): Promise<Message[]> {
+  const page = await fetchPage(chatId, `around=${id}`, (page, flight) => {
+    if (!page.length || (exactly && !page.some((message) => message.id === id)) || (reaches.get(chatId)?.asked ?? 0) > flight.asked) return;
+    state.hasMore.set(chatId, true);
+    placePart(chatId, withChanges(page, flight), flight, false);
+  });
+  // All that stood around the message was deleted.
+  return page.length || exactly ? page : loadMessages(chatId);
+}
+
+/** Goes on towards the newest message in a list that ends before it. */
+export function loadNewer(chatId: number): Promise<Message[]> {
+  const last = newestId(state.msgs.get(chatId));
+  return fetchPage(chatId, `around=${last}`, (page, flight) => {
+    const loaded = sentOf(chatId);
+    if (!state.partial.has(chatId) || newestId(loaded) !== last) return;
+    placePart(chatId, joinMessages(withChanges(page, flight), loaded), flight, newestId(page) <= last);
+  });
+}
+
+/** Makes a part of the history the chat's list. When it holds the newest message, the list goes on with what came since. */
+function placePart(chatId: number, list: Sent[], flight: Flight, atEnd: boolean): void {
+  const to = newestId(list);
+  if (flight.session === socket.session && (atEnd || to >= flight.newest)) {
+    setMessages(chatId, joinMessages(list, withChanges([...flight.came.values()], flight)));
+    return follow(chatId, to, flight);
+  }
+  reaches.set(chatId, { to, session: NO_SESSION, asked: flight.asked });
+  endAt(chatId, list);
+}
+
+/** Loads the newest pages of the first chats ahead of time, one after another. */
+export async function prefetchMessages(count = 8): Promise<void> {
+  for (const chat of sortedChats().slice(0, count)) {
+    if (chat.forum) continue;
+    const cached = await cget<Message[]>(`m_${chat.id}`);
+    if ((cached?.at(-1)?.id ?? -1) >= (chat.last_message?.id ?? 0)) continue;
+    // An open conversation may be loading the part of the history that the user wants to read.
+    if (isLoaded(chat.id) || chat.id === state.openChat) continue;
+    try {
+      await loadMessages(chat.id);
+    } catch {
+      return;
+    }
+    await new Promise((next) => setTimeout(next, 250));
+  }
+}

@@ -1,0 +1,81 @@
+import { coins, quoted } from '../format';
+import { own } from '../own';
+import type { AlbumMedia, FileMedia, MediaOf, Message, MessageType, PictureMedia } from '../types';
+
+interface Kind<T extends MessageType> {
+  /** The message in a few words. The first one is its sign, which also stands before a caption. */
+  label?(media: MediaOf[T]): string;
+  /** The label says it all, whatever the text. */
+  uncaptioned?: true;
+  /** Its words can be changed later. */
+  edit?: true;
+  /** Its file can be kept. */
+  save?: true;
+  /** It belongs to its chat and can't be forwarded. */
+  stays?: true;
+}
+
+const GAMES: Record<string, string> = { ttt: 'Крестики-нолики', rps: 'Камень, ножницы, бумага' };
+
+/** What can be done with each kind of message, in the client and in the service alike. */
+const KINDS: { [T in MessageType]: Kind<T> } = {
+  album: { label: () => '🖼 Альбом', edit: true },
+  audio: { label: ({ title, name }) => `🎵 ${title ?? name ?? 'Аудио'}` },
+  call: {},
+  chat_sale: { label: ({ title, price }) => `👑 Продажа ${quoted(title ?? '')} · ${coins(price)}`, stays: true },
+  checklist: { label: ({ title }) => `☑️ ${title ?? 'Чек-лист'}`, uncaptioned: true },
+  contact: { label: ({ name }) => `👤 Контакт: ${name ?? ''}` },
+  dice: { label: ({ emoji, value }) => `${emoji ?? '🎲'} ${value ?? ''}` },
+  enc: { label: () => '🔒 Секретное сообщение', uncaptioned: true, stays: true },
+  file: { label: ({ name }) => `📎 ${name ?? 'Файл'}`, edit: true, save: true },
+  game: { label: ({ game, title }) => `🎮 ${own(GAMES, game) ?? title ?? 'Игра'}` },
+  gif: { label: () => 'GIF', save: true },
+  gift: { label: ({ emoji, name }) => `${emoji ?? '🎁'} Подарок ${quoted(name ?? '')}`, stays: true },
+  giveaway: { label: ({ title }) => `🎁 Розыгрыш: ${title ?? ''}`, uncaptioned: true, stays: true },
+  giveaway_result: { label: ({ title }) => `🏆 Итоги розыгрыша: ${title ?? ''}`, uncaptioned: true },
+  image: { label: () => '🖼 Фото', edit: true, save: true },
+  import_req: { label: ({ source }) => `📥 Перенос истории из ${source === 'telegram' ? 'Telegram' : 'WhatsApp'}`, stays: true },
+  invoice: { label: ({ title }) => `🧾 Счёт: ${title ?? ''}`, stays: true },
+  location: { label: ({ live }) => (live ? '📍 Трансляция геопозиции' : '📍 Геопозиция') },
+  poll: { label: ({ question }) => `📊 ${question ?? 'Опрос'}` },
+  sticker: { label: ({ emoji }) => `${emoji ?? ''} Стикер` },
+  system: { stays: true },
+  text: { edit: true },
+  transfer: { label: ({ amount }) => `💸 Перевод ${coins(amount)}`, uncaptioned: true, stays: true },
+  video: { label: () => '🎬 Видео', edit: true, save: true },
+  videonote: { label: () => '⏺ Видеосообщение', save: true },
+  voice: { label: () => '🎤 Голосовое сообщение', edit: true, save: true },
+};
+
+/** Whether a message is of one of the kinds: its media are known then. */
+export const isKind = <T extends MessageType>(message: Pick<Message, 'type'>, ...kinds: T[]): message is Message<T> =>
+  (kinds as MessageType[]).includes(message.type);
+
+/** Whether a message of somebody else waits to be seen. Whoever has taken or declined a call knows of it. */
+export const isNews = (message: Pick<Message, 'type' | 'media'>): boolean =>
+  message.type !== 'system' && !(isKind(message, 'call') && /^(?:done|declined)$/.test(message.media?.status ?? ''));
+
+type Any = Pick<Message, 'type' | 'media' | 'price'>;
+
+/** Services may know kinds that this client doesn't. */
+const kindOf = (type: unknown): Kind<MessageType> => own(KINDS as Record<string, Kind<MessageType>>, type) ?? {};
+
+/** What a message carries of files, whichever kind it is. */
+export const filesOf = ({ media }: Partial<Pick<Message, 'media'>>): PictureMedia & AlbumMedia & FileMedia => (media ?? {}) as PictureMedia;
+
+export const canEdit = (message: Any): boolean => !!kindOf(message.type).edit && !filesOf(message).once;
+
+export const canSave = (message: Any): boolean => !!kindOf(message.type).save && !!filesOf(message).url && !filesOf(message).once;
+
+/** Paid posts and what may be seen only once stay where they are, too. */
+export const canForward = (message: Any): boolean => !kindOf(message.type).stays && !((message.price ?? 0) > 0) && !filesOf(message).once;
+
+/** What a message is in a few words, with or without a caption. Texts, and kinds that aren't known, are what they say. */
+export function labelOf({ type, media }: Partial<Any>, caption = ''): string {
+  const { label, uncaptioned } = kindOf(type);
+  // A label is made of words and numbers. What else stands in their place is odd.
+  const plain = Object.entries(media ?? {}).filter(([, value]) => typeof value !== 'object');
+  const words = label?.(Object.fromEntries(plain));
+  if (words === undefined) return caption;
+  return caption && !uncaptioned ? `${words.split(' ')[0]} ${caption}` : words;
+}

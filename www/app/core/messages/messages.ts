@@ -1,0 +1,145 @@
+import { bus } from '../bus';
+import { bringChat, changeChat, chatChanged, upsertChat } from '../chats/chats';
+import { openTopics } from '../chats/opentopics';
+import { recount } from '../chats/readmarks';
+import { endTyping } from '../chats/typing';
+import { countUnread } from '../chats/unread';
+import { cdelMessages } from '../device/cache';
+import type { Events } from '../events';
+import { socket } from '../net/socket';
+import { checkMessage } from '../records';
+import { isMe, isSent, type Sent, state } from '../state';
+import type { Message } from '../types';
+import { forgetCached, saveMessages } from './cache';
+import { filesOf, isNews } from './kinds';
+import { dropMessages, editMessage, findMessage, indexOf, insertMessage, isLoaded, putMessage, reaches, tellFlights } from './loaded';
+import { adopt, answerPending } from './pending';
+import { followQuotes } from './quotes';
+
+/** The service's answer to a send: its record takes the place of the pending copy. */
+export function resolvePending(temp: number, message: Message): void {
+  checkMessage(message);
+  answerPending(temp, message);
+  onMessage(message, true);
+}
+
+/** A message arrives, over the realtime channel or as the answer to the user's own send. */
+export function onMessage(message: Message, ownSend = false): void {
+  if (!isSent(message)) return;
+  const { id, chat_id: chatId } = message;
+  const chat = state.chats.get(chatId);
+  const mine = isMe(message.sender);
+  const otherTopic = !!chat?.forum && openTopics.get(chatId) !== (message.topic_id ?? 0);
+  const isNew = otherTopic || mergeMessage(message, ownSend);
+  if (!ownSend) adopt(message);
+
+  if (!chat) {
+    const notify = () => {
+      if (!mine) bus.emit('msg:notify', { msg: message, otherTopic: false });
+    };
+    bringChat(chatId).then(notify, () => {});
+  }
+
+  // Who reads an old part of the history doesn't see what comes at its end.
+  const onScreen = chatId === state.openChat && !otherTopic && !state.partial.has(chatId);
+  const unseen = isNew && !mine && isNews(message) && !onScreen;
+  changeChat(chatId, (record) => {
+    if (id >= (record.last_message?.id ?? 0)) record.last_message = message;
+    if (unseen) countUnread(record, id);
+  });
+  if (!chat) {
+    if (isNew && !ownSend) bus.emit('msg:new', message);
+    return;
+  }
+  if (message.sender) endTyping(chatId, message.sender.id);
+  chatChanged(chatId);
+
+  if (otherTopic) bus.emit('topic:msg', message);
+  else if (isNew) bus.emit('msg:new', message);
+  if (isNew && !mine) bus.emit('msg:notify', { msg: message, otherTopic });
+}
+
+/** Takes a message into the chat's list, and into the pages on their way. Answers whether it was new. */
+function mergeMessage(message: Sent, ownSend: boolean): boolean {
+  const { id, chat_id: chatId } = message;
+  tellFlights(chatId, (flight) => {
+    flight.came.set(id, message);
+    if (!ownSend) flight.heard = Math.max(flight.heard, id);
+  });
+  const list = state.msgs.get(chatId);
+  if (!list) return true;
+  // A page may overtake the frames of many messages. Those from before it come by paging: here, a break would leave a hole.
+  const isNew = indexOf(list, id) < 0 && !(state.hasMore.get(chatId) && id < (list[0]?.id ?? 0));
+  if (isNew && !state.partial.has(chatId)) insertMessage(chatId, list, message);
+  const reach = reaches.get(chatId);
+  // The answer to the user's own send says nothing about what others wrote before it; the realtime channel leaves nothing out.
+  if (reach && !ownSend && reach.session === socket.session) reach.to = Math.max(reach.to, id);
+  saveMessages(chatId);
+  return isNew;
+}
+
+bus.on('ws:message', (message) => onMessage(message));
+
+/** The chat's record holds a copy of the pinned message. */
+function changePinned(chatId: number, id: number | null, message: Message | null): void {
+  if (state.chats.get(chatId)?.pinned_message?.id === id) upsertChat({ id: chatId, pinned_message: message });
+}
+
+/** The chat's record holds a copy of the last message, and so may a record on its way. */
+function changeLast(chatId: number, id: number | null, edit: (last: Message) => Message): void {
+  const shown = state.chats.get(chatId)?.last_message?.id === id;
+  changeChat(chatId, (chat) => {
+    if (chat.last_message?.id === id) chat.last_message = edit(chat.last_message);
+  });
+  if (shown) chatChanged(chatId);
+}
+
+bus.on('ws:message_edit', (message) => {
+  const { id, chat_id: chatId } = message;
+  const old = findMessage(chatId, id as number);
+  // A copy that was made for everybody lacks what this user has bought.
+  if (old?.unlocked && filesOf(message).locked) Object.assign(message, { media: old.media, unlocked: true });
+  putMessage(message);
+  changePinned(chatId, id, message);
+  changeLast(chatId, id, () => message);
+  saveMessages(chatId);
+  bus.emit('msg:edit', message);
+  followQuotes(chatId, id as number, message);
+});
+
+export function onDelete({ chat_id: chatId, id }: Events['ws:message_delete']): void {
+  tellFlights(chatId, (flight) => {
+    flight.gone.add(id);
+    flight.came.delete(id);
+  });
+  const list = state.msgs.get(chatId);
+  const at = list ? indexOf(list, id) : -1;
+  if (at >= 0) list?.splice(at, 1);
+  // A part of the history doesn't take the place of the copy, which may have the message.
+  if (isLoaded(chatId) && !state.partial.has(chatId)) saveMessages(chatId);
+  else void forgetCached(chatId, id);
+
+  const chat = state.chats.get(chatId);
+  const before = state.partial.has(chatId) || chat?.forum ? undefined : list?.findLast(isSent);
+  changeLast(chatId, id, (last) => before ?? { ...last, deleted: true });
+  if (id > (chat?.last_read_id ?? 0)) recount(chatId);
+  changePinned(chatId, id, null);
+  bus.emit('msg:delete', { chat_id: chatId, id });
+  followQuotes(chatId, id, null);
+}
+
+bus.on('ws:message_delete', onDelete);
+
+bus.on('ws:reactions', ({ chat_id, id, reactions }) => {
+  editMessage(chat_id, id, (message) => ({ ...message, reactions }));
+  saveMessages(chat_id);
+  bus.emit('msg:reactions', { chat_id, id, reactions });
+});
+
+bus.on('ws:comments', ({ chat_id, id, count }) => editMessage(chat_id, id, (message) => ({ ...message, comments: count })));
+
+bus.on('ws:chat_reload', ({ chat_id }) => {
+  void cdelMessages(chat_id);
+  dropMessages(chat_id);
+  bus.emit('msgs:reload', chat_id);
+});

@@ -1,0 +1,107 @@
+import { bus } from '../bus';
+import { ls } from '../ls';
+import { inApp } from '../platform';
+import type { HealthInfo } from '../types';
+
+/** Stand in when the start page has no configuration script: the main address, the web site, a regional node. */
+const BUILT_IN = ['https://api.vantiro.example', 'https://vantiro.example', 'https://eu.vantiro.example'];
+
+const unique = (list: string[]): string[] => [...new Set(list)];
+const bare = (address: string): string => address.replace(/\/+$/, '');
+
+const mirrors = (): string[] =>
+  [ls.get<unknown>('mirrors'), ls.get<unknown>('mirrors_srv')]
+    .flat()
+    .filter((entry) => typeof entry === 'string' && /^https?:\/\/[\w.\-:[\]]+$/.test(entry)) as string[];
+
+const configured = (window.QUORVEX_SERVERS ?? BUILT_IN).map(bare);
+const inBrowser = !inApp && /^https?:$/.test(location.protocol);
+const siteHost = configured[1] ? new URL(configured[1]).host : '';
+
+/** The web address under which invitations, names and posts are linked. */
+export const SITE = configured[1] ?? configured[0] ?? location.origin;
+
+/** An invitation as it is passed on: the service may give it without a host. */
+export const inviteAddress = (link: string | null | undefined): string => (link ? new URL(link, SITE).href : '');
+
+/** Whether it is the service's main address, with or without the prefix of the site or of the interface. */
+export const onMainDomain = (address: string): boolean => {
+  const { protocol, host } = new URL(address);
+  return !!siteHost && protocol === 'https:' && host.replace(/^(www|api)\./, '') === siteHost.replace(/^(www|api)\./, '');
+};
+export const mainSite = inBrowser && onMainDomain(location.origin);
+
+/** The addresses among which a failing client looks for a working one. */
+export const SERVERS = unique([...(inBrowser ? [location.origin] : []), ...configured, ...mirrors().map(bare)]);
+
+/** Mirrors that the service announced since the start count here at once. */
+export const allServers = (): string[] => unique([...SERVERS, ...mirrors()]);
+
+ls.del('server');
+
+const detectServer = (): string => {
+  const known = allServers();
+  const pin = ls.get<string | null>('server_pin');
+  if (pin && known.includes(pin)) return pin;
+  if (inBrowser && !mainSite) return location.origin;
+  const last = ls.get<string | null>('server_ok');
+  if (last && known.includes(last)) return last;
+  return inBrowser ? location.origin : SERVERS[0];
+};
+
+/** The base address in use, without a slash at its end. */
+export let SERVER = detectServer();
+
+export function setServer(address: string | null | undefined): void {
+  if (!address) return;
+  SERVER = address;
+  ls.set('server_ok', address);
+  bus.emit('server:changed', address);
+}
+
+/** Where the realtime channel connects: a separate endpoint beside the main address, else the server itself. */
+export const socketBase = (): string =>
+  bare(window.VANTIRO_WS_URL && onMainDomain(SERVER) ? window.VANTIRO_WS_URL : SERVER.replace(/^http/, 'ws'));
+
+export const askHealth = async (address: string, ms: number, query = ''): Promise<HealthInfo | null> => {
+  try {
+    const answer = await fetch(`${address}/api/health${query}`, { cache: 'no-store', signal: AbortSignal.timeout(ms) });
+    return answer.ok ? ((await answer.json()) as HealthInfo) : null;
+  } catch {
+    return null;
+  }
+};
+
+export const keepMirrors = (info: { mirrors?: string[] } | null): void => {
+  if (Array.isArray(info?.mirrors)) ls.set('mirrors_srv', info.mirrors.slice(0, 10));
+};
+
+const answers = async (address: string): Promise<boolean> => {
+  const info = await askHealth(address, 5000);
+  keepMirrors(info);
+  return info?.ok === true;
+};
+
+let search: Promise<string | null> | null = null;
+
+/** Finds a working address when requests fail. Late callers share the search of the last 3 seconds. */
+export function findServer(): Promise<string | null> {
+  search ??= lookAround().finally(() => {
+    setTimeout(() => {
+      search = null;
+    }, 3000);
+  });
+  return search;
+}
+
+async function lookAround(): Promise<string | null> {
+  if (await answers(SERVER)) return SERVER;
+  const others = SERVERS.filter((address) => address !== SERVER);
+  const working = await Promise.all(others.map(answers));
+  const found = others[working.indexOf(true)] ?? null;
+  setServer(found);
+  return found;
+}
+
+/** The calls and uploads that run. They would break on the way to another server. */
+export const holdingServer = new Set<'call' | 'uploads'>();

@@ -1,0 +1,48 @@
+import { ApiError, NO_CONNECTION, parseJson } from '../api';
+import { debounce } from '../async';
+import type { UploadResult } from '../types';
+import { SERVER } from './servers';
+import { token } from './session';
+
+/** Even on the slowest line, some more of a file has left by then, or the answer to the whole of it has come. */
+const MOVES_WITHIN = 120_000;
+
+export type UploadProgress = (fraction: number, loaded: number, total: number) => void;
+
+/** Sends a file as it is. No fail-over and no retry: the caller decides what a failure means. */
+export const upload = (file: Blob, name = 'file', onProgress?: UploadProgress, signal?: AbortSignal): Promise<UploadResult> =>
+  sendBytes(`/api/upload?name=${encodeURIComponent(name)}`, file, onProgress, signal);
+
+/** The same to another address. */
+export function sendBytes<T extends object>(path: string, file: Blob, onProgress?: UploadProgress, signal?: AbortSignal): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const canceled = () => reject(new ApiError('Отправка отменена', 0, null, true));
+    if (signal?.aborted) return canceled();
+    const request = new XMLHttpRequest();
+    request.open('PUT', SERVER + path);
+    if (token) request.setRequestHeader('Authorization', `Bearer ${token}`);
+    request.setRequestHeader('Content-Type', file.type || 'application/octet-stream');
+    // A connection that died without a word would keep the file waiting for a quarter of an hour.
+    const giveUp = debounce(MOVES_WITHIN, () => {
+      reject(new ApiError(NO_CONNECTION));
+      request.abort();
+    });
+    request.upload.onloadend = giveUp;
+    request.onloadend = giveUp.cancel;
+    request.upload.onprogress = (event) => {
+      giveUp();
+      if (event.lengthComputable) onProgress?.(event.loaded / event.total, event.loaded, event.total);
+    };
+    request.onload = () => {
+      const data = parseJson(request.responseText) as (T & { error?: string }) | null;
+      if (request.status >= 200 && request.status < 300 && data) resolve(data);
+      else reject(new ApiError(data?.error ?? 'Ошибка загрузки', request.status));
+    };
+    request.onerror = () => reject(new ApiError(NO_CONNECTION));
+    // A page that is loaded anew breaks its requests off as well, and nobody has cancelled anything.
+    request.onabort = () => signal?.aborted && canceled();
+    signal?.addEventListener('abort', () => request.abort(), { once: true });
+    giveUp();
+    request.send(file);
+  });
+}

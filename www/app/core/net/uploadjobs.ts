@@ -1,0 +1,70 @@
+import { bus } from '../bus';
+import { fsize } from '../format';
+import { native } from '../platform';
+import { holdingServer } from './servers';
+
+/** One running upload, named by the temporary id of the message that waits for it. */
+export interface UploadJob {
+  temp: number;
+  chatId: number;
+  name: string;
+  /** Bytes; 0 when unknown. */
+  total: number;
+  loaded: number;
+  /** The fraction done. */
+  p: number;
+  ctrl: AbortController;
+  started: number;
+  /** Shows only in its own conversation. */
+  secret: boolean;
+  /** It goes on at the next start, should the page end before. */
+  kept?: boolean;
+}
+
+export const uploadJobs = new Map<number, UploadJob>();
+
+function changed(): void {
+  if (uploadJobs.size) holdingServer.add('uploads');
+  else holdingServer.delete('uploads');
+  native('setUploading', uploadJobs.size > 0);
+  bus.emit('uploads:changed');
+}
+
+/** Registers an upload; whoever sends the file passes on the signal of the returned controller. */
+export function trackUpload(chatId: number, temp: number, name: string, total = 0, secret = false): AbortController {
+  const ctrl = new AbortController();
+  uploadJobs.set(temp, { temp, chatId, name, total, loaded: 0, p: 0, ctrl, started: Date.now(), secret });
+  changed();
+  return ctrl;
+}
+
+/** The device has a copy of what is uploaded. */
+export function noteKept(temp: number): void {
+  const job = uploadJobs.get(temp);
+  if (!job) return;
+  job.kept = true;
+  changed();
+}
+
+export function noteProgress(temp: number, p: number, loaded?: number, total?: number): void {
+  const job = uploadJobs.get(temp);
+  if (!job) return;
+  job.p = Math.min(1, Math.max(0, p));
+  if (loaded !== undefined) job.loaded = loaded;
+  if (total) job.total = total;
+  bus.emit('upload:progress', job);
+}
+
+/** The upload is over, whatever its end. */
+export function endUpload(temp: number): void {
+  if (uploadJobs.delete(temp)) changed();
+}
+
+export const cancelUpload = (temp: number | string): void => uploadJobs.get(Number(temp))?.ctrl.abort();
+
+export const percent = (fraction: number): string => `${Math.min(99, Math.round(fraction * 100))}%`;
+
+export function uploadLabel(job: UploadJob): string {
+  const bytes = job.total ? `${fsize(job.loaded || job.p * job.total)} из ${fsize(job.total)} · ` : '';
+  return bytes + percent(job.p);
+}

@@ -1,0 +1,109 @@
+import { api } from '#core/api';
+import { all, list, record, text } from '#core/records';
+import type { Chat } from '#core/types';
+import { inTurn, tapped } from '#core/wishes';
+import { busy, onActs } from '#kit/actions';
+import { $, h, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { page } from '#kit/pages';
+import { redraw } from '#kit/redraw';
+import { remote } from '#kit/remote';
+import { flip, switchRow } from '#kit/rows';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { pageIntro, saveFoot } from '../rights/parts';
+import type { CatalogListing } from '../types';
+import './catalog.css';
+
+const answer = record<CatalogListing>(
+  { games: list(text), tags: list(text), games_list: all(text), topics: all(text), username: text },
+  ['games', 'tags'],
+  { games_list: [], topics: [] },
+);
+
+const MOST_GAMES = 10;
+
+/** Puts a server into the catalogue, with what it is about. */
+export function editCatalog({ id }: Chat, onDone?: () => void): void {
+  const path = `/api/servers/${id}/catalog`;
+  const body = h(html`<div class="page-body"></div>`);
+  const { signal } = page({ title: 'Каталог', body, chat: id });
+  let listing: CatalogListing | undefined;
+  /** Games that the service doesn't offer keep their chip while the page is open, chosen or not. */
+  let games: string[] = [];
+
+  const chips = (act: 'game' | 'tag', all: string[], chosen: string[]) => html`
+    <div class="chips srv-picks">${all.map((name) => {
+      const on = chosen.includes(name);
+      return html`<button type="button" class="chip ${on && 'active'}" data-act="${act}" data-id="${name}" aria-pressed="${on}">${name}</button>`;
+    })}</div>`;
+  const draw = () => {
+    if (!listing) return;
+    const { listed, is_public, username, topics, tags } = listing;
+    redraw(
+      body,
+      html`
+        ${pageIntro('compass', 'Каталог серверов', 'Люди найдут ваш сервер по игре или теме и вступят в один клик.')}
+        ${
+          !(is_public && username) &&
+          html`<p class="card srv-warns">${icon('info', 20)}<span>Сервер закрытый. Чтобы попасть в каталог, сделайте его публичным и задайте ссылку @ (Настройки сервера → Тип).</span></p>`
+        }
+        <div class="list">${switchRow('listed', 'Показывать в каталоге', listed)}</div>
+        <div class="section">Игры (до ${MOST_GAMES})</div>
+        ${chips('game', games, listing.games)}
+        <form data-keep="other"><label class="field"><input name="game" placeholder=" " maxlength="40" autocomplete="off" enterkeyhint="done"><span class="field-name">Другая игра — введите и нажмите Enter</span></label></form>
+        <div class="section">Темы</div>
+        ${chips('tag', topics, tags)}${saveFoot}`,
+    );
+  };
+  const addGame = (name: string) => {
+    if (!listing || listing.games.includes(name)) return;
+    if (listing.games.length >= MOST_GAMES) return void toast(`Не больше ${MOST_GAMES} игр`);
+    listing.games = [...listing.games, name];
+    if (!games.includes(name)) games = [...games, name];
+  };
+
+  remote(body, {
+    load: () => api.get(path, { as: answer, signal }),
+    draw(answer) {
+      listing = answer;
+      games = [...new Set([...answer.games_list, ...answer.games])];
+      draw();
+    },
+    signal,
+  });
+  onActs(body, {
+    listed(element) {
+      if (listing) listing.listed = flip(element);
+    },
+    game({ dataset: { id: name = '' } }) {
+      haptic(6);
+      if (listing?.games.includes(name)) listing.games = tapped(listing.games, name);
+      else addGame(name);
+      draw();
+    },
+    tag({ dataset: { id: name = '' } }) {
+      if (!listing) return;
+      haptic(6);
+      listing.tags = tapped(listing.tags, name);
+      draw();
+    },
+    save: (button) =>
+      void busy(button, async () => {
+        if (!listing) return;
+        const { listed, games, tags } = listing;
+        await inTurn(path, () => api.post(path, { listed, games, tags }));
+        toast(listed ? 'Сервер в каталоге' : 'Сохранено');
+        onDone?.();
+      }),
+  });
+  body.addEventListener('submit', (event) => {
+    event.preventDefault();
+    const input = $<HTMLInputElement>('[name="game"]', body)!;
+    const name = input.value.trim();
+    if (!name) return;
+    input.value = '';
+    addGame(name);
+    draw();
+  });
+}

@@ -1,0 +1,118 @@
+import { roleDot } from '#components/rolechip';
+import { api } from '#core/api';
+import { list, number, record, text } from '#core/records';
+import type { Chat, Role } from '#core/types';
+import { inTurn, tapped } from '#core/wishes';
+import { onActs } from '#kit/actions';
+import { bindForm, field, selectField } from '#kit/form';
+import { $, fill, type Html, h, html } from '#kit/html';
+import { page } from '#kit/pages';
+import { remote } from '#kit/remote';
+import { flip, switchRow } from '#kit/rows';
+import { skeletonList } from '#kit/states';
+import { toast } from '#kit/toast';
+import { haptic } from '#kit/touch';
+import { watchForm } from '#kit/unsaved';
+import { pageIntro, saveFoot } from '../rights/parts';
+import type { Automod } from '../types';
+import './automod.css';
+
+/** It goes back whole: a list that didn't come mustn't be saved as an empty one. */
+const answer = record<Automod>({ words: list(text), link_allow: list(text), exempt_roles: list(number) }, [
+  'words',
+  'link_allow',
+  'exempt_roles',
+]);
+
+type Choice = [value: string, label: string];
+
+const MENTIONS: Choice[] = [['0', 'Без ограничения'], ...[2, 3, 5, 8, 10].map((most): Choice => [String(most), `Не больше ${most}`])];
+
+const PENALTIES: Choice[] = [
+  ['0', 'Только не отправлять сообщение'],
+  ...Object.entries({ 1: '1 минута', 5: '5 минут', 10: '10 минут', 60: '1 час', 1440: '1 день', 10080: '1 неделя' }).map(
+    ([minutes, label]): Choice => [minutes, `Не отправлять + запрет писать на ${label}`],
+  ),
+];
+
+const FILTERS = {
+  links: ['Ссылки', 'Блокировать ссылки на сайты'],
+  invites: ['Приглашения', 'Ссылки на другие серверы, группы'],
+  caps: ['КАПС', 'Сообщения почти целиком заглавными'],
+  spam: ['Спам и флуд', 'Одинаковые сообщения подряд, больше 5 сообщений за 5 секунд'],
+} as const;
+
+type Flag = 'enabled' | 'notify' | keyof typeof FILTERS;
+
+const form = (settings: Automod, roles: readonly Role[]): Html => html`
+  <div class="page-body"><form class="form">
+    ${pageIntro('shield', 'Автомодерация', 'Бот проверяет сообщения до отправки. Владелец, администраторы и роли-исключения не проверяются.')}
+    <div class="list">${switchRow('flip', 'Включить автомодерацию', !!settings.enabled, { id: 'enabled' })}</div>
+    <div class="section">Запрещённые слова</div>
+    <div class="automod-words">
+      ${field('words', 'По одному в строке. «слово*» — ловит всё, что содержит «слово»', { value: settings.words.join('\n'), lines: true, plain: true })}
+    </div>
+    <div class="section">Фильтры</div>
+    <div class="list">${Object.entries(FILTERS).map(([key, [label, sub]]) => switchRow('flip', label, !!settings[key as Flag], { id: key, sub }))}</div>
+    <div class="automod-sites" ${!settings.links && html`hidden`}>
+      ${field('link_allow', 'Разрешённые сайты (через запятую)', { value: settings.link_allow.join(', '), plain: true, hint: 'Например: example.com, example.org' })}
+    </div>
+    ${selectField('mentions', 'Упоминаний (@) в одном сообщении', MENTIONS, String(settings.mentions))}
+    <div class="section">Что делать с нарушителем</div>
+    ${selectField('timeout', 'Действие', PENALTIES, String(settings.timeout))}
+    <div class="list">${switchRow('flip', 'Сообщать модераторам', !!settings.notify, { id: 'notify', sub: 'Уведомление и запись в журнал действий' })}</div>
+    ${
+      roles.length > 0 &&
+      html`
+        <div class="section">Роли-исключения</div>
+        <div class="chips">${roles.map((role) => {
+          const on = settings.exempt_roles.includes(role.id);
+          return html`<button type="button" class="chip ${on && 'active'}" data-act="exempt" data-id="${role.id}" aria-pressed="${on}">${roleDot(role)}<span class="name">${role.name}</span></button>`;
+        })}</div>`
+    }
+  </form></div>
+  ${saveFoot}`;
+
+/** What the service lets nobody write on a server, and what follows for those who try. */
+export function openAutomod({ id }: Pick<Chat, 'id'>, roles: readonly Role[] = []): void {
+  const path = `/api/servers/${id}/automod`;
+  const body = h(html`<div class="automod"></div>`);
+  const unsaved = watchForm();
+  const { signal } = page({ title: 'Автомодерация', chat: id, body, mayLeave: unsaved.mayLeave });
+
+  const answerTaps = (settings: Automod) => {
+    const el = $<HTMLFormElement>('form', body)!;
+    unsaved.begin(el);
+    onActs(el, {
+      flip(element) {
+        const key = element.dataset.id as Flag;
+        settings[key] = flip(element) ? 1 : 0;
+        if (key === 'links') $('.automod-sites', el)!.hidden = !settings.links;
+      },
+      exempt(chip) {
+        settings.exempt_roles = tapped(settings.exempt_roles, Number(chip.dataset.id));
+        const on = chip.classList.toggle('active');
+        chip.ariaPressed = String(on);
+        haptic(6);
+      },
+    });
+    bindForm(el, {
+      button: $('.rights-foot .btn', body),
+      async submit({ words, link_allow, mentions, timeout }) {
+        const body = { ...settings, words, link_allow, mentions: Number(mentions), timeout: Number(timeout) };
+        await unsaved.save(() => inTurn(path, () => api.post(path, body)));
+        toast('Автомодерация сохранена');
+        haptic(20);
+      },
+    });
+  };
+  remote(body, {
+    load: () => api.get(path, { as: answer, signal }),
+    draw(settings) {
+      fill(body, form(settings, roles));
+      answerTaps(settings);
+    },
+    waits: html`<div class="page-body">${skeletonList()}</div>`,
+    signal,
+  });
+}

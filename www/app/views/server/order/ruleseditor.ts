@@ -1,0 +1,74 @@
+import { api } from '#core/api';
+import { record, text } from '#core/records';
+import type { Chat } from '#core/types';
+import { inTurn } from '#core/wishes';
+import { onActs } from '#kit/actions';
+import { bindForm, field } from '#kit/form';
+import { $, html } from '#kit/html';
+import { icon } from '#kit/icons';
+import { flip, switchRow } from '#kit/rows';
+import { toast } from '#kit/toast';
+import { formSheet } from '#kit/unsaved';
+import { choosePicture } from '../picture';
+import type { ServerRules } from '../types';
+
+const USUAL = [
+  '1. Уважайте друг друга',
+  '2. Без спама и рекламы',
+  '3. Никаких оскорблений и травли',
+  '4. Контент 18+ запрещён',
+  '5. Слушайте модераторов',
+].join('\n');
+
+/** Changes what newcomers read on a server, and whether they must agree first. */
+export async function editRules({ id }: Chat, onDone?: () => void): Promise<void> {
+  const path = `/api/servers/${id}/rules`;
+  const rules = await api.get(path, { as: record<ServerRules>({ welcome: text, text, image: text }, ['welcome', 'text']) });
+  const { el, close, signal } = formSheet({
+    title: 'Правила и приветствие',
+    full: true,
+    body: html`
+      <form class="form">
+        <div class="actions">
+          ${switchRow('enabled', 'Показывать правила и приветствие', rules.enabled)}
+          ${switchRow('require', 'Новичок сначала принимает правила', rules.require, { sub: 'Пока не нажмёт «Принять», не видит каналы и не может писать и заходить в голосовые' })}
+        </div>
+        ${field('welcome', 'Приветствие', { value: rules.welcome, max: 1000, lines: true })}
+        <div class="srv-text">${field('text', 'Правила (каждое с новой строки)', { value: rules.text || USUAL, max: 4000, lines: true })}</div>
+        <div class="srv-picture">
+          <button type="button" class="btn" data-act="picture">${icon('image', 20)}${rules.image ? 'Сменить картинку' : 'Картинка приветствия'}</button>
+          ${rules.image && html`<button type="button" class="icon-btn" data-act="remove" title="Убрать картинку" aria-label="Убрать картинку">${icon('trash')}</button>`}
+        </div>
+        <p class="note">Уже вступившим участникам принимать правила не нужно — только новичкам.</p>
+      </form>`,
+    foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,
+  });
+  onActs(el, {
+    enabled(element) {
+      rules.enabled = flip(element);
+    },
+    require(element) {
+      rules.require = flip(element);
+      if (rules.require && !rules.enabled) rules.enabled = flip($('[data-act="enabled"]', el)!);
+    },
+    async picture(button) {
+      const url = await choosePicture(button, $('.sheet-foot > .btn', el)!, 'rules.jpg', signal);
+      if (!url) return;
+      rules.image = url;
+      toast('Картинка загружена');
+    },
+    remove() {
+      rules.image = null;
+      toast('Картинка будет убрана');
+    },
+  });
+  bindForm($<HTMLFormElement>('form', el)!, {
+    button: $('.sheet-foot > .btn', el),
+    async submit({ welcome, text }) {
+      await inTurn(path, () => api.post(path, { ...rules, welcome, text }));
+      toast('Сохранено');
+      close();
+      onDone?.();
+    },
+  });
+}

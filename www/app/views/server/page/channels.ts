@@ -1,0 +1,94 @@
+import { afterFrame } from '#core/async';
+import { running } from '#core/calls';
+import { isTopicMuted } from '#core/chats/muting';
+import { $, each, type Html, html } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { redraw } from '#kit/redraw';
+import { type Group, groupsOf, isVoice, KIND, kindOf } from '../channels/grouping';
+import { isCollapsed } from '../memory';
+import type { ServerChannel } from '../types';
+import { voiceLines } from '../voice/lines';
+import { gate } from './gate';
+import type { ServerView } from './view';
+
+const mark = (sign: IconName, text: string): Html =>
+  html`<span class="srv-mark" role="img" title="${text}" aria-label="${text}">${icon(sign, 16)}</span>`;
+
+const isUnread = ({ chat }: ServerView, { id, unread }: ServerChannel): boolean => !!unread && !isTopicMuted(chat, id);
+
+/** How many people talk there, and how many can. */
+function seats({ voice, user_limit: limit }: ServerChannel): Html | false {
+  const count = voice?.count ?? 0;
+  return !!(count || limit) && html`<small>${count}${!!limit && `/${limit}`}</small>`;
+}
+
+function channelRow(server: ServerView, channel: ServerChannel): Html {
+  const { id, title, about, kind, closed, nsfw, unread = 0 } = channel;
+  const { chat, active, data } = server;
+  const talks = isVoice(channel);
+  const muted = isTopicMuted(chat, id);
+  const shut = kind === 'announce' || closed || channel.can_send === false || channel.can_connect === false;
+  const states = {
+    unread: isUnread(server, channel),
+    muted,
+    live: !!channel.voice?.count,
+    active: active === id,
+    joined: running.group?.chatId === -id,
+  };
+  const names = Object.entries(states).flatMap(([name, on]) => (on ? [name] : []));
+  return html`
+    <div class="srv-row" data-id="${id}">
+      <button class="srv-ch ${names.join(' ')}" data-act="open" data-id="${id}" ${about && html`title="${about}"`} ${active === id && html`aria-current="page"`}>
+        ${icon(KIND[kindOf(channel)]?.icon ?? 'hash', 22)}
+        <span class="grow">
+          ${!talks && !channel.general && channel.icon && html`<span>${channel.icon}</span>`}<span class="name">${title}</span>
+          ${muted && mark('bellOff', 'Без звука')}
+          ${shut && mark('lock', talks ? 'Нет доступа' : 'Только чтение')}
+          ${channel.private && mark('eyeOff', 'Скрытый канал — виден только выбранным ролям')}
+        </span>
+        ${talks && seats(channel)}${nsfw && html`<small>18+</small>`}
+        ${!talks && !!unread && html`<span class="badge ${(muted || chat.muted) && 'muted'}">${unread > 99 ? '99+' : unread}</span>`}
+      </button>
+      ${data?.can_manage && html`<button class="icon-btn" data-act="edit" data-id="${id}" title="Настройки канала" aria-label="Настройки канала">${icon('settings', 20)}</button>`}
+    </div>
+    ${voiceLines(server, channel)}`;
+}
+
+function groupOf(server: ServerView, { category, channels }: Group): Html | false {
+  const { chat, data, active } = server;
+  const rows = (list: ServerChannel[]) => each(list, (channel) => channelRow(server, channel));
+  if (category === null) return html`${rows(channels)}`;
+  if (!channels.length && !data?.can_manage) return false;
+  const shut = isCollapsed(chat.id, category);
+  // What goes on in a closed category is seen all the same.
+  const shown = shut ? channels.filter(({ id, unread, voice }) => unread || voice?.count || id === active) : channels;
+  return html`
+    <div class="srv-cat ${shut && 'shut'}" data-id="${category}">
+      <button data-act="fold" data-id="${category}" aria-expanded="${!shut}">
+        ${icon('chevron', 18)}<span class="name">${category}</span>${shut && channels.some((channel) => isUnread(server, channel)) && html`<i></i>`}
+      </button>
+      ${data?.can_manage && html`<button class="icon-btn" data-act="addTo" data-id="${category}" title="Создать канал" aria-label="Создать канал">${icon('plus', 20)}</button>`}
+    </div>
+    ${rows(shown)}`;
+}
+
+/** So many rows fill any window. */
+const SCREENFUL = 40;
+
+/** Draws the channels, or the rules that come before them. */
+export function drawChannels(server: ServerView, all = false): void {
+  const { data, hero, list, signal } = server;
+  if (!data) return;
+  hero.hidden = !!data.rules_pending;
+  if (data.rules_pending) return redraw(list, gate(server));
+  const groups = groupsOf(data);
+  // Of a large server, what is in sight comes first.
+  let room = all || $('.srv-row', list) ? Number.POSITIVE_INFINITY : SCREENFUL;
+  const first = groups.filter(({ channels }) => {
+    const fits = room > 0;
+    room -= channels.length;
+    return fits;
+  });
+  redraw(list, html`${first.map((group) => groupOf(server, group))}`);
+  if (first.length < groups.length) void afterFrame().then(() => signal.aborted || drawChannels(server, true));
+}

@@ -1,0 +1,144 @@
+import { ApiError } from '#core/api';
+import { debounce } from '#core/async';
+import { bus } from '#core/bus';
+import { isLeaving } from '#core/chats/chats';
+import { openTopics } from '#core/chats/opentopics';
+import type { Events } from '#core/events';
+import type { Chat } from '#core/types';
+import { showError } from '#kit/actions';
+import { $, fill, h, html } from '#kit/html';
+import { closeAllPages, openSide, push, type SidePanel } from '#kit/pages';
+import { fault, skeletonList } from '#kit/states';
+import { rollSideways } from '#kit/strip';
+import { toast } from '#kit/toast';
+import { openChat } from '#screens';
+import { fetchServer, type ServerBase } from '../base';
+import { openFirst } from '../channels/enter';
+import type { ServerData } from '../types';
+import { drawVoiceBar } from '../voice/bar';
+import { followVoice, takeCall } from '../voice/joined';
+import { listen } from './acts';
+import { drawChannels } from './channels';
+import { drawHero } from './hero';
+import '../order/automodnotice';
+import '../server.css';
+import '../people/gamestatus';
+
+/** What was seen of a server last, so that it opens at once the next time. */
+const seen = new Map<number, ServerData>();
+bus.on('chat_removed', (id) => void seen.delete(id));
+
+/** The page of a server; beside the conversation, in the place of the chat list, where the window is wide. */
+export class ServerView implements ServerBase {
+  data?: ServerData;
+  /** The channel whose conversation was opened last. */
+  active: number | null = null;
+  /** Conversations that were opened from the panel close with it. */
+  hasPages = false;
+  /** Whether a channel may still open by itself: not when the user has chosen something meanwhile. */
+  mayOpen: (() => boolean) | null = null;
+
+  readonly el: HTMLElement;
+  readonly hero: HTMLElement;
+  readonly list: HTMLElement;
+  readonly voice: HTMLElement;
+  readonly entry: Pick<SidePanel, 'close'>;
+  private readonly life = new AbortController();
+  readonly signal = this.life.signal;
+
+  constructor(
+    public chat: Chat,
+    readonly side: boolean,
+    /** The one that gives way. */
+    before?: ServerView | null,
+  ) {
+    before?.entry.close(true);
+    this.data = seen.get(chat.id);
+    this.el = h(html`
+      <section class="${side ? 'srv' : 'page srv'}">
+        <header class="page-head" data-about-chat></header>
+        <div class="srv-scroll"><div class="srv-hero" data-about-chat><div></div><div class="chips"></div></div><div class="srv-list">${skeletonList(5)}</div></div>
+        <footer class="srv-voice" hidden></footer>
+      </section>`);
+    this.hero = $('.srv-hero', this.el)!;
+    this.list = $('.srv-list', this.el)!;
+    this.voice = $('.srv-voice', this.el)!;
+    rollSideways($('.chips', this.hero)!);
+    drawHero(this);
+    if (this.data) drawChannels(this);
+    listen(this);
+    this.entry = side
+      ? openSide(this.el, { onClose: () => this.end() })
+      : push(this.el, { onClose: () => this.end(), onTop: () => drawVoiceBar(this) });
+    this.follow();
+    followVoice(this);
+    drawVoiceBar(this);
+  }
+
+  render(): void {
+    if (!this.data || this.signal.aborted) return;
+    drawHero(this);
+    drawChannels(this);
+  }
+
+  async reload(): Promise<void> {
+    const { id } = this.chat;
+    /** Who came and went meanwhile: the answer may not know it yet. */
+    const heard: Events['ws:gcall:state'][] = [];
+    const stop = bus.on('ws:gcall:state', (frame) => void heard.push(frame));
+    try {
+      seen.set(id, await fetchServer(this));
+      for (const frame of heard) takeCall(this, frame);
+    } catch (error) {
+      if (this.signal.aborted) return;
+      if (!this.data) return fill(this.list, fault(error));
+      // They were sent away while nobody could tell them.
+      if (error instanceof ApiError && [403, 404].includes(error.status)) this.entry.close();
+      return showError(error);
+    } finally {
+      stop();
+    }
+    this.render();
+    if (!this.signal.aborted) openFirst(this);
+  }
+
+  private follow(): void {
+    const { signal } = this;
+    const { id } = this.chat;
+    const on = <E extends keyof Events>(event: E, run: (payload: Events[E]) => void) => bus.on(event, run, { signal });
+    const soon = debounce(300, () => void this.reload());
+    signal.addEventListener('abort', soon.cancel);
+    for (const event of ['ws:topics:changed', 'msg:new', 'topic:msg', 'ws:server:events'] as const)
+      on(event, ({ chat_id }) => chat_id === id && soon());
+    on('forum:refresh', (chatId) => chatId === id && soon());
+    on('resync', () => void this.reload());
+    on(`chat:${id}`, (chat) => this.take(chat));
+    on('chat_removed', (chatId) => {
+      if (chatId !== id) return;
+      // An open conversation says so itself.
+      if (!isLeaving(id) && !openTopics.has(id)) toast('Сервер недоступен');
+      this.entry.close();
+    });
+  }
+
+  private take(chat: Chat): void {
+    const old = this.chat;
+    this.chat = chat;
+    if (chat.server === false || chat.member === false) {
+      this.entry.close();
+      // It is a group with topics now, or without.
+      if (chat.server === false) void openChat(chat.id);
+      return;
+    }
+    if (this.data) this.data.chat = chat;
+    drawHero(this);
+    // Every message changes the record, and none of the rows before they are asked for again.
+    if (old.muted !== chat.muted || old.muted_topics !== chat.muted_topics) drawChannels(this);
+  }
+
+  private end(): void {
+    this.life.abort();
+    drawVoiceBar(this);
+    if (this.side && this.hasPages) closeAllPages();
+  }
+}

@@ -1,0 +1,34 @@
+import { shareToChats } from '#components/pickers';
+import { quoted } from '#core/format';
+import { postText } from '#core/messages/outbox';
+import { inviteAddress, SITE } from '#core/net/servers';
+import { copyText } from '#kit/clipboard';
+import { actionSheet } from '#kit/sheet';
+import { toast } from '#kit/toast';
+import { linksPage } from '#screens';
+import type { ServerBase } from '../base';
+
+/** Brings people to a server: by its public name, or by the link that its administrators have. */
+export async function invite(server: ServerBase): Promise<void> {
+  const { username, invite_link, title, role } = server.chat;
+  const link = username ? `${SITE}/@${username}` : inviteAddress(invite_link);
+  if (!link) return void toast('Приглашать могут администраторы');
+  const text = `🎮 Заходи на сервер ${quoted(title)}!\n${link}`;
+  const run = await actionSheet<() => unknown>(
+    [
+      {
+        label: 'Отправить друзьям',
+        icon: 'send',
+        value: () => shareToChats(({ id }) => postText(id, { type: 'text', text })),
+      },
+      { label: 'Скопировать ссылку', sub: link, icon: 'copy', value: () => copyText(link, 'Ссылка скопирована') },
+      (role === 'owner' || role === 'admin') && {
+        label: 'Управление ссылками',
+        icon: 'link',
+        value: () => linksPage(server.chat, () => void server.reload()),
+      },
+    ],
+    'Пригласить на сервер',
+  );
+  await run?.();
+}

@@ -1,0 +1,53 @@
+import { type RunningGroupCall, running } from '#core/calls';
+import { type Html, html, none } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { stack } from '#kit/pages';
+import { redraw } from '#kit/redraw';
+import { openVoiceSettings } from '#screens';
+import type { ServerView } from '../page/view';
+
+const button = (act: string, sign: IconName, label: string, off = false): Html =>
+  html`<button class="icon-btn ${off && 'off'}" data-act="${act}" title="${label}" aria-label="${label}">${icon(sign)}</button>`;
+
+const canShare = (): boolean => 'getDisplayMedia' in (navigator.mediaDevices ?? {});
+
+function content({ chat, data }: ServerView, call: RunningGroupCall): Html {
+  const { chatId, title, muted, deaf, ptt, noSpeak, sharing } = call;
+  const channel = data?.channels.find(({ id }) => id === -chatId);
+  return html`
+    <span class="grow"><b>Голос подключён</b><small class="name">${channel ? `${channel.title} / ${chat.title}` : title}</small></span>
+    ${button('voiceOpen', 'expand', 'Открыть звонок')}${button('voiceEnd', 'phoneDown', 'Отключиться', true)}
+    ${canShare() && !noSpeak && channel?.can_stream !== false && html`<button class="btn small" data-act="voiceShare">${icon('monitor', 20)}${sharing ? 'В эфире · остановить' : 'Показать экран (Go Live)'}</button>`}
+    ${button('voiceMic', muted ? 'micOff' : 'mic', ptt ? 'Режим рации' : 'Микрофон', muted && !ptt)}
+    ${button('voiceDeaf', deaf ? 'headphonesOff' : 'headphones', deaf ? 'Включить звук' : 'Не слышать никого', deaf)}
+    ${button('voiceSettings', 'settings', 'Микрофон и динамики')}`;
+}
+
+/**
+ * Draws the user's own call in a voice channel, of whichever server. While this bar is in sight, that of the call's window
+ * isn't: the root's class hides it.
+ */
+export function drawVoiceBar(server: ServerView): void {
+  const { el, side, signal, voice } = server;
+  const call = !signal.aborted && running.group;
+  const talks = !!call && call.chatId < 0;
+  document.documentElement.classList.toggle('srv-voicebar', talks && (side || stack.at(-1)?.el === el));
+  voice.hidden = !talks;
+  redraw(voice, talks ? content(server, call) : none);
+}
+
+const withCall = (act: (call: RunningGroupCall) => unknown) => () => {
+  if (running.group) void act(running.group);
+};
+
+export const voiceActs = {
+  voiceOpen: withCall((call) => call.restore()),
+  voiceEnd: withCall((call) => call.end()),
+  voiceMic: withCall((call) => call.action('mute')),
+  voiceDeaf: withCall((call) => call.action('deaf')),
+  voiceSettings: withCall((call) => openVoiceSettings(call)),
+  voiceShare: withCall(async (call) => {
+    await call.action('screen');
+    if (call.sharing) call.restore();
+  }),
+};

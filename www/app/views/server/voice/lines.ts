@@ -1,0 +1,41 @@
+import { isMe } from '#core/state';
+import type { CallParticipant, Chat } from '#core/types';
+import { avatar } from '#kit/avatar';
+import { each, type Html, html } from '#kit/html';
+import { type IconName, icon } from '#kit/icons';
+import { isVoice } from '../channels/grouping';
+import type { ServerView } from '../page/view';
+import { activityHtml } from '../people/activity';
+import type { ServerChannel } from '../types';
+
+const sign = (name: IconName, text: string): Html =>
+  html`<span class="srv-mark" role="img" title="${text}" aria-label="${text}">${icon(name, 18)}</span>`;
+
+export const talks = ({ speaking, muted }: CallParticipant): boolean => !!speaking && !muted;
+
+function personRow({ nicks }: Chat, person: CallParticipant): Html {
+  const { id, name, activity, screen, video, deaf, muted } = person;
+  return html`
+    <button class="srv-who ${talks(person) && 'speaking'} ${isMe(person) && 'me'}" data-act="person" data-value="${id}">
+      ${avatar(person, 24)}
+      <span class="grow"><span class="name">${nicks?.[id] ?? name}</span>${activityHtml(activity, 'name')}</span>
+      ${screen && html`<span class="tag" title="Показывает экран — нажмите, чтобы смотреть">В ЭФИРЕ</span>`}
+      ${(deaf && sign('headphonesOff', 'Не слышит')) || (muted && sign('micOff', 'Микрофон выключен'))}
+      ${video && !screen && sign('video', 'Камера включена')}
+    </button>`;
+}
+
+/** What goes on in a voice channel, beneath its row. */
+export function voiceLines({ chat }: ServerView, channel: ServerChannel): Html | false {
+  const { id, voice, voice_status: status } = channel;
+  const { participants = [], count = 0, watch } = voice ?? {};
+  if (!isVoice(channel) || !(watch || status || count)) return false;
+  const rest = count - participants.length;
+  return html`
+    <div class="srv-in" data-id="${id}">
+      ${watch && html`<button class="srv-line live" data-act="open" data-id="${id}">🎬 Смотрят: ${watch.title || 'видео'}</button>`}
+      ${status && html`<button class="srv-line" data-act="status" data-id="${id}">${status}</button>`}
+      ${each(participants, (person) => personRow(chat, person))}
+      ${rest > 0 && html`<p class="srv-line">и ещё ${rest}</p>`}
+    </div>`;
+}
