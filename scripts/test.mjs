@@ -2,7 +2,13 @@ import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { stripVTControlCharacters } from 'node:util';
 import { strangeAnswers } from './answers.mjs';
+import { check } from './check.mjs';
 import { build, install, run } from './prepare.mjs';
+
+/** Only these files, or those whose paths hold these words: `npm test service/auth tests/files.test.ts:89`. Without any, everything. */
+const wanted = process.argv.slice(2);
+const journeys = wanted.filter((path) => path.startsWith('tests'));
+const modules = wanted.filter((path) => !path.startsWith('tests'));
 
 install();
 await (await import('./chromium.mjs')).needChromium();
@@ -24,14 +30,17 @@ const report = (file) => (existsSync(file) ? JSON.parse(readFileSync(file, 'utf8
 
 for (const file of [VITEST, PLAYWRIGHT]) rmSync(file, { force: true });
 
-count(node('node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings'));
-for (const project of ['tsconfig.json', 'tsconfig.worker.json', 'service']) count(node('node_modules/typescript/bin/tsc', '-p', project));
+if (!wanted.length) for (const ok of check()) count(ok);
 const built = build();
 count(built);
 
-const modules = node('node_modules/vitest/vitest.mjs', 'run', '--reporter=default', '--reporter=json', `--outputFile.json=${VITEST}`);
-const { numPassedTests, numFailedTests, testResults = [] } = report(VITEST) ?? {};
-count(modules, numPassedTests, numFailedTests);
+if (modules.length || !wanted.length) {
+  const reports = ['--reporter=default', '--reporter=json', `--outputFile.json=${VITEST}`];
+  const ok = node('node_modules/vitest/vitest.mjs', 'run', ...modules, ...reports);
+  const { numPassedTests, numFailedTests } = report(VITEST) ?? {};
+  count(ok, numPassedTests, numFailedTests);
+}
+const { testResults = [] } = report(VITEST) ?? {};
 for (const { name, assertionResults } of testResults) {
   for (const { status, title, failureMessages } of assertionResults) {
     // What failed before it passed keeps its errors.
@@ -39,12 +48,12 @@ for (const { name, assertionResults } of testResults) {
   }
 }
 
-if (built) {
-  const journeys = run(process.execPath, ['node_modules/@playwright/test/cli.js', 'test', '--reporter=list,json'], {
+if (built && (journeys.length || !wanted.length)) {
+  const ok = run(process.execPath, ['node_modules/@playwright/test/cli.js', 'test', ...journeys, '--reporter=list,json'], {
     PLAYWRIGHT_JSON_OUTPUT_NAME: PLAYWRIGHT,
   });
   const { stats: { expected, flaky = 0, unexpected } = {}, suites = [] } = report(PLAYWRIGHT) ?? {};
-  count(journeys, expected + flaky, unexpected);
+  count(ok, expected + flaky, unexpected);
   for (const { file, title, tests } of suites.flatMap(({ specs }) => specs)) {
     const [one] = tests.filter(({ status }) => status === 'flaky');
     if (one) second.push([join('tests', file), title, one.results[0].error?.message]);

@@ -1,0 +1,15 @@
+import { install, run } from './prepare.mjs';
+
+const PROJECTS = ['tsconfig.json', 'tsconfig.worker.json', 'service'];
+
+/** The linter and the types; each tells whether it found nothing. */
+export const check = () =>
+  [
+    ['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings'],
+    ...PROJECTS.map((one) => ['node_modules/typescript/bin/tsc', '-p', one]),
+  ].map((args) => run(process.execPath, args));
+
+if (import.meta.main ?? process.argv[1] === import.meta.filename) {
+  install();
+  process.exit(check().every(Boolean) ? 0 : 1);
+}

@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest';
+import type { Chat, ChatMember, Message } from '../../www/app/core/types';
+import { newcomer, type Person, service, useService } from '../testing';
+
+useService();
+
+const group = (owner: Person, members: Person[], more: object = {}): Promise<Chat> =>
+  owner.post<Chat>('/api/chats', { type: 'group', title: 'Маяк', is_public: false, members: members.map(({ me }) => me.id), ...more });
+
+const makeAdmin = ({ id }: Chat, { me }: Person) =>
+  service.db.run`UPDATE members SET role = 'admin' WHERE chat_id = ${id} AND user_id = ${me.id}`;
+
+test('administrators change how a group looks, and everybody sees it', async () => {
+  const [anna, boris] = [await newcomer(), await (await newcomer()).listen()];
+  const chat = await group(anna, [boris]);
+  const path = `/api/chats/${chat.id}`;
+  const change = (who: Person, body: object) => who.ask<Chat>('PATCH', path, body);
+
+  expect((await change(boris, { title: 'Мой' })).status).toBe(403);
+  const face = { title: 'Маяк у моря', description: 'Свет', username: 'Sea_Light', avatar: null };
+  expect((await change(anna, face)).body).toMatchObject({ ...face, is_public: true });
+  expect(await boris.hear('chat', ({ title }: Chat) => title === face.title)).toMatchObject({ username: 'Sea_Light' });
+  expect(await boris.hear('message', ({ text }: Message) => !!text?.includes('назвал'))).toMatchObject({ type: 'system' });
+  // One's own name isn't taken; that of somebody else is.
+  expect((await change(anna, { username: 'sea_light' })).status).toBe(200);
+  expect((await change(anna, { username: boris.me.username })).status).toBe(409);
+  expect((await change(anna, { username: null })).body).toMatchObject({ username: null, is_public: false });
+
+  const put = async (mime: string) => {
+    const headers = { Authorization: `Bearer ${anna.token}`, 'Content-Type': mime };
+    const answer = await fetch(`${service.url}/api/upload?name=a`, { method: 'PUT', headers, body: 'a' });
+    return ((await answer.json()) as { url: string }).url;
+  };
+  expect((await change(anna, { banner: await put('text/plain') })).status).toBe(400);
+  const banner = await put('video/webm');
+  expect((await change(anna, { banner })).body).toMatchObject({ banner, title: face.title });
+  expect((await change(anna, { avatar_video: banner })).body.error).toContain('Premium');
+  service.db.put('premium', { user_id: anna.me.id, until: Date.now() + 60_000 });
+  expect((await change(anna, { avatar_video: banner })).body).toMatchObject({ avatar_video: banner });
+});
+
+test('who may bring people in and throw them out, and who comes back', async () => {
+  const [owner, admin, member, guest] = [await newcomer(), await newcomer(), await newcomer(), await (await newcomer()).listen()];
+  const chat = await group(owner, [admin, member], { is_public: true, username: 'open_house' });
+  makeAdmin(chat, admin);
+  const path = `/api/chats/${chat.id}`;
+  const status = async (who: Person, method: string, rest: string, body?: object) => (await who.ask(method, path + rest, body)).status;
+  const add = (who: Person) => status(who, 'POST', '/members', { user_ids: [guest.me.id] });
+  const names = async () => (await owner.get<ChatMember[]>(`${path}/members`)).map(({ id }) => id);
+
+  expect(await add(member)).toBe(200);
+  expect(await guest.hear('chat')).toMatchObject({ id: chat.id, member: true });
+  expect(await status(member, 'DELETE', `/members/${guest.me.id}`)).toBe(403);
+  for (const other of [owner, admin]) expect(await status(admin, 'DELETE', `/members/${other.me.id}`)).not.toBe(200);
+  expect(await status(admin, 'DELETE', `/members/${guest.me.id}`)).toBe(200);
+  expect(await guest.hear('chat_removed')).toEqual({ chat_id: chat.id });
+  // Who was only removed may come again, who is banned may not.
+  expect(await status(guest, 'POST', '/join')).toBe(200);
+  expect(await status(admin, 'POST', `/ban/${guest.me.id}`)).toBe(200);
+  expect(await status(guest, 'POST', '/join')).toBe(403);
+  expect(await add(member)).toBe(403);
+  expect(await names()).not.toContain(guest.me.id);
+  expect(await add(owner)).toBe(200);
+  expect(await names()).toContain(guest.me.id);
+  expect(await status(owner, 'DELETE', `/members/${admin.me.id}`)).toBe(200);
+});
+
+test('in slow mode members wait between two messages, administrators do not', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const chat = await group(anna, [boris]);
+  const say = (who: Person) => who.ask('POST', `/api/chats/${chat.id}/messages`, { type: 'text', text: 'Я' });
+  expect((await boris.ask('POST', `/api/chats/${chat.id}/slowmode`, { seconds: 0 })).status).toBe(403);
+  expect(await anna.post(`/api/chats/${chat.id}/slowmode`, { seconds: 30 })).toMatchObject({ slow_mode: 30 });
+  expect((await say(boris)).status).toBe(200);
+  expect((await say(boris)).body.error).toContain('через 30 с');
+  for (let time = 0; time < 2; time++) expect((await say(anna)).status).toBe(200);
+  await anna.post(`/api/chats/${chat.id}/slowmode`, { seconds: 0 });
+  expect((await say(boris)).status).toBe(200);
+});
+
+test('only staff give the mark of a verified chat', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const { id } = await group(anna, []);
+  expect((await anna.ask('POST', `/api/admin/chats/${id}/verify`, { verified: true })).status).toBe(403);
+  service.db.run`UPDATE users SET staff_role = 'admin' WHERE id = ${boris.me.id}`;
+  expect(await boris.post(`/api/admin/chats/${id}/verify`, { verified: true })).toEqual({ verified: true });
+  expect((await anna.chat(id)).verified).toBe(true);
+});

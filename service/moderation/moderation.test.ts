@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import type { Chat, ChatMember, FriendLists, Message, ServerFrames, User } from '../../www/app/core/types';
+import { newcomer, type Person, service, useService } from '../testing';
+
+useService();
+
+const group = (owner: Person, members: Person[]): Promise<Chat> =>
+  owner.post<Chat>('/api/chats', {
+    type: 'group',
+    title: 'Маяк',
+    is_public: true,
+    username: `light_${members[0].me.id}`,
+    members: members.map(({ me }) => me.id),
+  });
+
+test('a block shows in the list of blocks, ends a friendship and hides who is there', async () => {
+  const [anna, boris] = [await (await newcomer()).listen(), await (await newcomer()).listen()];
+  const sees = (online: boolean) =>
+    boris.hear('presence', (told: ServerFrames['presence']) => told.user_id === anna.me.id && told.online === online);
+  service.db.add('friends', { asked_by: boris.me.id, user_id: anna.me.id, accepted: true });
+  await anna.post(`/api/blocks/${boris.me.id}`);
+  expect(await anna.get<User[]>('/api/blocks')).toEqual([expect.objectContaining({ id: boris.me.id, username: boris.me.username })]);
+  expect((await boris.get<FriendLists>('/api/friends')).friends).toEqual([]);
+  expect(await sees(false)).toMatchObject({ last_seen: null });
+  await anna.ask('DELETE', `/api/blocks/${boris.me.id}`);
+  await sees(true);
+  expect(await anna.get('/api/blocks')).toEqual([]);
+});
+
+test('a silenced member writes nothing, leaves and comes back in vain, and hears when it is over', async () => {
+  const [owner, admin, boris] = [await newcomer(), await newcomer(), await (await newcomer()).listen()];
+  const { id } = await group(owner, [admin, boris]);
+  service.db.run`UPDATE members SET role = 'admin' WHERE chat_id = ${id} AND user_id = ${admin.me.id}`;
+  const mute = async (who: Person, whom: Person, minutes: number, reason = '') =>
+    (await who.ask('POST', `/api/chats/${id}/mute/${whom.me.id}`, { minutes, reason })).status;
+  const says = async () => (await boris.ask('POST', `/api/chats/${id}/messages`, { type: 'text', text: 'Я' })).status;
+
+  expect(await mute(boris, owner, 60)).toBe(403);
+  expect(await mute(admin, owner, 60)).toBe(403);
+  expect(await mute(admin, boris, 60, 'Шум')).toBe(200);
+  const told = await boris.hear('chat', (chat: Chat) => !!chat.silenced_until);
+  expect(told.silenced_until).toBeGreaterThan(Date.now() + 59 * 60_000);
+  await boris.hear('message', ({ text }: Message) => !!text?.includes('на 1 час') && text.includes('Шум'));
+  expect(await says()).toBe(403);
+  expect(await owner.get<ChatMember[]>(`/api/chats/${id}/members`)).toContainEqual(
+    expect.objectContaining({ id: boris.me.id, muted_until: expect.any(Number) }),
+  );
+  await boris.ask('DELETE', `/api/chats/${id}`);
+  await boris.post(`/api/chats/${id}/join`);
+  expect(await says()).toBe(403);
+  expect(await mute(admin, boris, -1)).toBe(200);
+  expect(await says()).toBe(200);
+  expect(await boris.chat(id)).toMatchObject({ silenced_until: null });
+});
+
+test('a report keeps how its target looked, once for each person, and only of what they can see', async () => {
+  const [anna, boris, stranger] = [await newcomer(), await newcomer(), await newcomer()];
+  const { id } = await anna.chatWith(boris);
+  const said = await boris.say(id, 'Дёшево, только сегодня');
+  const report = async (who: Person, kind: string, target: number | null, reason = 'spam') =>
+    (await who.ask('POST', '/api/reports', { kind, id: target, reason, comment: ' Пишет всем ' })).status;
+
+  expect(await report(stranger, 'message', said.id)).toBe(404);
+  expect(await report(boris, 'message', said.id)).toBe(400);
+  expect(await report(anna, 'message', said.id, 'boring')).toBe(400);
+  expect(await report(anna, 'message', said.id)).toBe(200);
+  expect(await report(anna, 'message', said.id, 'fraud')).toBe(200);
+  expect(await report(anna, 'user', boris.me.id)).toBe(200);
+  await boris.ask('PATCH', `/api/messages/${said.id}`, { text: 'Привет' });
+  expect(service.db.all`SELECT kind, about_id, reason, comment, snapshot FROM reports WHERE user_id = ${anna.me.id}`).toEqual([
+    {
+      kind: 'message',
+      about_id: boris.me.id,
+      reason: 'fraud',
+      comment: 'Пишет всем',
+      snapshot: expect.objectContaining({ text: said.text }),
+    },
+    {
+      kind: 'user',
+      about_id: boris.me.id,
+      reason: 'spam',
+      comment: 'Пишет всем',
+      snapshot: expect.objectContaining({ name: boris.me.name }),
+    },
+  ]);
+});

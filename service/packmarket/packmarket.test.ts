@@ -1,0 +1,131 @@
+import { expect, test } from 'vitest';
+import type { CustomEmoji, EmojiPack, StickerPack, UploadResult, WalletInfo } from '../../www/app/core/types';
+import type { CreatorPacks, MarketPack, OpenCreatorPack, OpenMarketPack } from '../../www/app/views/packmarket/types';
+import { closeAccount } from '../auth/closing';
+import { obey } from '../base/commands';
+import { grantPremium } from '../premium';
+import { expectSoundBooks, newcomer, type Person, service, useService } from '../testing';
+
+useService();
+
+const balance = async (who: Person): Promise<number> => (await who.get<WalletInfo>('/api/wallet')).balance;
+
+async function upload(person: Person, size = 7): Promise<string> {
+  const headers = { Authorization: `Bearer ${person.token}`, 'Content-Type': 'image/png' };
+  const answer = await fetch(`${service.url}/api/upload?name=a.png`, { method: 'PUT', headers, body: 'a'.repeat(size) });
+  return ((await answer.json()) as UploadResult).url;
+}
+
+async function packOf(author: Person, changes: object = {}): Promise<number> {
+  const { id } = await author.post<OpenCreatorPack>('/api/creator/packs', { title: 'Ёжики', type: 'stickers' });
+  await author.post(`/api/creator/packs/${id}/items`, { url: await upload(author), emoji: '🦔' });
+  for (const [name, value] of Object.entries({ ...changes, listed: true }))
+    expect((await author.ask('PATCH', `/api/creator/packs/${id}`, { [name]: value })).status).toBe(200);
+  return id;
+}
+
+const buy = (who: Person, id: number, order: object = {}) => who.ask('POST', `/api/packmarket/${id}/buy`, order);
+
+test('an author gets their share of a pack, whoever has paid once has it for good, and there is no way around the price', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const id = await packOf(anna, { price: 99.9, description: 'Колючие' });
+  expect(await boris.get(`/api/packmarket/${id}`)).toMatchObject({ price: 99.9, owned: false, mine: false, fee: 5, sales: 0, count: 1 });
+  expect((await boris.ask('POST', `/api/stickers/packs/${id}/install`)).status).toBe(402);
+  // The price that was shown holds, or nothing is bought.
+  expect((await buy(boris, id, { price: 50 })).status).toBe(409);
+  expect(await balance(boris)).toBe(1000);
+
+  await Promise.all([1, 2].map(() => buy(boris, id, { key: 'one', price: 99.9 })));
+  await buy(boris, id, { key: 'two' });
+  expect([await balance(anna), await balance(boris)]).toEqual([1094.9, 900.1]);
+  expect(await boris.get('/api/stickers')).toMatchObject([{ id, installed: true }]);
+  expect(await anna.get('/api/creator/packs')).toMatchObject({
+    total_earned: 94.9,
+    packs: [{ id, sales: 1, earned: 94.9, cover: { emoji: '🦔' } }],
+  });
+
+  await boris.ask('DELETE', `/api/stickers/packs/${id}`);
+  expect(await boris.get(`/api/packmarket/${id}`)).toMatchObject({ price: 0, owned: false });
+  // It leaves the market, not those who have paid, even when its author leaves the service.
+  expect((await anna.ask('DELETE', `/api/stickers/packs/${id}`)).status).toBe(409);
+  await boris.post(`/api/stickers/packs/${id}/install`);
+  await anna.ask('DELETE', `/api/creator/packs/${id}`);
+  expect((await (await newcomer()).ask('GET', `/api/packmarket/${id}`)).status).toBe(404);
+  service.db.transaction(() => closeAccount(service, service.db.get('users', anna.me.id)!));
+  expect(await boris.get<StickerPack[]>('/api/stickers')).toMatchObject([{ id, stickers: [{ emoji: '🦔' }] }]);
+  expect(await balance(boris)).toBe(900.1);
+  expectSoundBooks(service.db);
+});
+
+test('nobody pays for pictures that are gone, and what has been sold is never emptied', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const id = await packOf(anna, { price: 100 });
+  const path = `/api/creator/packs/${id}`;
+  await anna.post(`${path}/items`, { url: await upload(anna), emoji: '🦔' });
+  const { items } = await anna.get<OpenCreatorPack>(path);
+  const drop = async (at: number) => (await anna.ask('DELETE', `/api/creator/items/${items[at].id}`)).status;
+  expect(await drop(0)).toBe(200);
+  // Two of them were shown.
+  expect((await buy(boris, id, { price: 100, count: 2 })).status).toBe(409);
+  expect(await drop(1)).toBe(200);
+  expect(await anna.get(path)).toMatchObject({ count: 0, listed: false });
+  expect((await buy(boris, id, { price: 100 })).status).toBe(404);
+  expect(await balance(boris)).toBe(1000);
+
+  const sold = await packOf(anna, { price: 100 });
+  expect((await buy(boris, sold, { price: 100, count: 1 })).status).toBe(200);
+  items.push(...(await anna.get<OpenCreatorPack>(`/api/creator/packs/${sold}`)).items);
+  expect(await drop(2)).toBe(409);
+});
+
+test('only one’s own pictures are sold, within their limits, and not what a moderator has taken out', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const { id } = await anna.post<OpenCreatorPack>('/api/creator/packs', { title: ' Лисы ', type: 'stickers' });
+  const change = (body: object, who = anna) => who.ask<OpenCreatorPack>('PATCH', `/api/creator/packs/${id}`, body);
+  const add = (url: string, emoji = '🙂') => anna.ask<CustomEmoji>('POST', `/api/creator/packs/${id}/items`, { url, emoji });
+  expect((await change({ listed: true })).status).toBe(400);
+  const foreign = await upload(boris);
+  expect((await add(foreign)).status).toBe(403);
+  expect((await add(await upload(anna, 2 * 1024 * 1024 + 1))).status).toBe(413);
+  expect((await add(await upload(anna), 'лиса')).status).toBe(400);
+  // A picture from a conversation may join a pack of one's own, as long as that isn't offered.
+  await anna.post(`/api/stickers/packs/${id}/stickers`, { url: foreign });
+  expect((await change({ listed: true })).status).toBe(403);
+  const [{ id: item }] = (await anna.get<OpenCreatorPack>(`/api/creator/packs/${id}`)).items;
+  expect((await boris.ask('DELETE', `/api/creator/items/${item}`)).status).toBe(403);
+  await anna.ask('DELETE', `/api/creator/items/${item}`);
+  await add(await upload(anna), '👩‍🚀');
+  expect((await change({ listed: true }, boris)).status).toBe(403);
+  expect((await change({ listed: true })).body).toMatchObject({ listed: true, title: 'Лисы' });
+  expect((await anna.ask('POST', `/api/stickers/packs/${id}/stickers`, { url: foreign })).status).toBe(403);
+  for (const price of [-1, 0.5, '5', 1e9]) expect((await change({ price })).status).toBe(400);
+
+  obey(service, `ban ${id}`);
+  expect((await change({ listed: true })).status).toBe(403);
+  expect(await anna.get('/api/creator/packs')).toMatchObject({ packs: [{ banned: true, listed: false }] });
+  await anna.ask('DELETE', `/api/creator/packs/${id}`);
+  expect((await anna.get<CreatorPacks>('/api/creator/packs')).packs).toEqual([]);
+});
+
+test('subscribers make emoji, which stand in the texts of those who take them', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const make = () => anna.ask<OpenCreatorPack>('POST', '/api/creator/packs', { title: 'Знаки', type: 'emoji' });
+  expect((await make()).status).toBe(403);
+  grantPremium(service, anna.me.id, 1);
+  const { id } = (await make()).body;
+  await anna.post(`/api/creator/packs/${id}/items`, { url: await upload(anna), emoji: '✨' });
+  await anna.ask('PATCH', `/api/creator/packs/${id}`, { listed: true });
+  expect((await buy(boris, id)).status).toBe(200);
+  expect(await boris.get<EmojiPack[]>('/api/emoji/mine')).toMatchObject([{ title: 'Знаки', items: [{ emoji: '✨' }] }]);
+});
+
+test('the market is searched by words and sorted', async () => {
+  const anna = await newcomer();
+  const found = async (query: string) => (await anna.get<MarketPack[]>(`/api/packmarket?${query}`)).map(({ title }) => title);
+  expect(await found('type=stickers&sort=top')).toContain('Кот Борщ');
+  expect(await found('type=emoji&sort=new')).toContain('Капельки');
+  expect(await found(`type=stickers&q=${encodeURIComponent('ПЕЛЬМ')}`)).toEqual(['Пельмени с характером']);
+  expect(await found(`type=stickers&q=${encodeURIComponent('"*')}`)).toEqual([]);
+  const prices = (await anna.get<OpenMarketPack[]>('/api/packmarket?type=stickers&sort=cheap')).map(({ price }) => price);
+  expect(prices).toEqual(prices.toSorted((a, b) => a - b));
+});

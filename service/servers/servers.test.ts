@@ -1,0 +1,423 @@
+import { expect, test } from 'vitest';
+import type { Chat, ChatMember, Message, Topic } from '../../www/app/core/types';
+import type { ChatInvites, InvitePreview } from '../../www/app/views/invites/types';
+import type { AuditEntry, Overwrites, PermsCheck, ServerChannel, ServerData, ServerMembers } from '../../www/app/views/server/types';
+import type { ChatStats } from '../../www/app/views/stats/types';
+import { roomsOf } from '../calls/rooms';
+import { newcomer, type Person, service, useService } from '../testing';
+
+useService();
+
+const GENERAL = 0;
+const none = { allow: [], deny: [] };
+
+/** A public server with a hidden channel for keepers, a plain one, and one person of each standing. */
+async function makeServer() {
+  const [owner, admin, keeper, member, former, stranger] = await Promise.all(Array.from({ length: 6 }, newcomer));
+  const { chat } = await owner.post<{ chat: Chat }>('/api/servers', {
+    ...{ title: 'Маяк', template: 'empty', is_public: true, username: `light${owner.me.id}` },
+  });
+  const id = chat.id;
+  for (const person of [admin, keeper, member, former]) await person.post(`/api/chats/${id}/join`);
+  await owner.post(`/api/chats/${id}/admins/${admin.me.id}`, { admin: true, rights: { ban_users: 1, delete_messages: 1 }, title: '' });
+  const perms = { delete_messages: 1, timeout_members: 1, kick_members: 1 };
+  const role = await owner.post<{ id: number }>(`/api/chats/${id}/roles`, { name: 'Смотритель', color: '#ff8a1f', perms });
+  await owner.post(`/api/chats/${id}/members/${keeper.me.id}/roles`, { role_ids: [role.id] });
+  const make = (title: string, kind = 'text') => owner.post<ServerChannel>(`/api/servers/${id}/channels`, { title, kind, category: null });
+  const [open, hidden] = [await make('открытый'), await make('тайный')];
+  const overwrites: Overwrites = {
+    everyone: { allow: [], deny: ['view_channel'] },
+    roles: { [role.id]: { allow: ['view_channel'], deny: [] } },
+    users: {},
+  };
+  await owner.ask('PATCH', `/api/servers/${id}/channels/${hidden.id}`, { overwrites });
+  await former.ask('DELETE', `/api/chats/${id}`);
+  return { id, role, open, hidden, people: { owner, admin, keeper, member, former, stranger } };
+}
+
+test('who may do what on a server, by standing', async () => {
+  const { id, open, hidden, people } = await makeServer();
+  const { owner } = people;
+  const secret = await owner.say(id, 'Шифр #тайна', { topic_id: hidden.id });
+  const said = await owner.say(id, 'Всем привет', { topic_id: open.id });
+  const message = (text: string, topic_id: number) => ({ type: 'text', text, topic_id });
+  const victim = async () => {
+    const person = await newcomer();
+    await person.post(`/api/chats/${id}/join`);
+    return person.me.id;
+  };
+
+  type Try = [what: string, method: string, path: string | (() => Promise<string>), body: object | undefined, who: string];
+  const tries: Try[] = [
+    ['reads a channel', 'GET', `/api/chats/${id}/messages?topic=${open.id}`, undefined, 'owner admin keeper member former stranger'],
+    ['writes', 'POST', `/api/chats/${id}/messages`, message('Я', open.id), 'owner admin keeper member'],
+    ['writes in the hidden channel', 'POST', `/api/chats/${id}/messages`, message('Я', hidden.id), 'owner admin keeper'],
+    ['reacts', 'POST', `/api/messages/${said.id}/react`, { emoji: '👍' }, 'owner admin keeper member'],
+    ['reacts in the hidden channel', 'POST', `/api/messages/${secret.id}/react`, { emoji: '👍' }, 'owner admin keeper'],
+    ['passes on what is hidden', 'POST', `/api/messages/${secret.id}/forward`, { chat_ids: [] }, 'owner admin keeper'],
+    ['mutes the hidden channel', 'POST', `/api/chats/${id}/topics/${hidden.id}/mute`, { muted: false }, 'owner admin keeper'],
+    ['sees who is there', 'GET', `/api/servers/${id}/members`, undefined, 'owner admin keeper member'],
+    ['pins', 'POST', `/api/chats/${id}/pin`, { message_id: said.id }, 'owner'],
+    ['changes the title', 'PATCH', `/api/chats/${id}`, { title: 'Маяк' }, 'owner'],
+    ['makes a channel', 'POST', `/api/servers/${id}/channels`, { title: 'ещё', kind: 'text', category: null }, 'owner'],
+    ['orders the channels', 'POST', `/api/servers/${id}/layout`, { categories: ['Голосовые'] }, 'owner'],
+    ['makes a role', 'POST', `/api/chats/${id}/roles`, { name: 'Роль', color: '#ff8a1f' }, 'owner'],
+    ['decides for everybody', 'POST', `/api/servers/${id}/everyone`, { perms: {} }, 'owner'],
+    ['looks into the log', 'GET', `/api/servers/${id}/audit`, undefined, 'owner'],
+    ['makes links', 'GET', `/api/chats/${id}/invites`, undefined, 'owner'],
+    ['reads the statistics', 'GET', `/api/chats/${id}/stats?days=7`, undefined, 'owner'],
+    ['silences', 'POST', async () => `/api/chats/${id}/mute/${await victim()}`, { minutes: 5 }, 'owner admin keeper'],
+    ['throws out', 'DELETE', async () => `/api/chats/${id}/members/${await victim()}`, undefined, 'owner admin keeper'],
+    ['bans', 'POST', async () => `/api/chats/${id}/ban/${await victim()}`, {}, 'owner admin'],
+    ['throws the administrator out', 'DELETE', `/api/chats/${id}/members/${people.admin.me.id}`, undefined, ''],
+  ];
+  for (const [what, method, path, body, allowed] of tries) {
+    const done: string[] = [];
+    for (const [name, person] of Object.entries(people)) {
+      if (what.includes('administrator') && name === 'owner') continue;
+      const answer = await person.ask(method, typeof path === 'string' ? path : await path(), body);
+      if (answer.status === 200) done.push(name);
+      else expect([what, name, answer.status]).toEqual([what, name, expect.toBeOneOf([400, 403, 404])]);
+    }
+    expect([what, done.join(' ')]).toEqual([what, allowed]);
+  }
+});
+
+test('what is hidden shows nowhere: no list, count, search, mention or frame tells of it', async () => {
+  const { id, open, hidden, people } = await makeServer();
+  const { owner, keeper, member, stranger } = people;
+  await Promise.all([keeper.listen(), member.listen()]);
+  const secret = await owner.say(id, `Шифр #тайна @${member.me.username} @all`, { topic_id: hidden.id });
+  await keeper.hear('message', (message: Message) => message.id === secret.id);
+  await owner.say(id, 'Открыто');
+  await member.hear('message', (message: Message) => message.text === 'Открыто');
+  expect(member.frames.filter(({ d }) => JSON.stringify(d).includes('Шифр'))).toEqual([]);
+
+  for (const [person, seen] of [
+    [keeper, true],
+    [member, false],
+    [stranger, false],
+  ] as const) {
+    const asked = [
+      `/api/chats/${id}/messages`,
+      `/api/chats/${id}/messages?around=${secret.id}&limit=1`,
+      `/api/chats/${id}/topics`,
+      `/api/chats/${id}`,
+    ];
+    if (person !== stranger) asked.push('/api/chats', '/api/search/messages?q=шифр', `/api/chats/${id}/search?q=шифр`, '/api/hashtags/top');
+    asked.push(`/api/hashtags/search?scope=chat&tag=тайна&chat_id=${id}`);
+    const told = await Promise.all(asked.map(async (path) => JSON.stringify(await person.get(path))));
+    expect(told.some((text) => /Шифр|тайна/.test(text))).toBe(seen);
+  }
+  const before = await member.chat(id);
+  expect([before.unread, before.mentions]).toEqual([1, 0]);
+  expect((await keeper.get<ServerData>(`/api/servers/${id}`)).channels.find((one) => one.id === hidden.id)).toMatchObject({
+    private: true,
+    overwrites: null,
+  });
+
+  // Nor does an answer carry it out.
+  expect((await keeper.say(id, 'Отвечаю здесь', { topic_id: open.id, reply_to: secret.id })).reply_to).toBeUndefined();
+  expect((await keeper.say(id, 'Отвечаю там', { topic_id: hidden.id, reply_to: secret.id })).reply_to).toMatchObject({ id: secret.id });
+
+  // The one message that is asked for comes, not the one before it.
+  expect(await keeper.get(`/api/chats/${id}/messages?around=${secret.id}&limit=1`)).toMatchObject([{ id: secret.id, topic_id: hidden.id }]);
+});
+
+test('who no longer sees a voice channel is not left in it', async () => {
+  const { id, role, people } = await makeServer();
+  const { owner, keeper, admin } = people;
+  const { id: room } = await owner.post<ServerChannel>(`/api/servers/${id}/channels`, { title: 'рубка', kind: 'voice', category: null });
+  const overwrites = {
+    everyone: { allow: [], deny: ['view_channel'] },
+    roles: { [role.id]: { allow: ['view_channel'], deny: [] } },
+    users: {},
+  };
+  await owner.ask('PATCH', `/api/servers/${id}/channels/${room}`, { overwrites });
+  for (const person of [keeper, admin]) {
+    await person.listen();
+    person.send('gcall:join', { chat_id: -room, video: false, mode: 'room' });
+    await person.hear('gcall:joined');
+  }
+  await owner.post(`/api/chats/${id}/members/${keeper.me.id}/roles`, { role_ids: [] });
+  expect(await keeper.hear('gcall:ended')).toMatchObject({ chat_id: -room });
+  const { channels } = await owner.get<ServerData>(`/api/servers/${id}`);
+  expect(channels.find((one) => one.id === room)?.voice?.participants).toMatchObject([{ id: admin.me.id }]);
+});
+
+test('whoever is silent for long goes to the channel for that; nobody is sent where there is no place', async () => {
+  const { id, people } = await makeServer();
+  const { owner, admin, keeper, member } = people;
+  const make = async (title: string) =>
+    (await owner.post<ServerChannel>(`/api/servers/${id}/channels`, { title, kind: 'voice', category: null })).id;
+  const [room, quiet] = [await make('рубка'), await make('AFK')];
+  await owner.post(`/api/servers/${id}/settings`, { afk_channel: quiet, afk_timeout: 1 });
+  const join = async (person: Person, channel: number) => {
+    person.send('gcall:join', { chat_id: -channel, video: false, mode: 'room' });
+    await person.hear('gcall:joined');
+  };
+  for (const person of [admin, keeper, member]) await join(await person.listen(), room);
+  const inRoom = () => roomsOf(service as never).get(-room)!;
+  const passMinute = async () => {
+    for (const one of inRoom().people.values()) one.heard -= 60_000;
+    service.db.run`UPDATE timers SET at = 0 WHERE name = 'silence in voice'`;
+    service.timers.begin();
+    await expect.poll(() => service.db.number`SELECT min(at) FROM timers WHERE name = 'silence in voice'`).toBeGreaterThan(0);
+  };
+  const moved = (...all: Person[]) => all.map(({ frames }) => frames.filter(({ t }) => t === 'gcall:move').length);
+
+  // Where somebody shows something, the others listen.
+  keeper.send('gcall:media', { chat_id: -room, screen: true, video: true });
+  await admin.hear('gcall:media');
+  await passMinute();
+  keeper.send('gcall:media', { chat_id: -room });
+  await admin.hear('gcall:media');
+  keeper.send('gcall:speak', { chat_id: -room, on: true });
+  await admin.hear('gcall:speak');
+  await passMinute();
+  expect(await member.hear('gcall:move')).toEqual({ chat_id: -room, server_id: id, to: quiet });
+  expect(await admin.hear('gcall:move')).toMatchObject({ to: quiet });
+  expect(moved(admin, keeper, member)).toEqual([0, 0, 0]);
+
+  await join(member, quiet);
+  await owner.ask('PATCH', `/api/servers/${id}/channels/${quiet}`, { user_limit: 1 });
+  const move = await owner.ask('POST', `/api/servers/${id}/voice/${room}/mod`, { user_id: keeper.me.id, action: 'move', to: quiet });
+  expect(move).toMatchObject({ status: 409, body: { error: 'В том канале уже нет места' } });
+  await passMinute();
+  expect(moved(admin, keeper)).toEqual([0, 0]);
+});
+
+test('rights come in layers: a role outweighs everybody, a person outweighs the role, and nobody gives what they lack', async () => {
+  const { id, role, open, people } = await makeServer();
+  const { owner, keeper, member } = people;
+  const path = `/api/servers/${id}/channels/${open.id}`;
+  const may = async (person: Person) => {
+    const { perms } = await owner.get<PermsCheck>(`/api/servers/${id}/check?user=${person.me.id}&topic=${open.id}`);
+    return perms.send_messages;
+  };
+  const deny = { allow: [], deny: ['send_messages'] };
+  const allow = { allow: ['send_messages'], deny: [] };
+  const sets: [object, keeper: boolean, member: boolean][] = [
+    [{ everyone: deny }, false, false],
+    [{ everyone: deny, roles: { [role.id]: allow } }, true, false],
+    [{ everyone: deny, roles: { [role.id]: allow }, users: { [keeper.me.id]: deny, [member.me.id]: allow } }, false, true],
+    [{ everyone: none, roles: { [role.id]: deny } }, false, true],
+  ];
+  for (const [overwrites, ...expected] of sets) {
+    expect((await owner.ask('PATCH', path, { overwrites })).status).toBe(200);
+    expect([await may(keeper), await may(member)]).toEqual(expected);
+    expect((await member.ask('POST', `/api/chats/${id}/messages`, { type: 'text', text: 'Я', topic_id: open.id })).status).toBe(
+      expected[1] ? 200 : 403,
+    );
+  }
+
+  const perms = { manage_roles: 1 };
+  await owner.ask('PATCH', `/api/chats/${id}/roles/${role.id}`, { name: 'Смотритель', color: '#ff8a1f', perms });
+  const low = await keeper.ask<{ id: number }>('POST', `/api/chats/${id}/roles`, { name: 'Юнга', color: '#ff8a1f', perms: {} });
+  expect(low.status).toBe(200);
+  expect((await keeper.ask('POST', `/api/chats/${id}/roles`, { name: 'Я', color: '#ff8a1f', perms: { administrator: 1 } })).status).toBe(
+    403,
+  );
+  expect((await keeper.ask('POST', `/api/chats/${id}/members/${member.me.id}/roles`, { role_ids: [role.id] })).status).toBe(403);
+  expect((await keeper.ask('POST', `/api/chats/${id}/members/${member.me.id}/roles`, { role_ids: [low.body.id] })).status).toBe(200);
+  expect((await keeper.ask('POST', `/api/chats/${id}/roles/order`, { ids: [low.body.id, role.id] })).status).toBe(403);
+  const { groups } = await member.get<ServerMembers>(`/api/servers/${id}/members?q=${member.me.username}`);
+  expect(groups[0].members).toMatchObject([{ id: member.me.id, roles: [low.body.id] }]);
+});
+
+test('categories carry their rights: to channels that follow, under a new name, and to those left behind', async () => {
+  const { id, role, people } = await makeServer();
+  const { owner, member } = people;
+  const layout = (body: object) => owner.post<ServerData>(`/api/servers/${id}/layout`, body);
+  await layout({ categories: ['Голосовые', 'Штаб'] });
+  const { id: channel } = await owner.post<ServerChannel>(`/api/servers/${id}/channels`, {
+    title: 'карта',
+    kind: 'text',
+    category: 'Штаб',
+  });
+  const seen = async () => (await member.get<ServerData>(`/api/servers/${id}`)).channels.some((one) => one.id === channel);
+  expect(await seen()).toBe(true);
+  const overwrites = { everyone: { allow: [], deny: ['view_channel'] }, roles: {}, users: {} };
+  await owner.post(`/api/servers/${id}/categories/overwrites`, { category: 'Штаб', overwrites });
+  expect(await seen()).toBe(false);
+  const renamed = await layout({ categories: ['Голосовые', 'Рубка'], channels: [{ id: channel, category: 'Рубка', position: 1 }] });
+  expect(renamed.category_overwrites).toEqual({ Рубка: overwrites });
+  expect(await seen()).toBe(false);
+  const left = await layout({ categories: ['Голосовые'] });
+  expect(left.channels.find((one) => one.id === channel)).toMatchObject({ category: null, overwrites });
+  expect(await seen()).toBe(false);
+  expect(new Set(left.channels.map(({ position }) => position)).size).toBe(left.channels.length);
+  expect((await owner.ask('POST', `/api/servers/${id}/layout`, { categories: ['А', 'А'] })).status).toBe(400);
+
+  // Whoever gives a channel the set that it followed gives nothing new, even what they lack themselves.
+  const loud = { everyone: { allow: ['mention_all'], deny: [] }, roles: {}, users: {} };
+  await owner.post(`/api/servers/${id}/categories/overwrites`, { category: 'Голосовые', overwrites: loud });
+  await owner.ask('PATCH', `/api/servers/${id}/channels/${channel}`, { category: 'Голосовые', overwrites: null });
+  await owner.ask('PATCH', `/api/chats/${id}/roles/${role.id}`, { name: 'Смотритель', color: '#ff8a1f', perms: { manage_channels: 1 } });
+  const save = (overwrites: Overwrites) => people.keeper.ask('PATCH', `/api/servers/${id}/channels/${channel}`, { overwrites });
+  expect((await save(loud)).status).toBe(200);
+  expect((await save({ ...loud, everyone: { allow: ['mention_all', 'bypass_slow'], deny: [] } })).status).toBe(403);
+});
+
+test('a newcomer accepts the rules before anything else is there', async () => {
+  const { id, people } = await makeServer();
+  const { owner, member, stranger } = people;
+  await owner.say(id, 'До правил');
+  await owner.post(`/api/servers/${id}/rules`, { enabled: true, require: true, welcome: 'Привет', text: '1. Тихо', image: null });
+  // Whoever was there already isn't asked.
+  expect((await member.get<ServerData>(`/api/servers/${id}`)).rules_pending).toBe(false);
+  expect(await stranger.get(`/api/chats/${id}/messages`)).toEqual([]);
+  await stranger.post(`/api/chats/${id}/join`);
+  const before = await stranger.get<ServerData>(`/api/servers/${id}`);
+  expect(before).toMatchObject({ rules_pending: true, channels: [], rules: { text: '1. Тихо' }, chat: { last_message: null } });
+  expect((await stranger.ask('POST', `/api/chats/${id}/messages`, { type: 'text', text: 'Я' })).body.error).toContain('правила');
+  await stranger.post(`/api/servers/${id}/rules/accept`);
+  expect((await stranger.get<ServerData>(`/api/servers/${id}`)).channels.length).toBeGreaterThan(1);
+  expect((await stranger.say(id, 'Я')).id).toBeGreaterThan(0);
+});
+
+test('automoderation stops a message, its new words, and what is passed on; whoever offends falls silent', async () => {
+  const { id, people } = await makeServer();
+  const { owner, member, admin } = people;
+  await admin.listen();
+  const own = await member.chatWith(member);
+  const bad = await member.say(own.id, 'Тут гадость');
+  const good = await member.say(id, 'Всё хорошо');
+  const settings = { enabled: 1, links: 1, invites: 0, caps: 1, spam: 0, notify: 1, mentions: 2, timeout: 10, exempt_roles: [] };
+  await owner.post(`/api/servers/${id}/automod`, { ...settings, words: 'гад*\nтьфу', link_allow: 'example.org, sea.example' });
+  const free = () => owner.post(`/api/chats/${id}/mute/${member.me.id}`, { minutes: 0 });
+  const say = (text: string) => member.ask('POST', `/api/chats/${id}/messages`, { type: 'text', text });
+  const tries: [() => Promise<{ status: number }>, number][] = [
+    [() => say('Смотри: https://www.example.org/a'), 200],
+    [() => say('Смотри: www.evil.example'), 403],
+    [() => say('ОЧЕНЬ ГРОМКИЕ СЛОВА'), 403],
+    [() => say('Тьфу на вас'), 403],
+    [() => say('@one @two @three'), 403],
+    [() => member.ask('PATCH', `/api/messages/${good.id}`, { text: 'Всё гадко' }), 403],
+    [() => member.ask('POST', `/api/messages/${bad.id}/forward`, { chat_ids: [id] }), 403],
+  ];
+  for (const [run, status] of tries) {
+    expect((await run()).status).toBe(status);
+    if (status === 200) continue;
+    expect(await admin.hear('automod')).toMatchObject({ chat_id: id, user: member.me.name });
+    expect((await say('Можно?')).body).toMatchObject({ error: expect.stringContaining('запретили') });
+    expect((await member.ask('POST', `/api/messages/${good.id}/react`, { emoji: '👍' })).status).toBe(403);
+    await free();
+  }
+  expect((await owner.ask('POST', `/api/chats/${id}/messages`, { type: 'text', text: 'Тьфу' })).status).toBe(200);
+  const { items } = await owner.get<{ items: AuditEntry[] }>(`/api/servers/${id}/audit?action=automod`);
+  expect(items[0]).toMatchObject({
+    action: 'automod',
+    actor: null,
+    target_user: { id: member.me.id },
+    details: { reason: expect.any(String) },
+  });
+});
+
+test('topics of a group: read one by one, silenced, closed, and gone with their messages', async () => {
+  const [anna, boris] = [await newcomer(), await (await newcomer()).listen()];
+  const { id } = await anna.post<Chat>('/api/chats', { type: 'group', title: 'Клуб', is_public: false, members: [boris.me.id] });
+  expect((await anna.ask('GET', `/api/chats/${id}/topics`)).status).toBe(400);
+  expect(await anna.post(`/api/chats/${id}/forum`, { enabled: true })).toMatchObject({ forum: true });
+  const topic = await boris.post<Topic>(`/api/chats/${id}/topics`, { title: 'Книги', icon: '📚', color: 3 });
+  const said = await anna.say(id, 'Читаю', { topic_id: topic.id });
+  const general = await anna.say(id, 'Всем');
+  const topics = async () => (await boris.get<{ topics: Topic[] }>(`/api/chats/${id}/topics`)).topics;
+  const counts = async () => Object.fromEntries((await topics()).map((one) => [one.id, one.unread]));
+  expect([await counts(), (await boris.chat(id)).unread]).toEqual([{ [topic.id]: 1, [GENERAL]: 1 }, 2]);
+  expect(await boris.post(`/api/chats/${id}/topics/${topic.id}/read`, { message_id: general.id })).toEqual({ unread: 1 });
+  expect(await counts()).toEqual({ [topic.id]: 0, [GENERAL]: 1 });
+  expect(await boris.post(`/api/chats/${id}/topics/${GENERAL}/read`, { message_id: general.id })).toEqual({ unread: 0 });
+  expect((await boris.chat(id)).last_read_id).toBe(general.id);
+
+  await boris.post(`/api/chats/${id}/topics/${GENERAL}/mute`, { muted: true });
+  expect((await boris.chat(id)).muted_topics).toEqual([GENERAL]);
+  await anna.post(`/api/chats/${id}/topics/general`, { closed: true });
+  expect((await topics()).find((one) => one.general)).toMatchObject({ closed: true, can_send: false, muted: true });
+  expect((await boris.ask('POST', `/api/chats/${id}/messages`, { type: 'text', text: 'Я' })).status).toBe(403);
+  expect((await boris.ask('PATCH', `/api/topics/${topic.id}`, { pinned: true })).status).toBe(403);
+  expect((await boris.ask('PATCH', `/api/topics/${topic.id}`, { title: 'Чтение' })).body).toMatchObject({ title: 'Чтение' });
+  expect((await boris.ask('DELETE', `/api/topics/${topic.id}`)).status).toBe(403);
+  expect((await anna.ask('DELETE', `/api/topics/${topic.id}`)).status).toBe(200);
+  expect(await boris.hear('topic:deleted')).toEqual({ chat_id: id, topic_id: topic.id });
+  expect((await boris.get<Message[]>(`/api/chats/${id}/messages`)).map((one) => one.id)).not.toContain(said.id);
+});
+
+test('an invitation: what it shows, who comes in at once, who waits, and who stays out', async () => {
+  const [anna, boris, vera, gleb] = [await (await newcomer()).listen(), await newcomer(), await newcomer(), await newcomer()];
+  const { id } = await anna.post<Chat>('/api/chats', { type: 'group', title: 'Тайная', is_public: false, members: [] });
+  await anna.say(id, 'Секрет');
+  const { invites } = await anna.get<ChatInvites>(`/api/chats/${id}/invites`);
+  const [{ code }] = invites;
+  expect(invites).toMatchObject([{ primary: true, uses: 0, code: expect.stringMatching(/^[a-z\d]{6,32}$/i) }]);
+  const preview = await boris.get<InvitePreview>(`/api/invite/+${code}`);
+  expect(preview).toMatchObject({ chat: { title: 'Тайная', members_count: 1 }, member: false, requested: false, approval: false });
+  expect(JSON.stringify(preview)).not.toContain('Секрет');
+  expect(await boris.post(`/api/invite/${code}/join`)).toMatchObject({ chat: { id, member: true } });
+  expect((await boris.chat(id)).invite_link).toBeUndefined();
+
+  const { link } = await anna.post<{ link: string }>(`/api/chats/${id}/invites`, {
+    name: 'Друзья',
+    expire_hours: 1,
+    max_uses: 1,
+    approval: true,
+  });
+  const asked = link.split('/+')[1];
+  const opened = await fetch(link, { redirect: 'manual' });
+  expect([opened.status, opened.headers.get('location')]).toEqual([302, `/web/?join=${asked}`]);
+  expect(await vera.post(`/api/invite/${asked}/join`)).toEqual({ requested: true });
+  expect(await anna.hear('join_request')).toMatchObject({ chat_id: id, title: 'Тайная', user: { id: vera.me.id } });
+  expect(await anna.hear('chat', (chat: Chat) => chat.join_requests === 1)).toMatchObject({ id });
+  expect((await boris.ask('POST', `/api/chats/${id}/requests/${vera.me.id}`, { approve: true })).status).toBe(403);
+  await anna.post(`/api/chats/${id}/requests/${vera.me.id}`, { approve: true });
+  expect((await vera.chat(id)).member).toBe(true);
+  expect((await gleb.ask('POST', `/api/invite/${asked}/join`)).status).toBe(410);
+
+  await anna.post(`/api/chats/${id}/ban/${boris.me.id}`, { reason: 'Шум' });
+  expect(await anna.get(`/api/chats/${id}/bans`)).toMatchObject([{ user_id: boris.me.id, by: anna.me.name, reason: 'Шум' }]);
+  expect((await boris.ask('POST', `/api/invite/${code}/join`)).status).toBe(403);
+  await anna.ask('DELETE', `/api/chats/${id}/ban/${boris.me.id}`);
+  expect((await boris.ask('POST', `/api/invite/${code}/join`)).status).toBe(200);
+  await anna.post(`/api/chats/${id}/invites/${code}/revoke`);
+  expect((await gleb.ask('GET', `/api/invite/${code}`)).status).toBe(404);
+});
+
+test('in a group: what everybody may, what a role adds, and what an administrator was not given', async () => {
+  const [owner, admin, member] = [await newcomer(), await newcomer(), await newcomer()];
+  const { id } = await owner.post<Chat>('/api/chats', {
+    type: 'group',
+    title: 'Двор',
+    is_public: false,
+    members: [admin.me.id, member.me.id],
+  });
+  const status = async (who: Person, method: string, path: string, body?: object) =>
+    (await who.ask(method, `/api/chats/${id}${path}`, body)).status;
+  const say = (who: Person) => status(who, 'POST', '/messages', { type: 'text', text: 'Я' });
+  expect(await status(member, 'POST', '/perms', { send_messages: 1 })).toBe(403);
+  await owner.post(`/api/chats/${id}/perms`, { send_messages: 0 });
+  expect([await say(owner), await say(member)]).toEqual([200, 403]);
+  const role = await owner.post<{ id: number }>(`/api/chats/${id}/roles`, { name: 'Голос', color: '#ff8a1f', perms: { send_messages: 1 } });
+  await owner.post(`/api/chats/${id}/members/${member.me.id}/role`, { role_id: role.id });
+  expect(await say(member)).toBe(200);
+  expect((await owner.get<ChatMember[]>(`/api/chats/${id}/members`)).find((one) => one.id === member.me.id)).toMatchObject({
+    role_id: role.id,
+  });
+
+  await owner.post(`/api/chats/${id}/admins/${admin.me.id}`, { admin: true, rights: { pin_messages: 1 }, title: 'Дворник' });
+  expect((await admin.chat(id)).my_rights).toMatchObject({ pin_messages: 1, change_info: 0, add_admins: 0 });
+  expect(await status(admin, 'PATCH', '', { title: 'Мой' })).toBe(403);
+  expect(await status(admin, 'POST', `/admins/${member.me.id}`, { admin: true })).toBe(403);
+  expect(await status(admin, 'DELETE', `/members/${member.me.id}`)).toBe(403);
+  expect((await owner.post<{ chat: Chat }>(`/api/chats/${id}/ownership`, { user_id: admin.me.id, confirm: 'Двор' })).chat.role).toBe(
+    'admin',
+  );
+  expect((await admin.chat(id)).role).toBe('owner');
+});
+
+test('the statistics count as many messages as the most active people have written', async () => {
+  const anna = await newcomer();
+  const { id } = await anna.post<Chat>('/api/chats', { type: 'group', title: 'Хор', is_public: false, members: [] });
+  for (const text of ['До', 'Ре', 'Ми']) await anna.say(id, text);
+  const { messages, summary, top_members } = await anna.get<ChatStats>(`/api/chats/${id}/stats?days=7`);
+  expect([messages.at(-1), summary.messages, top_members?.[0].messages]).toEqual([3, 3, 3]);
+});

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import type { Chat, Message, Notice, WalletInfo } from '../../www/app/core/types';
+import type { ChatInvites } from '../../www/app/views/invites/types';
+import { newcomer, type Person, service, useService } from '../testing';
+
+useService();
+
+const balance = async (who: Person): Promise<number> => (await who.get<WalletInfo>('/api/wallet')).balance;
+
+test('a paid channel is read by those who pay, as long as they have paid', async () => {
+  const [anna, boris, early] = [await newcomer(), await (await newcomer()).listen(), await newcomer()];
+  const channel = { type: 'channel', title: 'Свет', is_public: true, username: 'light_lessons', members: [] };
+  const { id } = await anna.post<Chat>('/api/chats', channel);
+  const said = await anna.say(id, 'Урок первый');
+  await early.post(`/api/chats/${id}/join`);
+  const subscribe = (who: Person, months: number, key?: string) =>
+    who.ask<{ chat: Chat; until: number }>('POST', `/api/chats/${id}/subscribe`, { months, key });
+  expect((await subscribe(boris, 1)).status, 'it costs nothing yet').toBe(400);
+  expect((await early.ask('POST', `/api/chats/${id}/subprice`, { price: 1 })).status).toBe(403);
+  expect(await anna.post(`/api/chats/${id}/subprice`, { price: 100 })).toMatchObject({ sub_price: 100 });
+
+  const lessons = (who: Person) => who.get<Message[]>(`/api/chats/${id}/messages`);
+  expect(await lessons(boris)).toEqual([]);
+  expect(await boris.chat(id)).toMatchObject({ sub_price: 100, member: false, last_message: null });
+  expect((await boris.ask('POST', `/api/messages/${said.id}/forward`, { chat_ids: [] })).status).toBe(404);
+  expect((await boris.ask('POST', `/api/chats/${id}/join`)).status).toBe(402);
+  expect(await lessons(early), 'who came before has a month').not.toEqual([]);
+
+  const seen = await boris.ask('POST', `/api/chats/${id}/subscribe`, { months: 1, price: 99 });
+  expect([seen.status, await balance(boris)], 'nobody pays more than they saw').toEqual([409, 1000]);
+
+  const bought = await Promise.all([subscribe(boris, 12, 'one tap'), subscribe(boris, 12, 'one tap')]);
+  expect(bought[0].body).toMatchObject({ chat: { member: true }, until: expect.any(Number) });
+  expect(bought[1].body.until, 'a request that arrives twice pays once').toBe(bought[0].body.until);
+  expect([await balance(boris), await balance(anna)]).toEqual([40, 1864]);
+  expect(await lessons(boris)).not.toEqual([]);
+  expect((await subscribe(boris, 1)).body.error).toBe('Недостаточно рублей на балансе');
+  await boris.ask('DELETE', `/api/chats/${id}`);
+  expect(await boris.post(`/api/chats/${id}/join`), 'who leaves may come back').toMatchObject({ member: true });
+
+  service.timers.set('subscription ends', Date.now(), { chat_id: id, user_id: boris.me.id });
+  expect(await boris.hear('notify', ({ kind }: Notice) => kind === 'sub_expired')).toMatchObject({ title: 'Свет', chat_id: id });
+  expect(await lessons(boris)).toEqual([]);
+  expect(await anna.post(`/api/chats/${id}/subprice`, { price: 0 })).not.toHaveProperty('sub_price');
+  expect(await boris.post(`/api/chats/${id}/join`)).toMatchObject({ member: true });
+});
+
+test('an invitation leads into a paid channel that is not public, for whoever pays', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const { id } = await anna.post<Chat>('/api/chats', { type: 'channel', title: 'Закрытый свет', is_public: false, members: [] });
+  await anna.post(`/api/chats/${id}/subprice`, { price: 100 });
+  const { invites } = await anna.get<ChatInvites>(`/api/chats/${id}/invites`);
+  const join = `/api/invite/${invites[0].code}/join`;
+  expect((await boris.ask('POST', join)).status).toBe(402);
+  const { invites: after } = await anna.get<ChatInvites>(`/api/chats/${id}/invites`);
+  expect(after[0].uses, 'who stays outside has not used the link').toBe(0);
+  expect(await boris.post(`/api/chats/${id}/subscribe`, { months: 1 })).toMatchObject({ chat: { id, member: true } });
+  expect(await boris.post(join)).toMatchObject({ chat: { id } });
+
+  await anna.post(`/api/chats/${id}/ban/${boris.me.id}`);
+  const paid = await balance(boris);
+  expect((await boris.ask('POST', `/api/chats/${id}/subscribe`, { months: 1 })).status).toBe(403);
+  expect(await balance(boris)).toBe(paid);
+});
