@@ -14,7 +14,7 @@ export function parseXml(text: string): Document | undefined {
     range.insertNode(range.createContextualFragment(text.slice(text.indexOf(start) + start.length, end)));
     return document;
   } catch {
-    return undefined;
+    return parseWhole(text);
   }
 }
 

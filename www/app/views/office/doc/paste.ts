@@ -1,5 +1,5 @@
 import { insertPicture } from './insert';
-import { isBlock, retag } from './lines';
+import { isBlock, isEmpty, lineAt, retag } from './lines';
 import type { Surface } from './surface';
 
 /** What a document can carry: all else of a foreign page stays behind. */
@@ -10,16 +10,20 @@ const STYLES = new Set(
   ),
 );
 
+/** It is as large as its level: browsers write that out as well. */
+const HEADING = 'h1, h2, h3, h4, h5, h6';
+
 /** From 0, black, to 1. */
 function brightness(colour: string): number {
   const [red = 0, green = 0, blue = 0] = (colour.match(/[\d.]+/g) ?? []).map(Number);
   return (0.3 * red + 0.59 * green + 0.11 * blue) / 255;
 }
 
-function cleanStyle({ style }: HTMLElement): void {
+function cleanStyle(element: HTMLElement): void {
+  const { style } = element;
   for (const name of [...style]) if (!STYLES.has(name)) style.removeProperty(name);
   // Browsers write out how the text looked where it was copied, in pixels. What somebody chose is in points.
-  if (style.fontSize.endsWith('px')) style.fontSize = '';
+  if (!style.fontSize.endsWith('pt') || element.matches(HEADING)) style.fontSize = '';
   if (style.fontFamily.includes('Carlito')) style.fontFamily = '';
   if (style.fontWeight === 'normal' || style.fontWeight === '400') style.fontWeight = '';
   if (style.fontStyle === 'normal') style.fontStyle = '';
@@ -42,7 +46,7 @@ function dropFrame(body: HTMLElement): void {
 }
 
 /** The markup of another program or page, as our document would have it. */
-export function cleanPasted(markup: string): string {
+function cleanPasted(markup: string): HTMLElement {
   const { body } = new DOMParser().parseFromString(markup, 'text/html');
   dropFrame(body);
   for (const unseen of body.querySelectorAll('script, style, meta, link, title, template, iframe, object, svg, .Apple-interchange-newline'))
@@ -53,7 +57,18 @@ export function cleanPasted(markup: string): string {
     if (!element.getAttribute('style')) element.removeAttribute('style');
     if (element.localName === 'div' && ![...element.childNodes].some(isBlock)) retag(element, 'p');
   }
-  return body.innerHTML;
+  return body;
+}
+
+/** Words out of a line look like those around them, and bring no line of their own along. Only an empty line becomes as theirs was. */
+function insertMarkup(surface: Surface, markup: string): void {
+  surface.edit(({ startContainer, collapsed }) => {
+    const pasted = cleanPasted(markup);
+    const only = pasted.childNodes.length === 1 && pasted.querySelector(`:scope > :is(p, ${HEADING})`);
+    const line = lineAt(surface.el, startContainer);
+    const isNew = collapsed && line && isEmpty(line);
+    surface.format('insertHTML', (isNew || !only ? pasted : only).innerHTML);
+  });
 }
 
 const pictureIn = (data: DataTransfer | null): File | undefined => [...(data?.files ?? [])].find(({ type }) => type.startsWith('image/'));
@@ -63,12 +78,22 @@ export function onPaste(event: ClipboardEvent, surface: Surface): void {
   const markup = data?.getData('text/html');
   const picture = pictureIn(data);
   event.preventDefault();
-  if (markup) surface.format('insertHTML', cleanPasted(markup));
+  if (markup) insertMarkup(surface, markup);
   else if (picture) void insertPicture(surface, picture);
   else surface.format('insertText', data?.getData('text/plain'));
 }
 
-/** A picture that is dropped stands where it fell. Text that is moved about is the browser's business. */
+/** Text that is dragged to another place, or comes from elsewhere. What it leaves behind is the browser's business. */
+export function onTextDropped(event: InputEvent, surface: Surface): void {
+  const markup = event.dataTransfer?.getData('text/html');
+  const [place] = event.getTargetRanges();
+  if (!markup || !place) return;
+  event.preventDefault();
+  getSelection()!.collapse(place.startContainer, place.startOffset);
+  insertMarkup(surface, markup);
+}
+
+/** A picture that is dropped stands where it fell. */
 export function onDrop(event: DragEvent, surface: Surface): void {
   const picture = pictureIn(event.dataTransfer);
   if (!picture) return;

@@ -47,6 +47,14 @@ const paste = (type: string, text: string) => (surface: Surface) => {
 };
 const keys = (text: string) => () => userEvent.keyboard(text);
 
+test('words that are dragged out of a heading look like those around them', async () => {
+  const { el } = open('<h1>one two|</h1><p>three</p>');
+  const [heading, line] = el.children;
+  getSelection()!.setBaseAndExtent(heading.firstChild!, 0, heading.firstChild!, 3);
+  await userEvent.dragAndDrop(heading, line, { sourcePosition: { x: 10, y: 10 }, targetPosition: { x: 1, y: 8 } });
+  expect(line.outerHTML).toBe('<p>onethree</p>');
+});
+
 test.each<[string, string, (surface: Surface) => unknown, string]>([
   ['a heading of two paragraphs', '<p>a[b</p><p>c]d</p><p>e</p>', h1, '<h1>ab</h1><h1>cd</h1><p>e</p>'],
   ['three clicks mean one line', '<p>[ab</p><p>]cd</p>', h1, '<h1>ab</h1><p>cd</p>'],
@@ -126,6 +134,12 @@ test.each<[string, string, (surface: Surface) => unknown, string]>([
     look('bold'),
     '<p>a<span style="font-weight: bold;">b</span><i><span style="font-weight: bold;">c</span></i></p><p><span style="font-weight: bold;">d</span>e</p>',
   ],
+  [
+    'bold by a key that the browser may have other plans for',
+    '<p>[a]</p>',
+    ({ el }) => el.dispatchEvent(new KeyboardEvent('keydown', { key: 'и', code: 'KeyB', ctrlKey: true, bubbles: true })),
+    '<p><span style="font-weight: bold;">a</span></p>',
+  ],
   ['bold no more', '<p><b>a[b]<i>c</i></b></p>', look('bold'), '<p><b>a</b>b<b><i>c</i></b></p>'],
   [
     'bold again',
@@ -162,6 +176,13 @@ test.each<[string, string, (surface: Surface) => unknown, string]>([
     ),
     '<p>ab<em>c</em></p>',
   ],
+  [
+    'headings leave the size that their page gave them, chosen ones stay',
+    '<p>a|</p><p>d</p>',
+    paste('text/html', '<h1 style="font-size:20pt">b</h1><p><span style="font-size:14pt">c</span></p>'),
+    '<p>a</p><h1>b</h1><p><span style="font-size:14pt">c</span></p><p>d</p>',
+  ],
+  ['words out of a heading', '<p>a|d</p>', paste('text/html', '<h1 style="font-size:20pt">b</h1>'), '<p>abd</p>'],
   [
     'writing goes on after what another program had copied',
     '<p>a|</p><p>d</p>',

@@ -6,12 +6,14 @@ import { deleteAcross, isOnEmptyLine } from './joining';
 import { dress, isLook } from './letters';
 import { boxAt, elementOf, emptyLine, isBlock, keepSelection, lineAt, linesIn, putCaret, settleLines, wrapLoose } from './lines';
 import { entryOf, outdentEntry } from './lists';
-import { onDrop, onPaste } from './paste';
+import { onDrop, onPaste, onTextDropped } from './paste';
 import { indent, outdent, setStyle, stripLine } from './styles';
 import { nextCell } from './table';
 
 /** What of the typing is one step back when it goes on without a pause. */
 const FLOWING = /^(?:insert(?:Composition)?Text|deleteContent(?:Back|For)ward)$/;
+
+const LOOK_KEYS: Record<string, string | undefined> = { b: 'bold', i: 'italic', u: 'underline' };
 
 /** The sheet of paper that is written on. Its markup is the document. */
 export class Surface {
@@ -139,6 +141,7 @@ export class Surface {
     }
     history.begin(FLOWING.test(inputType) ? inputType : '');
     if (!event.cancelable) return;
+    if (inputType === 'insertFromDrop') return onTextDropped(event, this);
     if (inputType === 'insertParagraph') {
       const line = isOnEmptyLine(el);
       if (line) {
@@ -174,8 +177,11 @@ export class Surface {
     if (key === 'Tab' && !ctrlKey && !metaKey && !altKey) return this.onTab(event);
     if (!(ctrlKey || metaKey) || altKey) return;
     const letter = letterOf(event);
-    if (letter !== 'z' && letter !== 'y') return;
+    // Some browsers open panels of their own with these keys.
+    const look = shiftKey ? undefined : LOOK_KEYS[letter];
+    if (letter !== 'z' && letter !== 'y' && !look) return;
     event.preventDefault();
+    if (look) return this.format(look);
     if (letter === 'z' && !shiftKey) this.undo();
     else this.redo();
   }
