@@ -1,10 +1,22 @@
 import { inflateRaw, MOST_BYTES } from './inflate';
 
+/** The bytes of a file as they lie in a container. */
+export interface Packed {
+  method: number;
+  crc: number;
+  /** Unpacked. */
+  size: number;
+  data: Uint8Array<ArrayBuffer>;
+}
+
 /** A file inside a container. Nothing is unpacked before it is asked for, and then only once. */
-export interface ZipEntry {
+export interface ZipEntry extends Packed {
   bytes(): Promise<Uint8Array<ArrayBuffer>>;
   text(): Promise<string>;
 }
+
+/** What a file with a password is: a container of another kind, with the document in it under this name. */
+const LOCKED = { signature: 0xe011cfd0, name: [...'EncryptedPackage'].flatMap((letter) => [letter.charCodeAt(0), 0]) };
 
 const DAMAGED = 'Файл повреждён или это не документ Office';
 
@@ -19,9 +31,17 @@ export function readZip(file: Uint8Array<ArrayBuffer> | ArrayBuffer): Map<string
   try {
     return readDirectory(bytes);
   } catch {
+    if (isLocked(bytes)) throw new Error('Файл защищён паролем. Снимите пароль в программе, где файл создан, и откройте его снова');
     // Some place that the directory names lies outside the file.
     throw new Error(DAMAGED);
   }
+}
+
+function isLocked(bytes: Uint8Array): boolean {
+  if (bytes.length < 4 || new DataView(bytes.buffer, bytes.byteOffset).getUint32(0, true) !== LOCKED.signature) return false;
+  for (let at = bytes.indexOf(LOCKED.name[0]); at >= 0; at = bytes.indexOf(LOCKED.name[0], at + 1))
+    if (LOCKED.name.every((byte, i) => bytes[at + i] === byte)) return true;
+  return false;
 }
 
 function readDirectory(bytes: Uint8Array<ArrayBuffer>): Map<string, ZipEntry> {
@@ -34,15 +54,21 @@ function readDirectory(bytes: Uint8Array<ArrayBuffer>): Map<string, ZipEntry> {
   const unpack = unpacker();
   for (let i = 0; i < count && view.getUint32(at, true) === HEADER.signature; i++) {
     const method = view.getUint16(at + 10, true);
-    const size = view.getUint32(at + 20, true);
+    const packed = view.getUint32(at + 20, true);
     const nameLength = view.getUint16(at + 28, true);
     const otherLengths = view.getUint16(at + 30, true) + view.getUint16(at + 32, true);
     const local = view.getUint32(at + 42, true);
     const name = new Uint8Array(view.buffer, view.byteOffset + at + HEADER.length, nameLength);
     // The local header has lengths of its own.
     const start = local + LOCAL_HEADER_LENGTH + view.getUint16(local + 26, true) + view.getUint16(local + 28, true);
-    const data = bytes.subarray(start, start + size);
-    entries.set(decode(name), entry(method === STORED ? async () => data : () => unpack(data)));
+    const data = bytes.subarray(start, start + packed);
+    entries.set(decode(name), {
+      ...entry(method === STORED ? async () => data : () => unpack(data)),
+      method,
+      crc: view.getUint32(at + 16, true),
+      size: view.getUint32(at + 24, true),
+      data,
+    });
     at += HEADER.length + nameLength + otherLengths;
   }
   return entries;
@@ -56,7 +82,7 @@ function findEnd(view: DataView): number {
   throw new Error(DAMAGED);
 }
 
-function entry(read: () => Promise<Uint8Array<ArrayBuffer>>): ZipEntry {
+function entry(read: () => Promise<Uint8Array<ArrayBuffer>>): Pick<ZipEntry, 'bytes' | 'text'> {
   let bytes: Promise<Uint8Array<ArrayBuffer>> | undefined;
   const once = () => (bytes ??= read());
   return { bytes: once, text: async () => decode(await once()) };

@@ -1,6 +1,8 @@
+import type { Packed } from './read';
 import { collected, streamed } from './streams';
 
-type Content = string | Uint8Array<ArrayBuffer>;
+/** What came out of a container may go into another as it is. */
+type Content = string | Uint8Array<ArrayBuffer> | Packed;
 
 const VERSION = 20;
 const UTF8_NAMES = 0x0800;
@@ -15,8 +17,8 @@ export async function writeZip(entries: [path: string, content: Content][], mime
   let offset = 0;
   for (const [path, content] of entries) {
     const name = new TextEncoder().encode(path);
-    const { data, crc, size } = await deflate(content);
-    const shared = [u16(VERSION, UTF8_NAMES, DEFLATE, 0, DATE), u32(crc, data.length, size), u16(name.length, 0)];
+    const { method, data, crc, size } = typeof content === 'object' && 'data' in content ? content : await deflate(content);
+    const shared = [u16(VERSION, UTF8_NAMES, method, 0, DATE), u32(crc, data.length, size), u16(name.length, 0)];
     files.push(u32(0x04034b50), ...shared, name, data);
     directory.push(u32(0x02014b50), u16(VERSION), ...shared, u16(0, 0, 0), u32(0, offset), name);
     offset += 30 + name.length + data.length;
@@ -27,11 +29,11 @@ export async function writeZip(entries: [path: string, content: Content][], mime
 }
 
 /** The browser packs into gzip: ten bytes, the packed data, and the checksum and length that a container wants too. */
-async function deflate(content: Content): Promise<{ data: Uint8Array<ArrayBuffer>; crc: number; size: number }> {
+async function deflate(content: string | Uint8Array<ArrayBuffer>): Promise<Packed> {
   const bytes = typeof content === 'string' ? streamed(content).pipeThrough(new TextEncoderStream()) : streamed(content);
   const gzip = await collected(bytes.pipeThrough(new CompressionStream('gzip')));
   const tail = new DataView(gzip.buffer, gzip.length - 8);
-  return { data: gzip.subarray(10, -8), crc: tail.getUint32(0, true), size: tail.getUint32(4, true) };
+  return { method: DEFLATE, data: gzip.subarray(10, -8), crc: tail.getUint32(0, true), size: tail.getUint32(4, true) };
 }
 
 const u16 = (...numbers: number[]): BlobPart => littleEndian(numbers, 2);

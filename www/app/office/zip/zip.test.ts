@@ -37,6 +37,14 @@ test('what was written is read back, in its order, also when it is a part of a l
   expect(await files.get('a/picture.png')!.bytes()).toEqual(picture);
 });
 
+test('a file goes from one container into another as it is', async () => {
+  const files = readZip(await sample());
+  const again = readZip(await (await writeZip([...files], '')).arrayBuffer());
+  expect([...again.keys()]).toEqual([...files.keys()]);
+  for (const [name, { data }] of files) expect(again.get(name)!.data).toEqual(data);
+  expect(await again.get('word/document.xml')!.text()).toBe('Договор '.repeat(200));
+});
+
 test('a comment of any length may follow, more may not', async () => {
   const empty = [0x50, 0x4b, 5, 6, ...Array(18).fill(0)];
   const followed = (length: number) => new Uint8Array([...empty, ...Array(length).fill(0)]);
@@ -47,6 +55,10 @@ test('a comment of any length may follow, more may not', async () => {
 test('damaged containers fail with words for the user', async () => {
   expect(() => readZip(new ArrayBuffer(3))).toThrow(DAMAGED);
   expect(() => readZip(new TextEncoder().encode('Это просто текст, а не документ'))).toThrow(DAMAGED);
+  // A document with a password lies in a container of another kind.
+  const name = new Uint8Array(new Uint16Array([...'EncryptedPackage'].map((letter) => letter.charCodeAt(0))).buffer);
+  const locked = new Uint8Array([0xd0, 0xcf, 0x11, 0xe0, ...Array(500).fill(69), ...name, ...Array(99).fill(0)]);
+  expect(() => readZip(locked)).toThrow('Файл защищён паролем');
   const lost = await sample();
   // Where the directory starts: beyond the end.
   lost.fill(0x7f, lost.length - 28, lost.length - 24);
