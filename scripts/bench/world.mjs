@@ -33,6 +33,7 @@ export async function world(measure) {
       url: () => service.url,
       visit: (viewport, options) => visit(service, passwordOf('anya'), viewport, options),
       ilya: () => writer(service, passwordOf('ilya')),
+      busyGroup: (title, count) => busyGroup(service, title, count),
     });
   } finally {
     await service.close();
@@ -127,4 +128,26 @@ export async function many(count, run) {
     while (next < count) await run(next++);
   };
   await Promise.all(Array.from({ length: 16 }, work));
+}
+
+const NAME_STYLES = ['sunset', 'ocean', 'aurora', 'gold', 'neon', 'candy', 'fire', 'mint'];
+const FRAMES = ['frame_fire', 'frame_rainbow', 'frame_galaxy', 'frame_gold', 'frame_neon', 'frame_ice', 'frame_crown', 'frame_hearts'];
+
+/** A group in which eight subscribers write to Anya in turns, with names and frames that move, and an emoji now and then. */
+function busyGroup({ db }, title, count) {
+  const now = Date.now();
+  db.transaction(() => {
+    const { id: anya } = db.one`SELECT id FROM users WHERE username = 'anya'`;
+    const people = db.all`SELECT * FROM users WHERE is_bot IS NOT TRUE AND id <> ${anya} LIMIT 8`;
+    for (const [at, user] of people.entries()) {
+      db.put('premium', { user_id: user.id, until: now + 1e10 });
+      db.change('users', user, { name_style: NAME_STYLES[at], frame: FRAMES[at], emoji_status: '🔥' });
+    }
+    const chat_id = db.add('chats', { type: 'group', title }).id;
+    for (const { id } of [{ id: anya }, ...people]) db.add('members', { chat_id, user_id: id, role: 'member', read: 0 });
+    for (let at = 0; at < count; at++) {
+      const text = at % 7 === 3 ? '😂' : `Реплика ${at}${': слово за слово'.repeat(at % 5)}`;
+      db.add('messages', { chat_id, sender_id: people[(at * 5) % 8].id, type: 'text', text, created_at: now - (count - at) * 60_000 });
+    }
+  });
 }

@@ -12,9 +12,13 @@ export default async function message({ browser, visit, ilya }) {
   const many = await group('Большая', 1000);
   const { page, open, close } = await visit(DESK);
 
+  /** The click before has scrolled the list of chats, and rows that come in above the eye aren't drawn. */
+  const toTop = () => page.evaluate(() => document.querySelector('.chat-item').closest('.tab').scrollTo(0, 0));
+
   const costOf = async (title, chat) => {
     // New groups stand above it until something is written there.
     await say(chat, 'Начали');
+    await toTop();
     await page.locator('.chat-item', { hasText: title }).filter({ hasText: 'Начали' }).waitFor();
     const conversation = await open(title);
     const workIn = async (run) => (await tasksIn(browser, page, run)).reduce((sum, ms) => sum + ms, 0);

@@ -5,10 +5,11 @@ import { PHONE } from '../world.mjs';
 const ROUNDS = 9;
 
 /** Scrolling and typing as a phone feels them whose processor is four times slower. */
-export default async function scrolling({ browser, visit, ilya }) {
+export default async function scrolling({ browser, visit, ilya, busyGroup }) {
   const { group, groups } = await ilya();
   await groups(1000);
   await group('Большая', 1000);
+  busyGroup('Шумная', 1000);
   const { page, devtools, showChats, open, swipe, close } = await visit(PHONE);
 
   // The time on the processor, four times: whatever else the machine does counts less.
@@ -53,7 +54,8 @@ export default async function scrolling({ browser, visit, ilya }) {
     });
   const tasks = (what, run, prepare) =>
     report(`${what}, processor slowed 4 times: longest task`, 'at most 50 ms', 'ms', longestIn, run, prepare);
-  const frames = (what, run, prepare) => report(`${what}, slowed 4 times: frames over 32 ms`, 'at most 8 %', '%', lateIn, run, prepare);
+  const frames = (what, run, prepare, most = 8) =>
+    report(`${what}, slowed 4 times: frames over 32 ms`, `at most ${most} %`, '%', lateIn, run, prepare);
 
   await page.getByRole('button', { name: 'Главная' }).tap();
   await page.locator('.post[data-key]').first().waitFor();
@@ -75,18 +77,34 @@ export default async function scrolling({ browser, visit, ilya }) {
   await tasks('scrolling 1,000 chats', () => swipe(40, 700, 200), toTop);
   await frames('scrolling 1,000 chats', () => swipe(40, 700, 200), toTop);
 
-  const begin = async () => {
+  const begin = async (title = 'Большая', last = 'Сообщение 999') => {
     await page.evaluate(() => document.querySelector('.chat-page [data-back]')?.click());
     await page.waitForFunction(() => !document.querySelector('.chat-page'));
     await toTop();
-    const conversation = await open('Большая');
-    await conversation.getByText('Сообщение 999').waitFor();
+    const conversation = await open(title);
+    await conversation.getByText(last).waitFor();
     return conversation;
   };
   const conversation = await begin();
   await conversation.getByRole('textbox').tap();
   await tasks('typing', () => page.keyboard.type('Съешь ещё этих мягких французских булок, да выпей чаю. ', { delay: 20 }));
-  await tasks('scrolling back through a conversation', () => swipe(10, 200, 700), begin);
-  await frames('scrolling back through a conversation', () => swipe(10, 200, 700), begin);
+  await tasks(
+    'scrolling back through a conversation',
+    () => swipe(10, 200, 700),
+    () => begin(),
+  );
+  await frames(
+    'scrolling back through a conversation',
+    () => swipe(10, 200, 700),
+    () => begin(),
+  );
+
+  const beginBusy = () => begin('Шумная', 'Реплика 999');
+  const fling = () =>
+    devtools.send('Input.synthesizeScrollGesture', {
+      ...{ x: 200, y: 300, yDistance: 4000, speed: 6000, gestureSourceType: 'touch', preventFling: false },
+    });
+  await tasks('a fling back through a group of eight', fling, beginBusy);
+  await frames('a fling back through a group of eight', fling, beginBusy, 25);
   await close();
 }

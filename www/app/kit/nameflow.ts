@@ -1,5 +1,6 @@
 import { inBackground } from '#core/platform';
 import { isStill } from './motion';
+import { isScrolling } from './scrolling';
 
 /** The colours of names go round once in this time. */
 const ROUND = 4000;
@@ -27,7 +28,7 @@ let seen = false;
 let place = 0;
 
 setInterval(() => {
-  if (inBackground() || isStill() || document.documentElement.classList.contains('lite')) return;
+  if (inBackground() || isScrolling() || isStill() || document.documentElement.classList.contains('lite')) return;
   if (step++ % LOOKS === 0) seen = [...names].some(inSight);
   if (!seen) return;
   place = (place + STEP) % ROUND;
