@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { compressImage, pickFiles, videoMeta } from './files';
+import { asSeen, compressImage, pickFiles, videoMeta } from './files';
 import { $ } from './html';
 
 const draw = (w: number, h: number, type: string, paint: (pen: OffscreenCanvasRenderingContext2D) => void): Promise<Blob> => {
@@ -30,6 +30,21 @@ test('a large photo shrinks to the longer side', async () => {
   expect(blob.size).toBeLessThan(photo.size);
 });
 
+test('of a screenshot of a whole page the width counts', async () => {
+  const page = await draw(270, 1800, 'image/png', noise);
+  expect(await compressImage(page, 480)).toMatchObject({ w: 270, h: 1800 });
+  expect(await compressImage(page, 240)).toMatchObject({ w: 135, h: 900 });
+});
+
+test("a photo that the browser can't show goes as a file, and the user learns it", async () => {
+  const photo = new File([await draw(4, 3, 'image/png', noise)], 'a.png', { type: 'image/png' });
+  const phones = new File(['ftypheic'], 'IMG_1.HEIC');
+  const text = new File(['нет'], 'b.txt', { type: 'text/plain' });
+  const [first, second, third] = await asSeen([photo, phones, text]);
+  expect([first, third, second.type, second.name]).toEqual([photo, text, '', 'IMG_1.HEIC']);
+  expect($('.toast')!.textContent).toContain('«IMG_1.HEIC» уйдёт файлом');
+});
+
 test('a photo of which the end is missing and a drawing are sent as they look', async () => {
   const photo = await draw(400, 300, 'image/jpeg', noise);
   const half = photo.slice(0, photo.size / 2, 'image/jpeg');
@@ -56,7 +71,7 @@ test('a photo taken sideways stands upright', async () => {
   ];
   const turned = new Blob([photo.slice(0, 2), new Uint8Array(exif), photo.slice(2)], { type: 'image/jpeg' });
   const { blob, w, h } = await compressImage(turned, 200);
-  expect([w, h]).toEqual([100, 200]);
+  expect([w, h]).toEqual([113, 225]);
   expect(blob).not.toBe(turned);
   expect([await colourAt(blob, 0.5, 0.1), await colourAt(blob, 0.5, 0.9)]).toEqual(['100', '001']);
 });

@@ -1,4 +1,8 @@
 import { ApiError } from '#core/api';
+import { isCommon, isMoving } from '#core/cameranotes';
+import { quoted } from '#core/format';
+import { toast } from './toast';
+
 /** Lets the user pick files. A picker closed without a choice gives an empty list. */
 export function pickFiles(accept = '*/*', multiple = false, capture?: 'user' | 'environment'): Promise<File[]> {
   return new Promise((resolve) => {
@@ -63,15 +67,44 @@ export async function isPicture(file: Blob): Promise<boolean> {
   return shown;
 }
 
+/**
+ * A picture that the browser can't show would be an empty box for whoever gets it: it goes as a file. The user learns it, unless
+ * they want that for all of them.
+ */
+export async function asSeen(files: readonly File[], quietly = false): Promise<File[]> {
+  const seen = await Promise.all(
+    files.map(async (file) => {
+      // Some systems don't know what phones write.
+      const isPhoto = file.type.startsWith('image/') || /\.hei[cf]$/i.test(file.name);
+      return !isPhoto || (await isPicture(file)) ? file : new File([file], file.name, { lastModified: file.lastModified });
+    }),
+  );
+  const hidden = files.find((file, i) => seen[i] !== file);
+  if (hidden && !quietly)
+    toast(`${quoted(hidden.name)} уйдёт файлом: браузер его не показывает. Чтобы фото увидели сразу, сохраните его в JPEG`, 6000);
+  return seen;
+}
+
+/** What the canvas of a phone takes: pixels in all, and on one side. */
+const MOST_PIXELS = 2 ** 24;
+const LONGEST = 2 ** 14;
+
+/** The size at which a picture goes out. Of a long strip, such as a screenshot of a whole page, the width counts: it is to be read. */
+function smallSize(width: number, height: number, max: number): [w: number, h: number] {
+  const [short, long] = [width, height].sort((a, b) => a - b);
+  const readable = Math.max(max / long, (max * 9) / 16 / short);
+  const factor = Math.min(1, readable, Math.sqrt(MOST_PIXELS / (width * height)), LONGEST / long);
+  return [Math.max(1, Math.round(width * factor)), Math.max(1, Math.round(height * factor))];
+}
+
 /** Makes a picture small enough to send. A moving one passes as it is, and so does what can't be drawn, with a size of 0 × 0. */
 export async function compressImage(file: Blob, max = 1920, q = 0.86): Promise<Picture> {
   const address = URL.createObjectURL(file);
   try {
     const image = await loadPicture(address);
     const { naturalWidth, naturalHeight } = image;
-    if (!file.type.startsWith('image/') || file.type === 'image/gif') return { blob: file, w: naturalWidth, h: naturalHeight };
-    const factor = Math.min(1, max / Math.max(naturalWidth, naturalHeight));
-    const [w, h] = [naturalWidth, naturalHeight].map((side) => Math.max(1, Math.round(side * factor)));
+    if (!file.type.startsWith('image/') || (await isMoving(file))) return { blob: file, w: naturalWidth, h: naturalHeight };
+    const [w, h] = smallSize(naturalWidth, naturalHeight, max);
     // From the file itself, the browser decodes and shrinks beside the page; drawings and damaged pictures it takes from the element alone.
     const small = await createImageBitmap(file, { resizeWidth: w, resizeHeight: h, resizeQuality: 'high' }).catch(() => null);
     const canvas = new OffscreenCanvas(w, h);
@@ -81,8 +114,8 @@ export async function compressImage(file: Blob, max = 1920, q = 0.86): Promise<P
     pen.drawImage(small ?? image, 0, 0, w, h);
     small?.close();
     const blob = await canvas.convertToBlob({ type: 'image/jpeg', quality: q });
-    // Others don't get drawings to see: one may have more parts than a browser can draw.
-    return { blob: blob.size < file.size || file.type === 'image/svg+xml' ? blob : file, w, h };
+    // Others may have no means to show a phone's own kind, and don't get drawings to see: one may have more parts than a browser can draw.
+    return { blob: blob.size < file.size || !(await isCommon(file)) ? blob : file, w, h };
   } catch {
     return { blob: file, w: 0, h: 0 };
   } finally {

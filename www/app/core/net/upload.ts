@@ -1,5 +1,6 @@
 import { ApiError, NO_CONNECTION, parseJson } from '../api';
 import { debounce } from '../async';
+import { withoutNotes } from '../cameranotes';
 import type { UploadResult } from '../types';
 import { SERVER } from './servers';
 import { token } from './session';
@@ -10,10 +11,13 @@ const MOVES_WITHIN = 120_000;
 export type UploadProgress = (fraction: number, loaded: number, total: number) => void;
 
 /** Sends a file as it is. No fail-over and no retry: the caller decides what a failure means. */
-export const upload = (file: Blob, name = 'file', onProgress?: UploadProgress, signal?: AbortSignal): Promise<UploadResult> =>
+export const uploadAsIs = (file: Blob, name = 'file', onProgress?: UploadProgress, signal?: AbortSignal): Promise<UploadResult> =>
   sendBytes(`/api/upload?name=${encodeURIComponent(name)}`, file, onProgress, signal);
 
-/** The same to another address. */
+/** The same for what people see in place: a picture or film doesn't tell them where it was taken. */
+export const upload: typeof uploadAsIs = async (file, ...how) => uploadAsIs(await withoutNotes(file), ...how);
+
+/** Sends a file to another address. */
 export function sendBytes<T extends object>(path: string, file: Blob, onProgress?: UploadProgress, signal?: AbortSignal): Promise<T> {
   return new Promise((resolve, reject) => {
     const canceled = () => reject(new ApiError('Отправка отменена', 0, null, true));

@@ -64,9 +64,16 @@ export function editVideo(file: File): Promise<File | null> {
       onPress: goTo,
       signal,
     });
+    const refuse = () => {
+      toast('Браузер не может открыть это видео. Его можно отправить без обрезки', 5000);
+      close();
+    };
+    video.addEventListener('error', refuse, { signal });
     video.addEventListener(
       'loadedmetadata',
       () => {
+        // The sound of a film may play while its pictures can't be read.
+        if (!video.videoWidth) return refuse();
         if (!Number.isFinite(video.duration)) return;
         selection.begin(video.duration);
         drawFrames($('.frames', layer)!, file, signal).catch(() => {});

@@ -5,7 +5,7 @@ import { api } from '#core/api';
 import { fsize } from '#core/format';
 import type { MusicTrack, PostMedia } from '#core/types';
 import { showError } from '#kit/actions';
-import { pickFiles } from '#kit/files';
+import { asSeen, pickFiles } from '#kit/files';
 import { each, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { actionSheet, sheet } from '#kit/sheet';
@@ -30,9 +30,11 @@ const HEAVIEST = 100 * 1024 ** 2;
 const roomIn = (list: readonly Attachment[]): number => MOST - list.length;
 
 async function addFiles(list: Attachment[], kind: LocalFile['kind'], picked: Promise<File[]>): Promise<void> {
-  for (const file of (await picked).slice(0, roomIn(list))) {
-    if (kind === 'file' && file.size > HEAVIEST) toast('Файл больше 100 МБ');
-    else list.push({ kind, file, preview: kind === 'media' ? URL.createObjectURL(file) : undefined });
+  const files = (await picked).slice(0, roomIn(list));
+  for (const file of kind === 'media' ? await asSeen(files) : files) {
+    const isSeen = kind === 'media' && /^(image|video)/.test(file.type);
+    if (kind !== 'audio' && !isSeen && file.size > HEAVIEST) toast('Файл больше 100 МБ');
+    else list.push({ kind: kind === 'media' && !isSeen ? 'file' : kind, file, preview: isSeen ? URL.createObjectURL(file) : undefined });
   }
 }
 

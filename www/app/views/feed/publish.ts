@@ -1,6 +1,6 @@
 import { api } from '#core/api';
 import { resender } from '#core/net/resend';
-import { type UploadProgress, upload } from '#core/net/upload';
+import { type UploadProgress, upload, uploadAsIs } from '#core/net/upload';
 import { parseName } from '#core/trackname';
 import type { PostMedia } from '#core/types';
 import { compressImage, videoMeta } from '#kit/files';
@@ -13,7 +13,7 @@ export interface NewPost {
 
 async function send({ kind, file }: LocalFile, tell: UploadProgress): Promise<PostMedia> {
   if (kind === 'file') {
-    const { url } = await upload(file, file.name, tell);
+    const { url } = await uploadAsIs(file, file.name, tell);
     return { type: 'file', url, name: file.name, size: file.size, mime: file.type };
   }
   if (kind === 'audio') {
@@ -28,8 +28,6 @@ async function send({ kind, file }: LocalFile, tell: UploadProgress): Promise<Po
     return { type: 'video', url, w, h, duration };
   }
   const { blob, w, h } = await compressImage(file);
-  // What the browser can't open here would be an empty box for everybody.
-  if (!w) return send({ kind: 'file', file }, tell);
   const { url } = await upload(blob, 'photo.jpg', tell);
   return { type: 'image', url, w, h };
 }

@@ -1,6 +1,6 @@
 import { coins, fsize, plural, quoted } from '#core/format';
 import { type Act, busy } from '#kit/actions';
-import { isPicture, isReadable, pickFiles } from '#kit/files';
+import { asSeen, isReadable, pickFiles } from '#kit/files';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { toast } from '#kit/toast';
@@ -54,7 +54,10 @@ export async function pickInto(view: ChatView, accept: string, { multiple, captu
 
 async function add(view: ChatView, files: File[], options: TrayOptions): Promise<void> {
   const faults = await Promise.all(files.map(faultOf));
-  const sound = await Promise.all(files.filter((_, i) => !faults[i]).map(asSeen));
+  const sound = await asSeen(
+    files.filter((_, i) => !faults[i]),
+    options.asFile ?? view.writing.options.asFile,
+  );
   if (sound.length && !view.signal.aborted) put(view, sound, options);
   const fault = faults.find((one) => one);
   if (fault) toast(fault, 4000);
@@ -79,12 +82,6 @@ function put(view: ChatView, files: File[], options: TrayOptions): void {
 async function faultOf(file: File): Promise<string | null> {
   if (!file.size) return `Файл ${quoted(file.name)} пустой`;
   return (await isReadable(file)) ? null : `${quoted(file.name)} не читается. Папку можно отправить архивом`;
-}
-
-/** A picture that the browser can't show would be an empty box for whoever gets it: it goes as a file. */
-async function asSeen(file: File): Promise<File> {
-  if (!file.type.startsWith('image/') || (await isPicture(file))) return file;
-  return new File([file], file.name, { lastModified: file.lastModified });
 }
 
 /** Files that could not be sent come back, unless the user has gone on writing. Answers whether they did. */

@@ -3,7 +3,7 @@ import { postToChat } from '#core/chats/opentopics';
 import { resolvePending } from '#core/messages/messages';
 import { addPending, failPending, waitingIn } from '#core/messages/pending';
 import { resender } from '#core/net/resend';
-import { upload } from '#core/net/upload';
+import { uploadAsIs } from '#core/net/upload';
 import { endUpload, noteProgress, trackUpload } from '#core/net/uploadjobs';
 import { e2eSupported, UNSUPPORTED } from '#core/secret/devicekey';
 import { peerPub } from '#core/secret/envelope';
@@ -67,7 +67,7 @@ export function deliverSecret(view: ChatView, parcel: Parcel, reply: Message | n
       await peerPub(view.peer?.id ?? 0);
       const [file] = await prepare(parcel, signal);
       const report = (fraction: number) => noteProgress(temp, fraction, fraction * file.blob.size, file.blob.size);
-      const sealed = await secretUpload(file.blob, upload, report, signal);
+      const sealed = await secretUpload(file.blob, uploadAsIs, report, signal);
       keepCopy(sealed.url, local);
       await turn;
       return { type, text, media: { ...sentMedia(parcel, [file], [{ ...sealed, name: file.name }]), ...sealed } };

@@ -8,7 +8,7 @@ import { endFiles, holdPlace, postUploaded, show, takeBack } from '#core/message
 import { findText, keepHere, type WaitingText } from '#core/messages/waitingtexts';
 import { socket } from '#core/net/socket';
 import { nextConnection } from '#core/net/untilanswered';
-import { upload } from '#core/net/upload';
+import { uploadAsIs } from '#core/net/upload';
 import { endUpload, noteKept, noteProgress, trackUpload } from '#core/net/uploadjobs';
 import type { Message, SendBody, UploadResult } from '#core/types';
 import { showError } from '#kit/actions';
@@ -152,7 +152,7 @@ async function uploadOne(
 ): Promise<UploadResult> {
   for (let [session, tries] = [socket.session, 1]; ; tries++) {
     try {
-      return await lane(() => upload(blob, name, report, signal));
+      return await lane(() => uploadAsIs(blob, name, report, signal));
     } catch (error) {
       if (isCanceled(error) || !isUnanswered(error)) throw error;
       if (session !== socket.session) [session, tries] = [socket.session, 1];

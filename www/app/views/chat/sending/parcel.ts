@@ -1,3 +1,4 @@
+import { withoutNotes } from '#core/cameranotes';
 import { fsize, plural } from '#core/format';
 import { settings } from '#core/settings';
 import type { AlbumItem, AudioMedia, MediaOf, MediaSize, MessageType, RecordingMedia, UploadResult } from '#core/types';
@@ -81,11 +82,13 @@ async function shrink(video: Prepared, signal: AbortSignal): Promise<Prepared> {
   return { blob: small, name: `${name.replace(/\.[^.]*$/, '')}.${endingOf(small)}`, media };
 }
 
-/** Makes the files of a message ready to go. Single pictures are so from the start, or their row would jump. */
+/** Makes the files of a message ready to go. Single pictures are small from the start, or their row would jump. */
 export async function prepare({ type, files }: Parcel, signal: AbortSignal): Promise<readonly Prepared[]> {
-  if (type === 'video') return [await shrink(files[0], signal)];
-  if (type !== 'album') return files;
+  if (type === 'file') return files;
   const ready: Prepared[] = [];
-  for (const file of files) ready.push(await measured(file));
+  for (const file of files) {
+    const small = await (type === 'video' ? shrink(file, signal) : type === 'album' ? measured(file) : file);
+    ready.push({ ...small, blob: await withoutNotes(small.blob) });
+  }
   return ready;
 }

@@ -1,0 +1,124 @@
+import { expect, test } from 'vitest';
+import { isMoving, withoutNotes } from './cameranotes';
+
+const PLACE = '55.7558N 37.6173E';
+
+const ascii = (text: string): number[] => [...text].map((sign) => sign.charCodeAt(0));
+const u32 = (value: number): number[] => [value >>> 24, (value >> 16) & 255, (value >> 8) & 255, value & 255];
+
+/** What a phone held upright notes: the top of the scene is at the right edge, and where that was. */
+const EXIF = [77, 77, 0, 42, ...u32(8), 0, 1, 1, 18, 0, 3, ...u32(1), 0, 6, 0, 0, ...u32(0), ...ascii(PLACE)];
+
+const XMP = ascii(`http://ns.adobe.com/xap/1.0/\0<exif:GPSLatitude>${PLACE}`);
+
+async function drawn(type: string): Promise<number[]> {
+  const canvas = new OffscreenCanvas(40, 20);
+  const pen = canvas.getContext('2d', { alpha: false })!;
+  pen.fillStyle = '#f00';
+  pen.fillRect(0, 0, 20, 20);
+  pen.fillStyle = '#00f';
+  pen.fillRect(20, 0, 20, 20);
+  return [...new Uint8Array(await (await canvas.convertToBlob({ type, quality: 0.9 })).arrayBuffer())];
+}
+
+const segment = (kind: number, content: number[]): number[] => [
+  0xff,
+  kind,
+  (content.length + 2) >> 8,
+  (content.length + 2) & 255,
+  ...content,
+];
+
+async function photo(): Promise<number[]> {
+  const [, , ...rest] = await drawn('image/jpeg');
+  const notes = [
+    segment(0xe1, [...ascii('Exif\0\0'), ...EXIF]),
+    segment(0xe1, XMP),
+    segment(0xed, ascii(`Photoshop 3.0\0${PLACE}`)),
+    segment(0xe5, ascii(`Maker ${PLACE}`)),
+    segment(0xfe, ascii(PLACE)),
+  ].flat();
+  // Behind it lies a second picture, as phones add one, with the same notes.
+  return [0xff, 0xd8, ...notes, ...rest, 0xff, 0xd8, ...notes, ...rest];
+}
+
+async function png(): Promise<number[]> {
+  const bytes = await drawn('image/png');
+  // A checksum that is wrong has the browser pass over these parts, and they tell all the same.
+  const chunk = (name: string, content: number[]) => [...u32(content.length), ...ascii(name), ...content, ...u32(0)];
+  const notes = [...chunk('eXIf', EXIF), ...chunk('iTXt', XMP), ...chunk('tEXt', ascii(`Place\0${PLACE}`))];
+  return [...bytes.slice(0, 33), ...notes, ...bytes.slice(33), ...ascii(PLACE)];
+}
+
+async function webp(): Promise<number[]> {
+  const bytes = await drawn('image/webp');
+  const little = (value: number) => u32(value).reverse();
+  const chunk = (name: string, content: number[]) => [
+    ...ascii(name),
+    ...little(content.length),
+    ...content,
+    ...(content.length % 2 ? [0] : []),
+  ];
+  // Some browsers write the header that tells what else is there, others leave it out.
+  const hasHeader = bytes[15] === ascii('X')[0];
+  const header = hasHeader ? bytes.slice(12, 30) : chunk('VP8X', [0, 0, 0, 0, 39, 0, 0, 19, 0, 0]);
+  header[8] |= 8 | 4;
+  const picture = bytes.slice(hasHeader ? 30 : 12);
+  const parts = [...ascii('WEBP'), ...header, ...picture, ...chunk('EXIF', EXIF), ...chunk('XMP ', XMP)];
+  return [...ascii('RIFF'), ...little(parts.length), ...parts];
+}
+
+/** The colours at both ends, and the sides. A picture that is turned has the red end above. */
+async function look(file: Blob): Promise<string> {
+  const image = new Image();
+  image.src = URL.createObjectURL(file);
+  await image.decode();
+  const { naturalWidth: w, naturalHeight: h } = image;
+  const pen = new OffscreenCanvas(w, h).getContext('2d')!;
+  pen.drawImage(image, 0, 0);
+  const at = (x: number, y: number) => (pen.getImageData(x, y, 1, 1).data[0] > 128 ? 'red' : 'blue');
+  return `${w}×${h} ${at(2, 2)} ${at(w - 3, h - 3)}`;
+}
+
+test.each([
+  ['image/jpeg', photo, '20×40 red blue'],
+  ['image/png', png, '20×40 red blue'],
+  ['image/webp', webp, undefined],
+] as const)('%s goes out without the place, and stands as it did', async (type, make, upright) => {
+  const bytes = new Uint8Array(await make());
+  const file = new Blob([bytes], { type });
+  expect(await file.text()).toContain(PLACE);
+  const clean = await withoutNotes(file);
+  expect(await clean.text()).not.toContain(PLACE);
+  expect(clean.type).toBe(type);
+  expect(await look(clean)).toBe(upright ?? (await look(file)));
+  expect((await withoutNotes(clean)).size).toBe(clean.size);
+});
+
+test('a film loses its notes, and everything else stays in its place', async () => {
+  const box = (name: string, ...content: number[][]) => [...u32(content.flat().length + 8), ...ascii(name), ...content.flat()];
+  const film = (notes: (name: string) => number[]) =>
+    [
+      box('ftyp', ascii('isom')),
+      box('moov', box('mvhd', [1, 2, 3]), box('trak', box('tkhd', [4]), notes('meta')), notes('udta')),
+      notes('uuid'),
+      box('mdat', ascii('frames')),
+    ].flat();
+  const file = new Blob([new Uint8Array(film((name) => box(name, ascii(PLACE))))], { type: 'video/mp4' });
+  const clean = await withoutNotes(file);
+  const empty = film(() => box('free', Array(PLACE.length).fill(0)));
+  expect([...new Uint8Array(await clean.arrayBuffer())]).toEqual(empty);
+});
+
+test('a WebP that moves is told from one that stands', async () => {
+  const still = await webp();
+  const moving = still.with(20, 2).toSpliced(30, 0, ...ascii('ANIM'), 6, 0, 0, 0, 0, 0, 0, 0, 0, 0);
+  expect([await isMoving(new Blob([new Uint8Array(still)])), await isMoving(new Blob([new Uint8Array(moving)]))]).toEqual([false, true]);
+});
+
+test.each(['image/jpeg', 'image/png', 'image/webp', 'video/mp4', 'text/plain'])('a damaged file called %s passes', async (type) => {
+  for (const bytes of [[], [0xff, 0xd8, 0xff], ascii('\x89PNG\r\n\x1a\n'), ascii('RIFF....WEBP'), [0, 0, 0, 1, 1]]) {
+    const file = new Blob([new Uint8Array(bytes)], { type });
+    expect((await withoutNotes(file)).size).toBe(file.size);
+  }
+});
