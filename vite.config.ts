@@ -1,15 +1,23 @@
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
 import { appShell } from './scripts/app-shell.ts';
+import { floors } from './scripts/floors.mjs';
 import { lateStyles } from './scripts/late-styles.ts';
 import { leanStart } from './scripts/lean-start.ts';
 import { pdfFiles } from './scripts/pdf-files.ts';
 import { programs } from './scripts/programs.ts';
 
+/** Areas of the service that stand on each other fail its build. */
+const serviceFloors: Plugin = {
+  name: 'service-floors',
+  apply: (_, { isSsrBuild }) => !!isSsrBuild,
+  buildStart: () => void floors(),
+};
+
 export default defineConfig({
   root: 'www',
   base: '/web/',
   publicDir: false,
-  plugins: [appShell(), lateStyles(), leanStart(), pdfFiles(), programs()],
+  plugins: [serviceFloors, appShell(), lateStyles(), leanStart(), pdfFiles(), programs()],
   server: { fs: { allow: ['..'] } },
   build: {
     outDir: '../dist/web',

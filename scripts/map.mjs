@@ -1,7 +1,8 @@
 // Lists what the parts of the client are and offer each other: screens, events and realtime frames, with those who send
-// and those who hear them. All of it is read from the sources.
+// and those who hear them; and on which floor each area of the service lies. All of it is read from the sources.
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { floors } from './floors.mjs';
 
 const root = join(import.meta.dirname, '..');
 const read = (path) => (existsSync(join(root, path)) ? readFileSync(join(root, path), 'utf8') : '');
@@ -113,4 +114,6 @@ for (const family of families) {
   );
   showTalk(client.filter(({ name }) => name.startsWith(`views/${family}/`)));
 }
+console.log('\nThe floors of the service, the lowest first:');
+for (const areas of floors()) console.log(`  ${areas.join('  ')}`);
 console.log(`\nSent or heard by nobody:\n${alone.map((line) => `  ${line}`).join('\n')}`);

@@ -49,7 +49,7 @@ const PARTS = {
   web: { title: 'the client', sources: ['www', ...SHARED], options: [] },
   service: {
     title: 'the service',
-    sources: ['service', 'www/web-app.ts', ...SHARED],
+    sources: ['service', 'scripts/floors.mjs', 'www/web-app.ts', ...SHARED],
     options: ['--ssr', '../service/main.ts', '--outDir', '../dist/service'],
   },
 };

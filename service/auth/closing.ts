@@ -1,7 +1,7 @@
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
+import { chatFor, tellCount } from '../chatlist/records';
 import { peerOf, tellChat } from '../chats/members';
-import { chatFor, tellCount } from '../chats/records';
 import { type ChatRow, type MemberRow, RANK } from '../chats/tables';
 import { erase } from '../messages/deleting';
 import type { MessageRow } from '../messages/tables';

@@ -3,12 +3,10 @@ import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { letter } from '../mail/letter';
+import { letter, MAIL } from '../mail/letter';
 import { userByEmail } from '../people/names';
 import { meOf } from '../people/records';
 import { prove } from './proof';
-
-export const MAIL = /^[^\s@]+@[^\s@]+\.[a-z]{2,}$/i;
 
 const CODE_LIVES = 15 * 60_000;
 

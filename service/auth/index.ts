@@ -8,9 +8,8 @@ import { refuse } from '../base/refusal';
 import type { Body, Call } from '../base/routes';
 import { secret } from '../base/secret';
 import type { Area, Service } from '../base/service';
-import type { Bot } from '../bots/index';
 import { privateChat } from '../chats/members';
-import { letter } from '../mail/letter';
+import { letter, MAIL } from '../mail/letter';
 import { post } from '../messages/posting';
 import { freeName, userByEmail, userByName } from '../people/names';
 import { meOf } from '../people/records';
@@ -18,8 +17,9 @@ import type { UserRow } from '../people/tables';
 import { ownAccount } from './account';
 import { goneFaces } from './closing';
 import { devices } from './devices';
-import { MAIL, ownAddress } from './email';
+import { ownAddress } from './email';
 import { hashPassword, isPassword } from './passwords';
+import { seedAccess } from './seed';
 import { endSession, endSessions, hashToken, needUnbanned, openSession, plainAddress } from './sessions';
 import { steps, type TicketRow } from './tables';
 import { secondFactor } from './twofactor';
@@ -38,7 +38,7 @@ const CODE_LIVES = 15 * 60_000;
 const SECOND_TRY = 2 * 60_000;
 
 /** The account from which codes come to the devices that are signed in. */
-const SECURITY: Bot = {
+const SECURITY = {
   name: 'Vantiro · Безопасность',
   username: 'vantiro_security',
   bio: 'Коды для входа и сообщения о безопасности',
@@ -222,4 +222,4 @@ function start(service: Service): void {
   });
 }
 
-export default { needs: ['bots'], steps, start, bots: [SECURITY] } satisfies Area;
+export default { needs: ['people'], steps, start, seed: seedAccess, bots: [SECURITY] } satisfies Area;

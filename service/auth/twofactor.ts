@@ -2,10 +2,10 @@ import { randomBytes, randomInt } from 'node:crypto';
 import type { TwoFactorSetup, TwoFactorState } from '../../www/app/views/protection/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import { Sealing } from '../base/sealing';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 import { prove } from './proof';
-import { Sealing } from './sealing';
 import { base32, stepOf } from './totp';
 
 const CODES = 8;

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import Libsql from 'libsql';
 import { expect, test } from 'vitest';
 import type { BackupFile } from '../../www/app/views/admin/types';
-import { roleFields } from '../staff/roles';
+import { roleFields } from '../duty/roles';
 import { newcomer, service, useService } from '../testing';
 
 useService();

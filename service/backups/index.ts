@@ -4,8 +4,8 @@ import type { BackupFile } from '../../www/app/views/admin/types';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { sendFile } from '../base/web';
-import { logAction } from '../staff/log';
-import { onDuty } from '../staff/roles';
+import { logAction } from '../duty/log';
+import { onDuty } from '../duty/roles';
 
 /** Copies of everything that people have written, made every day. The files that they sent lie beside the data. */
 

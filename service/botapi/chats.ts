@@ -1,9 +1,9 @@
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { mayErase } from '../chats/access';
 import { adminRightsOf } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
+import { mayErase } from '../messages/access';
 import { erase } from '../messages/deleting';
 import type { MessageRow } from '../messages/tables';
 import type { BotCall } from './call';

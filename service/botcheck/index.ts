@@ -2,7 +2,7 @@ import type { BotCheck } from '../../www/app/views/gates/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
-import { setting } from '../staff/settings';
+import { setting } from '../duty/settings';
 import { makePuzzle } from './puzzles';
 
 /** Whoever writes like a program has to show that a person is there, before they go on. */

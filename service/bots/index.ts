@@ -1,14 +1,13 @@
 import type { Area, Service } from '../base/service';
 import { peerOf } from '../chats/members';
-import { readChat } from '../chats/reading';
 import { post } from '../messages/posting';
+import { readChat } from '../messages/reading';
 import { userByName } from '../people/names';
 import type { UserRow } from '../people/tables';
 import { seedAudience } from './audience';
 import { type Bot, draftOf, mindOf } from './bot';
 import { buttons } from './buttons';
 import { bookNamed, CRICKET, keysOf } from './cricket';
-import { inline } from './inline';
 import { mine } from './mine';
 import { places } from './places';
 import { steps } from './tables';
@@ -40,7 +39,6 @@ function start(service: Service): void {
     if (!userByName(db, username))
       db.add('users', { name, username, avatar, bio, bot_commands, verified, is_bot: true, color: 3, last_seen: 0 });
   buttons(service);
-  inline(service);
   mine(service);
   places(service);
 

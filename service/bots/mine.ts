@@ -1,9 +1,9 @@
 import type { Bot as BotRecord, LoginCheck, MyBots } from '../../www/app/views/bots/types';
 import { closeAccount } from '../auth/closing';
-import { Sealing } from '../auth/sealing';
 import * as check from '../base/check';
 import { Refusal, refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
+import { Sealing } from '../base/sealing';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 import { peerOf } from '../chats/members';

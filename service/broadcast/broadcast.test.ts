@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Chat, Message } from '../../www/app/core/types';
-import { roleFields } from '../staff/roles';
+import { roleFields } from '../duty/roles';
 import { newcomer, service, useService } from '../testing';
 
 useService();

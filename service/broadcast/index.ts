@@ -3,13 +3,13 @@ import { join as pathOf } from 'node:path';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
+import { countMembers } from '../chatlist/records';
 import { join } from '../chats/members';
-import { countMembers } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
+import { logAction } from '../duty/log';
+import { onDuty } from '../duty/roles';
 import { post } from '../messages/posting';
 import { OWN } from '../people/names';
-import { logAction } from '../staff/log';
-import { onDuty } from '../staff/roles';
 import { uploaded, uploadFolder } from '../uploads/files';
 import { pictureSize } from '../uploads/measure';
 

@@ -3,9 +3,9 @@ import type { CallMode } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { onDuty } from '../duty/roles';
+import { changeSettings, setting } from '../duty/settings';
 import { faceOf } from '../people/records';
-import { onDuty } from '../staff/roles';
-import { changeSettings, setting } from '../staff/settings';
 import { chatOf, placeFor } from './places';
 import { roomsOf } from './rooms';
 

@@ -7,8 +7,8 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
+import { chatFor } from '../chatlist/records';
 import { ownChat } from '../chats/access';
-import { chatFor } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
 

@@ -3,13 +3,10 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
-import { numberNow } from '../messages/moving';
-import type { MessageRow } from '../messages/tables';
-import { isVisible } from '../messages/visible';
 import { isBlocked, takesMessages } from '../people/privacy';
 import type { UserRow } from '../people/tables';
 import { peerOf } from './members';
-import { may, need, topicOf } from './rights';
+import { need, topicOf } from './rights';
 import type { ChatRow, MemberRow } from './tables';
 
 declare module '../base/service' {
@@ -46,13 +43,6 @@ export async function mayLose(service: Service, { me, id, body }: { me: UserRow;
   await Promise.all(proofs);
 }
 
-export function seenMessage(service: Service, id: number, me: UserRow): { message: MessageRow; chat: ChatRow; member?: MemberRow } {
-  const message = service.db.get('messages', numberNow(service, id)) ?? refuse(404, 'Сообщение не найдено');
-  const { chat, member } = seenChat(service, message.chat_id, me);
-  if (!isVisible(service, message, member)) refuse(404, 'Сообщение не найдено');
-  return { message, chat, member };
-}
-
 /** Refuses when one of two people in a private chat has blocked the other, or doesn't take their messages. */
 export function mayMeet(service: Service, chat: ChatRow, { user_id }: MemberRow): void {
   const peer = service.db.get('users', peerOf(chat, user_id));
@@ -77,11 +67,4 @@ export function mayWrite(service: Service, chat: ChatRow, member: MemberRow, top
 export function mayPin(service: Service, chat: ChatRow, member: MemberRow): void {
   need(service, chat, member, 'pin_messages');
   mayMeet(service, chat, member);
-}
-
-/** Whether somebody may delete a message for everybody. */
-export function mayErase(service: Service, chat: ChatRow, member: MemberRow | undefined, message: MessageRow): boolean {
-  if (!member) return false;
-  if (chat.saved || may(service, chat, member, 'delete_messages', topicOf(chat, message))) return true;
-  return chat.type !== 'channel' && message.sender_id === member.user_id;
 }

@@ -1,7 +1,6 @@
 import type { ServerFrames } from '../../www/app/core/types';
-import type { SessionRow } from '../auth/tables';
+import type { Session } from '../base/guests';
 import type { Service } from '../base/service';
-import type { MessageRow } from '../messages/tables';
 import { ChatRights } from './rights';
 import { type ChatRow, type MemberRow, pairOf } from './tables';
 
@@ -37,7 +36,7 @@ export function seeing(service: Service, chatId: number, topicId: number | null 
 /** Tells something about a message, to everybody who may see it. */
 export function tellReaders<T extends keyof ServerFrames>(
   service: Service,
-  { chat_id, topic_id }: Pick<MessageRow, 'chat_id' | 'topic_id'>,
+  { chat_id, topic_id }: { chat_id: number; topic_id?: number | null },
   t: T,
   d: ServerFrames[T] | ((reader: number) => ServerFrames[T]),
 ): void {
@@ -50,7 +49,7 @@ export function tellChat<T extends keyof ServerFrames>(
   chatId: number,
   t: T,
   d: ServerFrames[T] | ((reader: number) => ServerFrames[T]),
-  except?: SessionRow,
+  except?: Session,
 ): void {
   service.realtime.send(listeners(service, chatId), t, d, except);
 }

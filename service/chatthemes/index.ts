@@ -2,9 +2,9 @@ import * as check from '../base/check';
 import type { Seed } from '../base/seed';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
+import { chatFor } from '../chatlist/records';
 import { mayMeet, ownChat } from '../chats/access';
 import { privateChat, tellChat } from '../chats/members';
-import { chatFor } from '../chats/records';
 import { need } from '../chats/rights';
 
 /** The colours that a chat has for everybody in it. The client knows what its themes look like. */

@@ -1,10 +1,10 @@
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
+import { changePlace } from '../chatlist/places';
+import { chatFor } from '../chatlist/records';
 import { mayLose, ownChat } from '../chats/access';
 import { lastMessage, tellChat } from '../chats/members';
-import { changePlace } from '../chats/places';
-import { chatFor } from '../chats/records';
 import { need } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import { erase } from '../messages/deleting';

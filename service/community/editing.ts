@@ -4,9 +4,10 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
+import { chatFor } from '../chatlist/records';
 import { ownChat } from '../chats/access';
+import { log } from '../chats/audit';
 import { tellChat } from '../chats/members';
-import { chatFor } from '../chats/records';
 import { need } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import { note, verb } from '../messages/posting';
@@ -14,7 +15,6 @@ import { bare, freeName } from '../people/names';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { uploadedFace } from '../uploads/files';
-import { log } from './audit';
 
 /** A chat of this level has what otherwise only subscribers have. */
 const MOVING_LEVEL = 3;

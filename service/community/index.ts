@@ -1,7 +1,6 @@
 import type { Area } from '../base/service';
 import type { ChatRow } from '../chats/tables';
 import { picture } from '../messages/seed';
-import { auditing } from './audit';
 import { content } from './content';
 import { editing } from './editing';
 import { people } from './people';
@@ -17,7 +16,6 @@ export default {
     people(service);
     rules(service);
     content(service);
-    auditing(service);
   },
   seed(seed) {
     const { db } = seed.service;

@@ -2,15 +2,15 @@ import { kindName } from '../../www/app/core/chats/kindname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { chatFor, tellCount } from '../chatlist/records';
 import { ownChat } from '../chats/access';
+import { log } from '../chats/audit';
 import { join } from '../chats/members';
-import { chatFor, tellCount } from '../chats/records';
 import { may, need, needAbove } from '../chats/rights';
 import { note, verb } from '../messages/posting';
 import { allows } from '../people/privacy';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { log } from './audit';
 import type { BanRow } from './tables';
 
 /** People come into a chat and leave it by the will of others. */

@@ -2,13 +2,13 @@ import { kindName } from '../../www/app/core/chats/kindname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { chatFor } from '../chatlist/records';
 import { ownChat } from '../chats/access';
+import { log } from '../chats/audit';
 import { tellChat } from '../chats/members';
-import { chatFor } from '../chats/records';
 import { ChatRights, may, need, topicOf } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
-import { log } from './audit';
 
 /** In seconds. */
 export const LONGEST_WAIT = 6 * 3600;

@@ -1,12 +1,12 @@
 import * as check from '../base/check';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
+import { chatFor, tellCount } from '../chatlist/records';
 import { join, tellChat } from '../chats/members';
-import { chatFor, tellCount } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
+import { setting } from '../duty/settings';
 import { OWN } from '../people/names';
 import type { UserRow } from '../people/tables';
-import { setting } from '../staff/settings';
 import { book, incomeOf } from '../wallet/books';
 
 /** The common chat, where the service pays for talk that is worth reading. */

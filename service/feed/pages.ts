@@ -2,7 +2,7 @@ import type { ChannelPost, FeedPage, Post } from '../../www/app/core/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
-import { friendsIn } from '../friends/friendship';
+import { friendsIn } from '../people/friendship';
 import type { UserRow } from '../people/tables';
 import { channelPostFor } from './channelposts';
 import { mayRead, postFor } from './records';

@@ -1,7 +1,7 @@
 import type { FeedSuggestions } from '../../www/app/core/types';
 import type { Service } from '../base/service';
-import { joinChat } from '../chats/joining';
-import { countMembers } from '../chats/records';
+import { joinChat } from '../chatlist/joining';
+import { countMembers } from '../chatlist/records';
 import type { ChatRow } from '../chats/tables';
 import { mayKnow } from '../friends/mayknow';
 import { mayRead, postFor } from './records';

@@ -2,10 +2,10 @@ import type { Friendship, ServerFrames } from '../../www/app/core/types';
 import { Attempts } from '../base/attempts';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { bondOf } from '../people/friendship';
 import { isBlocked } from '../people/privacy';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { bondOf } from './friendship';
 
 /** People become friends, and cease to be. */
 

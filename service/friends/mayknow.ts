@@ -1,7 +1,7 @@
 import type { PersonResult } from '../../www/app/core/types';
 import type { Service } from '../base/service';
+import { friendsOf } from '../people/friendship';
 import type { UserRow } from '../people/tables';
-import { friendsOf } from './friendship';
 import { peopleFor } from './person';
 
 /**

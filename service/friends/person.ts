@@ -1,10 +1,10 @@
 import type { PersonResult } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import { birthdayFor } from '../people/birthdays';
+import { friendshipOf, friendsOf } from '../people/friendship';
 import { allows, isClosed } from '../people/privacy';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { friendshipOf, friendsOf } from './friendship';
 
 export const cityFor = (service: Service, user: UserRow, reader: number): string | null =>
   isClosed(service, user, reader) ? null : (user.city ?? null);

@@ -1,7 +1,7 @@
 import type { HostLogEntry, HostStatus } from '../../www/app/views/studio/types';
-import type { Sealing } from '../auth/sealing';
 import { reach, type Sent } from '../base/outside';
 import { Refusal, refuse } from '../base/refusal';
+import type { Sealing } from '../base/sealing';
 import type { Service } from '../base/service';
 import { callBot } from '../botapi';
 import { FILES } from '../botapi/files';

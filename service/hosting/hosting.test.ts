@@ -7,8 +7,8 @@ import { writeZip } from '../../www/app/office/zip/write';
 import type { ActionLogEntry, HostingState } from '../../www/app/views/admin/types';
 import type { Bot } from '../../www/app/views/bots/types';
 import type { BotHostInfo } from '../../www/app/views/studio/types';
+import { roleFields } from '../duty/roles';
 import { startService } from '../main';
-import { roleFields } from '../staff/roles';
 import { ask, newcomer, service, useService } from '../testing';
 import { hostedBot } from './testing';
 

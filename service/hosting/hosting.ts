@@ -2,10 +2,10 @@ import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { plural } from '../../www/app/core/format';
-import { Sealing } from '../auth/sealing';
+import { Sealing } from '../base/sealing';
 import type { Service } from '../base/service';
+import { setting } from '../duty/settings';
 import type { UserRow } from '../people/tables';
-import { setting } from '../staff/settings';
 import { Hosted } from './hosted';
 import { limitsOf } from './limits';
 

@@ -1,6 +1,6 @@
 import type { HostingLimits } from '../../www/app/views/admin/types';
 import type { Service } from '../base/service';
-import { setting } from '../staff/settings';
+import { setting } from '../duty/settings';
 
 export const MB = 1 << 20;
 

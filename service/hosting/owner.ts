@@ -4,7 +4,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
-import { setting } from '../staff/settings';
+import { setting } from '../duty/settings';
 import type { Hosted } from './hosted';
 import { limitsOf, MB } from './limits';
 import { under } from './paths';

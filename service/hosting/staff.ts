@@ -1,10 +1,10 @@
 import type { HostedProject, HostingLog, HostingState } from '../../www/app/views/admin/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { logAction } from '../duty/log';
+import { onDuty } from '../duty/roles';
+import { changeSettings } from '../duty/settings';
 import type { UserRow } from '../people/tables';
-import { logAction } from '../staff/log';
-import { onDuty } from '../staff/roles';
-import { changeSettings } from '../staff/settings';
 import type { Hosted } from './hosted';
 import type { Hosting } from './hosting';
 import { limitsOf } from './limits';

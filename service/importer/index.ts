@@ -4,10 +4,11 @@ import type { ExportAnalysis, ExportChoice, ImportAnswer } from '../../www/app/v
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
-import { ownChat, seenMessage } from '../chats/access';
+import { chatFor } from '../chatlist/records';
+import { ownChat } from '../chats/access';
 import { join } from '../chats/members';
-import { chatFor } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
+import { seenMessage } from '../messages/access';
 import { moving } from '../messages/moving';
 import { changeMedia, note, post, verb } from '../messages/posting';
 import type { UserRow } from '../people/tables';

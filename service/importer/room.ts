@@ -1,7 +1,7 @@
 import { setImmediate as pause } from 'node:timers/promises';
 import type { Service } from '../base/service';
+import { chatFor } from '../chatlist/records';
 import { tellChat } from '../chats/members';
-import { chatFor } from '../chats/records';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { moveMessages } from '../messages/moving';
 import type { MessageRow } from '../messages/tables';

@@ -3,14 +3,14 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import { secret } from '../base/secret';
 import type { Area, Service } from '../base/service';
+import { enter } from '../chatlist/joining';
+import { countMembers } from '../chatlist/records';
 import { ownChat } from '../chats/access';
-import { enter } from '../chats/joining';
+import { log } from '../chats/audit';
 import { listeners } from '../chats/members';
-import { countMembers } from '../chats/records';
 import { ChatRights, need } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
-import { log } from '../community/audit';
-import { friendsIn } from '../friends/friendship';
+import { friendsIn } from '../people/friendship';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 

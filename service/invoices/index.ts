@@ -1,7 +1,7 @@
 import type { InvoiceMedia } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
-import { seenMessage } from '../chats/access';
+import { seenMessage } from '../messages/access';
 import { changeMedia } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';

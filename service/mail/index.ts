@@ -1,12 +1,11 @@
 import type { MailProbe } from '../../www/app/views/admin/types';
-import { MAIL } from '../auth/email';
-import { Sealing } from '../auth/sealing';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
+import { Sealing } from '../base/sealing';
 import type { Area, Service } from '../base/service';
-import { logAction } from '../staff/log';
-import { onDuty } from '../staff/roles';
-import { mailboxOf } from './letter';
+import { logAction } from '../duty/log';
+import { onDuty } from '../duty/roles';
+import { MAIL, mailboxOf } from './letter';
 import { addressOf, type MailFault, sendMail, tryMailbox } from './smtp';
 
 /** The ports at which mail servers take letters, the usual one first. */
@@ -62,7 +61,6 @@ function start(service: Service): void {
 }
 
 export default {
-  needs: ['auth'],
   steps: [
     `CREATE TABLE mail (
        id INTEGER PRIMARY KEY,

@@ -1,5 +1,5 @@
 import type { MailSettings } from '../../www/app/views/admin/types';
-import { Sealing } from '../auth/sealing';
+import { Sealing } from '../base/sealing';
 import type { Service } from '../base/service';
 import { type Mailbox, sendMail } from './smtp';
 
@@ -21,6 +21,9 @@ declare module '../base/database' {
     mail: MailRow;
   }
 }
+
+/** An address to which letters can go. */
+export const MAIL = /^[^\s@]+@[^\s@]+\.[a-z]{2,}$/i;
 
 /** The settings of the surroundings go before those of the panel. */
 function given(): Mailbox | undefined {

@@ -1,7 +1,7 @@
 import { createServer, type Server } from 'node:net';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import type { EarningSettings, MailProbe } from '../../www/app/views/admin/types';
-import { roleFields } from '../staff/roles';
+import { roleFields } from '../duty/roles';
 import { ask, newcomer, type Person, printed, service, useService } from '../testing';
 import { tryMailbox } from './smtp';
 

@@ -2,14 +2,14 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
-import { mayErase, seenMessage } from '../chats/access';
+import { log } from '../chats/audit';
 import { tellChat, tellReaders } from '../chats/members';
-import { tellPinned } from '../chats/pinned';
-import { newsOf } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
-import { log } from '../community/audit';
 import type { UserRow } from '../people/tables';
+import { mayErase, seenMessage } from './access';
 import { numberNow } from './moving';
+import { newsOf } from './news';
+import { tellPinned } from './pinned';
 import type { MessageRow } from './tables';
 
 declare module '../base/service' {

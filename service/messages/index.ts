@@ -4,7 +4,9 @@ import { deleting } from './deleting';
 import { pageOf } from './history';
 import { kinds } from './media';
 import { numberNow } from './moving';
+import { pinning } from './pinned';
 import { reactions } from './reactions';
+import { reading } from './reading';
 import { messageFor } from './records';
 import { notes, seedTalks, talks } from './seed';
 import { sending } from './sending';
@@ -22,6 +24,8 @@ export default {
     sending(service);
     reactions(service);
     deleting(service);
+    pinning(service);
+    reading(service);
   },
   kinds,
   talks,

@@ -1,12 +1,12 @@
 import type { Service } from '../base/service';
 import { sql } from '../base/sql';
 import { seeing, tellReaders } from '../chats/members';
-import { chatFor, mentionsOf } from '../chats/records';
 import { ChatRights, topicOf } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
 import { userByName } from '../people/names';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
+import { mentionsOf } from './news';
 import { messageForEach } from './records';
 import type { MessageRow } from './tables';
 
@@ -14,6 +14,8 @@ declare module '../base/service' {
   interface Happenings {
     /** A message was posted, whoever wrote it. */
     posted: { chat: ChatRow; message: MessageRow };
+    /** These people have a chat in their list again, as something is being posted there. */
+    back: { chat: ChatRow; users: number[] };
     /** The words of a message are new, or others than before. */
     worded: MessageRow;
   }
@@ -23,11 +25,11 @@ export type Draft = Omit<MessageRow, 'id' | 'created_at'>;
 
 /** Puts a message into a chat, whoever writes it, and tells everybody there. Whether they may is the caller's question. */
 export function post(service: Service, draft: Draft): MessageRow {
-  const { db, events, realtime } = service;
+  const { db, events } = service;
   const chat = db.get('chats', draft.chat_id) as ChatRow;
   const message = db.add('messages', { ...draft, created_at: Date.now() });
   // Ahead of the message: the list then has the chat that it belongs to.
-  for (const id of bringBack(service, message)) if (realtime.online(id)) realtime.send([id], 'chat', chatFor(service, chat, id));
+  events.tell('back', { chat, users: bringBack(service, message) });
   tellReaders(service, message, 'message', messageForEach(service, message));
   if (chat.type === 'group') tellMentioned(service, chat, message);
   events.tell('worded', message);

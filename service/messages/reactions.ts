@@ -3,10 +3,11 @@ import type { Reaction } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { mayMeet, seenMessage } from '../chats/access';
+import { mayMeet } from '../chats/access';
 import { tellReaders } from '../chats/members';
 import { need, topicOf } from '../chats/rights';
 import { faceOf } from '../people/records';
+import { seenMessage } from './access';
 
 const MAX_REACTIONS = 20;
 

@@ -3,10 +3,11 @@ import type { Reported } from '../../www/app/views/moderation/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { seenChat, seenMessage } from '../chats/access';
+import { seenChat } from '../chats/access';
+import { tellStaff } from '../duty/counts';
 import { readablePost } from '../feed/records';
+import { seenMessage } from '../messages/access';
 import type { UserRow } from '../people/tables';
-import { tellStaff } from '../staff/counts';
 import type { ReportRow } from './tables';
 
 type Target = Pick<ReportRow, 'about_id' | 'chat_id' | 'snapshot'>;

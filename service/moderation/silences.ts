@@ -4,8 +4,8 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { ownChat } from '../chats/access';
+import { log } from '../chats/audit';
 import { need, needAbove } from '../chats/rights';
-import { log } from '../community/audit';
 import { note, verb } from '../messages/posting';
 import type { UserRow } from '../people/tables';
 

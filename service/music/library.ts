@@ -3,7 +3,7 @@ import { parseName } from '../../www/app/core/trackname';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { seenMessage } from '../chats/access';
+import { seenMessage } from '../messages/access';
 import { messageFor } from '../messages/records';
 import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';

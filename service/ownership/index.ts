@@ -2,15 +2,15 @@ import type { ChatSaleMedia } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
+import { chatFor, countMembers } from '../chatlist/records';
 import { ownChat } from '../chats/access';
 import { join, peerOf, tellChat } from '../chats/members';
-import { chatFor, countMembers } from '../chats/records';
 import type { ChatRow, MemberRow } from '../chats/tables';
+import { setting } from '../duty/settings';
 import { changeMedia, note, post } from '../messages/posting';
 import type { MessageRow } from '../messages/tables';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { setting } from '../staff/settings';
 import { book, kopecks } from '../wallet/books';
 import { chatForGiving } from '../wallet/transfers';
 

@@ -3,8 +3,8 @@ import type { LockedMedia, MediaOf, MessageType, PictureMedia } from '../../www/
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
-import { seenMessage } from '../chats/access';
 import { peerOf } from '../chats/members';
+import { seenMessage } from '../messages/access';
 import { messageFor } from '../messages/records';
 import { picture } from '../messages/seed';
 import type { MessageRow } from '../messages/tables';

@@ -1,21 +1,16 @@
 import { mostOf } from '../../www/app/core/limits';
-import type { Folder, FolderRule, TypingKind } from '../../www/app/core/types';
+import type { Folder, FolderRule } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
-import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
-import { mayMeet, ownChat } from '../chats/access';
-import { listeners, peerOf, seeing } from '../chats/members';
-import { need, topicOf } from '../chats/rights';
 import { birthDate } from './birth';
 import { presence, tellOthers } from './presence';
-import { changedPrivacy, isOpen, takesMessages } from './privacy';
+import { changedPrivacy } from './privacy';
 import { faceOf, meOf, userFor } from './records';
 import { seedPeople } from './seed';
 import { steps, type UserRow } from './tables';
 
 const RULES: FolderRule[] = ['private', 'group', 'channel', 'bot', 'unread'];
-const DOINGS: TypingKind[] = ['text', 'voice', 'video', 'upload'];
 
 function folder(value: unknown): Folder {
   const { id, name, emoji, chats, types } = check.fields(value, 'Папка');
@@ -66,27 +61,6 @@ function start(service: Service): void {
     realtime.send([me.id], 'me:refresh', {});
     return { folders };
   });
-
-  // Somebody who takes messages of few people only can be answered by those to whom they write.
-  events.on('posted', ({ chat, message }) => {
-    const sender = chat.pair ? db.get('users', message.sender_id) : undefined;
-    const peer = sender && peerOf(chat, sender.id);
-    if (!peer || isOpen(sender, 'messages') || !realtime.online(peer)) return;
-    realtime.send([peer], 'chat', { id: chat.id, write_restricted: !takesMessages(service, sender, peer, chat.id) });
-  });
-
-  realtime.hear('typing', ({ me, body }) => tellDoing(service, me, body));
-}
-
-/** Tells the others in a chat what somebody is doing there: writing, recording. */
-export function tellDoing(service: Service, me: UserRow, body: Body): void {
-  const { chat, member } = ownChat(service, check.id(body.chat_id, 'Чат'), me);
-  mayMeet(service, chat, member);
-  const topic = topicOf(chat, { topic_id: body.topic_id ? check.id(body.topic_id, 'Тема') : undefined });
-  need(service, chat, member, 'send_messages', undefined, topic);
-  const kind = check.oneOf(body.kind ?? 'text', DOINGS, 'Занятие');
-  const others = seeing(service, chat.id, topic, listeners(service, chat.id)).filter((id) => id !== me.id);
-  service.realtime.send(others, 'typing', { chat_id: chat.id, user_id: me.id, name: me.name, kind });
 }
 
 export default { steps, start, seed: seedPeople } satisfies Area;

@@ -1,7 +1,6 @@
 import * as check from '../base/check';
-import type { Database } from '../base/database';
+import type { Database, Tables } from '../base/database';
 import { refuse } from '../base/refusal';
-import type { ChatRow } from '../chats/tables';
 import type { UserRow } from './tables';
 
 const NAME = /^[a-z][a-z0-9_]{3,31}$/i;
@@ -16,8 +15,8 @@ export const userByName = (db: Database, name: string): UserRow | undefined =>
 export const userByEmail = (db: Database, email: string): UserRow | undefined =>
   db.one<UserRow>`SELECT * FROM users WHERE email = ${email}`;
 
-export const chatByName = (db: Database, name: string): ChatRow | undefined =>
-  db.one<ChatRow>`SELECT * FROM chats WHERE username = ${bare(name)}`;
+export const chatByName = (db: Database, name: string): Tables['chats'] | undefined =>
+  db.one<Tables['chats']>`SELECT * FROM chats WHERE username = ${bare(name)}`;
 
 /** The service's own channel, and the common chat. Either may begin later than somebody looks for a good name. */
 export const OWN = { channel: 'vantiro', common: 'vantiro_chat' } as const;

@@ -1,9 +1,14 @@
 import type { Service } from '../base/service';
-import { peerOf } from '../chats/members';
-import type { ChatRow } from '../chats/tables';
-import { allows, takesMessages } from './privacy';
+import { allows } from './privacy';
 import { userFor } from './records';
 import type { UserRow } from './tables';
+
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody has changed what others see of them, or what they let others do: areas tell those who have it on their screens. */
+    'person changed': UserRow;
+  }
+}
 
 /** In larger groups nobody waits for a single person, and everybody's coming would be told to everybody. */
 const FEW = 200;
@@ -41,15 +46,6 @@ export const tellPresence = (service: Service, user: UserRow, readers: readonly 
 
 /** Others see at once what somebody has changed about themselves, or what they let others see and do. */
 export function tellOthers(service: Service, user: UserRow): void {
-  const { db, realtime } = service;
   tellPresence(service, user, acquaintances(service, user.id));
-  const shared = db.all<ChatRow>`
-    SELECT chats.* FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${user.id} AND pair IS NOT NULL AND saved IS NOT TRUE`;
-  for (const chat of shared) {
-    const peer = peerOf(chat, user.id);
-    if (!peer || !realtime.online(peer)) continue;
-    const write_restricted = !takesMessages(service, user, peer, chat.id);
-    const record = userFor(service, user, peer);
-    realtime.send([peer], 'chat', { id: chat.id, title: record.name, peer: record, write_restricted });
-  }
+  service.events.tell('person changed', user);
 }

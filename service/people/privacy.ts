@@ -2,7 +2,7 @@ import { AUDIENCES, audienceOf, RULES } from '../../www/app/core/people/privacy'
 import type { PrivacyRule, PrivacySettings } from '../../www/app/core/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
-import { bondOf } from '../friends/friendship';
+import { bondOf } from './friendship';
 import type { UserRow } from './tables';
 
 /** What a closed profile keeps for friends, whatever its rules say. */

@@ -1,7 +1,4 @@
-import { randomInt } from 'node:crypto';
-import { hashPasswordNow } from '../auth/passwords';
 import type { Seed } from '../base/seed';
-import { privateChat } from '../chats/members';
 import type { UserRow } from './tables';
 
 /** A few people in the middle of their lives. */
@@ -41,43 +38,20 @@ const PEOPLE: Record<string, Partial<UserRow> & { name: string }> = {
   dina: { name: 'Дина Белова', gender: 'f', color: 6, bio: 'Дом 14, второй подъезд' },
 };
 
-/** The accounts whose passwords the first start prints. Viktor's is from before an address was asked for. */
-const MAIN = ['anya', 'ilya', 'viktor'];
-const WITHOUT_MAIL = 'viktor';
-
 const FRIENDS = 'anya marina, anya ilya, anya gleb, anya lena, anya sonya, anya timur, ilya gleb, ilya lena, ilya kostya';
 const ASKED = 'dina anya, oksana ilya';
 
-/** Random, and still something that a person can type. */
-function password(): string {
-  const signs = 'abcdefghjkmnpqrstuvwxyz23456789';
-  return Array.from({ length: 14 }, (_, at) => (at % 5 === 4 ? '-' : signs[randomInt(signs.length)])).join('');
-}
-
-/** Lets somebody sign in, with a password that the console shows. */
-export function grantAccess(seed: Seed, username: string): void {
-  const { db, log } = seed.service;
-  const given = password();
-  db.change('users', seed.user(username), {
-    email: username === WITHOUT_MAIL ? null : `${username}@example.org`,
-    password: hashPasswordNow(given),
-  });
-  db.afterwards(() => log(`Sign in as ${username} with the password ${given}`));
-}
-
 export function seedPeople(seed: Seed): void {
-  const { service, now } = seed;
+  const { now, service } = seed;
   const { db } = service;
   for (const [at, [username, person]] of Object.entries(PEOPLE).entries()) {
-    const user = db.add('users', {
+    db.add('users', {
       ...person,
       username,
       last_seen: now - (at * 37 + 4) * 60_000,
       created_at: now - (400 - at * 9) * 86_400_000,
     });
-    privateChat(service, user.id, user.id);
   }
-  for (const username of MAIN) grantAccess(seed, username);
   for (const [pairs, accepted] of [[FRIENDS, true] as const, [ASKED, false] as const])
     for (const two of pairs.split(', ')) {
       const [asked_by, user_id] = two.split(' ').map((name) => seed.user(name).id);

@@ -4,8 +4,9 @@ import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
-import { mayMeet, ownChat, seenMessage } from '../chats/access';
+import { mayMeet, ownChat } from '../chats/access';
 import { tellReaders } from '../chats/members';
+import { seenMessage } from '../messages/access';
 import { messageFor, messageForEach } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 

@@ -1,8 +1,8 @@
 import type { PlanPrice, PremiumPrices } from '../../www/app/views/admin/types';
 import type { Service } from '../base/service';
-import { merged } from '../staff/merged';
-import { onDuty } from '../staff/roles';
-import { changeSettings, normally, setting } from '../staff/settings';
+import { merged } from '../duty/merged';
+import { onDuty } from '../duty/roles';
+import { changeSettings, normally, setting } from '../duty/settings';
 import { PLANS } from './term';
 
 /** Administrators decide what the subscription costs. What was bought stays as it is. */

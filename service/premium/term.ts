@@ -1,9 +1,9 @@
 import type { PremiumPlan } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import type { Step } from '../base/steps';
+import { setting } from '../duty/settings';
 import { tellOthers } from '../people/presence';
 import type { UserRow } from '../people/tables';
-import { setting } from '../staff/settings';
 
 interface PremiumRow {
   user_id: number;

@@ -1,8 +1,8 @@
 import type { User, UserProfile } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import { postedBy } from '../feed/records';
-import { friendsOf } from '../friends/friendship';
 import { countMusic } from '../music/profile';
+import { friendsOf } from '../people/friendship';
 import { allows } from '../people/privacy';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';

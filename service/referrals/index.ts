@@ -1,8 +1,8 @@
 import type { ReferralStats } from '../../www/app/views/settings/types';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
+import { setting } from '../duty/settings';
 import { userByName } from '../people/names';
-import { setting } from '../staff/settings';
 import { book, incomeOf } from '../wallet/books';
 
 /** People bring friends, and get something for each who stays. */

@@ -4,9 +4,9 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
+import { logAction } from '../duty/log';
+import { onDuty } from '../duty/roles';
 import { Archive } from '../importer/archive';
-import { logAction } from '../staff/log';
-import { onDuty } from '../staff/roles';
 import { uploaded, uploadFolder } from '../uploads/files';
 import { type PackageInfo, versionIn } from './package';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ActionLogEntry } from '../../www/app/views/admin/types';
 import { obey } from '../base/commands';
-import { roleFields } from '../staff/roles';
+import { roleFields } from '../duty/roles';
 import { ask, newcomer, service, useService } from '../testing';
 
 useService();

@@ -3,9 +3,9 @@ import type { Area, Service } from '../base/service';
 import { mayWrite, ownChat } from '../chats/access';
 import { privateChat } from '../chats/members';
 import { post } from '../messages/posting';
+import { recordOf, type ScheduledRow, schedule, waiting } from '../messages/scheduled';
 import type { UserRow } from '../people/tables';
-import { recordOf, schedule, waiting } from './schedule';
-import { type ScheduledRow, steps } from './tables';
+import { steps } from './tables';
 
 const DAY = 86_400_000;
 

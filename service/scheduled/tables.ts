@@ -1,23 +1,5 @@
 import type { Step } from '../base/steps';
-import type { MessageRow } from '../messages/tables';
-
-export interface ScheduledRow extends Pick<MessageRow, 'chat_id' | 'text' | 'topic_id' | 'saved_folder'> {
-  id: number;
-  user_id: number;
-  send_at: number;
-}
-
-declare module '../base/database' {
-  interface Tables {
-    scheduled: ScheduledRow;
-  }
-}
-
-declare module '../base/timers' {
-  interface Due {
-    'scheduled message': ScheduledRow['id'];
-  }
-}
+import type { ScheduledRow } from '../messages/scheduled';
 
 export const steps: Step[] = [
   `CREATE TABLE scheduled (

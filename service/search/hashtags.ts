@@ -1,15 +1,15 @@
 import type { FoundMessage, TagCount } from '../../www/app/core/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
+import { chatFaceFor } from '../chatlist/records';
 import { seenChat } from '../chats/access';
-import { chatFaceFor } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
 import { taggedPosts } from '../feed/tagged';
 import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
+import { tagsOf } from '../messages/tags';
 import { visibleIn } from '../messages/visible';
 import type { UserRow } from '../people/tables';
-import { tagsOf } from './tags';
 
 const PAGE = 30;
 

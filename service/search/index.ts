@@ -5,18 +5,18 @@ import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { anyWith, wordIndex } from '../base/words';
+import { chatFaceFor, chatFor } from '../chatlist/records';
 import { ownChat } from '../chats/access';
-import { chatFaceFor, chatFor } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
-import { calledSo } from '../contacts/labels';
 import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
+import { tagsOf } from '../messages/tags';
 import { visibleIn } from '../messages/visible';
+import { calledSo } from '../people/labels';
 import { bare, chatByName, userByName } from '../people/names';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { hashtags } from './hashtags';
-import { tagsOf } from './tags';
 
 const MOST = 50;
 /** In so many chats, the index of words looks by itself. */

@@ -3,9 +3,9 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
+import { changePlace } from '../chatlist/places';
 import { mayMeet } from '../chats/access';
 import { join } from '../chats/members';
-import { changePlace } from '../chats/places';
 import { type MemberRow, secretPairOf } from '../chats/tables';
 
 /** Chats of two people whose devices encrypt everything. What lies here are their public keys, and envelopes that nobody else opens. */

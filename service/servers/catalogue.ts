@@ -4,10 +4,10 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { callIn } from '../calls/rooms';
+import { countMembers } from '../chatlist/records';
+import { log } from '../chats/audit';
 import { listeners } from '../chats/members';
-import { countMembers } from '../chats/records';
 import type { ChatRow } from '../chats/tables';
-import { log } from '../community/audit';
 import { serverFor } from './records';
 import type { ListingRow } from './tables';
 

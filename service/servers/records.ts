@@ -2,9 +2,9 @@ import type { ServerChannel, ServerData } from '../../www/app/views/server/types
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { callIn } from '../calls/rooms';
+import { chatFor, countMembers } from '../chatlist/records';
 import { ownChat } from '../chats/access';
 import { listeners } from '../chats/members';
-import { chatFor, countMembers } from '../chats/records';
 import type { Right } from '../chats/rightnames';
 import { ChatRights, heldBack, need } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';

@@ -1,8 +1,8 @@
 import type { ServerRules } from '../../www/app/views/server/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
-import { chatFor } from '../chats/records';
-import { log } from '../community/audit';
+import { chatFor } from '../chatlist/records';
+import { log } from '../chats/audit';
 import { tellTopics } from '../topics/records';
 import { uploadedFace } from '../uploads/files';
 import { serverFor, serverOf } from './records';

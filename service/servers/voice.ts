@@ -1,9 +1,9 @@
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { log } from '../chats/audit';
 import { ChatRights, may, need, needAbove } from '../chats/rights';
 import type { ChatRow, MemberRow, TopicRow } from '../chats/tables';
-import { log } from '../community/audit';
 import type { UserRow } from '../people/tables';
 import { tellTopics } from '../topics/records';
 import { whyNoPlace } from './moving';

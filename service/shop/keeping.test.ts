@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { writeZip } from '../../www/app/office/zip/write';
 import type { OfficialPack } from '../../www/app/views/admin/types';
 import type { OpenStorePack, StorePack } from '../../www/app/views/shop/types';
-import { roleFields } from '../staff/roles';
+import { roleFields } from '../duty/roles';
 import { newcomer, service, useService } from '../testing';
 
 useService();

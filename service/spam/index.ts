@@ -1,12 +1,12 @@
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { isAdmin } from '../chats/rights';
+import { logAction } from '../duty/log';
+import { setting } from '../duty/settings';
 import { silence } from '../moderation/silences';
 import type { UserRow } from '../people/tables';
 import { isLocal } from '../staff/addresses';
 import { ban } from '../staff/bans';
-import { logAction } from '../staff/log';
-import { setting } from '../staff/settings';
 
 /** Keeps off those who flood groups, and those who make accounts by the dozen. */
 

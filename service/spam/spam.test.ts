@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Chat } from '../../www/app/core/types';
-import { roleFields } from '../staff/roles';
-import { setting } from '../staff/settings';
+import { roleFields } from '../duty/roles';
+import { setting } from '../duty/settings';
 import { newcomer, service, useService } from '../testing';
 
 useService();

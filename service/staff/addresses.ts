@@ -2,11 +2,11 @@ import type { UserAddresses } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { logAction } from '../duty/log';
+import { needAbove, onDuty } from '../duty/roles';
+import { personAt } from '../people/faces';
 import type { UserRow } from '../people/tables';
 import { ban } from './bans';
-import { personAt } from './faces';
-import { logAction } from './log';
-import { needAbove, onDuty } from './roles';
 
 /** The machine itself: everybody comes from there who sits at it, or behind a server in front of it. */
 export const isLocal = (ip: string): boolean => ip === '::1' || ip.startsWith('127.');

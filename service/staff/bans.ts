@@ -1,9 +1,9 @@
 import { endSessions } from '../auth/sessions';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { logAction } from '../duty/log';
+import { needAbove } from '../duty/roles';
 import type { UserRow } from '../people/tables';
-import { logAction } from './log';
-import { needAbove } from './roles';
 
 declare module '../base/service' {
   interface Happenings {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { AdminCharts, AdminStats } from '../../www/app/views/admin/types';
+import { roleFields } from '../duty/roles';
 import { newcomer, service, useService } from '../testing';
-import { roleFields } from './roles';
 
 useService();
 

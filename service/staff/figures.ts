@@ -3,9 +3,9 @@ import * as check from '../base/check';
 import { beginOf, DAY, dayIn, dayOf } from '../base/days';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
+import { countsFor } from '../duty/counts';
+import { onDuty, serves } from '../duty/roles';
 import type { UserRow } from '../people/tables';
-import { countsFor } from './counts';
-import { onDuty, serves } from './roles';
 
 /** How the service is doing, for those who look after it. Days are those of Moscow, money is in rubles. */
 

@@ -1,8 +1,8 @@
 import type { Service } from '../base/service';
+import { merged } from '../duty/merged';
+import { onDuty } from '../duty/roles';
+import { changeSettings, setting } from '../duty/settings';
 import { mailSettings } from '../mail/letter';
-import { merged } from './merged';
-import { onDuty } from './roles';
-import { changeSettings, setting } from './settings';
 
 type Wanted = Parameters<typeof changeSettings>[3];
 type Names = Record<string, keyof Wanted>;

@@ -1,13 +1,13 @@
 import type { PayoutRequest, VerificationRequest } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
+import { pageOf } from '../duty/pages';
+import { onDuty } from '../duty/roles';
+import { faceAt } from '../people/faces';
 import { decide as decideBadge, type VerificationRow } from '../verification/requests';
 import { accountOf, incomeOf } from '../wallet/books';
 import type { WithdrawalRow } from '../wallet/tables';
 import { decide as decidePayout, payoutOf } from '../wallet/withdrawals';
-import { faceAt } from './faces';
-import { pageOf } from './pages';
-import { onDuty } from './roles';
 
 /** Administrators pay out what people want of their rubles, and look at the pictures of those who want the badge. */
 export function requests(service: Service): void {

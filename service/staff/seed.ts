@@ -1,8 +1,8 @@
+import { grantAccess } from '../auth/seed';
 import type { Seed } from '../base/seed';
+import { roleFields } from '../duty/roles';
 import { report } from '../moderation/reports';
-import { grantAccess } from '../people/seed';
 import { hold } from '../wallet/withdrawals';
-import { roleFields } from './roles';
 
 const HOUR = 3_600_000;
 

@@ -3,13 +3,13 @@ import * as check from '../base/check';
 import type { Command } from '../base/commands';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { tellStaff } from '../duty/counts';
+import { type ActionRow, logAction } from '../duty/log';
+import { givenBy, needAbove, onDuty, ROLES, roleFields } from '../duty/roles';
+import { faceAt } from '../people/faces';
 import { userByName } from '../people/names';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { tellStaff } from './counts';
-import { faceAt } from './faces';
-import { type ActionRow, logAction } from './log';
-import { givenBy, needAbove, onDuty, ROLES, roleFields } from './roles';
 
 const SHOWN = 500;
 const EVERY = Object.keys(ROLES) as StaffRole[];

@@ -2,10 +2,10 @@ import type { BugReport, BugReports, BugStatus } from '../../www/app/views/admin
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { tellStaff } from '../staff/counts';
-import { faceAt } from '../staff/faces';
-import { pageOf } from '../staff/pages';
-import { onDuty } from '../staff/roles';
+import { tellStaff } from '../duty/counts';
+import { pageOf } from '../duty/pages';
+import { onDuty } from '../duty/roles';
+import { faceAt } from '../people/faces';
 import { uploaded } from '../uploads/files';
 import { say } from './account';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Message } from '../../www/app/core/types';
 import type { BugReports, SupportTicket, TicketRow } from '../../www/app/views/admin/types';
-import { roleFields } from '../staff/roles';
+import { roleFields } from '../duty/roles';
 import { newcomer, type Person, service, useService } from '../testing';
 
 useService();

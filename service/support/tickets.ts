@@ -4,13 +4,13 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { peerOf, privateChat } from '../chats/members';
+import { countOf } from '../duty/pages';
+import { onDuty, staffFor } from '../duty/roles';
 import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
+import { faceAt } from '../people/faces';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { faceAt } from '../staff/faces';
-import { countOf } from '../staff/pages';
-import { onDuty, staffFor } from '../staff/roles';
 import { say, supportOf } from './account';
 
 /** Everything between one person and the support: each has one. */

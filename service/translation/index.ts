@@ -3,8 +3,8 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
-import { seenMessage } from '../chats/access';
 import { listeners, seeing } from '../chats/members';
+import { seenMessage } from '../messages/access';
 import type { MessageRow } from '../messages/tables';
 import { SAID, TEXTS } from './known';
 

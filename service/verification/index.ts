@@ -3,9 +3,9 @@ import * as check from '../base/check';
 import type { Command } from '../base/commands';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
+import { tellStaff } from '../duty/counts';
 import { birthDate } from '../people/birth';
 import { userByName } from '../people/names';
-import { tellStaff } from '../staff/counts';
 import { uploaded } from '../uploads/files';
 import { decide, openRequest, steps, type VerificationRow } from './requests';
 

@@ -2,10 +2,10 @@ import { randomInt } from 'node:crypto';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import type { Step } from '../base/steps';
+import { tellStaff } from '../duty/counts';
+import { logAction } from '../duty/log';
 import { tellOthers } from '../people/presence';
 import type { UserRow } from '../people/tables';
-import { tellStaff } from '../staff/counts';
-import { logAction } from '../staff/log';
 
 /** A request for the badge, or the code for the next one while it has no status. */
 export interface VerificationRow {

@@ -1,9 +1,9 @@
 import type { OperationKind } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { logAction } from '../duty/log';
+import { setting } from '../duty/settings';
 import type { UserRow } from '../people/tables';
-import { logAction } from '../staff/log';
-import { setting } from '../staff/settings';
 import type { AccountRow, House } from './tables';
 
 /** One side of an operation. */

@@ -3,10 +3,10 @@ import type { WithdrawalRequest, WithdrawMethod } from '../../www/app/views/wall
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { tellStaff } from '../duty/counts';
+import { logAction } from '../duty/log';
+import { setting } from '../duty/settings';
 import type { UserRow } from '../people/tables';
-import { tellStaff } from '../staff/counts';
-import { logAction } from '../staff/log';
-import { setting } from '../staff/settings';
 import { book, kopecks } from './books';
 import type { WithdrawalRow } from './tables';
 

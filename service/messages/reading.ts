@@ -1,12 +1,13 @@
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { ownChat } from '../chats/access';
+import { lastMessage } from '../chats/members';
+import type { ChatRow, MemberRow } from '../chats/tables';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { ownChat, seenMessage } from './access';
-import { lastMessage } from './members';
-import { mentionsOf } from './records';
-import type { ChatRow, MemberRow } from './tables';
+import { seenMessage } from './access';
+import { mentionsOf } from './news';
 
 declare module '../base/service' {
   interface Happenings {

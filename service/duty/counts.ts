@@ -1,10 +1,10 @@
 import type { StaffCounts, StaffNews } from '../../www/app/views/admin/types';
+import type { Person } from '../base/guests';
 import type { Service } from '../base/service';
-import type { UserRow } from '../people/tables';
 import { serves, staffFor } from './roles';
 
 /** What waits, as far as it is this person's to decide. */
-export function countsFor({ db }: Service, me: UserRow): StaffCounts {
+export function countsFor({ db }: Service, me: Person): StaffCounts {
   const reports = serves(me, 'reports') && { reports: db.number`SELECT count(*) FROM reports WHERE status = 'open'` };
   const others = serves(me, 'service') && {
     withdrawals: db.number`SELECT count(*) FROM withdrawals WHERE status = 'pending'`,

@@ -1,12 +1,12 @@
 import { kindName } from '../../www/app/core/chats/kindname';
 import type { Chat } from '../../www/app/core/types';
 import type { Service } from '../base/service';
+import { seenChat } from '../chats/access';
+import { join } from '../chats/members';
+import type { ChatRow } from '../chats/tables';
 import { note, verb } from '../messages/posting';
 import type { UserRow } from '../people/tables';
-import { seenChat } from './access';
-import { join } from './members';
 import { chatFor, tellCount } from './records';
-import type { ChatRow } from './tables';
 
 /** Lets somebody into a chat who has come by themselves. Whether they found the way is the caller's question. */
 export function enter(service: Service, chat: ChatRow, user: UserRow): Chat {

@@ -1,14 +1,13 @@
 import type { Chat, ChatMember, FoundMessage } from '../../www/app/core/types';
 import type { Service } from '../base/service';
-import { sql } from '../base/sql';
+import { listeners, peerOf, readByOthers } from '../chats/members';
+import type { ChatRow, MemberRow } from '../chats/tables';
+import { newsOf } from '../messages/news';
 import { messageFor } from '../messages/records';
-import type { MessageRow } from '../messages/tables';
-import { isVisible, visibleIn, visibleTo } from '../messages/visible';
+import { isVisible } from '../messages/visible';
 import { isBlocked, takesMessages } from '../people/privacy';
 import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { listeners, peerOf, readByOthers } from './members';
-import type { ChatRow, MemberRow } from './tables';
 
 declare module '../base/service' {
   interface Happenings {
@@ -16,54 +15,6 @@ declare module '../base/service' {
     'chat record': { record: Chat; chat: ChatRow; member?: MemberRow; reader: number };
     'member record': { record: ChatMember; member: MemberRow; reader: number };
   }
-}
-
-/** Nobody counts further than this. */
-const MOST_UNREAD = 9999;
-
-/** Messages of others that somebody hasn't read: in a whole chat, or in one topic. What is one to count, `isNews` says to the client. */
-export function unreadOf(service: Service, chat: ChatRow, member: MemberRow, topicId?: number): number {
-  const { user_id, read } = member;
-  // Whoever reads topic by topic has a mark in each.
-  const marks =
-    chat.forum &&
-    sql`AND NOT EXISTS (
-      SELECT 1 FROM topic_places AS place
-      WHERE place.chat_id = messages.chat_id AND place.user_id = ${user_id} AND place.topic_id = coalesce(messages.topic_id, 0)
-        AND place.read >= messages.id)`;
-  return service.db.number`SELECT count(*) FROM (
-    SELECT 1 FROM messages
-    WHERE chat_id = ${chat.id} ${topicId === undefined ? sql`` : sql`AND topic_id IS ${topicId || null}`}
-      AND ${visibleTo(service, chat, member, read)} ${marks || sql``}
-      AND type <> 'system' AND NOT (type = 'call' AND media ->> 'status' IN ('done', 'declined')) AND sender_id IS NOT ${user_id}
-    LIMIT ${MOST_UNREAD})`;
-}
-
-/** Mentions that somebody hasn't seen yet: in one chat, or in all. What they may not see any more doesn't count. */
-export function mentionsOf(service: Service, userId: number, chatId?: number): number {
-  const { db } = service;
-  const here = chatId === undefined ? sql`` : sql`AND chat_id = ${chatId}`;
-  const chats = db.values<number>`SELECT DISTINCT chat_id FROM mentions WHERE user_id = ${userId} ${here}`;
-  if (!chats.length) return 0;
-  return db.number`
-    SELECT count(*) FROM mentions
-    JOIN messages ON messages.id = message_id
-    JOIN members ON members.chat_id = mentions.chat_id AND members.user_id = mentions.user_id
-    WHERE mentions.user_id = ${userId} AND mentions.chat_id IN (SELECT value FROM json_each(${chats})) AND ${visibleIn(service, userId, chats)}`;
-}
-
-/** What the chat list tells of new messages. */
-export function newsOf(
-  service: Service,
-  chat: ChatRow,
-  reader: number,
-  member?: MemberRow,
-): Pick<Chat, 'last_message' | 'unread' | 'mentions'> {
-  const last = service.db.one<MessageRow>`
-    SELECT * FROM messages WHERE chat_id = ${chat.id} AND ${visibleTo(service, chat, member)} ORDER BY id DESC LIMIT 1`;
-  const last_message = last ? messageFor(service, last, reader) : null;
-  if (!member) return { last_message };
-  return { last_message, unread: unreadOf(service, chat, member), mentions: mentionsOf(service, reader, chat.id) };
 }
 
 /** What search results show of a chat: of a private one, the other person. */

@@ -2,19 +2,19 @@ import { folded } from '../../www/app/core/messages/plaintext';
 import type { InlineAnswer } from '../../www/app/views/chat/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
-import type { Service } from '../base/service';
+import type { Area, Service } from '../base/service';
 import { askMade, foundBy } from '../botapi/inline';
+import { draftOf, type Found, mindOf } from '../bots/bot';
 import { mayWrite, ownChat } from '../chats/access';
 import { post } from '../messages/posting';
 import { userByName } from '../people/names';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
-import { draftOf, type Found, mindOf } from './bot';
 
 const PAGE = 6;
 
 /** People ask a bot from the middle of another conversation, and send there what it has found. */
-export function inline(service: Service): void {
+function start(service: Service): void {
   const { db, events, routes } = service;
 
   const ask = (name: string, words: string): { bot: UserRow; found: Found[]; placeholder?: string } => {
@@ -70,3 +70,5 @@ export function inline(service: Service): void {
     post(service, draft);
   });
 }
+
+export default { needs: ['bots'], start } satisfies Area;

@@ -1,6 +1,6 @@
 import type { StaffAction } from '../../www/app/views/admin/types';
 import type { Database } from '../base/database';
-import type { UserRow } from '../people/tables';
+import type { Person } from '../base/guests';
 
 export interface ActionRow {
   id: number;
@@ -19,7 +19,7 @@ declare module '../base/database' {
 }
 
 interface Details {
-  by?: UserRow;
+  by?: Person;
   target_id?: number;
   /** For whoever reads the log: a sum, a reason. What is empty is left out. */
   details?: (string | undefined)[];

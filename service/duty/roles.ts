@@ -1,7 +1,7 @@
 import type { StaffRole } from '../../www/app/views/admin/types';
+import type { Person } from '../base/guests';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import type { UserRow } from '../people/tables';
 
 declare module '../people/tables' {
   interface UserRow {
@@ -31,28 +31,28 @@ const DUTIES: Record<StaffRole, readonly Duty[]> = {
   support: ['support'],
 };
 
-export const roleFields = (role: StaffRole | null): Pick<UserRow, 'staff_role' | 'is_admin'> => ({
+export const roleFields = (role: StaffRole | null): Pick<Person, 'staff_role' | 'is_admin'> => ({
   staff_role: role,
   is_admin: role === 'owner' || role === 'admin',
 });
 
-export const serves = ({ staff_role }: UserRow, duty: Duty): boolean => !!staff_role && DUTIES[staff_role].includes(duty);
+export const serves = ({ staff_role }: Person, duty: Duty): boolean => !!staff_role && DUTIES[staff_role].includes(duty);
 
 /** Everybody who looks after this. */
-export const staffFor = ({ db }: Service, duty: Duty): UserRow[] =>
-  db.all<UserRow>`SELECT * FROM users WHERE staff_role IS NOT NULL`.filter((user) => serves(user, duty));
+export const staffFor = ({ db }: Service, duty: Duty): Person[] =>
+  db.all<Person>`SELECT * FROM users WHERE staff_role IS NOT NULL`.filter((user) => serves(user, duty));
 
 /** Refuses those who don't look after this. Every request of the staff begins with it. */
-export function onDuty(me: UserRow, duty: Duty): void {
+export function onDuty(me: Person, duty: Duty): void {
   if (!serves(me, duty)) refuse(403, me.staff_role ? 'У вашей роли нет на это прав' : 'Это могут только сотрудники сервиса');
 }
 
 const rank = (role?: StaffRole | null): number => (role ? ORDER.length - ORDER.indexOf(role) : 0);
 
 /** The roles that somebody may give and take: administrators are named by owners, owners by nobody. */
-export const givenBy = ({ staff_role }: UserRow): StaffRole[] => ORDER.filter((role) => rank(role) < rank(staff_role));
+export const givenBy = ({ staff_role }: Person): StaffRole[] => ORDER.filter((role) => rank(role) < rank(staff_role));
 
 /** Nobody bans their equals, or those who may do more. */
-export function needAbove(me: UserRow, other: UserRow): void {
+export function needAbove(me: Person, other: Person): void {
   if (rank(me.staff_role) <= rank(other.staff_role)) refuse(403, 'Это сотрудник сервиса: такое решает тот, кто старше по роли');
 }

@@ -3,10 +3,10 @@ import type { Chat } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
+import { ownChat } from '../chats/access';
+import type { ChatRow, MemberRow } from '../chats/tables';
 import { faceOf } from '../people/records';
-import { ownChat } from './access';
 import { chatFor } from './records';
-import type { ChatRow, MemberRow } from './tables';
 
 /** Changes a person's own place in a chat; their other devices learn of it. */
 export function changePlace(service: Service, member: MemberRow, changes: Partial<MemberRow>): Chat {

@@ -1,13 +1,14 @@
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { log } from '../community/audit';
-import { note, verb } from '../messages/posting';
-import { messageForEach } from '../messages/records';
-import type { MessageRow } from '../messages/tables';
-import { isVisible } from '../messages/visible';
-import { mayPin, ownChat, seenMessage } from './access';
-import { tellChat } from './members';
+import { mayPin, ownChat } from '../chats/access';
+import { log } from '../chats/audit';
+import { tellChat } from '../chats/members';
+import { seenMessage } from './access';
+import { note, verb } from './posting';
+import { messageForEach } from './records';
+import type { MessageRow } from './tables';
+import { isVisible } from './visible';
 
 /** Tells every member which message is pinned now, as far as they can see it. */
 export function tellPinned(service: Service, id: number, message: MessageRow | null): void {

@@ -1,7 +1,7 @@
 import * as check from '../base/check';
+import type { Person } from '../base/guests';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import type { UserRow } from '../people/tables';
 import { logAction } from './log';
 
 /** What administrators change while the service runs: prices, fees and limits. */
@@ -149,7 +149,7 @@ const shown = (value: unknown): string => (typeof value === 'boolean' ? (value ?
 /** Takes new values as a request brings them: all of them, or none when one is refused. The log tells what was changed. */
 export function changeSettings(
   { db }: Pick<Service, 'db'>,
-  by: UserRow,
+  by: Person,
   action: 'settings' | 'security_settings' | 'prices',
   wanted: { [N in Name]?: unknown },
 ): void {

@@ -1,8 +1,8 @@
 import type { User } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { faceOf } from '../people/records';
-import type { UserRow } from '../people/tables';
+import { faceOf } from './records';
+import type { UserRow } from './tables';
 
 /** Somebody as the staff sees them, under their real name; nobody when the account is closed. */
 export function faceAt(service: Service, id?: number): User | undefined {

@@ -1,8 +1,26 @@
 import type { Scheduled } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import type { Draft } from '../messages/posting';
-import type { ScheduledRow } from './tables';
+import type { Draft } from './posting';
+import type { MessageRow } from './tables';
+
+export interface ScheduledRow extends Pick<MessageRow, 'chat_id' | 'text' | 'topic_id' | 'saved_folder'> {
+  id: number;
+  user_id: number;
+  send_at: number;
+}
+
+declare module '../base/database' {
+  interface Tables {
+    scheduled: ScheduledRow;
+  }
+}
+
+declare module '../base/timers' {
+  interface Due {
+    'scheduled message': ScheduledRow['id'];
+  }
+}
 
 const YEAR = 366 * 86_400_000;
 

@@ -1,9 +1,9 @@
 import type { AuditEntry } from '../../www/app/views/server/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
-import { ownChat } from '../chats/access';
-import { need } from '../chats/rights';
 import { faceOf } from '../people/records';
+import { ownChat } from './access';
+import { need } from './rights';
 
 /** What the log says of each action, after the name of whoever did it. */
 const TEXTS = {

@@ -1,19 +1,19 @@
 import { folded } from '../../www/app/core/messages/plaintext';
+import type { Tables } from '../base/database';
 import type { Service } from '../base/service';
 import { sql } from '../base/sql';
 import { anyWith } from '../base/words';
-import type { ContactRow } from './tables';
 
 const wordsOf = (text: string): string[] => folded(text).match(/[\p{L}\p{N}\p{M}]+/gu) ?? [];
 
 /** The people whom somebody has under names with these words, as they find others by theirs. */
 function labelled({ db }: Service, owner: number, text: string): number[] {
   const wanted = wordsOf(text);
-  const fits = ({ name }: ContactRow) => {
+  const fits = ({ name }: Tables['contacts']) => {
     const words = wordsOf(name);
     return wanted.every((word) => words.some((other) => other.startsWith(word)));
   };
-  return db.all<ContactRow>`SELECT * FROM contacts WHERE owner_id = ${owner}`.filter(fits).map(({ user_id }) => user_id);
+  return db.all<Tables['contacts']>`SELECT * FROM contacts WHERE owner_id = ${owner}`.filter(fits).map(({ user_id }) => user_id);
 }
 
 /** A condition over `users`: whose name, username or label in the reader's contacts has these words. Null when there is no text. */

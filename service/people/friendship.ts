@@ -1,7 +1,7 @@
 import type { Friendship } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import { type Sql, sql } from '../base/sql';
-import type { FriendRow } from '../people/tables';
+import type { FriendRow } from './tables';
 
 /** What there is between two people: a friendship, or the request of one of them. */
 export const bondOf = ({ db }: Service, one: number, other: number): FriendRow | undefined =>

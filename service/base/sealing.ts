@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, createHmac, randomBytes } from 'node:crypto';
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Service } from '../base/service';
+import type { Service } from './service';
 
 /** Keeps secrets so that a copy of the database alone tells none of them: their key is a file of its own. */
 export class Sealing {

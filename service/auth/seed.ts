@@ -1,0 +1,28 @@
+import { randomInt } from 'node:crypto';
+import type { Seed } from '../base/seed';
+import { hashPasswordNow } from './passwords';
+
+/** The accounts whose passwords the first start prints. Viktor's is from before an address was asked for. */
+const MAIN = ['anya', 'ilya', 'viktor'];
+const WITHOUT_MAIL = 'viktor';
+
+/** Random, and still something that a person can type. */
+function password(): string {
+  const signs = 'abcdefghjkmnpqrstuvwxyz23456789';
+  return Array.from({ length: 14 }, (_, at) => (at % 5 === 4 ? '-' : signs[randomInt(signs.length)])).join('');
+}
+
+/** Lets somebody sign in, with a password that the console shows. */
+export function grantAccess(seed: Seed, username: string): void {
+  const { db, log } = seed.service;
+  const given = password();
+  db.change('users', seed.user(username), {
+    email: username === WITHOUT_MAIL ? null : `${username}@example.org`,
+    password: hashPasswordNow(given),
+  });
+  db.afterwards(() => log(`Sign in as ${username} with the password ${given}`));
+}
+
+export function seedAccess(seed: Seed): void {
+  for (const username of MAIN) grantAccess(seed, username);
+}

@@ -1,0 +1,152 @@
+import { kindName } from '../../www/app/core/chats/kindname';
+import { quoted } from '../../www/app/core/format';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { OwnCall } from '../base/routes';
+import type { Area, Service } from '../base/service';
+import { sql } from '../base/sql';
+import { anyWith } from '../base/words';
+import { mayLose, ownChat, seenChat } from '../chats/access';
+import { join, lastMessage, peerOf, privateChat, tellChat } from '../chats/members';
+import { adminRightsOf } from '../chats/rights';
+import { type ChatRow, type MemberRow, RANK } from '../chats/tables';
+import { note, verb } from '../messages/posting';
+import { freeName } from '../people/names';
+import { allows } from '../people/privacy';
+import type { UserRow } from '../people/tables';
+import { uploaded } from '../uploads/files';
+import { joinChat } from './joining';
+import { peers } from './peers';
+import { changePlace, places } from './places';
+import { chatFor, memberFor, tellCount } from './records';
+
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody has come into a group or channel, or has left it. */
+    joined: { chat: ChatRow; member: MemberRow };
+    left: { chat: ChatRow; member: MemberRow };
+    /** A group or channel was deleted. */
+    'chat gone': ChatRow;
+  }
+}
+
+function start(service: Service): void {
+  const { db, events, realtime, routes } = service;
+  places(service);
+  peers(service);
+
+  events.on('back', ({ chat, users }) => {
+    for (const id of users) if (realtime.online(id)) realtime.send([id], 'chat', chatFor(service, chat, id));
+  });
+
+  routes.on('GET /api/chats', ({ me }) => {
+    const own = db.all<ChatRow>`
+      SELECT chats.* FROM members JOIN chats ON chats.id = chat_id WHERE user_id = ${me.id} AND away IS NOT TRUE`;
+    // For hundreds of chats, to look up each of these one by one takes half as long as all the rest.
+    const peers = own.flatMap((chat) => peerOf(chat, me.id) ?? []);
+    const people = [me.id, ...peers];
+    const keys = {
+      chats: own.map(({ id }) => [id]),
+      members: own.map(({ id }) => [id, me.id]),
+      users: people.map((id) => [id]),
+      contacts: people.map((id) => [me.id, id]),
+      premium: people.map((id) => [id]),
+      blocks: people.flatMap((id) => [
+        [me.id, id],
+        [id, me.id],
+      ]),
+    };
+    return db.reading(keys, () => own.map((chat) => chatFor(service, chat, me.id)));
+  });
+
+  routes.on('GET /api/chats/:id', ({ me, id }) => chatFor(service, seenChat(service, id, me).chat, me.id));
+
+  /** The members of a group, the owner and the administrators first: a page after somebody, or those whom words find. */
+  routes.on('GET /api/chats/:id/members', ({ me, id, query }) => {
+    const { chat, member } = ownChat(service, id, me);
+    if (chat.type === 'channel' && !adminRightsOf(service, chat, member)) refuse(403, 'Подписчиков видят администраторы');
+    const q = query.get('q')?.trim();
+    const words = q ? anyWith(q) : null;
+    if (q && !words) return [];
+    const after = db.get('members', id, check.number(query.get('after'), 0));
+    const rows = db.all<MemberRow>`
+      SELECT * FROM members
+      WHERE chat_id = ${id}
+        ${after ? sql`AND (${RANK}, user_id) > (SELECT ${RANK}, user_id FROM members WHERE chat_id = ${id} AND user_id = ${after.user_id})` : sql``}
+        ${words ? sql`AND user_id IN (SELECT rowid FROM users_words WHERE users_words MATCH ${words})` : sql``}
+        ${query.has('bots') ? sql`AND user_id IN (SELECT id FROM users WHERE is_bot)` : sql``}
+      ORDER BY ${RANK}, user_id
+      LIMIT ${check.number(query.get('limit'), 100, 200)}`;
+    return rows.map((row) => memberFor(service, row, me.id));
+  });
+
+  routes.on('POST /api/chats/private', ({ me, body }) => {
+    const user = db.get('users', check.id(body.user_id, 'Пользователь')) ?? refuse(404, 'Пользователь не найден');
+    const chat = privateChat(service, me.id, user.id);
+    return changePlace(service, db.get('members', chat.id, me.id) as MemberRow, { away: false });
+  });
+
+  const create = ({ me, body }: OwnCall): number => {
+    const type = check.oneOf(body.type, ['group', 'channel'], 'Тип чата');
+    const is_public = check.flag(body.is_public, 'Публичность');
+    const title = check.text(body.title, 'Название', 80, 1);
+    const description = check.text(body.description, 'Описание', 500);
+    const username = is_public ? freeName(db, body.username, 'Публичная ссылка') : null;
+    const avatar = body.avatar ? uploaded(service, body.avatar).url : null;
+    const others = check.ids(body.members ?? [], 'Участники', 1000).filter((id) => id !== me.id);
+    if (type === 'channel' && others.length) refuse(400, 'На канал подписываются сами');
+    const members = others.map((id) => db.get('users', id) ?? refuse(404, 'Пользователь не найден'));
+
+    const fresh = db.add('chats', { type, title, description, username, avatar, is_public });
+    const chat = db.change('chats', fresh, { color: fresh.id % 8 });
+    join(service, chat.id, me.id, { role: 'owner' });
+    // Whoever doesn't let the creator add them stays out without a word: nobody learns of a block.
+    for (const user of members) {
+      if (!allows(service, user, me.id, 'groups')) continue;
+      const member = join(service, chat.id, user.id);
+      if (user.is_bot) events.tell('joined', { chat, member });
+    }
+    tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));
+    note(service, chat.id, type === 'group' ? `${me.name} ${verb(me, 'создал')} группу ${quoted(chat.title)}` : 'Канал создан');
+    return chat.id;
+  };
+  routes.keyed('POST /api/chats', create, (id, { me }) => chatFor(service, ownChat(service, id, me).chat, me.id));
+
+  routes.on('POST /api/chats/:id/join', ({ me, id }) => joinChat(service, id, me));
+
+  routes.async('DELETE /api/chats/:id', async ({ me, id, body }) => {
+    await mayLose(service, { me, id, body });
+    db.transaction(() => leave(me, id));
+  });
+
+  const leave = (me: UserRow, id: number) => {
+    const { chat, member } = ownChat(service, id, me);
+    db.run`DELETE FROM mentions WHERE user_id = ${me.id} AND chat_id = ${id}`;
+    if (chat.pair) leavePrivate(service, chat, member);
+    else if (member.role === 'owner') {
+      tellChat(service, id, 'chat_removed', { chat_id: id });
+      db.delete('chats', id);
+      events.tell('chat gone', chat);
+    } else {
+      realtime.send([me.id], 'chat_removed', { chat_id: id });
+      db.delete('members', id, me.id);
+      events.tell('left', { chat, member });
+      if (chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'покинул')} ${kindName(chat).whom}`);
+      tellCount(service, chat);
+    }
+  };
+}
+
+/** Empties a private chat for one side and takes it out of their list. */
+function leavePrivate(service: Service, chat: ChatRow, member: MemberRow): void {
+  const { db, events, realtime } = service;
+  const { user_id } = member;
+  const cleared = lastMessage(service, chat.id);
+  const emptied = db.change('members', member, { cleared, away: !chat.saved, read: cleared, pinned: 0, archived: false });
+  events.tell('left', { chat, member: emptied });
+  realtime.send([user_id], 'chat_removed', { chat_id: chat.id });
+  // The place for one's own notes stays, empty.
+  if (chat.saved) realtime.send([user_id], 'chat', chatFor(service, chat, user_id));
+}
+
+export default { needs: ['messages'], start } satisfies Area;

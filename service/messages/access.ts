@@ -1,0 +1,24 @@
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { seenChat } from '../chats/access';
+import { may, topicOf } from '../chats/rights';
+import type { ChatRow, MemberRow } from '../chats/tables';
+import type { UserRow } from '../people/tables';
+import { numberNow } from './moving';
+import type { MessageRow } from './tables';
+import { isVisible } from './visible';
+
+/** A message that somebody may see, with the rows that the caller needs next, or a refusal. */
+export function seenMessage(service: Service, id: number, me: UserRow): { message: MessageRow; chat: ChatRow; member?: MemberRow } {
+  const message = service.db.get('messages', numberNow(service, id)) ?? refuse(404, 'Сообщение не найдено');
+  const { chat, member } = seenChat(service, message.chat_id, me);
+  if (!isVisible(service, message, member)) refuse(404, 'Сообщение не найдено');
+  return { message, chat, member };
+}
+
+/** Whether somebody may delete a message for everybody. */
+export function mayErase(service: Service, chat: ChatRow, member: MemberRow | undefined, message: MessageRow): boolean {
+  if (!member) return false;
+  if (chat.saved || may(service, chat, member, 'delete_messages', topicOf(chat, message))) return true;
+  return chat.type !== 'channel' && message.sender_id === member.user_id;
+}
