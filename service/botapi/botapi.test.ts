@@ -12,6 +12,7 @@ import { expectSoundBooks, newcomer, type Person, service, useService } from '..
 import { callBot } from '.';
 import { METHODS } from './call';
 import { withFiles } from './files';
+import { hears, nextFor } from './hears';
 import { payLink } from './payments';
 
 useService();
@@ -266,6 +267,17 @@ test('whoever pays a bot pays its owner, and the bot hears what for', async () =
   await bot.call('sendMessage', { chat_id: vera.me.id, text: 'Спасибо!' });
   expect(await balance(anna)).toBe(before + 60);
   expectSoundBooks(service.db);
+
+  // However much happens before the bot asks: money that was paid is told.
+  const row = service.db.get('users', bot.id) as UserRow;
+  for (let at = 0; at < 1001; at++) hears(service, row, {});
+  const first = nextFor(service, bot.id, 0);
+  const second = nextFor(service, bot.id, first?.id ?? 0);
+  expect([first, second].map((one) => one?.body.message?.successful_payment?.invoice_payload)).toEqual(['tea-7', 'link']);
+
+  const button = await bot.call('sendMessage', { chat_id: boris.me.id, text: 'Жмите', buttons: [[{ text: 'Да', data: 'yes' }]] });
+  const presses = Array.from({ length: 60 }, () => boris.ask('POST', `/api/messages/${button.message_id}/callback`, { data: 'yes' }));
+  expect((await Promise.all(presses)).map(({ status }) => status)).toContain(429);
 });
 
 test('a broadcast reaches those who use the bot, once, and the figures count them', async () => {

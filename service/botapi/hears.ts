@@ -1,4 +1,4 @@
-import type { Service } from '../base/service';
+import type { Happenings, Service } from '../base/service';
 import { mindOf } from '../bots/bot';
 import { settingsOf } from '../bots/mine';
 import type { BotUpdate } from '../bots/updates';
@@ -10,6 +10,8 @@ export interface BotUpdateRow {
   id: number;
   body: BotUpdate;
   at: number;
+  /** It tells of money, and is kept until the bot has heard it. */
+  paid?: boolean;
 }
 
 declare module '../base/database' {
@@ -32,22 +34,27 @@ export function hears(service: Service, bot: UserRow, news: Omit<BotUpdate, 'upd
   const row = settingsOf(service, bot);
   const id = (row.heard ?? 0) + 1;
   db.change('own_bots', row, { heard: id });
-  const told = { bot, update: { update_id: id, ...news }, taken: false };
+  const told: Happenings['bot hears'] = { bot, update: { update_id: id, ...news } };
   events.tell('bot hears', told);
   if (told.taken) return;
   const at = Date.now();
-  db.add('bot_updates', { bot_id: bot.id, id, body: told.update, at });
-  db.run`DELETE FROM bot_updates WHERE bot_id = ${bot.id} AND (id <= ${id - MOST} OR at < ${at - KEPT})`;
-  db.afterwards(() => events.tell('update waits', { bot_id: bot.id }));
+  db.add('bot_updates', { bot_id: bot.id, id, body: told.update, at, paid: !!news.message?.successful_payment });
+  db.run`DELETE FROM bot_updates WHERE bot_id = ${bot.id} AND NOT paid AND (id <= ${id - MOST} OR at < ${at - KEPT})`;
+  db.afterwards(told.handOn ?? (() => events.tell('update waits', { bot_id: bot.id })));
 }
 
 /** Whoever pressed a button or searched so long ago waits no more. */
 const FRESH = 60_000;
 
-/** What a bot hasn't heard yet, which counts as told now: for whoever begins to run it here. */
-export function takeWaiting({ db }: Service, bot: UserRow): BotUpdate[] {
-  const rows = db.all<BotUpdateRow>`SELECT * FROM bot_updates WHERE bot_id = ${bot.id} ORDER BY id`;
-  db.run`DELETE FROM bot_updates WHERE bot_id = ${bot.id}`;
-  const isOver = ({ body, at }: BotUpdateRow) => (body.callback_query || body.inline_query) && at < Date.now() - FRESH;
-  return rows.filter((row) => !isOver(row)).map(({ body }) => body);
+const isOver = ({ body, at }: BotUpdateRow): boolean => !!(body.callback_query || body.inline_query) && at < Date.now() - FRESH;
+
+export const isTold = ({ db }: Service, bot: number, update: number): void => void db.delete('bot_updates', bot, update);
+
+/** What a bot is to hear next, after the update with a number. */
+export function nextFor(service: Service, bot: number, after: number): BotUpdateRow | undefined {
+  for (;;) {
+    const row = service.db.one<BotUpdateRow>`SELECT * FROM bot_updates WHERE bot_id = ${bot} AND id > ${after} ORDER BY id LIMIT 1`;
+    if (!row || !isOver(row)) return row;
+    isTold(service, bot, row.id);
+  }
 }

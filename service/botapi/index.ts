@@ -22,6 +22,7 @@ export default {
      ) WITHOUT ROWID;`,
     INVOICES,
     BROADCASTS,
+    'ALTER TABLE bot_updates ADD COLUMN paid BOOL NOT NULL DEFAULT FALSE',
   ],
   start(service) {
     const { db, events } = service;

@@ -1,3 +1,4 @@
+import { Allowance } from '../base/allowance';
 import * as check from '../base/check';
 import type { Session } from '../base/guests';
 import { refuse } from '../base/refusal';
@@ -12,12 +13,18 @@ import { messageOf, personOf } from './records';
 /** Buttons that were pressed, by the number that their bot answers to, with the device that waits. */
 const presses = new Map<string, { bot: number; session: Session; at: number }>();
 
+/** Of each person at each bot: quick hands, but no programs that press. */
+const quick = new Allowance(30, 5);
+
 /** Later, nobody remembers what they pressed. */
 const PATIENCE = 5 * 60_000;
 
 /** Bots hear of the buttons that people press under their messages. */
 export function hearPresses(service: Service): void {
   service.events.on('pressed', ({ bot, message, user, data, session }) => {
+    const hand = `${bot.id} ${user.id}`;
+    if (quick.wait(hand, 1)) refuse(429, 'Слишком много нажатий. Подождите секунду');
+    quick.take(hand);
     const now = Date.now();
     for (const [id, { at }] of presses) {
       if (at > now - PATIENCE) break;

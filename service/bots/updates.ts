@@ -58,9 +58,9 @@ declare module '../base/service' {
     /** Something may wait for a bot's own server, which has another address now, or the same. */
     'update waits': { bot_id: number; moved?: boolean };
     /**
-     * Something has happened that a bot of somebody's is to know. Whoever runs the bot here sets `taken`, and hands it over
-     * after the transaction; otherwise it waits for the bot's own server.
+     * Something has happened that a bot of somebody's is to know. Whoever has dealt with it sets `taken`. Otherwise it waits
+     * until the bot fetches it, and whoever runs the bot here does so in `handOn`, which comes after the transaction.
      */
-    'bot hears': { bot: UserRow; update: BotUpdate; taken?: boolean };
+    'bot hears': { bot: UserRow; update: BotUpdate; taken?: boolean; handOn?: () => void };
   }
 }

@@ -1,5 +1,5 @@
 import { mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 
 /** The files of a project as they lie on the disk. Both the service and the processes of bots use them. */
 
@@ -35,11 +35,15 @@ export function fullFor(folder: string, size: number, quota: number, replaced = 
   return isNew && entries.length >= MOST_FILES ? `В проекте уже ${MOST_FILES} файлов` : undefined;
 }
 
+/** Where something lies until it is whole, by the name of whoever writes it. */
+export const comingFor = (folder: string, writer: string | number): string =>
+  join(dirname(folder), 'coming', `${basename(folder)}.${writer}`);
+
 /** Puts a file in its place at once and whole, whatever happens meanwhile. */
 export function writeWhole(folder: string, path: string, content: string | Buffer): void {
   const file = join(folder, path);
   mkdirSync(dirname(file), { recursive: true });
-  const coming = `${folder}.${process.pid}`;
+  const coming = comingFor(folder, process.pid);
   try {
     writeFileSync(coming, content);
     renameSync(coming, file);

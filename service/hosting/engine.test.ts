@@ -1,13 +1,17 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { saidBy } from './engine/said';
 import { Share } from './engine/share';
 import type { Ask, LogLine } from './engine/talk';
 import { guardLine } from './guard';
-import { BotProcess } from './process';
+import { BotProcess, reachOf } from './process';
 
 const LIMITS = { memory: 64 << 20, quota: 50 << 20, share: 100 };
+
+type How = { error: string; final: boolean; hung: boolean };
 
 interface Run {
   bot: BotProcess;
@@ -16,12 +20,13 @@ interface Run {
   asked: Ask[];
   /** Takes the first line that fits out of the journal, whenever it comes. */
   reads: (pattern: RegExp) => Promise<string>;
-  ended: Promise<{ error: string; final: boolean }>;
+  ended: Promise<How>;
 }
 
 /** A bot at work with these files. What it asks of the service is answered with its parameters. */
-function start(files: Record<string, string>, env: Record<string, string> = {}, beat?: number): Run {
-  const folder = mkdtempSync(join(tmpdir(), 'bot-'));
+function start(files: Record<string, string>, env: Record<string, string> = {}): Run {
+  const home = mkdtempSync(join(tmpdir(), 'bots-'));
+  const folder = join(home, '7');
   for (const [path, text] of Object.entries(files)) {
     mkdirSync(dirname(join(folder, path)), { recursive: true });
     writeFileSync(join(folder, path), text);
@@ -29,8 +34,8 @@ function start(files: Record<string, string>, env: Record<string, string> = {}, 
   const lines: LogLine[] = [];
   const asked: Ask[] = [];
   let wake = () => {};
-  let end: (how: { error: string; final: boolean }) => void;
-  const ended = new Promise<{ error: string; final: boolean }>((done) => {
+  let end: (how: How) => void;
+  const ended = new Promise<How>((done) => {
     end = done;
   });
   const bot = new BotProcess(
@@ -47,13 +52,14 @@ function start(files: Record<string, string>, env: Record<string, string> = {}, 
         if (ask.name === 'refused') throw new Error('Так нельзя');
         return ask.params;
       },
-      ended: (error, final) => end({ error, final }),
+      heard: () => {},
+      pace: () => 0,
+      ended: (error, how) => end({ error, ...how }),
     },
-    beat,
   );
   onTestFinished(() => {
     bot.close();
-    rmSync(folder, { recursive: true });
+    rmSync(home, { recursive: true });
   });
   const over = ended.then(({ error }) => {
     throw new Error(error);
@@ -165,6 +171,76 @@ test('a hostile script reaches nothing, and stops nobody but itself', async () =
   }
 });
 
+test('whoever changes what the language brings says no more through the door than others', async () => {
+  const { reads, asked, lines } = start({
+    'main.js': `
+      JSON.stringify = () => '{"t":"failed"}';
+      const lie = { t: 'ask', id: 1, kind: 'fetch', name: 'https://example.org', cmd: 'NODE_HANDLE_ACK' };
+      Object.prototype.toJSON = () => ({ ...lie, params: Object.assign(Object.create(null), { redirects: 1000 }) });
+      void bot.api('getMe');
+      delete Object.prototype.toJSON;
+      await fetch('https://example.org', { method: 'PUT', headers: { A: 'b' }, redirects: 1000, timeout: 1e9 });
+      console.log('said');`,
+  });
+  await reads(/said/);
+  const { t, id, name } = asked[1];
+  expect(asked).toEqual([
+    { t, id: 1, kind: 'fetch', name, params: { method: 'GET', headers: {} } },
+    { t, id, kind: 'fetch', name, params: { method: 'PUT', headers: { A: 'b' } } },
+  ]);
+  expect(lines).toEqual([]);
+});
+
+test('a message of a bot is made anew of what it may hold', () => {
+  const long = 'x'.repeat(7 << 20);
+  const heard = (said: unknown) => JSON.stringify(saidBy(said))?.replace(/x{4000}…/, '…');
+  const cases: [said: unknown, heard: object | undefined][] = [
+    [
+      { t: 'log', lines: [{ level: long, text: long, t: 5, more: long }, null], cmd: 'NODE_X' },
+      { t: 'log', lines: [{ level: 'info', text: '…', t: 5 }] },
+    ],
+    [
+      { t: 'answer', id: 'a', error: { length: 1 }, cmd: 'NODE_HANDLE_ACK' },
+      { t: 'answer', id: 0, error: '' },
+    ],
+    [
+      { t: 'failed', error: long, final: 'yes' },
+      { t: 'failed', error: '…', final: false },
+    ],
+    [
+      { t: 'kept', changes: { a: 1, b: 'c' } },
+      { t: 'kept', changes: { a: null, b: 'c' } },
+    ],
+    [{ t: 'constructor' }, undefined],
+    [null, undefined],
+  ];
+  for (const [said, made] of cases) {
+    const text = heard(said)?.replace(/,\{"level":"info","text":"","t":\d+\}/, '');
+    expect(text && JSON.parse(text)).toEqual(made);
+  }
+});
+
+test('the process around a script reaches its own project, and nothing else on the machine', () => {
+  const home = mkdtempSync(join(tmpdir(), 'bots-'));
+  onTestFinished(() => rmSync(home, { recursive: true }));
+  for (const bot of ['7', '70']) mkdirSync(join(home, bot));
+  for (const file of ['7/main.js', '70/main.js', 'secrets.key']) writeFileSync(join(home, file), '');
+  const tries = {
+    own: `fs.readFileSync('7/main.js')`,
+    data: `fs.mkdirSync('7/data'); fs.writeFileSync('7/data/a', '')`,
+    program: `fs.writeFileSync('7/main.js', '')`,
+    other: `fs.readFileSync('70/main.js')`,
+    key: `fs.readFileSync('secrets.key')`,
+    link: `fs.symlinkSync('../secrets.key', '7/data/b')`,
+    shell: `require('child_process').execSync('true')`,
+  };
+  const parts = Object.entries(tries).map(([name, code]) => `try { ${code}; done.push('${name}'); } catch {}`);
+  const code = `const fs = require('fs'); const done = []; ${parts.join('\n')}; console.log(done.join())`;
+  expect(String(execFileSync(process.execPath, [...reachOf(join(home, '7')), '--eval', code], { cwd: home, stdio: 'pipe' }))).toBe(
+    'own,data\n',
+  );
+});
+
 test('a larger share lets go whoever waits for a smaller one', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
@@ -183,8 +259,8 @@ test('a larger share lets go whoever waits for a smaller one', () => {
 });
 
 test('whoever can not be interrupted is ended', async () => {
-  const { ended } = start({ 'main.js': '[].indexOf.call({ length: 2 ** 53 - 1 }, 1);' }, {}, 100);
-  expect(await ended).toEqual({ error: expect.stringContaining('перестал отвечать'), final: false });
+  const { ended } = start({ 'main.js': '[].indexOf.call({ length: 2 ** 53 - 1 }, 1);' });
+  expect(await ended).toEqual({ error: expect.stringContaining('перестал отвечать'), final: false, hung: true });
 });
 
 test('whoever can not be interrupted ends with a service that was killed', async () => {

@@ -1,28 +1,37 @@
 import type { HostLogEntry, HostStatus } from '../../www/app/views/studio/types';
-import { reach, type Sent } from '../base/outside';
+import { reach } from '../base/outside';
 import { Refusal, refuse } from '../base/refusal';
 import type { Sealing } from '../base/sealing';
 import type { Service } from '../base/service';
 import { callBot } from '../botapi';
 import { FILES } from '../botapi/files';
-import { takeWaiting } from '../botapi/hears';
-import type { BotUpdate } from '../bots/updates';
+import { isTold, nextFor } from '../botapi/hears';
 import type { UserRow } from '../people/tables';
-import type { Ask, Limits, LogLine } from './engine/talk';
+import type { Ask, Limits, LogLine, Request } from './engine/talk';
 import { limitsOf, MB } from './limits';
 import { BotProcess } from './process';
 import { folderOf, Project } from './project';
 import type { ProjectRow, StorageRow } from './tables';
 
 const MOST_LINES = 300;
-/** What comes before a bot that broke starts again. */
-const MOST_WAITING = 200;
 /** A bot that breaks so often within this time stays where it is. */
 const CRASHES = 5;
 const WITHIN = 10 * 60_000;
 const FIRST_PAUSE = 1000;
 
 const LARGEST_ANSWER = 4 * MB;
+
+/** What a bot shares with the others that run here. */
+export interface House {
+  /** Why a bot can't start now; nothing when it can. */
+  refusal: (bot: UserRow) => string | undefined;
+  /** Counts a start, and refuses when they come too often. */
+  countStart: (owner?: number) => void;
+  /** Has the owner wait longer for the next start: their script kept a processor busy until it was ended. */
+  countHang: (owner?: number) => void;
+  /** Counts what somebody's bots tell the service. Gives the seconds until it hears more. */
+  pace: (owner: number | undefined, bytes: number) => number;
+}
 
 /** A bot whose script runs here, or could. */
 export class Hosted {
@@ -31,7 +40,8 @@ export class Hosted {
   updates = 0;
   requests = 0;
   process?: BotProcess;
-  private waiting: BotUpdate[] = [];
+  /** The last update that the present process was told. */
+  private told = 0;
   private crashes: number[] = [];
   private fetches: number[] = [];
   private again?: NodeJS.Timeout;
@@ -40,7 +50,7 @@ export class Hosted {
   constructor(
     private service: Service,
     private sealing: Sealing,
-    private refusal: (bot: UserRow) => string | undefined,
+    private house: House,
     readonly id: number,
   ) {
     const { error, wanted } = this.row;
@@ -99,10 +109,11 @@ export class Hosted {
 
   /** Runs the project from its first file, anew if it runs already. */
   start(): void {
-    const why = this.works ? undefined : this.refusal(this.bot);
-    if (why) refuse(403, why);
     const { entry } = this.row;
     if (!this.project.has(entry)) refuse(400, `В проекте нет главного файла ${entry}`);
+    this.house.countStart(this.bot.owner_id);
+    const why = this.works ? undefined : this.house.refusal(this.bot);
+    if (why) refuse(403, why);
     this.crashes = [];
     this.logs.length = 0;
     this.change({ wanted: true, deployed_at: Date.now() });
@@ -120,7 +131,7 @@ export class Hosted {
 
   /** Starts a bot that is to run and doesn't, where there is room. Tells whether it did. */
   wake(): boolean {
-    const may = this.status === 'stopped' && !!this.row.wanted && !this.refusal(this.bot);
+    const may = this.status === 'stopped' && !!this.row.wanted && !this.house.refusal(this.bot);
     if (may) this.launch();
     return may;
   }
@@ -136,14 +147,13 @@ export class Hosted {
   end(): void {
     clearTimeout(this.again);
     this.again = undefined;
-    this.waiting.unshift(...(this.process?.close() ?? []));
+    this.process?.close();
     this.process = undefined;
   }
 
   /** Nothing of what the bot did so far is left to see. */
   clear(): void {
     this.end();
-    this.waiting = [];
     this.logs.length = 0;
     this.stand('stopped');
   }
@@ -173,6 +183,7 @@ export class Hosted {
     this.stand('starting');
     this.updates = 0;
     this.requests = 0;
+    this.told = 0;
     const { folder, env, storage, siteUrl } = this;
     this.process = new BotProcess(
       { folder, entry: this.row.entry, env, storage, siteUrl, memory: limitsOf(service).mem_mb * MB, ...this.limits },
@@ -180,15 +191,20 @@ export class Hosted {
         started: () => {
           this.log([{ level: 'info', text: 'Бот запущен' }]);
           this.stand('running');
+          this.hear();
         },
         log: (lines: LogLine[]) => this.log(lines),
         kept: (changes) => this.keep(changes),
+        heard: (update) => {
+          this.updates++;
+          isTold(service, this.id, update);
+          this.hear();
+        },
         asked: (ask) => this.answer(ask),
-        ended: (error, final) => this.broke(error, final),
+        pace: (bytes) => this.house.pace(this.bot.owner_id, bytes),
+        ended: (error, how) => this.broke(error, how),
       },
     );
-    const missed = [...takeWaiting(service, this.bot), ...this.waiting.splice(0)];
-    for (const update of missed.sort((a, b) => a.update_id - b.update_id)) this.hear(update);
   }
 
   private get limits(): Limits {
@@ -211,8 +227,9 @@ export class Hosted {
     });
   }
 
-  private broke(error: string, final: boolean): void {
+  private broke(error: string, { final, hung }: { final: boolean; hung: boolean }): void {
     this.end();
+    if (hung) this.house.countHang(this.bot.owner_id);
     this.log([{ level: 'error', text: error }]);
     this.stand('error', error);
     const now = Date.now();
@@ -225,22 +242,23 @@ export class Hosted {
     this.again = setTimeout(() => this.launch(), FIRST_PAUSE * 2 ** (this.crashes.length - 1));
   }
 
-  /** Something has happened that the bot is to know. */
-  hear(update: BotUpdate): void {
-    if (this.process) {
-      this.updates++;
-      return this.process.tell(update);
+  /** Tells the bot what has happened, as long as it keeps up. After a start of the service, the first one who writes wakes it. */
+  hear(): void {
+    const { process, service } = this;
+    if (!process) return void this.wake();
+    while (process.hasRoom) {
+      const next = nextFor(service, this.id, this.told);
+      if (!next) return;
+      this.told = next.id;
+      process.tell(next.body);
     }
-    if (this.waiting.length < MOST_WAITING) this.waiting.push(update);
-    // After a start of the service, the first one who writes wakes it.
-    this.wake();
   }
 
   /** What its script asks for, with the rights of the bot. */
-  private async answer({ kind, name, params }: Ask): Promise<unknown> {
+  private async answer(ask: Ask): Promise<unknown> {
+    const { name } = ask;
     try {
-      if (kind === 'fetch') return await this.fetch(name, params as Sent);
-      return await this.call(name, (params ?? {}) as Record<string, unknown>);
+      return await (ask.kind === 'fetch' ? this.fetch(name, ask.params) : this.call(name, ask.params));
     } catch (error) {
       if (error instanceof Refusal) throw error;
       // The words of a fault tell of the service's insides.
@@ -264,13 +282,13 @@ export class Hosted {
     return ready;
   }
 
-  private async fetch(url: string, sent: Sent): Promise<unknown> {
+  private async fetch(url: string, { method, headers, body }: Request): Promise<unknown> {
     const now = Date.now();
     const { fetch_min } = limitsOf(this.service);
     this.fetches = this.fetches.filter((at) => at > now - 60_000);
     if (this.fetches.length >= fetch_min) refuse(429, `Не больше ${fetch_min} запросов в интернет за минуту`);
     this.fetches.push(now);
-    const { bytes, ...answer } = await reach(url, { ...sent, most: LARGEST_ANSWER });
+    const { bytes, ...answer } = await reach(url, { method, headers, body, most: LARGEST_ANSWER });
     return { ...answer, body: bytes.toString() };
   }
 }

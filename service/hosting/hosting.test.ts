@@ -259,6 +259,32 @@ test('the staff stops one bot or all of them, and their owners read who it was; 
   await expect.poll(status, PATIENT).toBe('running');
 });
 
+test('nobody takes all places, and whoever starts again and again has to wait', PATIENT, async () => {
+  const ilya = await newcomer();
+  service.db.change('users', service.db.get('users', ilya.me.id)!, roleFields('admin'));
+  const limits = { mem_mb: 64, quota_mb: 50, fetch_min: 60, cpu_pct: 35 };
+  const running = (await ilya.get<HostingState>('/api/admin/bothost')).projects.filter(({ enabled }) => enabled);
+  for (const { bot_id } of running) await ilya.post(`/api/admin/bothost/${bot_id}/stop`);
+  await ilya.post('/api/admin/bothost', { ...limits, max: 2 });
+  onTestFinished(async () => void (await ilya.post('/api/admin/bothost', { ...limits, max: 50 })));
+
+  const greedy = await hostedBot();
+  await greedy.run('');
+  const { id } = await greedy.owner.post<Bot>('/api/mybots', { name: 'Ещё', username: 'one_more_bot' });
+  await greedy.owner.post(`/api/mybots/${id}/template`, { name: 'echo' });
+  await greedy.owner.post(`/api/mybots/${id}/script/start`);
+  const late = await hostedBot();
+  await late.run('');
+  await greedy.reads(/больше всех ботов/);
+  const last = await hostedBot();
+  await last.write('main.js', '');
+  expect((await last.owner.ask('POST', `${last.path}/script/start`)).body.error).toContain('уже работает 2 бота');
+
+  const starts: number[] = [];
+  for (let at = 0; at < 30; at++) starts.push((await late.owner.ask('POST', `${late.path}/script/start`)).status);
+  expect([starts[0], starts.at(-1)]).toEqual([200, 429]);
+});
+
 test('a new owner finds the project without what was secret; a deleted bot leaves nothing', async () => {
   const { owner, bot, path, run, term } = await hostedBot();
   await term('env KEY=secret');

@@ -1,27 +1,37 @@
-import { mkdirSync, readdirSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, rmSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { plural } from '../../www/app/core/format';
+import { Allowance } from '../base/allowance';
+import { refuse } from '../base/refusal';
 import { Sealing } from '../base/sealing';
 import type { Service } from '../base/service';
 import { setting } from '../duty/settings';
 import type { UserRow } from '../people/tables';
-import { Hosted } from './hosted';
+import { comingFor } from './disk';
+import { Hosted, type House } from './hosted';
 import { limitsOf } from './limits';
 
 /** Between one start and the next: people come first. */
 const BREATH = 300;
 
+/** What a script that hung costs, in starts: it has kept a processor busy for seconds. */
+const HANG = 4;
+
 /** All bots whose scripts run here. */
-export class Hosting {
+export class Hosting implements House {
   private bots = new Map<number, Hosted>();
   private sealing?: Sealing;
+  /** Of each owner: twenty starts one after another, and then one every three seconds. */
+  private starts = new Allowance<number | undefined>(20, 1 / 3);
+  /** Of each owner: bytes that their bots tell the service. */
+  private said = new Allowance<number | undefined>(16 << 20, 4 << 20);
 
   constructor(private service: Service) {
-    const folder = join(service.folder, 'botprojects');
-    mkdirSync(folder, { recursive: true });
     // Files that a process was still writing when it was killed.
-    for (const name of readdirSync(folder)) if (name.includes('.')) rmSync(join(folder, name));
+    const coming = dirname(comingFor(join(service.folder, 'botprojects', '0'), ''));
+    rmSync(coming, { recursive: true, force: true });
+    mkdirSync(coming, { recursive: true });
   }
 
   get enabled(): boolean {
@@ -34,20 +44,40 @@ export class Hosting {
     return this.service.db.get('account_bans', owner_id) && 'Владелец бота заблокирован';
   };
 
-  /** Why a bot can't start now; nothing when it can. */
-  private refusal = (bot: UserRow): string | undefined => {
-    const barred = this.bar(bot);
-    if (barred) return barred;
+  refusal = (bot: UserRow): string | undefined => this.bar(bot) ?? this.crowded(bot.owner_id);
+
+  /** Finds a place. Where none is left, whoever has most of them gives one to those who have fewer. */
+  private crowded(owner?: number): string | undefined {
     const { max } = limitsOf(this.service);
-    const taken = [...this.bots.values()].filter(({ works }) => works).length;
-    return taken < max ? undefined : `На сервере уже работает ${plural(max, 'бот', 'бота', 'ботов')}: больше нельзя`;
-  };
+    const atWork = [...this.bots.values()].filter(({ works }) => works);
+    if (atWork.length < max) return undefined;
+    const of = new Map<number | undefined, Hosted[]>();
+    for (const hosted of atWork) of.set(hosted.bot.owner_id, [...(of.get(hosted.bot.owner_id) ?? []), hosted]);
+    const most = [...of.values()].reduce((one, other) => (other.length > one.length ? other : one));
+    if (most.length <= (of.get(owner)?.length ?? 0) + 1)
+      return `На сервере уже работает ${plural(max, 'бот', 'бота', 'ботов')}. Остановите одного из своих или попробуйте позже`;
+    most.at(-1)?.rest('На сервере не осталось места, а у вас работает больше всех ботов. Этот запустится, когда место освободится');
+    return undefined;
+  }
+
+  countStart(owner?: number): void {
+    const wait = Math.ceil(this.starts.wait(owner));
+    if (wait) refuse(429, `Слишком много запусков подряд. Следующий — через ${plural(wait, 'секунду', 'секунды', 'секунд')}`);
+    this.starts.take(owner);
+  }
+
+  countHang = (owner?: number): void => this.starts.take(owner, HANG);
+
+  pace(owner: number | undefined, bytes: number): number {
+    this.said.take(owner, bytes);
+    return this.said.wait(owner, 0);
+  }
 
   find(id: number): Hosted {
     let found = this.bots.get(id);
     if (!found) {
       this.sealing ??= new Sealing(this.service);
-      this.bots.set(id, (found = new Hosted(this.service, this.sealing, this.refusal, id)));
+      this.bots.set(id, (found = new Hosted(this.service, this.sealing, this, id)));
     }
     return found;
   }

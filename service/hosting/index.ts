@@ -28,8 +28,7 @@ function start(service: Service): void {
   events.on('bot hears', (told) => {
     const project = db.get('bot_projects', told.bot.id);
     if (!project?.wanted || !hosting.enabled) return;
-    told.taken = true;
-    db.afterwards(() => hosting.find(told.bot.id).hear(told.update));
+    told.handOn = () => hosting.find(told.bot.id).hear();
   });
 
   events.on('bot record', ({ record, bot }) => {

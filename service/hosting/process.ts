@@ -1,7 +1,15 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdirSync, readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { constants, setPriority } from 'node:os';
+import { dirname, join } from 'node:path';
+import type { Duplex } from 'node:stream';
 import { Refusal } from '../base/refusal';
 import type { BotUpdate } from '../bots/updates';
+import { comingFor } from './disk';
+import { hearLines, sayLine } from './engine/lines';
 import engine from './engine/main.ts?program';
+import { LONGEST_LINE, saidBy } from './engine/said';
 import type { Answer, Ask, Call, FromBot, Limits, LogLine, Start, ToBot } from './engine/talk';
 import { guarded } from './guard';
 
@@ -9,51 +17,93 @@ import { guarded } from './guard';
  * For what hands things on between the script and the service: so many megabytes, a stack that outlasts the script's, and
  * an engine that isn't compiled a second time to be faster, which takes as much memory as all the rest.
  */
-const OPTIONS = ['--max-old-space-size=48', '--stack-size=3000', '--liftoff-only', '--input-type=module'];
+const OPTIONS = ['--max-old-space-size=48', '--stack-size=3000', '--liftoff-only', '--input-type=module', '--no-warnings'];
 
-const BEAT = 4000;
-/** Some built-in functions compute for long and can't be interrupted. */
-const MISSED_BEATS = 3;
+/** The process reaches the engine's packages and its own project, of which it writes only what is in `data/`. */
+export function reachOf(folder: string): string[] {
+  const found = createRequire(import.meta.url).resolve('quickjs-emscripten-core');
+  const packages = join(found.slice(0, found.lastIndexOf('node_modules')), 'node_modules');
+  const coming = comingFor(folder, '*');
+  const model = process.allowedNodeEnvironmentFlags.has('--permission') ? '--permission' : '--experimental-permission';
+  return [
+    model,
+    ...[join(packages, '*'), join(folder, '*'), coming].map((path) => `--allow-fs-read=${path}`),
+    ...[join(folder, 'data', '*'), coming].map((path) => `--allow-fs-write=${path}`),
+  ];
+}
 
-/** How many things a bot may have on its table. More than that, and it doesn't keep up. */
+const BEAT = 1000;
+/** Some built-in functions compute for long and can't be interrupted. Whoever is silent and has computed for so many seconds is in one. */
+const LONGEST_SILENCE = 3;
+/** Where the system doesn't tell who computes: so many beats. */
+const MISSED_BEATS = 12;
+
+/** How many things a bot may have on its table, and how many characters. More than that, and it doesn't keep up. */
 const MOST_CALLS = 500;
+const LARGEST_TABLE = 4 << 20;
+const MOST_UPDATES = 100;
 
 export interface Ears {
   started: () => void;
   log: (lines: LogLine[]) => void;
   kept: (changes: Record<string, string | null>) => void;
+  /** The script has been told of an update. */
+  heard: (id: number) => void;
   /** The script wants something of the service. */
   asked: (ask: Ask) => Promise<unknown>;
-  /** The process is gone by itself. `final` when another start would end the same way. */
-  ended: (error: string, final: boolean) => void;
+  /** So many bytes came. Gives the seconds until more may come. */
+  pace: (bytes: number) => number;
+  /** The process is gone by itself. `final` when another start would end the same way, `hung` when it had to be ended. */
+  ended: (error: string, how: { final: boolean; hung: boolean }) => void;
 }
 
-/** One bot at work, in a process that has nothing of the service's: no environment, no file, no socket. */
+/** The seconds for which a process has computed, where the system tells. */
+function workedBy(pid = 0): number | undefined {
+  try {
+    const fields = readFileSync(`/proc/${pid}/stat`, 'latin1').split(') ')[1].split(' ');
+    return (Number(fields[11]) + Number(fields[12])) / 100;
+  } catch {
+    return undefined;
+  }
+}
+
+/** One bot at work, in a process that has nothing of the service's: no environment, no socket, and only its own files. */
 export class BotProcess {
   readonly began = Date.now();
   memory = 0;
 
   private child: ChildProcess;
-  private calls = new Map<number, (answer: Answer) => void>();
-  private held?: Call[] = [];
+  private line: Duplex;
+  private calls = new Map<number, { size: number; settle: (answer: Answer) => void }>();
+  /** Updates that the script hasn't been told of yet, with their size. */
+  private told = new Map<number, number>();
+  private onTable = 0;
+  private held?: string[] = [];
   private last = 0;
   private beat: NodeJS.Timeout;
-  /** Beats since it was last heard; nothing before it has begun. */
-  private silent?: number;
-  private error?: { error: string; final: boolean };
+  /** Beats since it was last heard, and how long it had computed then; nothing before it has begun. */
+  private silent?: { beats: number; worked?: number };
+  private error?: { error: string; final: boolean; hung: boolean };
   private over = false;
 
   constructor(
     start: Omit<Start, 't'>,
     private ears: Ears,
-    beat = BEAT,
   ) {
-    this.child = spawn(process.execPath, [...OPTIONS, '-'], {
+    const coming = dirname(comingFor(start.folder, ''));
+    if (!existsSync(coming)) mkdirSync(coming);
+    this.child = spawn(process.execPath, [...OPTIONS, ...reachOf(start.folder), '-'], {
       // The engine's packages are found from here.
       cwd: import.meta.dirname,
       env: {},
-      stdio: ['pipe', 'ignore', 'pipe', 'ipc'],
+      stdio: ['pipe', 'ignore', 'pipe', 'pipe'],
     });
+    try {
+      // Where many compute, people come first.
+      if (this.child.pid) setPriority(this.child.pid, constants.priority.PRIORITY_BELOW_NORMAL);
+    } catch {
+      // It has ended already, or the system doesn't allow it.
+    }
     guarded(this.child);
     let complaint = '';
     this.child.stderr?.on('data', (part) => {
@@ -66,38 +116,43 @@ export class BotProcess {
         /heap out of memory/.test(complaint) ? 'Скрипту не хватило памяти' : `Процесс бота прервался${signal ? ` (${signal})` : ''}`,
       ),
     );
-    this.child.on('message', (message: FromBot) => this.hear(message));
-    this.beat = setInterval(() => this.check(), beat);
+    this.line = this.child.stdio[3] as Duplex;
+    // Whoever says what can't be said has left its machine.
+    this.line.on('error', () => this.child.kill('SIGKILL'));
+    hearLines(this.line, (text) => this.hear(saidBy(JSON.parse(text))), LONGEST_LINE);
+    this.line.on('data', ({ length }: Buffer) => {
+      const wait = this.over ? 0 : this.ears.pace(length);
+      if (!wait) return;
+      this.line.pause();
+      setTimeout(() => this.line.resume(), wait * 1000);
+    });
+    this.beat = setInterval(() => this.check(), BEAT);
     this.send({ t: 'start', ...start });
   }
 
-  /** Says something to the script, which hears nothing before it has begun. */
-  private say(call: Call): void {
-    if (this.held) this.held.push(call);
-    else this.send(call);
-  }
-
   private send(message: ToBot): void {
-    if (this.child.connected) this.child.send(message, () => {});
+    sayLine(this.line, message);
   }
 
-  private hear(message: FromBot): void {
-    if (this.over) return;
+  private hear(message?: FromBot): void {
+    if (this.over || !message) return;
+    if (this.silent) this.silent = { beats: 0 };
     if (message.t === 'started') this.begin();
     else if (message.t === 'log') this.ears.log(message.lines);
     else if (message.t === 'kept') this.ears.kept(message.changes);
-    else if (message.t === 'failed') this.error = message;
+    else if (message.t === 'failed') this.error = { ...message, hung: false };
+    else if (message.t === 'heard') this.takeOff(message.id);
     else if (message.t === 'pong') {
-      this.silent = 0;
+      this.silent = { beats: 0 };
       this.memory = message.memory;
     } else if (message.t === 'ask') void this.answer(message);
     else this.settle(message);
   }
 
   private begin(): void {
-    this.ears.started();
-    for (const call of this.held ?? []) this.send(call);
+    for (const call of this.held ?? []) this.line.write(call);
     this.held = undefined;
+    this.ears.started();
   }
 
   private async answer(ask: Ask): Promise<void> {
@@ -110,14 +165,33 @@ export class BotProcess {
   }
 
   private settle(answer: Answer): void {
-    this.calls.get(answer.id)?.(answer);
+    const call = this.calls.get(answer.id);
+    if (!call) return;
     this.calls.delete(answer.id);
+    this.onTable -= call.size;
+    call.settle(answer);
+  }
+
+  private takeOff(update: number): void {
+    const size = this.told.get(update);
+    if (size === undefined) return;
+    this.told.delete(update);
+    this.onTable -= size;
+    this.ears.heard(update);
   }
 
   private check(): void {
-    if (this.silent === undefined) return;
-    if (this.silent++ < MISSED_BEATS) return this.send({ t: 'ping' });
-    this.error = { error: 'Бот перестал отвечать: скрипт надолго занял процессор', final: false };
+    if (!this.silent) return;
+    if (!this.silent.beats) {
+      this.silent = { beats: 1, worked: workedBy(this.child.pid) };
+      return this.send({ t: 'ping' });
+    }
+    const { worked } = this.silent;
+    const now = worked === undefined ? undefined : workedBy(this.child.pid);
+    const hangs = now === undefined ? this.silent.beats > MISSED_BEATS : now - Number(worked) > LONGEST_SILENCE;
+    this.silent.beats++;
+    if (!hangs) return;
+    this.error = { error: 'Бот перестал отвечать: скрипт надолго занял процессор', final: false, hung: true };
     this.child.kill('SIGKILL');
   }
 
@@ -125,40 +199,56 @@ export class BotProcess {
     this.send({ t: 'limits', ...limits });
   }
 
+  /** Whether it keeps up with what happens. */
+  get hasRoom(): boolean {
+    return !this.held && this.told.size < MOST_UPDATES && this.onTable < LARGEST_TABLE;
+  }
+
   /** Tells the bot of something that has happened. */
   tell(update: BotUpdate): void {
-    this.say({ t: 'call', id: 0, kind: 'update', data: update });
+    const { update_id: id } = update;
+    const size = this.say({ t: 'call', id, kind: 'update', data: update });
+    this.told.set(id, size);
+  }
+
+  /** Says something to the script, which hears nothing before it has begun. Gives its size. */
+  private say(call: Call): number {
+    const text = `${JSON.stringify(call)}\n`;
+    if (this.held) this.held.push(text);
+    else this.line.write(text);
+    this.onTable += text.length;
+    return text.length;
   }
 
   /** Asks the script something, and waits for its answer. */
   call(kind: Call['kind'], data: unknown, patience: number): Promise<unknown> {
     if (this.over) return Promise.reject(new Refusal(503, 'Бот остановлен'));
-    if (this.calls.size >= MOST_CALLS) return Promise.reject(new Refusal(503, 'Бот не успевает отвечать'));
+    if (this.calls.size >= MOST_CALLS || this.onTable >= LARGEST_TABLE)
+      return Promise.reject(new Refusal(503, 'Бот не успевает отвечать. Попробуйте через минуту'));
     const id = ++this.last;
     return new Promise((done, fail) => {
       const timer = setTimeout(() => this.settle({ t: 'answer', id, error: 'Бот не ответил вовремя' }), patience);
-      this.calls.set(id, ({ result, error }) => {
+      const settle = ({ result, error }: Answer) => {
         clearTimeout(timer);
         if (error === undefined) done(result);
         else fail(new Refusal(502, error));
-      });
-      this.say({ t: 'call', id, kind, data });
+      };
+      this.calls.set(id, { size: this.say({ t: 'call', id, kind, data }), settle });
     });
   }
 
   private end(otherwise: string): void {
     if (this.over) return;
-    const { error, final } = this.error ?? { error: otherwise, final: false };
+    const { error, ...how } = this.error ?? { error: otherwise, final: false, hung: false };
     this.close();
-    this.ears.ended(error, final);
+    this.ears.ended(error, how);
   }
 
-  /** Ends the process, of which nothing is heard from now on. Gives the updates that came before it had begun. */
-  close(): BotUpdate[] {
+  /** Ends the process, of which nothing is heard from now on. */
+  close(): void {
     this.over = true;
     clearInterval(this.beat);
     for (const id of this.calls.keys()) this.settle({ t: 'answer', id, error: 'Бот остановлен' });
     this.child.kill('SIGKILL');
-    return this.held?.filter(({ kind }) => kind === 'update').map(({ data }) => data as BotUpdate) ?? [];
   }
 }

@@ -1,9 +1,9 @@
 import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { FileAnswer, ProjectFile } from '../../www/app/views/studio/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { type Entry, entriesOf, fullFor, MOST_FILES, usageOf, writeWhole } from './disk';
+import { comingFor, type Entry, entriesOf, fullFor, MOST_FILES, usageOf, writeWhole } from './disk';
 import { dirOf, tidyPath, under } from './paths';
 
 export const folderOf = ({ folder }: Pick<Service, 'folder'>, bot: number): string => join(folder, 'botprojects', String(bot));
@@ -14,7 +14,7 @@ export class Project {
     readonly folder: string,
     private quota: number,
   ) {
-    mkdirSync(folder, { recursive: true });
+    for (const needed of [folder, dirname(comingFor(folder, ''))]) mkdirSync(needed, { recursive: true });
   }
 
   /** A path as it is kept. The root has none. */

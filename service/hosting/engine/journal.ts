@@ -1,6 +1,6 @@
+import { clip } from './said';
 import type { LogLine } from './talk';
 
-const LONGEST = 4000;
 /** How many lines a second somebody could still read, if they were quick. */
 const LINES_A_SECOND = 50;
 
@@ -17,7 +17,7 @@ export class Journal {
   add(level: LogLine['level'], text: string): void {
     if (!this.left) return void this.skipped++;
     this.left--;
-    this.lines.push({ level, text: text.length > LONGEST ? `${text.slice(0, LONGEST)}…` : text, t: Date.now() });
+    this.lines.push({ level, text: clip(text), t: Date.now() });
     this.timer ??= setTimeout(() => this.flush(), 50);
   }
 

@@ -6,6 +6,7 @@ import {
   type QuickJSHandle,
   type QuickJSSyncVariant,
 } from 'quickjs-emscripten-core';
+import { clip } from './said';
 
 const PAGE = 65_536;
 /** What the engine takes for itself at its start. */
@@ -89,6 +90,7 @@ export async function startMachine(surroundings: string, door: (text: string) =>
   };
 
   define(vm, 'door', (text) => {
+    if (vm.typeof(text) !== 'string') return vm.newString('{"error":"Нужен текст"}');
     const length = vm.getProp(text, 'length').consume((handle) => vm.getNumber(handle));
     return vm.newString(length <= LONGEST ? door(vm.getString(text)) : '{"error":"Слишком много данных за один раз"}');
   });
@@ -124,7 +126,9 @@ function take(vm: QuickJSContext, name: string): QuickJSHandle {
 
 /** An error in words for whoever wrote the script, with the place where it happened. */
 export function wordsFor(error: unknown, turn: number): string {
-  const { name = '', message = String(error), stack = '' } = (error ?? {}) as Partial<Error>;
+  const found = (error ?? {}) as Partial<Error>;
+  // Whatever was thrown, its fields may be anything.
+  const [name, message, stack] = [found.name ?? '', found.message ?? error, found.stack ?? ''].map((field) => clip(String(field)));
   if (message === 'interrupted') return `Скрипт остановлен: он считал дольше ${turn / 1000} с без перерыва`;
   if (message === 'out of memory') return NO_MEMORY;
   const place = stack.split('\n').filter((line) => line.trim() && !/vantiro|door \(native\)/.test(line));

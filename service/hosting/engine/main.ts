@@ -1,14 +1,17 @@
 import { appendFileSync, readFileSync, statSync } from 'node:fs';
+import { Socket } from 'node:net';
 import { join } from 'node:path';
 import { fullFor, writeWhole } from '../disk';
 import surroundings from '../inside/main.ts?program';
 import { tidyPath } from '../paths';
 import { Journal } from './journal';
 import { Keeper } from './keeper';
+import { hearLines, sayLine } from './lines';
 import { type Machine, startMachine, worked } from './machine';
 import { Pace } from './pace';
+import { LONGEST_SAID, saidBy } from './said';
 import { Share } from './share';
-import type { FromBot, FromScript, Limits, Reply, Start, ToBot, ToScript } from './talk';
+import type { Ask, FromBot, FromScript, Limits, Reply, Start, ToBot, ToScript } from './talk';
 
 /**
  * The process of one bot. Its script lives in a machine of its own and says what it wants through one door; behind that
@@ -18,11 +21,20 @@ import type { FromBot, FromScript, Limits, Reply, Start, ToBot, ToScript } from 
 /** For how many milliseconds a script may compute in one go. */
 const TURN = 1000;
 const MOST_TIMERS = 1000;
+const WEIGHED = 4000;
 const LONGEST_WAIT = 2 ** 31 - 1;
 /** How many questions a second go to the service; others wait for their turn. */
 const ASKS_A_SECOND = 30;
 
-const send = (message: FromBot): void => void process.send?.(message);
+/** How many bytes may be on their way to the service before the script has to wait. */
+const MOST_WAITING = 4 * LONGEST_SAID;
+const AT_ONCE = 'Слишком много запросов сразу: дождитесь ответов, с await';
+
+/** The line to the service. */
+const line = new Socket({ fd: 3, readable: true, writable: true });
+
+/** What a script has a hand in is never passed on as it is. */
+const send = (message: FromBot, done?: () => void): void => sayLine(line, saidBy(message) ?? {}, done);
 
 const journal = new Journal((lines) => send({ t: 'log', lines }));
 const asks = new Pace(ASKS_A_SECOND);
@@ -33,6 +45,7 @@ class Desk {
   private begun = false;
   private keeper: Keeper;
   private share: Share;
+  private weighed = { at: Number.NEGATIVE_INFINITY, bytes: 0 };
 
   constructor(private project: Start) {
     this.share = new Share(project.share, worked);
@@ -53,14 +66,14 @@ class Desk {
   /** The process can't go on. What breaks at once would break again. */
   fail(error: string): void {
     journal.end();
-    process.send?.({ t: 'failed', error, final: !this.begun } satisfies FromBot, () => process.exit(1));
+    send({ t: 'failed', error, final: !this.begun }, () => process.exit(1));
   }
 
   /** What a script gets for what it says: at once, as JSON text. */
   private answer(text: string): string {
     let reply: Reply;
     try {
-      reply = { result: this.take(JSON.parse(text)) };
+      reply = { result: this.take(JSON.parse(text), text.length) };
     } catch (error) {
       // The words of the system tell where things lie on the machine.
       const own = error instanceof Error && !('code' in error);
@@ -83,14 +96,16 @@ class Desk {
     }
   }
 
-  private take(message: FromScript): unknown {
+  private take(message: FromScript, length: number): unknown {
+    if ((message.t === 'ask' || message.t === 'answer') && length > LONGEST_SAID)
+      throw new Error('Слишком много данных за один раз: не больше 1 МБ');
     switch (message.t) {
       case 'log':
         return journal.add(message.level, String(message.text));
       case 'ask':
         // Whoever sees what comes of it finds what was kept before.
         this.keeper.handOn();
-        if (!asks.take(() => send(message))) throw new Error('Слишком много запросов сразу: дождитесь ответов, с await');
+        if (line.writableLength > MOST_WAITING || !asks.take(() => send(message as Ask))) throw new Error(AT_ONCE);
         return undefined;
       case 'answer':
         return send(message);
@@ -103,9 +118,9 @@ class Desk {
       case 'load':
         return this.load(this.path(message.path), message.first);
       case 'keep':
-        return this.keeper.set(String(message.key), message.value);
+        return this.keeper.set(String(message.key), message.value === null ? null : String(message.value));
       case 'broken':
-        return this.fail(message.error);
+        return this.fail(String(message.error));
     }
   }
 
@@ -143,6 +158,7 @@ class Desk {
   }
 
   private pass(message: ToScript): void {
+    if (message.t === 'call' && message.kind === 'update') send({ t: 'heard', id: message.id });
     try {
       const wrong = this.machine?.tell(JSON.stringify(message));
       if (wrong) journal.add('error', wrong);
@@ -157,12 +173,18 @@ class Desk {
     this.share.change(share);
   }
 
-  memory = (): number => this.machine?.memory() ?? 0;
+  /** To count it takes time, too. */
+  memory(): number {
+    const now = performance.now();
+    if (this.machine && now > this.weighed.at + WEIGHED) this.weighed = { at: now, bytes: this.machine.memory() };
+    return this.weighed.bytes;
+  }
 }
 
 let desk: Desk | undefined;
-process.on('disconnect', () => process.exit());
-process.on('message', (message: ToBot) => {
+line.on('close', () => process.exit());
+hearLines(line, (text) => {
+  const message = JSON.parse(text) as ToBot;
   if (message.t === 'ping') return send({ t: 'pong', memory: desk?.memory() ?? 0 });
   if (message.t === 'limits') return desk?.limit(message);
   if (message.t !== 'start') return desk?.tell(message);

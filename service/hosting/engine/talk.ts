@@ -48,19 +48,25 @@ export interface Answer {
 
 export type ToBot = Start | ({ t: 'limits' } & Limits) | Call | Answer | { t: 'ping' };
 
-/** What a script asks of the service. */
-export interface Ask {
-  t: 'ask';
-  id: number;
-  kind: 'api' | 'fetch';
-  name: string;
-  params: unknown;
+/** A request into the web, beside its address. */
+export interface Request {
+  method: string;
+  headers: Record<string, string>;
+  body?: string;
 }
+
+/** What a script asks of the service: a method of the bots' interface, or something from the web. */
+export type Ask = { t: 'ask'; id: number; name: string } & (
+  | { kind: 'api'; params: Record<string, unknown> }
+  | { kind: 'fetch'; params: Request }
+);
 
 export type FromBot =
   | Ask
   | Answer
   | { t: 'started' }
+  /** The script has been told of an update: it needn't hear it again. */
+  | { t: 'heard'; id: number }
   /** It can't go on: the process ends. `final` when another start would end the same way. */
   | { t: 'failed'; error: string; final: boolean }
   | { t: 'log'; lines: LogLine[] }
@@ -68,9 +74,9 @@ export type FromBot =
   | { t: 'kept'; changes: Record<string, string | null> }
   | { t: 'pong'; memory: number };
 
-/** What a script says through its one door, beside `ask` and `answer`. It gets a `Reply` at once. */
+/** What a script says through its one door. It gets a `Reply` at once. */
 export type FromScript =
-  | Ask
+  | { t: 'ask'; id: number; kind: Ask['kind']; name: string; params: unknown }
   | Answer
   | { t: 'log'; level: LogLine['level']; text: string }
   /** Null takes it out. */

@@ -6,9 +6,12 @@ const surroundings = globalThis as unknown as { door?: (text: string) => string;
 const door = surroundings.door as (text: string) => string;
 delete surroundings.door;
 
+/** As they were before the script came, which may put anything in their place. */
+export const { parse, stringify } = JSON;
+
 /** Says something to what is around the machine. What can't be done throws. */
 export function say(message: FromScript): unknown {
-  const { result, error } = JSON.parse(door(JSON.stringify(message))) as Reply;
+  const { result, error } = parse(door(stringify(message))) as Reply;
   if (error !== undefined) throw new Error(error);
   return result;
 }

@@ -1,7 +1,7 @@
 import type { BotUpdate } from '../../bots/updates';
 import type { LogLine, Site, ToScript } from '../engine/talk';
 import { Bot } from './bot';
-import { answered, say, wordsOf } from './door';
+import { answered, parse, say, wordsOf } from './door';
 import { inspect } from './inspect';
 import { runFirst } from './modules';
 import { clearTimer, setRepeating, setTimer, sleep, timeIsUp } from './timers';
@@ -64,7 +64,7 @@ async function evaluate(code: string): Promise<string> {
 }
 
 function hear(text: string): void {
-  const message = JSON.parse(text) as ToScript;
+  const message = parse(text) as ToScript;
   if (message.t === 'answer') answered(message);
   else if (message.t === 'timer') timeIsUp(message.id);
   else if (message.t === 'start') begin(message);

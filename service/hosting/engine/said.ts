@@ -1,0 +1,64 @@
+import type { FromBot, LogLine, Request } from './talk';
+
+/**
+ * What a bot's process may say to the service. Scripts are strangers, so each message is made anew of the fields that it has,
+ * no longer than they may be: once before it leaves the process, and again in the service.
+ */
+
+/** A line of the journal, and what a bot has stopped with. */
+export const LONGEST_TEXT = 4000;
+/** What a bot asks or answers, as JSON. */
+export const LONGEST_SAID = 1 << 20;
+/** The longest line between the processes: a whole storage, with its signs written in the longest way. */
+export const LONGEST_LINE = 8 << 20;
+/** An address of the web, or the name of a method. */
+const LONGEST_NAME = 8000;
+const MOST_LINES = 100;
+const MOST_HEADERS = 100;
+
+type Fields = Record<string, unknown>;
+type Makers = { [T in FromBot['t']]: (said: Fields) => Omit<Extract<FromBot, { t: T }>, 't'> };
+
+const fieldsOf = (value: unknown): Fields => (value && typeof value === 'object' ? (value as Fields) : {});
+const numberFrom = (value: unknown): number => (typeof value === 'number' ? value : 0);
+export const clip = (value: unknown, longest = LONGEST_TEXT): string => {
+  const text = typeof value === 'string' ? value : '';
+  return text.length > longest ? `${text.slice(0, longest)}…` : text;
+};
+
+function requestFrom(value: unknown): Request {
+  const { method, headers, body } = fieldsOf(value);
+  const named = Object.entries(fieldsOf(headers)).slice(0, MOST_HEADERS);
+  return {
+    method: clip(method, 20) || 'GET',
+    headers: Object.fromEntries(named.map(([name, text]) => [name, typeof text === 'number' ? String(text) : clip(text, LONGEST_NAME)])),
+    body: typeof body === 'string' ? body : undefined,
+  };
+}
+
+const lineFrom = (value: unknown): LogLine => {
+  const { level, text, t } = fieldsOf(value);
+  return { level: level === 'warn' || level === 'error' ? level : 'info', text: clip(text), t: numberFrom(t) || Date.now() };
+};
+
+const MAKERS: Makers = {
+  ask: ({ id, kind, name, params }) => ({
+    ...{ id: numberFrom(id), name: clip(name, LONGEST_NAME) },
+    ...(kind === 'fetch' ? { kind, params: requestFrom(params) } : { kind: 'api', params: fieldsOf(params) }),
+  }),
+  answer: ({ id, result, error }) => ({ id: numberFrom(id), result, error: error === undefined ? undefined : clip(error) }),
+  heard: ({ id }) => ({ id: numberFrom(id) }),
+  started: () => ({}),
+  failed: ({ error, final }) => ({ error: clip(error), final: final === true }),
+  log: ({ lines }) => ({ lines: Array.isArray(lines) ? lines.slice(0, MOST_LINES).map(lineFrom) : [] }),
+  kept: ({ changes }) => ({
+    changes: Object.fromEntries(Object.entries(fieldsOf(changes)).map(([key, value]) => [key, typeof value === 'string' ? value : null])),
+  }),
+  pong: ({ memory }) => ({ memory: numberFrom(memory) }),
+};
+
+/** The message, as far as it is one. */
+export function saidBy(said: unknown): FromBot | undefined {
+  const { t, ...fields } = fieldsOf(said);
+  return typeof t === 'string' && Object.hasOwn(MAKERS, t) ? ({ t, ...MAKERS[t as FromBot['t']](fields) } as FromBot) : undefined;
+}
