@@ -29,7 +29,7 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 /** Whether the other's picture moves on this screen. */
 const sees = (page: Page): Promise<boolean> =>
   page.evaluate(async () => {
-    const film = document.querySelector<HTMLVideoElement>('.one-call > video:not([hidden])');
+    const film = document.querySelector<HTMLVideoElement>('.one-call > .call-film:not([hidden]) > video');
     const before = film?.currentTime ?? 0;
     await new Promise((done) => setTimeout(done, 200));
     return !!film?.videoWidth && film.currentTime > before;

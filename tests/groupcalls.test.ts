@@ -19,24 +19,47 @@ const moves = (place: Locator): Promise<void> =>
     await expect.poll(time, { timeout: 3000 }).toBeGreaterThan(from);
   }).toPass(LONG);
 
-test('a group talks, through a lost line, until one is put out and the other signs out', async ({ signIn, line, service }) => {
-  const [hers, his] = [await signIn('anya', { viewport: { width: 1280, height: 800 } }), await signIn('ilya', { url: line.url })];
-  const password = await service.passwordOf('anya');
-  let token = '';
-  const ask = async <T>(method: string, path: string, body?: object): Promise<T> => {
+/** Asks the service for something, as whoever the token is for. */
+const asking =
+  (host: string, token: string) =>
+  async <T>(method: string, path: string, body?: object): Promise<T> => {
     const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
-    return (await fetch(`http://${service.host}/api/${path}`, { method, headers, body: JSON.stringify(body) })).json() as Promise<T>;
+    return (await fetch(`http://${host}/api/${path}`, { method, headers, body: JSON.stringify(body) })).json() as Promise<T>;
   };
-  ({ token } = await ask<{ token: string }>('POST', 'auth/login', { username: 'anya', password }));
-  const ilya = await his.evaluate(() => JSON.parse(localStorage.qx_me).id as number);
-  const chat = await ask<{ id: number }>('POST', 'chats', { type: 'group', title: 'Двое в лодке', is_public: false, members: [ilya] });
-  for (const page of [hers, his]) await watchDevices(page);
 
+/** Two in a video call of their own group, the first one on a wide screen. */
+async function talkInGroup(hers: Page, his: Page, ask: ReturnType<typeof asking>) {
+  const ilya = await his.evaluate(() => JSON.parse(localStorage.qx_me).id as number);
+  const { id } = await ask<{ id: number }>('POST', 'chats', { type: 'group', title: 'Двое в лодке', is_public: false, members: [ilya] });
+  for (const page of [hers, his]) await watchDevices(page);
   const talk = await openTalk(hers, 'Двое в лодке');
   await talk.getByRole('button', { name: 'Видеозвонок' }).click();
   await his.getByRole('button', { name: 'Аня Ветрова зовёт в видеозвонок' }).click();
   await moves(tile(hers, 'Илья Кравцов'));
   await moves(tile(his, 'Аня Ветрова'));
+  return { talk, id, ilya };
+}
+
+test('who answers one person is neither seen nor heard by the group, and is back as they were when that call is over', async ({
+  signIn,
+  service,
+}) => {
+  const [hers, his, sonyas] = [await signIn('anya'), await signIn('ilya'), await signIn('sonya')];
+  await talkInGroup(hers, his, asking(service.host, await service.tokenOf('anya')));
+  await (await openTalk(sonyas, 'Аня Ветрова')).getByRole('button', { name: 'Позвонить' }).click();
+  await hers.getByRole('button', { name: 'Принять' }).click();
+  const paused = tile(his, 'Аня Ветрова, не слышит, микрофон выключен');
+  await expect(paused).toBeVisible();
+  await expect(paused.locator('video')).toBeHidden();
+  await sonyas.getByRole('button', { name: 'Завершить' }).click();
+  await moves(tile(his, 'Аня Ветрова'));
+  expect(await openDevices(hers)).toBe(2);
+});
+
+test('a group talks, through a lost line, until one is put out and the other signs out', async ({ signIn, line, service }) => {
+  const [hers, his] = [await signIn('anya', { viewport: { width: 1280, height: 800 } }), await signIn('ilya', { url: line.url })];
+  const ask = asking(service.host, await service.tokenOf('anya'));
+  const { talk, id, ilya } = await talkInGroup(hers, his, ask);
 
   await key(his, 'Микрофон').click();
   await expect(tile(hers, 'Илья Кравцов, микрофон выключен')).toBeVisible();
@@ -56,7 +79,7 @@ test('a group talks, through a lost line, until one is put out and the other sig
   await strip.getByRole('button', { name: 'Войти' }).click();
   await expect(tile(hers, 'Илья Кравцов')).toBeVisible();
   await expect(tile(hers, 'Илья Кравцов').getByText('Соединение…')).toBeHidden(LONG);
-  await ask('DELETE', `chats/${chat.id}/members/${ilya}`);
+  await ask('DELETE', `chats/${id}/members/${ilya}`);
   await expect(his.getByText('Звонок завершён')).toBeVisible();
   await expect(tile(hers, /^Илья/)).toBeHidden();
   expect(await openDevices(his)).toBe(0);
@@ -66,7 +89,7 @@ test('a group talks, through a lost line, until one is put out and the other sig
   await openSettings(hers, 'Выйти');
   await hers.getByRole('dialog').getByRole('button', { name: 'Выйти' }).click();
   // The place of a lost line would be kept for longer.
-  const call = async () => (await ask<{ active_call: unknown }>('GET', `chats/${chat.id}`)).active_call;
+  const call = async () => (await ask<{ active_call: unknown }>('GET', `chats/${id}`)).active_call;
   await expect.poll(call, { timeout: 10_000 }).toBeNull();
 });
 

@@ -1,6 +1,7 @@
 import { createHmac } from 'node:crypto';
 import { afterEach, expect, test } from 'vitest';
 import type { Chat, Message, ServerFrames } from '../../www/app/core/types';
+import type { IceServers } from '../../www/app/views/calls/types';
 import type { Due } from '../base/timers';
 import { newcomer, PASSWORD, Person, restart, service, useService } from '../testing';
 
@@ -359,9 +360,24 @@ test('a call and the video in it survive a restart, a stream only with its host'
   expect((await boris.chat(talk.id)).active_call).toMatchObject({ count: 1, watch });
 });
 
-const SET = { MEDIA_URL: 'wss://media.example', MEDIA_KEY: 'key', MEDIA_SECRET: 'secret' };
+const SET = {
+  ...{ MEDIA_URL: 'wss://media.example', MEDIA_KEY: 'key', MEDIA_SECRET: 'secret' },
+  ...{ ICE_URLS: 'stun:relay.example, turn:relay.example turns:relay.example', ICE_SECRET: 'north' },
+};
 afterEach(() => {
   for (const name of Object.keys(SET)) delete process.env[name];
+});
+
+test('with relays, everybody gets a password of their own that they take for a day', async () => {
+  const [anna] = await comers(1);
+  expect(await anna.get('/api/ice')).toMatchObject({ iceServers: [] });
+  Object.assign(process.env, SET);
+  const { iceServers } = await anna.get<IceServers>('/api/ice');
+  const [stun, { urls, username = '', credential }] = iceServers;
+  expect([stun, urls]).toEqual([{ urls: ['stun:relay.example'] }, ['turn:relay.example', 'turns:relay.example']]);
+  const [until, who] = username.split(':').map(Number);
+  expect([who, Math.round((until - Date.now() / 1000) / 3600)]).toEqual([anna.me.id, 24]);
+  expect(credential).toBe(createHmac('sha1', 'north').update(username).digest('base64'));
 });
 
 test('with a media server, whoever is in a call gets a signed way in', async () => {

@@ -1,17 +1,16 @@
 import type { CallMode } from '../../www/app/core/types';
-import type { GroupSignal, MediaState } from '../../www/app/views/calls/types';
+import type { CallRights, GroupSignal, MediaState } from '../../www/app/views/calls/types';
 import * as check from '../base/check';
 import type { Link } from '../base/realtime';
 import { Refusal, refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
-import type { Service } from '../base/service';
-import { seeing } from '../chats/members';
+import type { Happenings, Service } from '../base/service';
 import { everyoneIn } from '../chats/rights';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { MOST, mediaServer } from './mediaserver';
 import { KEEPS_PLACE } from './pairs';
-import { chatOf, onlookers, type Place, placeFor } from './places';
+import { chatOf, onlookers, type Place, placeFor, placeNow, rightsIn } from './places';
 import {
   callIn,
   endRoom,
@@ -37,8 +36,8 @@ declare module '../base/service' {
   interface Happenings {
     /** A call of many begins; in a voice channel its id is below 0. */
     'talk begins': { chat_id: number };
-    /** A moderator acts on somebody in a voice channel. */
-    'voice order': { chat_id: number; user_id: number; order: 'mute' | 'deafen' | 'novideo' | 'noscreen' | 'kick' };
+    /** A moderator acts on somebody in a voice channel, or moves them to another one. */
+    'voice order': { chat_id: number; user_id: number; order: 'mute' | 'deafen' | 'kick' | { to: number } };
   }
 }
 
@@ -49,20 +48,22 @@ const RINGS = 30_000;
 export const isFull = (service: Service, id: number, mode: CallMode, limit = 0): boolean =>
   (roomsOf(service).get(id)?.people.size ?? 0) >= Math.min(limit || Infinity, mediaServer(service) ? Infinity : MOST[mode]);
 
-const ORDERS = { mute: 'gcall:forcemute', deafen: 'gcall:forcedeaf', novideo: 'gcall:novideo', noscreen: 'gcall:noscreen' } as const;
-
 /** Voice rooms and the channels of servers stand open: people drop in, and nobody is called. */
 const isOpen = (placeId: number, mode: unknown): boolean => mode === 'room' || placeId < 0;
 
-const mediaOf = ({ video, screen, muted, deaf }: Body): MediaState => ({
-  ...{ video: !!video, screen: !!screen, muted: !!muted, deaf: !!deaf },
-});
+/** What somebody sends, as far as they may. */
+function mediaOf(body: Body, { can_speak, can_video, can_stream }: CallRights): MediaState {
+  const screen = !!body.screen && !!can_stream;
+  return { video: !!body.video && (screen || !!can_video), screen, muted: !!body.muted || !can_speak, deaf: !!body.deaf };
+}
 
 /** Calls of many in groups, their voice rooms, and streams. */
 export function groups(service: Service): void {
   const { db, events, realtime, timers } = service;
   const rooms = roomsOf(service);
-  const placeKey = (room: Room, userId: number) => `${room.id} ${userId}`;
+  const placeKey = ({ id }: { id: number }, userId: number) => `${id} ${userId}`;
+  /** What moderators have ordered, until something is heard from whoever should obey: their line may be lost, or dead. */
+  const orders = new Map<string, Happenings['voice order'][]>();
 
   const begin = (id: number, me: UserRow, mode: CallMode, video: boolean, place: Place): Room => {
     if (!place.mayStart(mode)) refuse(403, mode === 'stream' ? 'Эфир может начать только администратор' : 'Здесь нельзя начать звонок');
@@ -77,8 +78,28 @@ export function groups(service: Service): void {
     return room;
   };
 
+  /** Lets somebody into their place, and tells them again when they may do more or less there. */
+  const answer = (room: Room, { user: { id }, link, rights }: Participant) => {
+    const { mode, host, watch = null } = rowOf(service, room);
+    const others = [...room.people.values()].filter(({ user }) => user.id !== id);
+    if (!link) return;
+    realtime.pass([link], 'gcall:joined', {
+      chat_id: room.id,
+      mode,
+      host: mode === 'stream' ? host : undefined,
+      participants: others.map(({ user, viewer, media }) => ({ user: faceOf(service, user, id), viewer, ...media })),
+      ...rights,
+      watch,
+      now: Date.now(),
+    });
+  };
+
   const join = (me: UserRow, link: Link, body: Body) => {
     const id = chatOf(body);
+    const missed = orders.get(placeKey({ id }, me.id)) ?? [];
+    orders.delete(placeKey({ id }, me.id));
+    if (body.back && missed.some(({ order }) => order === 'kick'))
+      return realtime.pass([link], 'gcall:ended', { chat_id: id, reason: 'kicked' });
     const place = placeFor(service, id, me);
     const video = !!body.video;
     // Whoever comes to a call that is over, or back to it after a lost line, calls nobody together anew.
@@ -88,7 +109,7 @@ export function groups(service: Service): void {
     }
     const room = rooms.get(id) ?? begin(id, me, check.oneOf(body.mode, MODES, 'Вид звонка'), video, place);
     const row = rowOf(service, room);
-    const { mode, host, watch = null } = row;
+    const { mode, host } = row;
     const known = room.people.get(me.id);
     if (!known && isFull(service, id, mode, place.most)) refuse(409, 'В звонке уже нет места');
     const elsewhere = !!known?.link && known.link.session.id !== link.session.id;
@@ -101,6 +122,7 @@ export function groups(service: Service): void {
     }
     const viewer = mode === 'stream' && host !== me.id;
     const prio = place.may('priority_speaker') && id < 0;
+    const rights = rightsIn(place, mode, viewer);
     const participant: Participant = {
       user: me,
       prio,
@@ -108,26 +130,15 @@ export function groups(service: Service): void {
       viewer,
       speaking: false,
       heard: Date.now(),
-      media: known?.media ?? mediaOf({ video }),
+      media: known?.media ?? mediaOf({ video }, rights),
+      rights,
     };
     const isNew = !known || elsewhere;
     room.people.set(me.id, participant);
     timers.cancel('place in call lost', placeKey(room, me.id));
     if (room.people.size > row.most) db.change('group_calls', row, { most: room.people.size });
-    const others = [...room.people.values()].filter(({ user }) => user.id !== me.id);
-    realtime.pass([link], 'gcall:joined', {
-      chat_id: id,
-      mode,
-      host: mode === 'stream' ? host : undefined,
-      participants: others.map(({ user, viewer, media }) => ({ user: faceOf(service, user, me.id), viewer, ...media })),
-      can_speak: place.may('speak') && !viewer,
-      can_vad: place.may('use_vad'),
-      can_video: place.may('video'),
-      can_stream: place.may('stream'),
-      timeout: place.silenced,
-      watch,
-      now: Date.now(),
-    });
+    answer(room, participant);
+    if (body.back) missed.forEach(give);
     if (isNew) {
       tellRoom(service, room, 'gcall:peer_joined', (reader) => ({ chat_id: id, user: faceOf(service, me, reader), video, viewer }), me.id);
       tellState(service, room);
@@ -143,7 +154,11 @@ export function groups(service: Service): void {
     }
   });
 
-  const hear = (t: string, run: FromRoom) => hearRoom(service, t, run);
+  const hear = (t: string, run: FromRoom) =>
+    hearRoom(service, t, (room, me, body) => {
+      orders.delete(placeKey(room, me.user.id));
+      run(room, me, body);
+    });
   hear('gcall:leave', (room, { user }) => leaveRoom(service, room, user.id));
   hear('gcall:signal', (room, { user }, body) => {
     const link = room.people.get(check.id(body.to, 'Кому'))?.link;
@@ -151,7 +166,7 @@ export function groups(service: Service): void {
     if (link) realtime.pass([link], 'gcall:signal', { chat_id: room.id, from: user.id, data });
   });
   hear('gcall:media', (room, me, body) => {
-    const media = mediaOf(body);
+    const media = mediaOf(body, me.rights);
     // Told after each joining, and mostly as before.
     const same = JSON.stringify(media) === JSON.stringify(me.media);
     me.media = media;
@@ -190,14 +205,24 @@ export function groups(service: Service): void {
     leaveRoom(service, room, user_id);
   };
   events.on('left', ({ member }) => putOut(member.chat_id, member.user_id));
-  // A channel that somebody no longer sees is none to stay in.
-  events.on('topics changed', ({ chat_id }) => {
-    for (const { id, people } of [...rooms.values()]) {
-      if (id > 0 || db.get('topics', -id)?.chat_id !== chat_id) continue;
-      const seers = seeing(service, chat_id, -id, [...people.keys()]);
-      for (const user_id of [...people.keys()]) if (!seers.includes(user_id)) putOut(id, user_id, 'kicked');
-    }
+  // A right counts at the moment, also for whoever is in the call already.
+  events.on('rights changed', ({ chat_id }) => {
+    for (const room of [...rooms.values()])
+      if (room.id === chat_id || db.get('topics', -room.id)?.chat_id === chat_id)
+        for (const one of [...room.people.values()]) renew(room, one);
   });
+  const renew = (room: Room, one: Participant) => {
+    const { rights: before, link, user, viewer } = one;
+    const place = placeNow(service, room.id, user);
+    if (!place) return putOut(room.id, user.id, 'kicked');
+    const { can_video, can_stream, ...rest } = rightsIn(place, rowOf(service, room).mode, viewer);
+    one.rights = { can_video, can_stream, ...rest };
+    // Whoever has lost their line is told when they are back.
+    if (!link) return;
+    if (Object.entries(rest).some(([right, has]) => before[right as keyof CallRights] !== has)) return answer(room, one);
+    if (before.can_video && !can_video) realtime.pass([link], 'gcall:novideo', { chat_id: room.id });
+    if (before.can_stream && !can_stream) realtime.pass([link], 'gcall:noscreen', { chat_id: room.id });
+  };
   events.on('chat gone', ({ id }) => {
     const room = rooms.get(id);
     if (room) endRoom(service, room);
@@ -206,10 +231,20 @@ export function groups(service: Service): void {
     const room = rooms.get(-topic.id);
     if (room) endRoom(service, room);
   });
-  events.on('voice order', ({ chat_id, user_id, order }) => {
+  const give = ({ chat_id, user_id, order }: Happenings['voice order']) => {
     if (order === 'kick') return putOut(chat_id, user_id, 'kicked');
     const link = rooms.get(chat_id)?.people.get(user_id)?.link;
-    if (link) realtime.pass([link], ORDERS[order], { chat_id });
+    if (!link) return;
+    if (typeof order === 'string') return realtime.pass([link], order === 'mute' ? 'gcall:forcemute' : 'gcall:forcedeaf', { chat_id });
+    const server_id = db.get('topics', order.to)?.chat_id;
+    if (server_id) realtime.pass([link], 'gcall:move', { chat_id, server_id, to: order.to });
+  };
+  events.on('voice order', (order) => {
+    const { chat_id: id, user_id } = order;
+    if (!rooms.get(id)?.people.has(user_id)) return;
+    const key = placeKey({ id }, user_id);
+    orders.set(key, [...(orders.get(key) ?? []), order]);
+    give(order);
   });
 
   events.on('chat record', ({ record, chat, reader }) => {

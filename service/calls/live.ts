@@ -3,7 +3,7 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { faceOf } from '../people/records';
 import { book, kopecks } from '../wallet/books';
-import { chatOf } from './places';
+import { chatOf, placeFor, rightsIn } from './places';
 import { hearRoom, roomsOf, rowOf, tellRoom } from './rooms';
 
 const LONGEST_LINE = 300;
@@ -12,7 +12,8 @@ const LONGEST_LINE = 300;
 export function live(service: Service): void {
   const { events, routes } = service;
 
-  hearRoom(service, 'live:chat', (room, { user }, body) => {
+  hearRoom(service, 'live:chat', (room, { user, viewer }, body) => {
+    if (!rightsIn(placeFor(service, room.id, user), rowOf(service, room).mode, viewer).can_write) return;
     const text = check.text(body.text, 'Сообщение', LONGEST_LINE, 1);
     tellRoom(service, room, 'live:chat', (reader) => ({ chat_id: room.id, user: faceOf(service, user, reader), text }));
   });

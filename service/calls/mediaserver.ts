@@ -7,6 +7,7 @@ import { onDuty } from '../duty/roles';
 import { changeSettings, setting } from '../duty/settings';
 import { faceOf } from '../people/records';
 import { chatOf, placeFor } from './places';
+import { relaysFor } from './relays';
 import { roomsOf } from './rooms';
 
 interface MediaServer {
@@ -40,8 +41,7 @@ function sign(claims: object, secret: string): string {
 export function ways(service: Service): void {
   const { routes } = service;
 
-  // On one machine or in one network, devices find each other without help.
-  routes.on('GET /api/ice', () => ({ iceServers: [] }));
+  routes.on('GET /api/ice', ({ me }) => relaysFor(me.id));
 
   routes.on('GET /api/live/config', () => {
     const livekit = !!mediaServer(service);

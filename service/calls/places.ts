@@ -1,5 +1,6 @@
 import type { CallMode } from '../../www/app/core/types';
-import { refuse } from '../base/refusal';
+import type { CallRights } from '../../www/app/views/calls/types';
+import { Refusal, refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { ownChat } from '../chats/access';
@@ -41,6 +42,28 @@ export function placeFor(service: Service, placeId: number, me: UserRow): Place 
     may: (right) => rights.has(right),
     mayStart,
     silenced: !!heldBack(service, chat, member),
+  };
+}
+
+/** The same for somebody who is there already; nothing when they may be there no longer. */
+export function placeNow(service: Service, placeId: number, me: UserRow): Place | undefined {
+  try {
+    return placeFor(service, placeId, me);
+  } catch (error) {
+    if (error instanceof Refusal) return undefined;
+    throw error;
+  }
+}
+
+/** What somebody may do in a call of a kind. Whoever only watches has nothing to say, but may write. */
+export function rightsIn({ may, silenced }: Place, mode: CallMode, viewer: boolean): CallRights {
+  return {
+    can_speak: may('speak') && !viewer,
+    can_vad: may('use_vad'),
+    can_video: may('video'),
+    can_stream: may('stream'),
+    can_write: !silenced && (mode === 'stream' || may('send_messages')),
+    timeout: silenced,
   };
 }
 

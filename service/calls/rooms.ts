@@ -1,5 +1,5 @@
 import type { ActiveCall, CallParticipant, ServerFrames } from '../../www/app/core/types';
-import type { MediaState } from '../../www/app/views/calls/types';
+import type { CallRights, MediaState } from '../../www/app/views/calls/types';
 import { activityOf } from '../activity';
 import type { Link } from '../base/realtime';
 import type { Body } from '../base/routes';
@@ -22,6 +22,8 @@ export interface Participant {
   /** The others are lowered while they talk. */
   prio: boolean;
   media: MediaState;
+  /** What they were last told that they may do. */
+  rights: CallRights;
 }
 
 export interface Room {

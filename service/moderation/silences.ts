@@ -28,12 +28,19 @@ function period(minutes: number): string {
 }
 
 /** Keeps somebody from writing, reacting and talking in a group for so many minutes at least, and tells them. */
-export function silence({ db, realtime, timers }: Service, chat_id: number, user_id: number, minutes: number, reason?: string): void {
+export function silence(
+  { db, events, realtime, timers }: Service,
+  chat_id: number,
+  user_id: number,
+  minutes: number,
+  reason?: string,
+): void {
   const until = Math.max(Date.now() + minutes * 60_000, db.get('silences', chat_id, user_id)?.until ?? 0);
   db.put('silences', { chat_id, user_id, until });
   timers.set('silence over', until, { chat_id, user_id }, `${chat_id}:${user_id}`);
   realtime.send([user_id], 'notify', { kind: 'muted', until, reason, chat_id });
   realtime.send([user_id], 'chat', { id: chat_id, silenced_until: until });
+  events.tell('rights changed', { chat_id });
 }
 
 /** Administrators forbid a member to write for a while. It holds for whoever leaves and comes back, too. */
@@ -44,8 +51,10 @@ export function silences(service: Service): void {
     const until = db.get('silences', chatId, userId)?.until ?? 0;
     return until > Date.now() ? until : 0;
   };
-  const tell = (chat_id: number, user_id: number) =>
+  const tell = (chat_id: number, user_id: number) => {
     realtime.send([user_id], 'chat', { id: chat_id, silenced_until: untilOf(chat_id, user_id) || null });
+    events.tell('rights changed', { chat_id });
+  };
 
   routes.on('POST /api/chats/:id/mute/:user_id', ({ me, id, user_id, body }) => {
     const { chat, member } = ownChat(service, id, me);

@@ -52,7 +52,7 @@ function start(service: Service): void {
   const tellOne = (chat: ChatRow, userId: number) => {
     realtime.send([userId], 'chat', chatFor(service, chat, userId));
     if (!chat.forum) return;
-    events.tell('topics changed', { chat_id: chat.id });
+    events.tell('rights changed', { chat_id: chat.id });
     realtime.send([userId], 'topics:changed', { chat_id: chat.id });
   };
 

@@ -13,7 +13,7 @@ const MINUTE = 60_000;
 
 /** Those who have been silent for long in a voice channel go to the channel for that, where a server has one. */
 export function afk(service: Service): void {
-  const { db, events, realtime, timers } = service;
+  const { db, events, timers } = service;
   const rooms = roomsOf(service);
   const look = (chat_id: number, wait: number) => timers.set('silence in voice', Date.now() + wait, { chat_id }, chat_id);
 
@@ -35,7 +35,7 @@ export function afk(service: Service): void {
       for (const one of people) {
         const { id } = one.user;
         if (!one.link || wait(one) > 0 || whyNoPlace(service, chat, db.get('members', chat.id, id) as MemberRow, to)) continue;
-        realtime.send([id], 'gcall:move', { chat_id, server_id: chat.id, to: to.id });
+        events.tell('voice order', { chat_id, user_id: id, order: { to: to.id } });
       }
     // The server may decide otherwise at any time.
     look(chat_id, Math.min(MINUTE, ...people.map(wait).filter((ms) => ms > 0)));

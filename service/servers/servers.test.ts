@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chat, ChatMember, Message, Topic } from '../../www/app/core/types';
+import type { Chat, ChatMember, Message, ServerFrames, Topic } from '../../www/app/core/types';
 import type { ChatInvites, InvitePreview } from '../../www/app/views/invites/types';
 import type { AuditEntry, Overwrites, PermsCheck, ServerChannel, ServerData, ServerMembers } from '../../www/app/views/server/types';
 import type { ChatStats } from '../../www/app/views/stats/types';
@@ -143,6 +143,51 @@ test('who no longer sees a voice channel is not left in it', async () => {
   expect(await keeper.hear('gcall:ended')).toMatchObject({ chat_id: -room });
   const { channels } = await owner.get<ServerData>(`/api/servers/${id}`);
   expect(channels.find((one) => one.id === room)?.voice?.participants).toMatchObject([{ id: admin.me.id }]);
+});
+
+test('what is taken from somebody who talks counts at once, and what a moderator orders waits for a lost line', async () => {
+  const { id, people } = await makeServer();
+  const { owner, keeper, member } = people;
+  const { id: room } = await owner.post<ServerChannel>(`/api/servers/${id}/channels`, { title: 'рубка', kind: 'voice', category: null });
+  const chat_id = -room;
+  const join = async (person: Person, more = {}) => {
+    person.send('gcall:join', { chat_id, video: false, mode: 'room', ...more });
+    return person.hear<ServerFrames['gcall:joined']>('gcall:joined');
+  };
+  for (const person of [keeper, member]) await join(await person.listen());
+  const deny = (...rights: string[]) =>
+    owner.ask('PATCH', `/api/servers/${id}/channels/${room}`, {
+      overwrites: { everyone: { allow: [], deny: rights }, roles: {}, users: {} },
+    });
+  await deny('stream');
+  expect(await member.hear('gcall:noscreen')).toEqual({ chat_id });
+
+  await owner.post(`/api/chats/${id}/mute/${member.me.id}`, { minutes: 5 });
+  expect(await member.hear('gcall:joined')).toMatchObject({ can_speak: false, can_write: false, timeout: true });
+  member.send('live:chat', { chat_id, text: 'И всё-таки' });
+  member.send('gcall:media', { chat_id, muted: false, video: true, screen: true });
+  expect(await keeper.hear('gcall:media')).toMatchObject({ user_id: member.me.id, muted: true, video: false, screen: false });
+  expect(keeper.frames.filter(({ t }) => t === 'live:chat')).toEqual([]);
+  await owner.post(`/api/chats/${id}/mute/${member.me.id}`, { minutes: 0 });
+  expect(await member.hear('gcall:joined')).toMatchObject({ can_write: true });
+
+  const orderAway = async (action: string) => {
+    keeper.leave();
+    await expect.poll(() => service.realtime.online(keeper.me.id)).toBe(false);
+    await owner.post(`/api/servers/${id}/voice/${room}/mod`, { user_id: keeper.me.id, action });
+    await keeper.listen();
+  };
+  await orderAway('mute');
+  await join(keeper, { again: true, back: true });
+  expect(await keeper.hear('gcall:forcemute')).toEqual({ chat_id });
+  await orderAway('kick');
+  keeper.send('gcall:join', { chat_id, video: false, mode: 'room', again: true, back: true });
+  expect(await keeper.hear('gcall:ended')).toEqual({ chat_id, reason: 'kicked' });
+  // Nobody is kept from coming again by themselves.
+  await join(keeper);
+
+  await deny('connect');
+  expect(await member.hear('gcall:ended')).toEqual({ chat_id, reason: 'kicked' });
 });
 
 test('whoever is silent for long goes to the channel for that; nobody is sent where there is no place', async () => {

@@ -13,7 +13,7 @@ const ACTIONS = { mute: 'mute_members', deafen: 'deafen_members', move: 'move_me
 
 /** Everything about voice channels but the calls themselves. */
 export function voice(service: Service): void {
-  const { db, events, realtime, routes } = service;
+  const { db, events, routes } = service;
 
   // Whoever leaves a server, or has to, leaves its voice channels too.
   events.on('left', ({ chat, member: { user_id } }) => {
@@ -49,8 +49,8 @@ export function voice(service: Service): void {
     const to = action === 'move' ? voiceChannel(chat, member, check.id(body.to, 'Канал')) : undefined;
     const obstacle = to && whyNoPlace(service, chat, other, to);
     if (obstacle) refuse(409, obstacle);
-    if (to) realtime.send([user_id], 'gcall:move', { chat_id: -channel_id, server_id: id, to: to.id });
-    else events.tell('voice order', { chat_id: -channel_id, user_id, order: action as Exclude<typeof action, 'move'> });
+    const order = to ? { to: to.id } : (action as Exclude<typeof action, 'move'>);
+    events.tell('voice order', { chat_id: -channel_id, user_id, order });
     if (action !== 'move')
       log(service, id, action === 'kick' ? 'voice_kick' : 'voice_mute', me, { target_id: user_id, target: channel.title });
   });

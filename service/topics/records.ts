@@ -11,15 +11,15 @@ import { visibleTo } from '../messages/visible';
 
 declare module '../base/service' {
   interface Happenings {
-    /** Somebody may see or do something else in the topics of a chat than before. */
-    'topics changed': { chat_id: number };
+    /** Somebody may see or do something else in a chat, or in its topics, than before. */
+    'rights changed': { chat_id: number };
   }
 }
 
 const MOST_UNREAD = 9999;
 
 export function tellTopics(service: Service, chat_id: number): void {
-  service.events.tell('topics changed', { chat_id });
+  service.events.tell('rights changed', { chat_id });
   tellChat(service, chat_id, 'topics:changed', { chat_id });
 }
 

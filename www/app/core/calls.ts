@@ -7,8 +7,10 @@ import type { CallMode } from './types';
 export interface RunningCall {
   /** Leaves it and tells the others. */
   end(): void;
-  /** Has the microphone off, until the user wants it on again: they talk in another call now. */
-  hush(): void;
+  /** The user is in the other call now: nothing of theirs goes out, and they hear nobody here. */
+  hold(): void;
+  /** They are back, and all is as it was before. */
+  goOn(): void;
 }
 
 export interface RunningGroupCall extends RunningCall {
@@ -44,9 +46,18 @@ export interface RunningGroupCall extends RunningCall {
 /** A call with one person and one with many may run at once, and of each kind there is one. */
 export const running: { one: RunningCall | null; group: RunningGroupCall | null } = { one: null, group: null };
 
+const otherOf = (kind: keyof typeof running): RunningCall | null => (kind === 'one' ? running.group : running.one);
+
+/** The user turns to one of the two calls, and the other waits for them: what is said to one isn't for many. */
+export function turnTo(kind: keyof typeof running): void {
+  otherOf(kind)?.hold();
+  running[kind]?.goOn();
+}
+
 /** A call begins, or is over. */
 export function setRunning<K extends keyof typeof running>(kind: K, call: (typeof running)[K]): void {
   running[kind] = call;
+  if (!call) otherOf(kind)?.goOn();
   const talking = running.one || running.group;
   if (talking) holdingServer.add('call');
   else holdingServer.delete('call');

@@ -70,7 +70,7 @@ test('whoever comes back in the middle of a call keeps its controls; the lock co
     Object.defineProperty(document, 'hidden', { configurable: true, get: () => hidden });
     document.dispatchEvent(new Event('visibilitychange'));
   };
-  setRunning('one', { end() {}, hush() {} });
+  setRunning('one', { end() {}, hold() {}, goOn() {} });
   turnAway(true);
   turnAway(false);
   expect([app.inert, locks()]).toEqual([false, 0]);

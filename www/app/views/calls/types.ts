@@ -17,6 +17,12 @@ export interface MediaState {
   deaf: boolean;
 }
 
+/** Through which servers devices find each other, and for how many seconds that may be relied on. */
+export interface IceServers {
+  iceServers: { urls: string[]; username?: string; credential?: string }[];
+  ttl?: number;
+}
+
 export type CallEnd =
   'hangup' | 'error' | 'failed' | 'busy' | 'timeout' | 'privacy' | 'unavailable' | 'lost' | 'answered_elsewhere' | (string & {});
 
@@ -25,18 +31,24 @@ interface InChat {
   chat_id: number;
 }
 
-/** The answer to whoever joins. */
-export interface Joined extends InChat {
-  mode: CallMode;
-  host?: number;
-  participants: ({ user: User; viewer?: boolean } & Partial<MediaState>)[];
+/** What somebody may do in a call. What isn't false is allowed. */
+export interface CallRights {
   can_speak?: boolean;
   /** False: only push-to-talk. */
   can_vad?: boolean;
   can_video?: boolean;
   can_stream?: boolean;
+  /** In the chat beside a stream or a voice room. */
+  can_write?: boolean;
   /** Moderators have silenced the user for a while. */
   timeout?: boolean;
+}
+
+/** The answer to whoever joins. It comes again when their rights have changed. */
+export interface Joined extends InChat, CallRights {
+  mode: CallMode;
+  host?: number;
+  participants: ({ user: User; viewer?: boolean } & Partial<MediaState>)[];
   watch?: WatchState | null;
   /** The service's clock, in ms. */
   now: number;

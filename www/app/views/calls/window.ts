@@ -24,6 +24,9 @@ export const controls = (all: Control[]): Html => html`
       html`<button class="${[on && 'on', end && 'end', live && 'live'].filter(Boolean).join(' ')}" data-act="${act}">${icon(mark, 24)}${label}</button>`,
   )}</nav>`;
 
+/** What stands in place of the time while the user is in the other call. */
+export const AWAY = 'На паузе: вы в другом звонке';
+
 /** Silences music, messages and videos, for a call or what people watch in one. */
 export function hushPage(): void {
   pauseSound();

@@ -35,7 +35,8 @@ const steps: Record<string, (call: GroupCall) => unknown> = {
   release: () => key('keyup', 'Backquote'),
   'other window': () => dispatchEvent(new Event('blur')),
   'new microphone': (call) => call.switchMic(),
-  'call of two': (call) => call.hush(),
+  'call of two': (call) => call.hold(),
+  'its end': (call) => call.goOn(),
 };
 
 test.each([
@@ -55,7 +56,9 @@ test.each([
   ['mic, new microphone, mic, new microphone', 'off off on on'],
   ['call of two, mic', 'off on'],
   ['hear, call of two, hear, mic', 'off off off on'],
-  ['push-to-talk, press, call of two, release, press', 'off on off off on'],
+  ['push-to-talk, press, call of two, release, press', 'off on off off off'],
+  ['call of two, its end', 'off on'],
+  ['mic, call of two, its end', 'off off off'],
 ])('%s: the microphone is %s', async (did, wanted) => {
   const call = await begin();
   const found: string[] = [];

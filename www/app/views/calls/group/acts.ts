@@ -1,4 +1,5 @@
 import { shareToChats } from '#components/pickers';
+import { turnTo } from '#core/calls';
 import { quoted } from '#core/format';
 import { postText } from '#core/messages/outbox';
 import { actionSheet } from '#kit/sheet';
@@ -96,8 +97,8 @@ function obeyModerators(call: GroupCall): void {
 /** Puts a call into the user's hands. Before any device opens, it is known what they want and may. */
 export function startActs(call: GroupCall, el: HTMLElement): void {
   const { actions, devices } = call;
-  /** Whoever only watches opens nothing, whichever way they ask. */
-  const taking = (act: () => unknown) => () => call.viewer || act();
+  /** Whoever only watches opens nothing, whichever way they ask. Whoever is in another call comes back by any of these, to what they had here. */
+  const taking = (act: () => unknown) => () => (call.away ? turnTo('group') : call.viewer || act());
   Object.assign(actions, {
     mute: taking(() => toggleMic(call)),
     deaf: taking(() => setDeaf(call, !call.deaf)),

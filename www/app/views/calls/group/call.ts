@@ -78,6 +78,8 @@ export class GroupCall implements RunningGroupCall {
   /** The user, or a moderator, wants the microphone off. `muted` also knows what else keeps it off. */
   silent = false;
   deaf = false;
+  /** The user is in another call, and this one waits. */
+  away = false;
   ptt = false;
   /** The key or the button of push-to-talk is held; without it, `silent` counts. */
   talking = false;
@@ -90,6 +92,8 @@ export class GroupCall implements RunningGroupCall {
   canVideo: boolean;
   canStream: boolean;
   canVad: boolean;
+  /** In the chat beside the call. */
+  canWrite = true;
   /** What the others were last told. */
   private told = '';
 
@@ -114,7 +118,7 @@ export class GroupCall implements RunningGroupCall {
 
   /** The others don't hear the user. */
   get muted(): boolean {
-    return this.deaf || this.noSpeak || this.devices.micGone || (this.ptt ? !this.talking : this.silent);
+    return this.away || this.deaf || this.noSpeak || this.devices.micGone || (this.ptt ? !this.talking : this.silent);
   }
   get sharing(): boolean {
     return this.devices.sharing;
@@ -130,9 +134,16 @@ export class GroupCall implements RunningGroupCall {
     this.window?.minimize();
   }
 
-  /** The microphone belongs to another call now. */
-  hush(): void {
-    Object.assign(this, { silent: true, talking: false });
+  hold(): void {
+    this.turn(true);
+  }
+  goOn(): void {
+    this.turn(false);
+  }
+  private turn(away: boolean): void {
+    if (away === this.away || this.signal.aborted) return;
+    Object.assign(this, { away, talking: false });
+    this.devices.hold(away).catch(() => this.signal.aborted || toast('Нет доступа к камере'));
     this.changed();
   }
 
@@ -196,8 +207,8 @@ export class GroupCall implements RunningGroupCall {
   /** Tells the others what the user sends, when it isn't what they know. */
   tellMedia(anew = false): void {
     if (!this.since || this.viewer) return;
-    const { cameraOn, sharing } = this.devices;
-    const media: MediaState = { video: cameraOn || sharing, screen: sharing, muted: this.muted, deaf: this.deaf };
+    const screen = this.sharing && !this.away;
+    const media: MediaState = { video: this.devices.cameraOn || screen, screen, muted: this.muted, deaf: this.deaf || this.away };
     const text = JSON.stringify(media);
     if (text === this.told && !anew) return;
     this.told = text;

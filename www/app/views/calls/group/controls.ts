@@ -4,7 +4,7 @@ import { canShare } from './share';
 
 /** What the user can do in the call, in the order of the row. */
 export function controlsOf(call: GroupCall): Control[] {
-  const { viewer, isHost, mode, chatId, muted, deaf, ptt, talking, noSpeak, canVideo, canStream, sharing, speaker, devices } = call;
+  const { viewer, isHost, mode, chatId, muted, away, ptt, talking, noSpeak, canVideo, canStream, sharing, speaker, devices } = call;
   if (viewer)
     return [
       { act: 'react', icon: 'heart', label: 'Реакция' },
@@ -12,6 +12,7 @@ export function controlsOf(call: GroupCall): Control[] {
       { act: 'speaker', icon: 'speaker', label: 'Звук', on: speaker },
       { act: 'leave', icon: 'close', label: 'Выйти', end: true },
     ];
+  const deaf = call.deaf || away;
   // While a screen is shown, it is the picture that the others see or don't.
   const seen = sharing ? !!devices.picture?.enabled : devices.cameraOn;
   const inServer = chatId < 0;

@@ -87,6 +87,7 @@ function follow(call: GroupCall): void {
       call.canStream = false;
       devices.share(null);
     }
+    call.canWrite = answer.can_write !== false;
     if (answer.timeout) tell('У вас тайм-аут — говорить пока нельзя');
     call.changed();
     // Whoever comes back may have been forgotten.

@@ -1,4 +1,4 @@
-import { running } from '#core/calls';
+import { running, turnTo } from '#core/calls';
 import { socket } from '#core/net/socket';
 import { state } from '#core/state';
 import type { CallMode } from '#core/types';
@@ -25,14 +25,15 @@ export async function joinGroupCall(place: CallPlace, video = false, mode?: Call
   // From here on it is the one call of this device, whatever there is to wait for.
   const call = new GroupCall(place, wanted, watches);
   if (before) {
-    const { silent, ptt, noSpeak, deaf, speaker } = before;
+    const { silent, ptt, noSpeak, deaf, speaker, away } = before;
     // What kept the microphone off there may not count here, and nobody else is to open it.
     Object.assign(call, { silent: silent || ptt || noSpeak, deaf, speaker });
+    if (away) call.hold();
   }
   openScreen(call);
   // From one channel to the next, the user's music goes with them.
   if (!before) hushPage();
   // A moderator who puts the user into another channel doesn't interrupt what they say to one person.
-  if (!watches && !before) running.one?.hush();
+  if (!watches && !before) turnTo('group');
   await enter(call, !watches && (wanted === 'stream' || (wanted === 'call' && video)));
 }

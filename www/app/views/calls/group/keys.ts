@@ -1,4 +1,3 @@
-import { running } from '#core/calls';
 import { native } from '#core/platform';
 import { toast } from '#kit/toast';
 import { comboOf, isPlain, mainKey } from '../voice/keys';
@@ -14,9 +13,9 @@ export function applyHotkeys(call: GroupCall): void {
 }
 
 function hotkey(call: GroupCall, name: 'mute' | 'deaf'): void {
-  if (name === 'mute' && call.ptt) toast('Включён режим рации');
   // Whoever talks with one person means that call, and many would hear it.
-  else if (name === 'mute' && running.one && call.muted) return;
+  if (call.away) return;
+  if (name === 'mute' && call.ptt) toast('Включён режим рации');
   else void call.action(name);
 }
 

@@ -2,7 +2,7 @@ import { pay } from '#components/pay';
 import { ApiError } from '#core/api';
 import { coins, quoted, rublesOf } from '#core/format';
 import { socket } from '#core/net/socket';
-import type { CallMode, ServerFrames, User } from '#core/types';
+import type { ServerFrames, User } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { modal } from '#kit/dialog';
 import { animEmoji } from '#kit/emoji';
@@ -22,15 +22,20 @@ const MOST_HEARTS = 40;
 const SUMS = [10, 50, 100, 500];
 
 /** The words beside a stream or in a voice room. */
-export function liveParts(mode: CallMode): Html {
+export function liveParts({ mode, canWrite }: GroupCall): Html {
   const hint = mode === 'stream' ? 'Написать в эфир…' : 'Сообщение…';
   return html`
     <aside class="live-side">
       <div class="live-chat" role="log" aria-label="Чат" data-keep="chat"></div>
-      <form class="live-say" data-keep="${hint}">
-        <label class="search"><input maxlength="300" placeholder="${hint}" aria-label="${hint}" autocomplete="off" enterkeyhint="send"></label>
-        <button class="icon-btn" aria-label="Отправить">${icon('send')}</button>
-      </form>
+      ${
+        canWrite
+          ? html`
+            <form class="live-say" data-keep="${hint}">
+              <label class="search"><input maxlength="300" placeholder="${hint}" aria-label="${hint}" autocomplete="off" enterkeyhint="send"></label>
+              <button class="icon-btn" aria-label="Отправить">${icon('send')}</button>
+            </form>`
+          : html`<p class="composer-note">Вам здесь пока нельзя писать</p>`
+      }
     </aside>`;
 }
 

@@ -37,11 +37,11 @@ export class Players {
 
   /** After a change of the device, the volume, of who talks, or of whether the user wants to hear anybody. */
   apply(): void {
-    const { deaf, peers } = this.call;
+    const { deaf, away, peers } = this.call;
     const lowered = [...peers.values()].some(({ prio, speaking }) => prio && speaking);
     for (const { player, slot, userId } of this.all.values()) {
       applySink(player);
-      player.muted = deaf;
+      player.muted = deaf || away;
       if (lowered && slot === 'mic' && !peers.get(userId)?.prio) player.volume *= LOWERED;
     }
   }

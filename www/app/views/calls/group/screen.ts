@@ -8,8 +8,9 @@ import { $, type Html, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { redraw } from '#kit/redraw';
 import { stayLit } from '../awake';
+import { keepWhole } from '../film';
 import { Stage } from '../watch/stage';
-import { CallWindow, controls } from '../window';
+import { AWAY, CallWindow, controls } from '../window';
 import { startActs } from './acts';
 import type { GroupCall } from './call';
 import { controlsOf } from './controls';
@@ -19,8 +20,9 @@ import { Tiles } from './tiles';
 const ICONS: Record<CallMode, IconName> = { call: 'group', room: 'headphones', stream: 'live' };
 
 /** How many are there, and for how long it has gone on. */
-export function statusOf({ since, state, peers, mode, transport }: GroupCall): string {
+export function statusOf({ since, state, peers, mode, transport, away }: GroupCall): string {
   if (!since) return 'Подключение…';
+  if (away) return AWAY;
   const count = state?.count ?? peers.size + 1;
   const viewers = Math.max(0, count - 1);
   const people =
@@ -68,7 +70,7 @@ export function openScreen(call: GroupCall): void {
       html`${head(call)}
         <div class="call-split">
           <div class="call-body"><div class="watch-stage" data-keep="watch" hidden></div>${tiles.html()}</div>
-          ${mode !== 'call' && liveParts(mode)}
+          ${mode !== 'call' && liveParts(call)}
         </div>
         ${controls(controlsOf(call))}
         <div class="live-hearts" data-keep="hearts"></div>`,
@@ -80,6 +82,7 @@ export function openScreen(call: GroupCall): void {
     $('.call-head small', el)!.textContent = statusOf(call);
     window.tick(lasted(call.since));
   };
+  keepWhole(el, signal);
   startActs(call, el);
   startLive(call, el);
   new Stage(call, el);
@@ -96,7 +99,7 @@ export function openScreen(call: GroupCall): void {
     if (tile) void toggleFullScreen(tile, $<HTMLVideoElement>('video', tile)!);
   };
   el.addEventListener('click', fill('[data-whole]'));
-  el.addEventListener('dblclick', fill('.call-tile:not(.novideo) > video'));
+  el.addEventListener('dblclick', fill('.call-tile:not(.novideo) > .call-film'));
   showNews(call);
 }
 

@@ -1,4 +1,5 @@
 import { after } from '#core/async';
+import { turnTo } from '#core/calls';
 import { haptic } from '#kit/touch';
 import { prefs } from '../voice/prefs';
 import type { GroupCall } from './call';
@@ -17,7 +18,7 @@ export function applyPtt(call: GroupCall): void {
 
 /** The key or the button goes down. */
 export function talk(call: GroupCall): void {
-  if (!call.ptt || call.deaf || call.noSpeak) return;
+  if (!call.ptt || call.away || call.deaf || call.noSpeak) return;
   stay();
   if (call.talking) return;
   call.talking = true;
@@ -45,6 +46,7 @@ export function followTalkButton(call: GroupCall, el: HTMLElement): void {
     if (by !== undefined || (event instanceof KeyboardEvent && event.repeat)) return;
     by = how;
     haptic(8);
+    if (call.away) turnTo('group');
     talk(call);
   };
   const release = (how: string | number) => {

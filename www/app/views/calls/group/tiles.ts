@@ -4,6 +4,7 @@ import type { User } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { $, $$, type Html, html } from '#kit/html';
 import { icon } from '#kit/icons';
+import { film } from '../film';
 import type { MediaState } from '../types';
 import type { GroupCall } from './call';
 
@@ -46,7 +47,7 @@ function draw(tile: Tile, room: boolean, count: number): Html {
   const size = room ? 72 : count > 6 ? 64 : 84;
   return html`
     <div class="call-tile g${(user.color ?? 0) & 7} ${classes.join(' ')}" data-id="${user.id}" role="group" aria-label="${said}">
-      <video muted autoplay playsinline disablepictureinpicture></video>
+      ${film()}
       ${avatar({ ...user, frame: null, avatar_video: null }, size)}
       ${screen && html`<span class="tag air">В ЭФИРЕ</span><button class="icon-btn" data-whole title="На весь экран" aria-label="На весь экран">${icon('expand', 20)}</button>`}
       ${marks.connecting && html`<span class="call-wait"><i class="spin"></i>Соединение…</span>`}

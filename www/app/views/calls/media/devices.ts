@@ -56,6 +56,10 @@ export class Devices {
   };
   private on = true;
   private filming = true;
+  /** The user is elsewhere: what goes out of a shared screen stands still, and the camera is closed until they are back. */
+  private held = false;
+  private stopped: MediaStreamTrack[] = [];
+  private filmsAgain = false;
   private steps: Promise<unknown> = Promise.resolve();
 
   constructor(
@@ -73,7 +77,7 @@ export class Devices {
     return this.tracks.mic;
   }
   get micOn(): boolean {
-    return this.on && !this.micGone;
+    return this.on && !this.held && !this.micGone;
   }
   /** Also while a shared screen goes out in its place. */
   get cameraOn(): boolean {
@@ -113,7 +117,7 @@ export class Devices {
     const picture = this.picture;
     this.tracks[name] = track;
     if (name === 'mic') this.micGone = false;
-    if (name === 'mic' && track) track.enabled = this.on;
+    if (name === 'mic' && track) track.enabled = this.on && !this.held;
     // Taken away by the system, or stopped from its own bar.
     track?.addEventListener('ended', () => {
       if (this.tracks[name] !== track) return;
@@ -147,9 +151,10 @@ export class Devices {
 
   private film(stream: MediaStream): void {
     const [track = null] = stream.getVideoTracks();
-    // Forbidden while the user was being asked.
-    if (this.filming) this.put('camera', track);
+    // Forbidden while the user was being asked, or they have gone elsewhere.
+    if (this.filming && !this.held) this.put('camera', track);
     else track?.stop();
+    if (this.held) this.filmsAgain = !!track;
   }
 
   /** Opens the microphone, and with it the camera where one is wanted and can be had. Fails without a microphone. */
@@ -173,7 +178,26 @@ export class Devices {
   /** The one switch of the microphone. It also counts for one that is still to be opened. */
   setMic(on: boolean): void {
     this.on = on;
-    if (this.mic) this.mic.enabled = on;
+    if (this.mic) this.mic.enabled = on && !this.held;
+  }
+
+  /** Has nothing go out for a while. Afterwards all is as it was; fails where the camera can't be had any more. */
+  hold(held: boolean): Promise<void> {
+    this.held = held;
+    this.setMic(this.on);
+    const { camera, screen, sound } = this.tracks;
+    if (held) this.stopped = [camera, screen, sound].filter((track) => !!track?.enabled) as MediaStreamTrack[];
+    for (const track of this.stopped) track.enabled = !held;
+    return this.step(async () => {
+      if (held !== this.held) return;
+      if (held && this.cameraOn) {
+        this.filmsAgain = true;
+        this.put('camera', null);
+      } else if (!held && this.filmsAgain) {
+        this.filmsAgain = false;
+        this.film(await openDevices({ video: this.camera() }, this.owner.signal));
+      }
+    });
   }
 
   /** Opens the microphone anew, as the settings now have it. */

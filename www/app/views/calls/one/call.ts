@@ -1,6 +1,6 @@
 import { after } from '#core/async';
 import { bus } from '#core/bus';
-import { type RunningCall, running, setRunning } from '#core/calls';
+import { type RunningCall, running, setRunning, turnTo } from '#core/calls';
 import type { Events } from '#core/events';
 import { socket } from '#core/net/socket';
 import type { ServerFrames, User } from '#core/types';
@@ -69,6 +69,8 @@ export class OneCall implements RunningCall {
   readonly signal = this.life.signal;
   /** Both want to talk. */
   agreed = false;
+  /** The user is in another call, and this one waits. */
+  away = false;
   /** When the line to the service was lost last, in ms. */
   private lost = 0;
 
@@ -132,10 +134,17 @@ export class OneCall implements RunningCall {
     socket.send('call:signal', { call_id: this.id, data });
   }
 
-  /** Both calls of a device have the one microphone. What only rings has none yet. */
-  hush(): void {
-    if (this.stage === 'incoming') return;
-    this.devices.setMic(false);
+  /** What only rings has no device open yet. */
+  hold(): void {
+    if (this.stage !== 'incoming') this.turn(true);
+  }
+  goOn(): void {
+    this.turn(false);
+  }
+  private turn(away: boolean): void {
+    if (away === this.away || this.signal.aborted) return;
+    this.away = away;
+    this.devices.hold(away).catch(() => {});
     this.changed();
   }
 
@@ -160,8 +169,7 @@ export class OneCall implements RunningCall {
 
   /** Opens the devices; without a microphone the call is over. Answers whether it goes on. */
   private async open(): Promise<boolean> {
-    // Many would hear what is said to one.
-    running.group?.hush();
+    turnTo('one');
     try {
       await this.devices.open(this.video);
       this.signal.throwIfAborted();

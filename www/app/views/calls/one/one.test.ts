@@ -159,19 +159,23 @@ test('what the line may have lost is said again, but nobody is called once more 
   expect(sent).toEqual(['call:end hangup']);
 });
 
-test('of two calls at once, only the later one has the microphone', async () => {
-  const hush = vi.fn();
-  running.group = { hush } as unknown as typeof running.group;
+test('of two calls at once, only the later one has the microphone, and the other gets it back', async () => {
+  const [hold, goOn] = [vi.fn(), vi.fn()];
+  running.group = { hold, goOn } as unknown as typeof running.group;
   onTestFinished(() => void (running.group = null));
   ring();
-  running.one?.hush();
-  expect(hush).not.toHaveBeenCalled();
+  running.one?.hold();
+  expect(hold).not.toHaveBeenCalled();
   press('Принять');
   await expect.poll(() => sent).toContain('call:accept');
-  expect([hush.mock.calls.length, opened.map(({ enabled }) => enabled)]).toEqual([1, [true]]);
-  running.one?.hush();
+  expect([hold.mock.calls.length, opened.map(({ enabled }) => enabled)]).toEqual([1, [true]]);
+  running.one?.hold();
   expect(opened.map(({ enabled }) => enabled)).toEqual([false]);
   press('Вкл. микр.');
+  expect([hold.mock.calls.length, opened.map(({ enabled }) => enabled)]).toEqual([2, [true]]);
+  expect(goOn).not.toHaveBeenCalled();
+  press('Завершить');
+  expect(goOn).toHaveBeenCalledOnce();
 });
 
 test('without a camera it is a call without pictures, without a microphone it is none', async () => {

@@ -1,5 +1,6 @@
 import './screen.css';
 import { mediaUrl } from '#core/address';
+import { turnTo } from '#core/calls';
 import { dur } from '#core/format';
 import { maskOf } from '#core/messages/preview';
 import { own } from '#core/own';
@@ -13,8 +14,9 @@ import { redraw } from '#kit/redraw';
 import { ringtone } from '#kit/sounds';
 import { toast } from '#kit/toast';
 import { stayLit } from '../awake';
+import { film, keepWhole } from '../film';
 import { phone } from '../phone';
-import { CallWindow, controls, hushPage } from '../window';
+import { AWAY, CallWindow, controls, hushPage } from '../window';
 import { OneCall, type Stage } from './call';
 import { movable } from './movable';
 
@@ -48,7 +50,7 @@ function play(element: HTMLMediaElement, track: MediaStreamTrack | undefined): v
 export class OneScreen {
   readonly call: OneCall;
   private readonly window: CallWindow;
-  private readonly film: HTMLVideoElement;
+  private readonly film: HTMLElement;
   private readonly voice: HTMLAudioElement;
   private readonly own: HTMLElement;
   /** The loudspeaker, in place of the earpiece. */
@@ -75,7 +77,8 @@ export class OneScreen {
     });
     const { el } = this.window;
     redraw(el, this.content());
-    this.film = $('video', el)!;
+    this.film = $('.call-film', el)!;
+    keepWhole(el, call.signal);
     this.voice = $('audio', el)!;
     this.own = $('.call-self', el)!;
     $<HTMLVideoElement>('video', this.own)!.srcObject = call.devices.preview;
@@ -103,7 +106,7 @@ export class OneScreen {
   private get status(): string {
     const { stage, video, reason } = this.call;
     if (stage === 'incoming') return video ? 'Входящий видеозвонок' : 'Входящий звонок';
-    if (stage === 'connected') return this.time;
+    if (stage === 'connected') return this.call.away ? AWAY : this.time;
     if (stage === 'ended') return own(ENDS, reason!) ?? 'Звонок завершён';
     return STAGES[stage]!;
   }
@@ -143,7 +146,7 @@ export class OneScreen {
       : avatar(face, 128);
     return html`
       <div class="call-back g${(face.color ?? 0) & 7}">${picture && html`<img src="${picture}" alt="">`}</div>
-      <video data-keep="film" muted playsinline hidden></video>
+      ${film()}
       <audio data-keep="voice"></audio>
       <header class="call-head">
         <button class="icon-btn" data-act="minimize" aria-label="Свернуть">${icon('minimize', 28)}</button>
@@ -164,8 +167,9 @@ export class OneScreen {
     window.el.classList.toggle('video', seen);
     if (!seen) window.el.classList.remove('bare');
     this.film.hidden = !seen;
-    play(this.film, tracks.get('picture'));
+    play($<HTMLVideoElement>('video', this.film)!, tracks.get('picture'));
     play(this.voice, tracks.get('mic'));
+    this.voice.muted = call.away;
     this.own.hidden = !devices.cameraOn || stage === 'ended';
     this.own.classList.toggle('call-mirror', devices.facing === 'user');
     stayLit(call, stage !== 'ended' && (seen || devices.cameraOn));
@@ -207,6 +211,8 @@ export class OneScreen {
     if (name === 'decline' || name === 'end') return call.decline();
     const failed = (text: string) => () => void (call.signal.aborted || toast(text));
     if (name === 'speaker') this.loud(!this.speaker);
+    // Back from the other call, all is as it was before.
+    else if (call.away) return turnTo('one');
     if (name === 'mute') {
       devices.setMic(!devices.micOn);
       if (devices.micGone) await devices.switchMic().catch(failed('Нет доступа к микрофону'));

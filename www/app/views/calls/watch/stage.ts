@@ -54,6 +54,12 @@ export class Stage {
       clearInterval(clock);
       this.clear();
     });
+    let { away } = call;
+    call.onChange(() => {
+      if (away === call.away) return;
+      away = call.away;
+      this.apply();
+    });
     call.actions.watch = () => call.viewer || pick(this);
   }
 
@@ -178,12 +184,13 @@ export class Stage {
       this.sent = target;
       player.seek(target);
     }
-    if (!watch.playing && player.playing) {
+    const plays = watch.playing && !call.away;
+    if (!plays && player.playing) {
       this.order();
       player.pause();
     }
     // What is over would begin anew.
-    if (watch.playing && !player.playing && !this.isOver(player, watch)) {
+    if (plays && !player.playing && !this.isOver(player, watch)) {
       this.order();
       void this.begin(player, gesture);
     }
@@ -216,8 +223,8 @@ export class Stage {
   /** The player does something. What it wasn't asked for is the user's wish, and everybody is told. */
   private hear(moved = false): void {
     const { player, sent, wish, call } = this;
-    const { watch, viewer } = call;
-    if (!player || !watch || viewer) return;
+    const { watch, viewer, away } = call;
+    if (!player || !watch || viewer || away) return;
     const asked = moved ? Math.abs(player.time - sent) < player.slack : player.playing === (wish ?? watch).playing;
     if (moved) this.sent = Number.NaN;
     if (asked) return;
@@ -228,9 +235,9 @@ export class Stage {
   /** While a player obeys, a quick tap of the user's looks like its own doing. What is left of it afterwards is the user's wish. */
   private lookAgain(player: Player, moved: boolean): void {
     const look = () => {
-      const { watch } = this.call;
+      const { watch, away } = this.call;
       if (Date.now() < this.obeys) return this.lookAgain(player, moved);
-      if (!watch || this.wish) return;
+      if (!watch || this.wish || away) return;
       const target = this.target(player, watch);
       const differs = moved
         ? Math.abs(player.time - target) > player.slack
