@@ -1,4 +1,4 @@
-import { lookup } from 'node:dns';
+import { Resolver } from 'node:dns/promises';
 import { type IncomingMessage, request as plain } from 'node:http';
 import { request as secured } from 'node:https';
 import { BlockList, isIP, type LookupFunction } from 'node:net';
@@ -55,14 +55,28 @@ const REDIRECTS = 5;
 /** Whoever runs the service can open hosts of their own: "localhost:3000 192.168.1.5:80". */
 const isNamed = ({ host }: URL): boolean => !!process.env.BOTS_REACH?.split(/[\s,]+/).includes(host);
 
-const openOnly: LookupFunction = (name, options, done) =>
-  lookup(name, { ...options, all: true }, (error, found) => {
-    const open = found?.filter(({ address }) => isOpen(address)) ?? [];
-    const fault = error ?? (open.length ? null : new Refusal(403, FORBIDDEN));
-    if (fault) done(fault, '', 0);
-    else if (options.all) done(null, open);
-    else done(null, open[0].address, open[0].family);
-  });
+/**
+ * It asks the name servers itself. The system's own look-up holds one of the few threads that everybody's files need, too,
+ * for as long as a server is silent.
+ */
+const names = new Resolver({ timeout: 2000, tries: 2 });
+
+async function addressesOf(name: string): Promise<{ address: string; family: number }[]> {
+  // Of the machine itself no name server knows.
+  if (/(?:^|\.)localhost\.?$/i.test(name)) refuse(403, FORBIDDEN);
+  const [older, newer] = await Promise.allSettled([names.resolve4(name), names.resolve6(name)]);
+  if (older.status === 'rejected' && newer.status === 'rejected') throw older.reason;
+  const found = [older, newer].flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []));
+  const open = found.filter(isOpen).map((address) => ({ address, family: isIP(address) }));
+  return open.length ? open : refuse(403, FORBIDDEN);
+}
+
+const openOnly: LookupFunction = (name, options, done) => {
+  addressesOf(name).then(
+    (open) => (options.all ? done(null, open) : done(null, open[0].address, open[0].family)),
+    (error) => done(error, '', 0),
+  );
+};
 
 export interface Sent {
   method?: string;
@@ -85,7 +99,15 @@ export interface Reached {
 }
 
 /** Sends a request into the internet. Refuses, in words for whoever wanted it, when there is no answer. */
-export async function reach(address: string, sent: Sent = {}): Promise<Reached> {
+export async function reach(address: string, sent?: Sent): Promise<Reached> {
+  const { parts, ...answer } = await stream(address, sent);
+  const bytes: Buffer[] = [];
+  for await (const part of parts) bytes.push(part);
+  return { ...answer, bytes: Buffer.concat(bytes) };
+}
+
+/** The same, with the answer as it arrives: for what is too large to be held. */
+export async function stream(address: string, sent: Sent = {}): Promise<Omit<Reached, 'bytes'> & { parts: AsyncIterable<Buffer> }> {
   const signal = AbortSignal.timeout(sent.timeout ?? 15_000);
   let { method = 'GET', headers = {}, body, most = 10 << 20 } = sent;
   let url = URL.parse(address);
@@ -95,12 +117,11 @@ export async function reach(address: string, sent: Sent = {}): Promise<Reached> 
     const status = answer.statusCode ?? 0;
     const { location } = answer.headers;
     if (![301, 302, 303, 307, 308].includes(status) || !location) {
-      const bytes = await readAll(answer, most);
       return {
         url: url.href,
         status,
         headers: Object.fromEntries(Object.entries(answer.headers).map(([name, value]) => [name, String(value)])),
-        bytes,
+        parts: partsOf(answer, most),
       };
     }
     answer.destroy();
@@ -153,17 +174,15 @@ function send(
   });
 }
 
-async function readAll(answer: IncomingMessage, most: number): Promise<Buffer> {
-  const parts: Buffer[] = [];
+async function* partsOf(answer: IncomingMessage, most: number): AsyncGenerator<Buffer> {
   let size = 0;
   try {
     for await (const part of answer as AsyncIterable<Buffer>) {
       size += part.length;
       if (size > most) refuse(502, 'Ответ слишком велик');
-      parts.push(part);
+      yield part;
     }
   } catch (error) {
     throw asRefusal(error);
   }
-  return Buffer.concat(parts);
 }

@@ -11,7 +11,7 @@ import type { UserRow } from '../people/tables';
 import { expectSoundBooks, newcomer, type Person, service, useService } from '../testing';
 import { callBot } from '.';
 import { METHODS } from './call';
-import { withFiles } from './files';
+import { withFile } from './files';
 import { hears, nextFor } from './hears';
 import { payLink } from './payments';
 
@@ -197,7 +197,7 @@ test('a bot on a server of its own asks for its news, or has it sent; what it ha
     ...{ text: '[1]', media: { w: 3, h: 5, mime: 'image/gif' }, reply_markup: { keyboard: [[{ text: 'Ещё' }]] } },
   });
 
-  const photo = { name: 'a.png', bytes: Buffer.from('not a picture') };
+  const photo = new File(['not a picture'], 'a.png');
   const both = [1, 2].map(() => bot.call('sendPhoto', { chat_id: anna.me.id, photo }));
   expect(new Set((await Promise.all(both)).map((message) => JSON.stringify(message.photo))).size).toBe(1);
 
@@ -338,7 +338,7 @@ test('whatever a bot says, it is done or refused, and never fails', async () => 
       results: [],
     },
     ...{
-      photo: { name: 'a.png', bytes: Buffer.from('a') },
+      photo: new File(['a'], 'a.png'),
       reply_markup: {},
       buttons: [[{ text: 'Да', data: 1 }]],
       minutes: 5,
@@ -358,7 +358,7 @@ test('whatever a bot says, it is done or refused, and never fails', async () => 
   const faults = new Set<string>();
   const refused = (error: unknown) => expect(error).toBeInstanceOf(Refusal);
   const run = async (method: string, said: object) => {
-    const params = await withFiles(service, row, { ...said });
+    const params = await withFile(service, row, method, { ...said });
     const read = new Set<string>();
     const seen = new Proxy(params, { get: (all, name: string) => read.add(name) && all[name] });
     // What it has done is undone: the next call finds everything as it was.

@@ -1,10 +1,11 @@
+import { Allowance } from '../base/allowance';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 import { chatMethods } from './chats';
-import { withFiles } from './files';
+import { type FindFile, withFile } from './files';
 import { answerInline } from './inline';
 import { messageMethods } from './messages';
 import { ownMethods } from './own';
@@ -29,27 +30,23 @@ export const METHODS: Record<string, (call: BotCall) => unknown> = {
 
 /** Who calls this often is in a loop. */
 const MOST = 30;
-const WITHIN = 1000;
-const calls = new Map<number, { since: number; count: number }>();
+const calls = new Allowance<number>(MOST, MOST);
 
 function brake(bot: number): void {
-  const now = Date.now();
-  const before = calls.get(bot);
-  const one = before && before.since > now - WITHIN ? before : { since: now, count: 0 };
-  calls.set(bot, one);
-  if (++one.count > MOST) refuse(429, `Не больше ${MOST} вызовов в секунду`, { retry_after: 1 });
+  if (calls.wait(bot)) refuse(429, `Не больше ${MOST} вызовов в секунду`, { retry_after: 1 });
+  calls.take(bot);
 }
 
 /**
  * Does what a bot asks for, by the name that bots' libraries know. Refuses in the service's words what the bot may not do
- * as a member of its chats.
+ * as a member of its chats. `find` knows the files of a project, where the bot has one.
  */
-export async function callBot(service: Service, bot: UserRow, method: string, params: Body = {}): Promise<unknown> {
+export async function callBot(service: Service, bot: UserRow, method: string, params: Body = {}, find?: FindFile): Promise<unknown> {
   const run = Object.hasOwn(METHODS, method)
     ? METHODS[method]
     : refuse(404, `Метода ${check.text(method, 'Метод', 1000).slice(0, 60)} нет`);
   brake(bot.id);
-  const ready = await withFiles(service, bot, params);
+  const ready = await withFile(service, bot, method, params, find);
   const { db } = service;
   if (db.closed) refuse(503, 'Сервис останавливается');
   return db.transaction(() => {

@@ -1,12 +1,14 @@
-import { createHash } from 'node:crypto';
-import { extname, join } from 'node:path';
-import { Readable } from 'node:stream';
-import { atMost } from '../../www/app/core/async';
-import * as check from '../base/check';
-import { reach } from '../base/outside';
+import { createHash, type Hash } from 'node:crypto';
+import { createReadStream, statSync } from 'node:fs';
+import { rename, rm } from 'node:fs/promises';
+import { basename, extname, join } from 'node:path';
+import { Allowance } from '../base/allowance';
+import { stream } from '../base/outside';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
+import { secret } from '../base/secret';
 import type { Service } from '../base/service';
+import { Turns } from '../base/turns';
 import type { UserRow } from '../people/tables';
 import { mimeOf, uploadFolder } from '../uploads/files';
 import { measure } from '../uploads/measure';
@@ -15,21 +17,35 @@ import { receive } from '../uploads/receiving';
 export const LARGEST = 50 << 20;
 /** Of files that are fetched from elsewhere. */
 const LARGEST_FETCHED = 20 << 20;
-/** What a bot puts on the disk within an hour, at most. */
-const MOST_AN_HOUR = 500 << 20;
-const HOUR = 3_600_000;
 
-/** The fields of a request that can carry a file. */
-export const FILES = ['photo', 'document', 'audio', 'video', 'animation', 'voice'];
+/** What each bot puts on the disk: so much at once, and as much again within an hour. */
+const written = new Allowance<number>(500 << 20, (500 << 20) / 3600);
+/** Of each bot so many files come at the same time. */
+const coming = new Turns(4, 300);
 
+/** The methods that take a file, with the field in which it stands. */
+const CARRIED: Record<string, string> = {
+  sendPhoto: 'photo',
+  sendAnimation: 'animation',
+  sendVideo: 'video',
+  sendAudio: 'audio',
+  sendVoice: 'voice',
+  sendDocument: 'document',
+  sendInvoice: 'photo',
+  setChatPhoto: 'photo',
+};
+
+/** Where a file lies that a script names by its path in the project. */
+export type FindFile = (path: string) => string;
+
+/** A file on its way. */
 interface Sent {
   name: string;
-  bytes: Uint8Array;
   mime?: string;
+  parts: AsyncIterable<Uint8Array>;
+  /** What tells it from others before it is read. */
+  mark?: string;
 }
-
-/** They are in memory while they come, and a bot may want many at once. */
-const fetching = atMost(6);
 
 /** The name at the end of an address, as far as it can be read. */
 function nameIn(address: string): string {
@@ -42,63 +58,81 @@ function nameIn(address: string): string {
 }
 
 async function fetched(address: string): Promise<Sent> {
-  const { url, status, headers, bytes } = await fetching(() => reach(address, { most: LARGEST_FETCHED }));
+  const { url, status, headers, parts } = await stream(address, { most: LARGEST_FETCHED });
   if (status !== 200) refuse(502, `Файл не скачался: сервер ответил ${status}`);
-  return { name: nameIn(url), bytes, mime: headers['content-type'] };
+  return { name: nameIn(url), parts, mime: headers['content-type'] };
 }
 
-/** What a bot sends along: bytes, an address in the web, or a file that lies here already. */
-async function contentOf(value: unknown): Promise<Sent | string> {
-  if (typeof value === 'string') return /^https?:/i.test(value) ? fetched(value) : value;
-  const { name, bytes, mime } = check.fields(value, 'Файл');
-  if (!(bytes instanceof Uint8Array)) refuse(400, 'Файл: нужны его байты, ссылка или file_id');
-  if (bytes.length > LARGEST) refuse(413, 'Файл больше 50 МБ');
-  return { name: check.text(name, 'Имя файла', 200) || 'file', bytes, mime: typeof mime === 'string' ? mime : undefined };
+function fromDisk(path: string): Sent {
+  const { size, mtimeMs, ino } = statSync(path);
+  if (size > LARGEST) refuse(413, 'Файл больше 50 МБ');
+  return { name: basename(path), parts: createReadStream(path), mark: `${path} ${size} ${mtimeMs} ${ino}` };
 }
 
-const written = new Map<number, { since: number; bytes: number }>();
-
-function count(bot: UserRow, bytes: number): void {
-  const now = Date.now();
-  const before = written.get(bot.id);
-  const one = before && before.since > now - HOUR ? before : { since: now, bytes: 0 };
-  written.set(bot.id, one);
-  one.bytes += bytes;
-  if (one.bytes > MOST_AN_HOUR) refuse(429, 'Бот отправил слишком много новых файлов за час');
+/** What a bot sends along: the file of a form, an address in the web, a path in its project, or a file that lies here already. */
+async function contentOf(value: unknown, find?: FindFile): Promise<Sent | string> {
+  if (value instanceof File) {
+    if (value.size > LARGEST) refuse(413, 'Файл больше 50 МБ');
+    return { name: value.name.slice(0, 200) || 'file', mime: value.type, parts: value.stream() };
+  }
+  if (typeof value !== 'string') refuse(400, 'Файл: нужны его байты, ссылка или file_id');
+  if (/^https?:/i.test(value)) return fetched(value);
+  return find && !value.startsWith('/uploads/') ? fromDisk(find(value.replace(/^asset:/, ''))) : value;
 }
 
-const coming = new Map<string, Promise<void>>();
+/** The parts as they pass, counted and added to what tells this file from others. */
+async function* passing(bot: UserRow, parts: Sent['parts'], hash?: Hash): AsyncGenerator<Uint8Array> {
+  for await (const part of parts) {
+    hash?.update(part);
+    written.take(bot.id, part.length);
+    if (written.wait(bot.id, 0)) refuse(429, 'Бот отправил слишком много новых файлов за час');
+    yield part;
+  }
+}
 
-/** Puts a file among the uploaded ones. A bot that sends the same one to everybody has it there once. */
-async function keep(service: Service, bot: UserRow, { name, bytes, mime = '' }: Sent): Promise<string> {
+const storing = new Map<string, Promise<string>>();
+
+/** Puts a file among the uploaded ones, and gives its number. A bot that sends the same one to everybody has it there once. */
+async function keep(service: Service, bot: UserRow, { name, parts, mime = '', mark }: Sent): Promise<string> {
   const { db } = service;
+  const folder = uploadFolder(service);
   const ending = /^\.[a-z0-9]{1,8}$/.exec(extname(name).toLowerCase())?.[0] ?? '';
-  const mark = createHash('sha256').update(`${service.folder} ${bot.id} ${name}\n`).update(bytes).digest('base64url');
-  const id = mark.slice(0, 24) + ending;
-  const write = async () => {
-    count(bot, bytes.length);
-    const { size, virus } = await receive(Readable.from([Buffer.from(bytes)]), join(uploadFolder(service), id));
-    const told = /^[\w.+-]+\/[\w.+-]+/.exec(mime.toLowerCase())?.[0];
-    db.put('uploads', { id, name, size, mime: mimeOf(name) ?? told ?? 'application/octet-stream', user_id: bot.id, virus });
+  const hash = createHash('sha256').update(`${service.folder} ${bot.id} ${name}\n${mark ?? ''}`);
+  const idOf = () => hash.copy().digest('base64url').slice(0, 24) + ending;
+  const store = async () => {
+    const path = join(folder, `${secret(18)}.part`);
+    try {
+      const { size, virus } = await receive(passing(bot, parts, mark ? undefined : hash), path);
+      const id = idOf();
+      if (!db.get('uploads', id)) {
+        if (!virus) await rename(path, join(folder, id));
+        const told = /^[\w.+-]+\/[\w.+-]+/.exec(mime.toLowerCase())?.[0];
+        db.put('uploads', { id, name, size, mime: mimeOf(name) ?? told ?? 'application/octet-stream', user_id: bot.id, virus });
+      }
+      return id;
+    } finally {
+      await rm(path, { force: true });
+    }
   };
-  if (!db.get('uploads', id)) {
-    // Two answers at once bring the same picture.
-    const comes = coming.get(id) ?? write().finally(() => coming.delete(id));
-    coming.set(id, comes);
-    await comes;
-  }
-  return `/uploads/${id}`;
+  if (!mark) return store();
+  const id = idOf();
+  if (db.get('uploads', id)) return id;
+  const comes = storing.get(id) ?? store().finally(() => storing.delete(id));
+  storing.set(id, comes);
+  return comes;
 }
 
-/** The same parameters with files that lie here, each as what a message carries. */
-export async function withFiles(service: Service, bot: UserRow, params: Body): Promise<Body> {
-  const ready = { ...params };
-  for (const field of FILES) {
-    if (!params[field]) continue;
-    const content = await contentOf(params[field]);
-    const url = typeof content === 'string' ? content : await keep(service, bot, content);
-    const known = service.db.get('uploads', url.replace('/uploads/', '')) ?? refuse(400, 'Файл не найден');
-    ready[field] = { url, mime: known.mime, ...(!known.virus && (await measure(join(uploadFolder(service), known.id)))) };
-  }
-  return ready;
+/** The same parameters, with the file that the method takes as what a message carries. Whatever else they name isn't read. */
+export async function withFile(service: Service, bot: UserRow, method: string, params: Body, find?: FindFile): Promise<Body> {
+  const field = Object.hasOwn(CARRIED, method) ? CARRIED[method] : '';
+  if (!params[field]) return params;
+  return coming.run(bot.id, async () => {
+    const content = await contentOf(params[field], find);
+    const id = typeof content === 'string' ? content.replace('/uploads/', '') : await keep(service, bot, content);
+    const known = service.db.get('uploads', id) ?? refuse(400, 'Файл не найден');
+    return {
+      ...params,
+      [field]: { url: `/uploads/${id}`, mime: known.mime, ...(!known.virus && (await measure(join(uploadFolder(service), known.id)))) },
+    };
+  });
 }

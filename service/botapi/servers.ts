@@ -1,14 +1,22 @@
+import { createReadStream } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { join } from 'node:path';
 import { Readable } from 'node:stream';
+import { atMost } from '../../www/app/core/async';
 import type { WebhookTest } from '../../www/app/views/bots/types';
-import { readBody, sendJson } from '../base/answers';
+import { readBody, readBytes, sendJson } from '../base/answers';
 import { reach } from '../base/outside';
 import { Refusal, refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
+import { secret } from '../base/secret';
 import type { Service } from '../base/service';
+import { Turns } from '../base/turns';
 import { botByToken, ownBot, settingsOf } from '../bots/mine';
 import type { BotUpdate } from '../bots/updates';
 import type { UserRow } from '../people/tables';
+import { uploadFolder } from '../uploads/files';
+import { receiveBody } from '../uploads/receiving';
 import { callBot } from './call';
 import docs from './docs.html?raw';
 import { LARGEST } from './files';
@@ -29,6 +37,12 @@ const LONGEST_WAIT = 50;
 const FIRST_PAUSE = 1000;
 const LONGEST_PAUSE = 10 * 60_000;
 
+/** A form without its files. */
+const LONGEST_FORM = 1 << 20;
+/** Forms with files that arrive at the same time, of each bot. */
+const sending = new Turns(4, 50);
+const takingApart = atMost(2);
+
 /** In forms and addresses everything is text, and only some of it is meant so. */
 const WORDS = new Set(['text', 'caption', 'title', 'description', 'question', 'explanation', 'payload', 'name', 'about']);
 
@@ -42,21 +56,35 @@ function meant(field: string, text: string): unknown {
 }
 
 /** The parameters of a call, however a library sends them. */
-async function paramsOf(request: IncomingMessage, query: URLSearchParams): Promise<Body> {
+async function paramsOf(service: Service, bot: UserRow, request: IncomingMessage, query: URLSearchParams): Promise<Body> {
   const params: Body = Object.fromEntries([...query].map(([field, text]) => [field, meant(field, text)]));
   const type = request.headers['content-type'] ?? '';
   if (request.method === 'GET') return params;
-  if (!/^(?:multipart\/form-data|application\/x-www-form-urlencoded)/.test(type)) return { ...params, ...(await readBody(request)) };
-  if (!(Number(request.headers['content-length']) <= LARGEST + (1 << 20)))
-    refuse(413, 'Слишком большой запрос, или он не говорит, как велик');
-  const body = Readable.toWeb(request) as ReadableStream<Uint8Array>;
-  const form = await new Response(body, { headers: { 'Content-Type': type } }).formData().catch(() => refuse(400, 'Неверный запрос'));
-  for (const [field, value] of form)
-    params[field] =
-      typeof value === 'string'
-        ? meant(field, value)
-        : { name: value.name, mime: value.type, bytes: new Uint8Array(await value.arrayBuffer()) };
-  return params;
+  if (type.startsWith('application/x-www-form-urlencoded')) {
+    const form = new URLSearchParams(String(await readBytes(request, LONGEST_FORM)));
+    return { ...params, ...Object.fromEntries([...form].map(([field, text]) => [field, meant(field, text)])) };
+  }
+  if (!type.startsWith('multipart/form-data')) return { ...params, ...(await readBody(request)) };
+  const form = await sending.run(bot.id, () => formOf(service, request, type));
+  return {
+    ...params,
+    ...Object.fromEntries([...form].map(([field, value]) => [field, typeof value === 'string' ? meant(field, value) : value])),
+  };
+}
+
+/** A form with files waits on the disk until it is whole: a slow sender holds no memory, and few forms at a time are taken apart. */
+async function formOf(service: Service, request: IncomingMessage, type: string): Promise<FormData> {
+  const path = join(uploadFolder(service), `${secret(18)}.part`);
+  try {
+    await receiveBody(request, path, LARGEST + LONGEST_FORM);
+    const body = () => Readable.toWeb(createReadStream(path)) as ReadableStream<Uint8Array>;
+    return await takingApart(() => new Response(body(), { headers: { 'Content-Type': type } }).formData());
+  } catch (error) {
+    if (error instanceof Refusal) throw error;
+    return refuse(400, 'Неверный запрос');
+  } finally {
+    await rm(path, { force: true });
+  }
 }
 
 const post = (webhook: string, update: BotUpdate) => {
@@ -165,7 +193,7 @@ export function servers(service: Service): void {
     routes.openStream(`${method} /bot:token/:name`, async ({ token, name, request, response, query }) => {
       try {
         const bot = botByToken(service, token) ?? refuse(401, 'Неверный токен');
-        const params = await paramsOf(request, query);
+        const params = await paramsOf(service, bot, request, query);
         const result = name === 'getUpdates' ? await getUpdates(bot, params, response) : await callBot(service, bot, name, params);
         sendJson(response, 200, { ok: true, result });
       } catch (error) {

@@ -4,7 +4,6 @@ import { Refusal, refuse } from '../base/refusal';
 import type { Sealing } from '../base/sealing';
 import type { Service } from '../base/service';
 import { callBot } from '../botapi';
-import { FILES } from '../botapi/files';
 import { isTold, nextFor } from '../botapi/hears';
 import type { UserRow } from '../people/tables';
 import type { Ask, Limits, LogLine, Request } from './engine/talk';
@@ -269,18 +268,7 @@ export class Hosted {
 
   /** Calls a method as the bot, with files of the project where it names them by their paths. */
   call = (method: string, params: Record<string, unknown>): Promise<unknown> =>
-    callBot(this.service, this.bot, method, this.withFiles(params));
-
-  private withFiles(params: Record<string, unknown>): Record<string, unknown> {
-    const ready = { ...params };
-    for (const field of FILES) {
-      const value = params[field];
-      if (typeof value !== 'string' || /^https?:|^\/uploads\//.test(value)) continue;
-      const path = value.replace(/^asset:/, '');
-      ready[field] = { name: path.split('/').at(-1), bytes: this.project.bytes(path) };
-    }
-    return ready;
-  }
+    callBot(this.service, this.bot, method, params, (path) => this.project.at(this.project.file(path)));
 
   private async fetch(url: string, { method, headers, body }: Request): Promise<unknown> {
     const now = Date.now();

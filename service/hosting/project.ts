@@ -8,6 +8,19 @@ import { dirOf, tidyPath, under } from './paths';
 
 export const folderOf = ({ folder }: Pick<Service, 'folder'>, bot: number): string => join(folder, 'botprojects', String(bot));
 
+/** Something that lies on the disk already, to be moved to its place. */
+export interface Lying {
+  file: string;
+  size: number;
+}
+type Content = string | Buffer | Lying;
+
+/** Longer texts aren't for editing. */
+const LONGEST_TEXT = 4 << 20;
+
+const lies = (content: Content): content is Lying => typeof content === 'object' && 'file' in content;
+const sizeOf = (content: Content): number => (lies(content) ? content.size : Buffer.byteLength(content));
+
 /** The files of a bot, as its owner works with them. Paths are what somebody has typed, from a folder of the project. */
 export class Project {
   constructor(
@@ -41,16 +54,17 @@ export class Project {
     return this.isFolder(path) ? refuse(400, `${path} — это папка`) : path;
   }
 
-  bytes = (typed: unknown, from?: string): Buffer => readFileSync(this.at(this.file(typed, from)));
-
   /** A file as text. Others can only be shown as they are. */
   read(typed: unknown, from?: string): FileAnswer {
-    const bytes = this.bytes(typed, from);
-    if (bytes.includes(0)) return { binary: true, size: bytes.length };
+    const path = this.file(typed, from);
+    const { size } = statSync(this.at(path));
+    if (size > LONGEST_TEXT) return { binary: true, size };
+    const bytes = readFileSync(this.at(path));
+    if (bytes.includes(0)) return { binary: true, size };
     try {
       return { text: new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes) };
     } catch {
-      return { binary: true, size: bytes.length };
+      return { binary: true, size };
     }
   }
 
@@ -58,13 +72,26 @@ export class Project {
     return this.read(typed, from).text ?? refuse(400, `${typed} — не текст`);
   }
 
-  write(typed: unknown, content: string | Buffer, from?: string): string {
+  write(typed: unknown, content: Content, from?: string): string {
+    this.roomFor(typed, sizeOf(content), from);
+    const path = this.named(typed, from);
+    this.needFolder(dirOf(path));
+    this.put(path, content);
+    return path;
+  }
+
+  /** Refuses a file of this size, or tells how large one may be under this name. */
+  roomFor(typed: unknown, size: number, from?: string): number {
     const path = this.named(typed, from);
     if (this.isFolder(path)) refuse(400, `${path} — это папка`);
-    this.needRoom(Buffer.byteLength(content), path);
+    this.needRoom(size, path);
+    return this.quota;
+  }
+
+  private put(path: string, content: Content): void {
+    if (!lies(content)) return writeWhole(this.folder, path, content);
     this.needFolder(dirOf(path));
-    writeWhole(this.folder, path, content);
-    return path;
+    renameSync(content.file, this.at(path));
   }
 
   private needRoom(size: number, replaced?: string): void {
@@ -119,9 +146,9 @@ export class Project {
   }
 
   /** Takes files in, all or none. With `replace` nothing else stays. */
-  takeIn(files: Map<string, Buffer>, replace = false): void {
+  takeIn(files: Map<string, Buffer | Lying>, replace = false): void {
     const paths = [...files.keys()];
-    const size = [...files.values()].reduce((sum, { length }) => sum + length, 0);
+    const size = [...files.values()].reduce((sum, content) => sum + sizeOf(content), 0);
     const staying = replace ? [] : this.entries().filter(({ path }) => !files.has(path));
     if (staying.reduce((sum, entry) => sum + entry.size, size) > this.quota) refuse(413, 'В проекте не хватит места');
     if (staying.length + files.size > MOST_FILES) refuse(413, `В проекте не может быть больше ${MOST_FILES} файлов`);
@@ -134,6 +161,6 @@ export class Project {
     }
     if (replace)
       for (const { path } of this.entries().filter(({ path }) => !path.includes('/'))) rmSync(this.at(path), { recursive: true });
-    for (const [path, content] of files) writeWhole(this.folder, path, content);
+    for (const [path, content] of files) this.put(path, content);
   }
 }

@@ -1,24 +1,36 @@
-import { rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { atMost } from '../../www/app/core/async';
 import { writeZip } from '../../www/app/office/zip/write';
 import type { FileAnswer, ProjectListing } from '../../www/app/views/studio/types';
-import { CORS, readBody, readBytes } from '../base/answers';
+import { readBody } from '../base/answers';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
+import { Turns } from '../base/turns';
 import { sendFile, typeOf } from '../base/web';
 import { ownBot } from '../bots/mine';
 import { Archive } from '../importer/archive';
 import type { UserRow } from '../people/tables';
+import { receiveBody } from '../uploads/receiving';
+import { comingFor, MOST_FILES } from './disk';
 import type { Hosted } from './hosted';
 import type { Hosting } from './hosting';
 import { limitsOf, MB } from './limits';
 import { infoOf, moveFile, settle } from './owner';
+import type { Lying } from './project';
 import { filesOf, TEMPLATES } from './templates';
 import { runLine } from './terminal';
 
 /** A text is longer as JSON. */
 const LONGEST_BODY = 12 * MB;
+
+/** What each person brings at the same time, and packs or unpacks. */
+const bringing = new Turns(2, 50);
+const packing = new Turns(1, 5);
+/** A project that is packed is in memory. */
+const oneByOne = atMost(1);
 
 /** What the owners of bots do with their projects. */
 export function requests(service: Service, hosting: Hosting): void {
@@ -27,8 +39,8 @@ export function requests(service: Service, hosting: Hosting): void {
 
   routes.on('GET /api/mybots/:id/script', ({ me, id, request }) => infoOf(service, own(me, id), request));
   routes.stream('PUT /api/mybots/:id/script', async ({ me, id, request }) => {
-    const { code } = await readBody(request, LONGEST_BODY);
     const hosted = own(me, id);
+    const { code } = await bringing.run(me.id, () => readBody(request, LONGEST_BODY));
     hosted.project.write(hosted.row.entry, typeof code === 'string' ? code : refuse(400, 'Нужен текст скрипта'));
     return infoOf(service, hosted, request);
   });
@@ -67,13 +79,29 @@ export function requests(service: Service, hosting: Hosting): void {
   });
 
   routes.stream('PUT /api/mybots/:id/file', async ({ me, id, request }) => {
-    const { path, text } = await readBody(request, LONGEST_BODY);
-    own(me, id).project.write(path, typeof text === 'string' ? text : refuse(400, 'Нужен текст файла'));
+    const { project } = own(me, id);
+    const { path, text } = await bringing.run(me.id, () => readBody(request, LONGEST_BODY));
+    project.write(path, typeof text === 'string' ? text : refuse(400, 'Нужен текст файла'));
   });
 
+  /** Gives a file something to lie in until it is whole, and takes it away afterwards. */
+  const aside = async <T>(folder: string, work: (file: string) => Promise<T>): Promise<T> => {
+    const file = comingFor(folder, secret(6));
+    try {
+      return await work(file);
+    } finally {
+      await rm(file, { force: true, recursive: true });
+    }
+  };
+
   routes.stream('PUT /api/mybots/:id/upload', async ({ me, id, query, request }) => {
-    const bytes = await readBytes(request, limitsOf(service).quota_mb * MB);
-    own(me, id).project.write(query.get('path'), bytes);
+    const { folder, project } = own(me, id);
+    const room = project.roomFor(query.get('path'), Number(request.headers['content-length']) || 0);
+    await aside(folder, async (file) => {
+      const { size, virus } = await bringing.run(me.id, () => receiveBody(request, file, room));
+      if (virus) refuse(400, 'В файле вирус');
+      project.write(query.get('path'), { file, size });
+    });
   });
 
   routes.keyed('POST /api/mybots/:id/files/op', ({ me, id, body }) => {
@@ -92,34 +120,43 @@ export function requests(service: Service, hosting: Hosting): void {
     return runLine(service, hosted, check.text(body.line, 'Команда', 20_000), body.cwd);
   });
 
-  routes.async('GET /api/mybots/:id/export', async ({ me, id, response }) => {
-    const { project } = own(me, id);
-    const files = project.entries().filter(({ dir }) => !dir);
-    const archive = await writeZip(
-      files.map(({ path }) => [path, new Uint8Array(project.bytes(path))]),
-      'application/zip',
-    );
-    const bytes = Buffer.from(await archive.arrayBuffer());
-    response.writeHead(200, { ...CORS, 'Content-Type': 'application/zip', 'Content-Length': bytes.length, 'Cache-Control': 'no-store' });
-    response.end(bytes);
+  routes.async('GET /api/mybots/:id/export', async ({ me, id, request, response }) => {
+    const { folder, project } = own(me, id);
+    await aside(folder, async (file) => {
+      await packing.run(me.id, () =>
+        oneByOne(async () => {
+          const files: [string, Uint8Array<ArrayBuffer>][] = [];
+          for (const { path, dir } of project.entries()) if (!dir) files.push([path, new Uint8Array(await readFile(project.at(path)))]);
+          await writeFile(file, (await writeZip(files, '')).stream());
+        }),
+      );
+      await sendFile({ request, response }, file, { 'Content-Type': 'application/zip', 'Cache-Control': 'no-store' });
+    });
   });
 
   routes.stream('PUT /api/mybots/:id/import', async ({ me, id, query, request }) => {
     const { folder, project } = own(me, id);
     const most = limitsOf(service).quota_mb * MB;
-    const file = `${folder}.${secret(6)}.zip`;
-    try {
-      await writeFile(file, await readBytes(request, most));
-      const archive = await Archive.open(file);
-      const entries = [...archive.entries.values()];
-      if (!entries.length) refuse(400, 'В архиве нет файлов');
-      if (entries.reduce((sum, { size }) => sum + size, 0) > most) refuse(413, 'Проект из архива не помещается');
-      const files = new Map<string, Buffer>();
-      for (const entry of entries) files.set(project.path(entry.path), await archive.whole(entry));
-      project.takeIn(files, query.get('replace') === '1');
-      return { files: files.size };
-    } finally {
-      await rm(file, { force: true });
-    }
+    return aside(folder, async (zip) => {
+      await bringing.run(me.id, () => receiveBody(request, zip, most));
+      return packing.run(me.id, async () => {
+        const archive = await Archive.open(zip);
+        const entries = [...archive.entries.values()];
+        if (!entries.length) refuse(400, 'В архиве нет файлов');
+        if (entries.length > MOST_FILES) refuse(413, `В проекте не может быть больше ${MOST_FILES} файлов`);
+        if (entries.reduce((sum, { size }) => sum + size, 0) > most) refuse(413, 'Проект из архива не помещается');
+        return aside(folder, async (unpacked) => {
+          await mkdir(unpacked);
+          const files = new Map<string, Lying>();
+          for (const [at, entry] of entries.entries()) {
+            const file = join(unpacked, String(at));
+            await writeFile(file, archive.read(entry));
+            files.set(project.path(entry.path), { file, size: entry.size });
+          }
+          project.takeIn(files, query.get('replace') === '1');
+          return { files: files.size };
+        });
+      });
+    });
   });
 }

@@ -1,13 +1,12 @@
 import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { UploadResult } from '../../www/app/core/types';
-import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { type UploadRow, uploadFolder, uploadName } from './files';
 import { leftovers } from './leftovers';
 import { measure } from './measure';
-import { MAX_SIZE, receive, syncFolder } from './receiving';
+import { receiveBody, syncFolder } from './receiving';
 import { serving } from './serving';
 
 /** Of phones' photos even the largest arrive smaller. */
@@ -39,8 +38,7 @@ function start(service: Service): void {
   for (const name of readdirSync(folder)) if (name.endsWith('.part') && !db.get('uploads', name)) rmSync(join(folder, name));
 
   routes.stream('PUT /api/upload', async ({ me, request, query }): Promise<UploadResult> => {
-    const { 'content-length': length, 'content-type': type = '' } = request.headers;
-    if (Number(length) > MAX_SIZE) refuse(413, 'Файл больше 2 ГБ');
+    const { 'content-type': type = '' } = request.headers;
     const given = query.get('name') || 'file';
     const name =
       [...given]
@@ -52,9 +50,7 @@ function start(service: Service): void {
         .replace(/[\s.]+$/, '') || 'file';
     const told = /^[\w.+-]+\/[\w.+-]+/.exec(type.toLowerCase())?.[0] ?? 'application/octet-stream';
     const id = uploadName(given);
-    // What ends it early is answered: the connection stays, and the rest of the file runs into nothing.
-    const parts = request.iterator({ destroyOnReturn: false });
-    const { size, virus } = await receive(parts, join(folder, id)).finally(() => request.resume());
+    const { size, virus } = await receiveBody(request, join(folder, id));
     // A few kilobytes may draw a gigabyte. Who wants to send one can do so as a file.
     const { w = 0, h = 0 } = virus ? {} : await measure(join(folder, id));
     const mime = w * h > MOST_PIXELS && told.startsWith('image/') ? 'application/octet-stream' : told;

@@ -1,4 +1,5 @@
 import { open, rename, rm } from 'node:fs/promises';
+import type { IncomingMessage } from 'node:http';
 import { refuse } from '../base/refusal';
 
 export const MAX_SIZE = 2 * 1024 ** 3;
@@ -14,15 +15,15 @@ export async function syncFolder(folder: string): Promise<void> {
 }
 
 /** Writes what arrives to the disk. The file has its name only once it is whole. */
-export async function receive(stream: AsyncIterable<Buffer>, path: string): Promise<{ size: number; virus?: string }> {
+export async function receive(stream: AsyncIterable<Uint8Array>, path: string, most = MAX_SIZE): Promise<{ size: number; virus?: string }> {
   const file = await open(`${path}.part`, 'w');
   let size = 0;
   let virus: string | undefined;
   try {
     for await (const part of stream) {
-      if (!size && part.subarray(0, 128).includes(TEST_VIRUS)) virus = 'EICAR-Test-File';
+      if (!size && Buffer.from(part.subarray(0, 128)).includes(TEST_VIRUS)) virus = 'EICAR-Test-File';
       size += part.length;
-      if (size > MAX_SIZE) refuse(413, 'Файл больше 2 ГБ');
+      if (size > most) refuse(413, tooLarge(most));
       await file.appendFile(part);
     }
     await file.sync();
@@ -33,4 +34,13 @@ export async function receive(stream: AsyncIterable<Buffer>, path: string): Prom
     await rm(`${path}.part`, { force: true });
   }
   return { size, virus };
+}
+
+const tooLarge = (most: number): string =>
+  `Файл больше ${most < 1024 ** 3 ? `${Math.floor(most / 1024 ** 2)} МБ` : `${Math.floor(most / 1024 ** 3)} ГБ`}`;
+
+/** The same with what a request brings along. Whatever ends it early is answered: the rest runs into nothing. */
+export function receiveBody(request: IncomingMessage, path: string, most = MAX_SIZE): Promise<{ size: number; virus?: string }> {
+  if (Number(request.headers['content-length']) > most) refuse(413, tooLarge(most));
+  return receive(request.iterator({ destroyOnReturn: false }), path, most).finally(() => request.resume());
 }
