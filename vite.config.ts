@@ -27,13 +27,16 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     // Small pictures and sounds stay files: inlined ones would weigh on the first paint.
     assetsInlineLimit: 0,
+    // Kilobytes of what takes PDF files apart, which loads when a marked one is saved.
+    chunkSizeWarningLimit: 700,
     rolldownOptions: {
       // The table of screens names those that load at once too.
       checks: { ineffectiveDynamicImport: false, circularDependency: true },
-      // Modules that import each other fail the build. The linter takes a screen that another one loads later for such a ring.
+      // Modules that import each other fail the build; what libraries do is theirs. The linter takes a screen that another one loads
+      // later for such a ring.
       onLog(level, log, handle) {
-        if (log.code === 'CIRCULAR_DEPENDENCY') throw new Error(log.message);
-        handle(level, log);
+        if (log.code !== 'CIRCULAR_DEPENDENCY') handle(level, log);
+        else if (!log.message.includes('node_modules')) throw new Error(log.message);
       },
       output: {
         // Each with all that it imports: what every start needs, also that of the sign-in screen, what the first tab adds to that, and

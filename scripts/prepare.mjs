@@ -22,7 +22,10 @@ export function install() {
   const there = readJson('node_modules/.package-lock.json')?.packages;
   // An optional package is one for another system.
   const complete =
-    there && Object.entries(wanted).every(([name, { version, optional }]) => !name || optional || there[name]?.version === version);
+    there &&
+    Object.entries(wanted).every(
+      ([name, { version, optional }]) => !name || optional || (there[name]?.version === version && existsSync(name)),
+    );
   if (complete) return;
   console.log('Installing packages …');
   if (!run('npm', [there ? 'install' : 'ci', '--no-audit', '--no-fund'])) process.exit(1);

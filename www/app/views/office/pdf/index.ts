@@ -17,7 +17,11 @@ export const pdfEditor: EditorFactory = async (host, bytes = new Uint8Array()) =
   const { body, signal } = host;
   // Made first: the renderer takes the bytes over.
   const file = new Blob([bytes], { type: 'application/pdf' });
-  const pdf = await openPdf(bytes, (again) => promptDlg(again ? 'Пароль не подошёл' : 'Файл защищён паролем', '', 'Пароль'));
+  let password: string | null = null;
+  const pdf = await openPdf(bytes, async (again) => {
+    password = await promptDlg(again ? 'Пароль не подошёл' : 'Файл защищён паролем', '', 'Пароль');
+    return password;
+  });
   signal.addEventListener('abort', () => void pdf.destroy());
   if (signal.aborted) void pdf.destroy();
 
@@ -68,7 +72,7 @@ export const pdfEditor: EditorFactory = async (host, bytes = new Uint8Array()) =
 
   return {
     ext: () => 'pdf',
-    save: async () => (made.length ? toPdf(pages, signal) : file),
+    save: async () => (made.length ? toPdf(file, pages, password ?? '', signal) : file),
     print: (title) => print(pages, title, signal),
   };
 };

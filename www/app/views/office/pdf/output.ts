@@ -3,7 +3,7 @@ import { hasNative } from '#core/platform';
 import { dataAddress } from '#kit/files';
 import { html } from '#kit/html';
 import { toast } from '#kit/toast';
-import { drawPage, imagesToPdf, type PagePicture } from '#office/pdf';
+import { drawPage, imagesToPdf, type PagePicture, pagesToPictures, Undivided } from '#office/pdf';
 import { printHtml } from '../print';
 import { drawMarks } from './marks';
 import { type PageView, release } from './pageview';
@@ -47,9 +47,22 @@ async function pictures(pages: readonly PageView[], { doing, scale, quality, sig
   return done;
 }
 
-/** A new file of the pages as they look now. */
-export const toPdf = async (pages: readonly PageView[], signal: AbortSignal): Promise<Blob> =>
-  imagesToPdf(await pictures(pages, { doing: 'Сохраняю PDF…', scale: 1.7, quality: 0.86, signal }));
+const SAVED = { doing: 'Сохраняю PDF…', scale: 1.7, quality: 0.86 };
+
+/** A new file: the pages that were marked are pictures in it, the others are as they were. */
+export async function toPdf(file: Blob, pages: readonly PageView[], password: string, signal: AbortSignal): Promise<Blob> {
+  const marked = pages.filter(({ marks }) => marks.length);
+  const drawn = await pictures(marked, { ...SAVED, signal });
+  if (marked.length === pages.length) return imagesToPdf(drawn);
+  try {
+    return await pagesToPictures(file, new Map(drawn.map((picture, i) => [marked[i].page.pageNumber - 1, picture])), password);
+  } catch (error) {
+    if (!(error instanceof Undivided)) throw error;
+    const all = imagesToPdf(await pictures(pages, { ...SAVED, signal }));
+    toast('Файл повреждён: все его страницы сохранены как картинки', 5000);
+    return all;
+  }
+}
 
 export async function print(pages: readonly PageView[], title: string, signal: AbortSignal): Promise<void> {
   const sheets = await pictures(pages, { doing: 'Готовлю страницы к печати…', scale: 2, quality: 0.92, signal });
