@@ -14,7 +14,7 @@ function standing() {
         const text = readFileSync(join(service, name, file), 'utf8');
         // From a folder within the area, the way to another one is longer.
         const up = '../'.repeat(file.split(/[\\/]/).length);
-        for (const [, path] of text.matchAll(/^(?:import|export)\b[^'";]*?from '([^']+)'/gm))
+        for (const [, path] of text.matchAll(/^(?:import|export)\b(?:[^'";]*? from)? '([^']+)'/gm))
           if (path.startsWith(up) && !path.startsWith('../', up.length)) under.add(path.slice(up.length).split('/')[0]);
         if (file === 'index.ts')
           for (const [, other] of (/\bneeds: \[([^\]]*)/.exec(text)?.[1] ?? '').matchAll(/'(\w+)'/g)) under.add(other);
