@@ -1,3 +1,4 @@
+import { ADDRESS as LINK } from '../../www/app/core/messages/links';
 import * as check from '../base/check';
 import type { Body } from '../base/routes';
 import { textOf } from './values';
@@ -9,9 +10,10 @@ import { textOf } from './values';
 
 const JOINER = '\u2060';
 
+const MARKERS = new RegExp(`${LINK.source}|([*_~|])(?=\\1)|\\](?=\\()`, 'g');
+
 /** Text in which nothing is a marker. Addresses stay whole. */
-const plain = (text: string): string =>
-  text.replace(/https?:\/\/\S+|([*_~|])(?=\1)|\](?=\()/g, (found) => (found.length > 1 ? found : found + JOINER));
+const plain = (text: string): string => text.replace(MARKERS, (found) => (found.length > 1 ? found : found + JOINER));
 
 /** What stands around the words of a tag: nothing, where the tag isn't seen. */
 const MARKS: Record<string, string> = {
@@ -110,8 +112,12 @@ export function fromHtml(source: string): string {
   return text;
 }
 
-const MARKDOWN =
-  /```[\s\S]*?```|`[^`\n]+`|\]\([^)\s]{0,500}\)|https?:\/\/\S+|\\([^\w\s])|(?<![*\w])\*([^*\n]+)\*(?![*\w])|(?<![_\w])_([^_\n]+)_(?![_\w])/g;
+const MARKDOWN = new RegExp(
+  [/```[\s\S]*?```|`[^`\n]+`|\]\([^)\s]{0,500}\)/, LINK, /\\([^\w\s])|(?<![*\w])\*([^*\n]+)\*(?![*\w])|(?<![_\w])_([^_\n]+)_(?![_\w])/]
+    .map(({ source }) => source)
+    .join('|'),
+  'g',
+);
 
 /** Markdown as a message has it: single signs count, too, and a backslash takes the meaning from the next one. */
 export const fromMarkdown = (source: string): string =>

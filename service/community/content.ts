@@ -2,7 +2,7 @@ import type { MessageType } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import type { Right } from '../chats/rightnames';
 import { need, topicOf } from '../chats/rights';
-import { linksIn } from './links';
+import { sitesIn } from './links';
 
 /** What one must be allowed for a kind of message. Texts and the others need no more than the right to write. */
 const NEEDED: { [T in MessageType]?: Right } = {
@@ -19,9 +19,9 @@ export function content(service: Service): void {
     const topic = topicOf(chat, draft);
     const right = NEEDED[draft.type];
     if (right) need(service, chat, member, right, undefined, topic);
-    if (linksIn(draft.text).length) need(service, chat, member, 'send_links', undefined, topic);
+    if (sitesIn(draft.text).length) need(service, chat, member, 'send_links', undefined, topic);
   });
   events.on('rewording', ({ chat, member, message, text }) => {
-    if (chat.type === 'group' && linksIn(text).length) need(service, chat, member, 'send_links', undefined, topicOf(chat, message));
+    if (chat.type === 'group' && sitesIn(text).length) need(service, chat, member, 'send_links', undefined, topicOf(chat, message));
   });
 }

@@ -7,7 +7,7 @@ import { log } from '../chats/audit';
 import { listeners } from '../chats/members';
 import { ChatRights, isAdmin, may } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
-import { linksIn } from '../community/links';
+import { type Site, siteOf, sitesIn } from '../community/links';
 import { silence } from '../moderation/silences';
 import type { UserRow } from '../people/tables';
 import { serverFor } from './records';
@@ -53,18 +53,20 @@ function settingsFrom(body: Body): Automod {
   };
 }
 
-/** Why a text isn't let through, or nothing. */
-export function faultIn(text: string, { words, links, invites, caps, mentions, link_allow }: Automod): string | undefined {
+/** Why a text isn't let through, or nothing. `own` is the address of this service, where invitations lead. */
+export function faultIn(text: string, own: string, { words, links, invites, caps, mentions, link_allow }: Automod): string | undefined {
   const lower = text.toLowerCase();
   const said = lower.split(/[^\p{L}\p{N}_-]+/u);
   const isSaid = (word: string) =>
     word.endsWith('*') ? lower.includes(word.slice(0, -1)) : /\s/.test(word) ? lower.includes(word) : said.includes(word);
   if (words.some((word) => word !== '*' && isSaid(word))) return 'запрещённое слово';
-  const found = linksIn(text);
-  const isInvite = (path: string) => /^\/(?:\+|invite\/|join\/)[a-z\d]{6,32}/i.test(path);
-  if (invites && (found.some(({ path }) => isInvite(path)) || /(?:^|\s)\+[a-z\d]{6,32}(?:\s|$)/i.test(text))) return 'приглашение';
-  const isAllowed = (host: string) => link_allow.some((site) => host === site || host.endsWith(`.${site}`));
-  if (links && found.some(({ host, path }) => !isAllowed(host) && !isInvite(path))) return 'ссылка';
+  const found = sitesIn(text);
+  const isInvite = ({ path }: Site) => /^\/(?:\+|invite\/|join\/)[a-z\d]{6,32}/i.test(path);
+  if (invites && (found.some(isInvite) || /(?:^|\s)\+[a-z\d]{6,32}(?:\s|$)/i.test(text))) return 'приглашение';
+  const allowed = link_allow.map((site) => siteOf(/:\/\//.test(site) ? site : `http://${site}`).host).filter(Boolean);
+  const isAllowed = ({ host }: Site) => allowed.some((site) => host === site || host.endsWith(`.${site}`));
+  const isOwn = (site: Site) => site.host === siteOf(own).host && isInvite(site);
+  if (links && found.some((site) => !isAllowed(site) && !isOwn(site))) return 'ссылка';
   const letters = text.match(/\p{L}/gu) ?? [];
   if (caps && letters.length >= 10 && letters.filter((letter) => letter !== letter.toLowerCase()).length > letters.length * 0.7)
     return 'КАПС';
@@ -98,7 +100,7 @@ export function automod(service: Service): void {
     const settings = chat.server ? settingsOf(chat.id) : OFF;
     if (!settings.enabled || isAdmin(member) || may(service, chat, member, 'administrator')) return;
     if (member.role_ids?.some((role) => settings.exempt_roles.includes(role))) return;
-    const reason = faultIn(text, settings) ?? (isNew && settings.spam && isFlood(chat, member, text) ? 'спам' : undefined);
+    const reason = faultIn(text, service.url, settings) ?? (isNew && settings.spam && isFlood(chat, member, text) ? 'спам' : undefined);
     if (!reason) return;
     // The refusal undoes whatever this request has done: what follows from it is a matter of its own.
     setImmediate(() => {

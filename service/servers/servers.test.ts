@@ -335,6 +335,9 @@ test('automoderation stops a message, its new words, and what is passed on; whoe
   const tries: [() => Promise<{ status: number }>, number][] = [
     [() => say('Смотри: https://www.example.org/a'), 200],
     [() => say('Смотри: www.evil.example'), 403],
+    [() => say('https://example.org@evil.example/x'), 403],
+    [() => say('https://evil.example/+abcdef12'), 403],
+    [() => say(`${service.url}/+abcdef12`), 200],
     [() => say('ОЧЕНЬ ГРОМКИЕ СЛОВА'), 403],
     [() => say('Тьфу на вас'), 403],
     [() => say('@one @two @three'), 403],
