@@ -113,6 +113,12 @@ export async function newcomer(): Promise<Person> {
   return new Person(done.body.user, done.body.token);
 }
 
+/** A group that the first of these people has made with the others. */
+export function groupOf(...people: Person[]): Promise<Chat> {
+  const [owner, ...others] = people;
+  return owner.post('/api/chats', { type: 'group', title: 'Друзья', is_public: false, members: others.map(({ me }) => me.id) });
+}
+
 /** Whatever happens: what somebody has, somebody else has given, and each balance is the sum of its entries. */
 export function expectSoundBooks(db: Database): void {
   expect(db.number`SELECT sum(balance) FROM accounts`).toBe(0);

@@ -1,23 +1,17 @@
 import { expect, test } from 'vitest';
 import type { Chat } from '../../www/app/core/types';
 import type { BoostStatus, MyBoost } from '../../www/app/views/boosts/types';
-import { newcomer, type Person, service, useService } from '../testing';
+import { groupOf, newcomer, type Person, service, useService } from '../testing';
 
 useService();
 
-let count = 0;
-async function groupOf(owner: Person, ...members: Person[]): Promise<number> {
-  const { id } = await owner.post<Chat>('/api/chats', { type: 'group', title: 'Хор', is_public: true, username: `choir_${++count}` });
-  for (const member of members) await member.post(`/api/chats/${id}/join`);
-  return id;
-}
 const status = (who: Person, id: number) => who.get<BoostStatus>(`/api/boosts/chat/${id}`);
 const vote = (who: Person, id: number, method = 'POST') => who.ask<{ level: number }>(method, `/api/boosts/chat/${id}`);
 const mine = (who: Person) => who.get<{ list: MyBoost[]; slots: number }>('/api/boosts/mine');
 
 test('one vote is free, three are with the subscription, and one is left when it ends', async () => {
   const anna = await (await newcomer()).listen();
-  const [first, second] = [await groupOf(anna), await groupOf(anna)];
+  const [{ id: first }, { id: second }] = [await groupOf(anna), await groupOf(anna)];
   expect(await vote(anna, first)).toMatchObject({ status: 200, body: { level: 1 } });
   expect(await anna.hear('chat', ({ level }: Chat) => level === 1)).toMatchObject({ id: first });
   expect((await vote(anna, second)).body.error).toContain('Premium');
@@ -47,7 +41,7 @@ test('one vote is free, three are with the subscription, and one is left when it
 
 test('bought votes are paid once, raise the level for a time, and bring looks that everybody sees', async () => {
   const [anna, boris] = [await newcomer(), await (await newcomer()).listen()];
-  const id = await groupOf(anna, boris);
+  const { id } = await groupOf(anna, boris);
   const look = (who: Person, value: object) => who.ask('POST', `/api/chats/${id}/look`, value);
   expect((await look(anna, { frame: 'frame_gold' })).status).toBe(403);
 

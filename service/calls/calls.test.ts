@@ -1,9 +1,9 @@
 import { createHmac } from 'node:crypto';
 import { afterEach, expect, test } from 'vitest';
-import type { Chat, Message, ServerFrames } from '../../www/app/core/types';
+import type { Message, ServerFrames } from '../../www/app/core/types';
 import type { IceServers } from '../../www/app/views/calls/types';
 import type { Due } from '../base/timers';
-import { newcomer, PASSWORD, Person, restart, service, useService } from '../testing';
+import { groupOf, newcomer, PASSWORD, Person, restart, service, useService } from '../testing';
 
 useService();
 
@@ -163,12 +163,6 @@ test('nobody is called against their will', async () => {
   await settled(boris);
   expect(got(boris, 'call:incoming')).toEqual([]);
 });
-
-async function groupOf(...people: Person[]): Promise<Chat> {
-  const [owner, ...others] = people;
-  const members = others.map(({ me }) => me.id);
-  return owner.post<Chat>('/api/chats', { type: 'group', title: 'Друзья', description: '', is_public: false, members });
-}
 
 test('a group talks: those who come meet those who are there, and a lost line rings nobody again', async () => {
   const [anna, boris, vera] = await comers(3);

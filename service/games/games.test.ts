@@ -1,14 +1,8 @@
 import { expect, test } from 'vitest';
 import type { Chat, GameMedia, Message } from '../../www/app/core/types';
-import { ask, newcomer, type Person, service, useService } from '../testing';
+import { ask, groupOf, newcomer, type Person, service, useService } from '../testing';
 
 useService();
-
-async function groupOf(...people: Person[]): Promise<number> {
-  const [first, ...others] = people;
-  const members = others.map(({ me }) => me.id);
-  return (await first.post<Chat>('/api/chats', { type: 'group', title: 'Игры', is_public: false, members })).id;
-}
 
 /** Starts a game and gives its message's number. */
 async function begin(who: Person, chat: number, game: string, more = {}): Promise<number> {
@@ -21,7 +15,7 @@ const seen = async (who: Person, chat: number, id: number): Promise<GameMedia> =
 
 test('noughts and crosses: the free place goes to whoever moves first, and only good moves count', async () => {
   const [anna, boris, vera] = [await newcomer(), await newcomer(), await newcomer()];
-  const chat = await groupOf(anna, boris, vera);
+  const { id: chat } = await groupOf(anna, boris, vera);
   const id = await begin(anna, chat, 'ttt');
   const move = async (who: Person, cell: unknown, key?: string) =>
     (await who.ask('POST', `/api/messages/${id}/game`, { cell, key })).status;

@@ -1,14 +1,8 @@
 import { expect, test } from 'vitest';
-import type { Chat, ChecklistMedia, Message, PollMedia } from '../../www/app/core/types';
-import { newcomer, type Person, useService } from '../testing';
+import type { ChecklistMedia, Message, PollMedia } from '../../www/app/core/types';
+import { groupOf, newcomer, type Person, useService } from '../testing';
 
 useService();
-
-async function groupOf(...people: Person[]): Promise<number> {
-  const [first, ...others] = people;
-  const members = others.map(({ me }) => me.id);
-  return (await first.post<Chat>('/api/chats', { type: 'group', title: 'Совет', is_public: false, members })).id;
-}
 
 const put = async (who: Person, chat: number, type: 'poll' | 'checklist', media: object): Promise<number> =>
   (await who.post<Message>(`/api/chats/${chat}/messages`, { type, media })).id as number;
@@ -22,7 +16,7 @@ const votes = ({ options = [] }: PollMedia) => options.map((option) => option.vo
 
 test('an anonymous poll tells how many voted, and nobody but oneself by name', async () => {
   const [anna, boris, vera] = [await newcomer(), await newcomer(), await newcomer()];
-  const chat = await groupOf(anna, boris, vera);
+  const { id: chat } = await groupOf(anna, boris, vera);
   const id = await put(anna, chat, 'poll', { question: 'Когда?', options: ['Утром', 'Днём', 'Вечером'], multiple: true });
   await Promise.all([vote(vera, id, 2), vote(boris, id, 0), vote(boris, id, 2)]);
 
@@ -52,7 +46,7 @@ test('an open poll has one vote of each, and the last one counts', async () => {
 
 test('the right answer of a quiz is known to its author and to those who have answered', async () => {
   const [anna, boris, vera] = [await newcomer(), await newcomer(), await (await newcomer()).listen()];
-  const chat = await groupOf(anna, boris, vera);
+  const { id: chat } = await groupOf(anna, boris, vera);
   const quiz = { question: 'Два и два?', options: ['Три', 'Четыре'], quiz: true, correct: 1, explanation: 'По пальцам', multiple: true };
   const id = await put(anna, chat, 'poll', quiz);
   const secret = { correct: 1, explanation: 'По пальцам' };
@@ -85,7 +79,7 @@ test.each([
 
 test('a checklist is kept together, as far as its author allows it', async () => {
   const [anna, boris, vera] = [await newcomer(), await newcomer(), await newcomer()];
-  const chat = await groupOf(anna, boris, vera);
+  const { id: chat } = await groupOf(anna, boris, vera);
   const change = (who: Person, id: number, body: object) => who.ask('POST', `/api/messages/${id}/checklist`, body);
   const id = await put(anna, chat, 'checklist', { title: '', items: ['Палатка', 'Котёл'] });
   const tick = { action: 'toggle', item: 1, done: true };

@@ -1,6 +1,7 @@
 import { setImmediate as pause } from 'node:timers/promises';
+import { isNews } from '../../www/app/core/messages/kinds';
 import { maskOf, previewText } from '../../www/app/core/messages/preview';
-import type { CallMedia, Message } from '../../www/app/core/types';
+import type { Message } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area, Happenings, Service } from '../base/service';
@@ -131,9 +132,7 @@ function start(service: Service): void {
   };
 
   events.on('posted', ({ chat, message }) => {
-    // Whoever took part in a call knows of it.
-    const held = message.type === 'call' && (message.media as CallMedia).status === 'done';
-    if (message.type === 'system' || held) return;
+    if (!isNews(message)) return;
     const hear = (users: number[]) => hearing(service, message, users);
     const seen = messageForEach(service, message);
     tellAway(chat, message.sender_id, hear, (reader) => noticeFor(service, chat, message.id, seen, reader));

@@ -4,6 +4,7 @@ import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Chat } from '../../www/app/core/types';
+import { post } from '../messages/posting';
 import { newcomer, type Person, service, useService } from '../testing';
 import { encrypt } from './encrypt';
 
@@ -92,8 +93,9 @@ test('a browser is told of messages in words that only it can read, with the key
   const known = createPublicKey({ key: { kty: 'EC', crv: 'P-256', x, y }, format: 'jwk' });
   expect(verify('sha256', Buffer.from(token), { key: known, dsaEncoding: 'ieee-p1363' }, bytes(signature))).toBe(true);
 
-  // Own and muted messages stay silent, so the next thing that comes is the test.
+  // Own and muted messages stay silent, and calls that somebody has declined: the next thing that comes is the test.
   await boris.say(id, 'Еду');
+  post(service, { chat_id: id, sender_id: anna.me.id, type: 'call', media: { status: 'declined' } });
   await boris.post<Chat>(`/api/chats/${id}/settings`, { muted: true });
   await anna.say(id, 'Жду');
   expect(await boris.post('/api/push/test')).toEqual({ sent: true });

@@ -1,17 +1,14 @@
+import { SHARED } from '../../www/app/core/messages/kinds';
 import * as check from '../base/check';
 import type { Area } from '../base/service';
-import { sql } from '../base/sql';
+import { Sql } from '../base/sql';
 import { seenChat } from '../chats/access';
 import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import { visibleTo } from '../messages/visible';
 
-/** What was shared in a chat, by kind: each has an index of its own, since most messages are neither. */
-const KINDS = {
-  media: sql`type IN ('image', 'gif', 'video', 'album')`,
-  files: sql`type IN ('file', 'audio')`,
-  voice: sql`type IN ('voice', 'videonote')`,
-};
+/** Most messages are in none of the lists, so each list has an index of its own: a query finds it by the same words. */
+const isIn = (list: keyof typeof SHARED): Sql => new Sql([`type IN (${SHARED[list].map((type) => `'${type}'`).join(', ')})`], []);
 
 const PAGE = 100;
 
@@ -27,10 +24,10 @@ export default {
     /** The newest first; a page `before` a message. */
     routes.on('GET /api/chats/:id/media', ({ me, id, query }) => {
       const { chat, member } = seenChat(service, id, me);
-      const kind = KINDS[check.oneOf(query.get('kind'), ['media', 'files', 'voice'], 'Вложения')];
+      const list = check.oneOf(query.get('kind'), ['media', 'files', 'voice'], 'Вложения');
       const found = db.all<MessageRow>`
         SELECT * FROM messages
-        WHERE chat_id = ${id} AND ${kind} AND id < ${check.number(query.get('before'), Number.MAX_SAFE_INTEGER)}
+        WHERE chat_id = ${id} AND ${isIn(list)} AND id < ${check.number(query.get('before'), Number.MAX_SAFE_INTEGER)}
           AND ${visibleTo(service, chat, member)} AND json_extract(media, '$.once') IS NOT 1
         ORDER BY id DESC LIMIT ${PAGE}`;
       return found.map((message) => messageFor(service, message, me.id));

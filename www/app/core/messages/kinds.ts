@@ -1,6 +1,6 @@
 import { coins, quoted } from '../format';
 import { own } from '../own';
-import type { AlbumMedia, FileMedia, MediaOf, Message, MessageType, PictureMedia } from '../types';
+import type { AlbumMedia, CallMedia, FileMedia, MediaOf, Message, MessageType, PictureMedia } from '../types';
 
 interface Kind<T extends MessageType> {
   /** The message in a few words. The first one is its sign, which also stands before a caption. */
@@ -51,9 +51,19 @@ const KINDS: { [T in MessageType]: Kind<T> } = {
 export const isKind = <T extends MessageType>(message: Pick<Message, 'type'>, ...kinds: T[]): message is Message<T> =>
   (kinds as MessageType[]).includes(message.type);
 
-/** Whether a message of somebody else waits to be seen. Whoever has taken or declined a call knows of it. */
-export const isNews = (message: Pick<Message, 'type' | 'media'>): boolean =>
-  message.type !== 'system' && !(isKind(message, 'call') && /^(?:done|declined)$/.test(message.media?.status ?? ''));
+/** How calls ended of which everybody knows who was called: they have taken or declined them. */
+export const KNOWN_CALLS = ['done', 'declined'];
+
+/** Whether a message of somebody else waits to be seen. */
+export const isNews = ({ type, media }: Pick<Message, 'type' | 'media'>): boolean =>
+  type !== 'system' && !(type === 'call' && KNOWN_CALLS.includes((media as CallMedia | null)?.status ?? ''));
+
+/** What was shared in a chat, by the lists in which it is found. */
+export const SHARED: Record<'media' | 'files' | 'voice', MessageType[]> = {
+  media: ['image', 'gif', 'video', 'album'],
+  files: ['file', 'audio'],
+  voice: ['voice', 'videonote'],
+};
 
 type Any = Pick<Message, 'type' | 'media' | 'price'>;
 

@@ -3,7 +3,7 @@ import { ACROSS, inRows, shotsRow } from '#components/shots';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { dur, fsize } from '#core/format';
-import { filesOf, isKind } from '#core/messages/kinds';
+import { filesOf, isKind, SHARED } from '#core/messages/kinds';
 import { straight } from '#core/messages/plaintext';
 import { parseName } from '#core/trackname';
 import type { AlbumItem, Chat, Message, MessageType, PictureMedia } from '#core/types';
@@ -18,19 +18,17 @@ import type { About } from './about';
 
 const PAGE = 100;
 
-/** Which messages of a secret chat belong to a kind. Elsewhere the service knows. */
-const KINDS: Record<'media' | 'files' | 'voice', MessageType[]> = {
-  media: ['image', 'gif', 'video'],
-  files: ['file'],
-  voice: ['voice', 'videonote'],
-};
-
 const nothing = (sign: IconName): Html => emptyState(sign, 'Здесь пока пусто');
 
-async function load(chat: Chat, kind: keyof typeof KINDS, before: number | undefined, signal: AbortSignal): Promise<Page<Message, number>> {
+async function load(
+  chat: Chat,
+  kind: keyof typeof SHARED,
+  before: number | undefined,
+  signal: AbortSignal,
+): Promise<Page<Message, number>> {
   if (chat.type === 'secret') {
     const { findSecret } = await import('#core/secret/history');
-    return findSecret(chat.id, ({ t = 'text' }) => KINDS[kind].includes(t), { before, signal });
+    return findSecret(chat.id, ({ t = 'text' }) => SHARED[kind].includes(t), { before, signal });
   }
   const items = await api.get(`/api/chats/${chat.id}/media?kind=${kind}${before ? `&before=${before}` : ''}`, {
     as: answers.messages,
