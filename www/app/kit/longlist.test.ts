@@ -40,6 +40,14 @@ test('of 10,000 rows only those near the eye exist, and all can be reached', asy
   });
 });
 
+test('a row that comes last appears at once', async () => {
+  const { list, box } = tall(3);
+  // The first look at what is near the eye is over.
+  for (let n = 0; n < 6; n++) await new Promise(requestAnimationFrame);
+  list.show([0, 1, 2, 7], new Set([7]));
+  await vi.waitFor(() => expect($$('p', box).map((row) => row.textContent)).toEqual(['0', '1', '2', '7']));
+});
+
 test('what one reads stays where it is while rows come and go around it', async () => {
   const { list, box } = tall(2000);
   for (let n = 0; n < 40; n++) {

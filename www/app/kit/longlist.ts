@@ -99,8 +99,9 @@ export class LongList<T> {
       while (isDrawn(to)) to++;
       from = this.lineOf(from);
     }
+    const comesNext = to in items && changed?.has(this.options.key(items[to]));
     // As long as no row more or less stands there, they are as near to the eye as before.
-    const stays = staying.length > 0 && from === this.from && to === from + keys.length;
+    const stays = staying.length > 0 && !comesNext && from === this.from && to === from + keys.length;
     this.draw(from, to, changed);
     if (!stays) this.soon();
   }
