@@ -9,7 +9,7 @@ export default defineConfig({
   // A busy machine is no fault. What never comes ends a journey sooner, by the bounds below.
   timeout: 150_000,
   retries: 1,
-  expect: { timeout: 15_000 },
+  expect: { timeout: 15_000, toPass: { timeout: 60_000 } },
   use: {
     actionTimeout: 30_000,
     locale: 'ru-RU',

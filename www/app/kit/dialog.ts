@@ -42,7 +42,7 @@ export function modal<T = string>({ title, text, html: content, buttons, unasked
         <div class="modal-foot${buttons.length > 2 && ' many'}">${buttons.map(({ label, cls }, i) => html`<button class="btn ${cls}" data-i="${i}">${label}</button>`)}</div>
       </div>`);
     el.ariaLabel = title || text || 'Вопрос';
-    const { close, signal } = openPanel(el, { over: true, unasked, leave: 300, onGone: () => resolve(answer) });
+    const { close, signal } = openPanel(el, { unasked, leave: 300, onClose: () => resolve(answer) });
     $('.modal-foot', el)!.addEventListener('click', (event) => {
       const pressed = (event.target as Element).closest<HTMLElement>('.btn');
       if (!pressed) return;

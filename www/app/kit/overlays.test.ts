@@ -83,7 +83,12 @@ test('a dialog answers what was pressed', async () => {
     expect(await answered).toBe(answer);
   }
   const sure = confirmDlg('Удалить?', '', 'Удалить', true);
-  $$('.backdrop').at(-1)!.click();
+  const ground = $$('.backdrop').at(-1)!;
+  // Nobody has seen the dialog yet.
+  ground.click();
+  await vi.waitFor(() => expect(ground.matches('.show')).toBe(true));
+  expect($$('.modal').at(-1)!.role).toBe('dialog');
+  ground.click();
   expect(await sure).toBeNull();
 
   const name = promptDlg('Имя', '"><i>', 'Название');
@@ -156,6 +161,7 @@ test('a button that waited for what its sheet shows has the focus again when the
 });
 
 test('a dialog takes the focus, gives it back and leaves nothing behind', async () => {
+  document.documentElement.classList.add('no-anim');
   const opener = $('#opener')!;
   opener.focus();
   const before = $('#app')!.childElementCount;
@@ -165,6 +171,20 @@ test('a dialog takes the focus, gives it back and leaves nothing behind', async 
   expect(document.activeElement).toBe(opener);
   await Promise.all(answers);
   expect($('#app')!.childElementCount).toBe(before);
+  document.documentElement.classList.remove('no-anim');
+});
+
+test('what was confirmed happens with the press; while the dialog leaves, it is none any more', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const sure = confirmDlg('Удалить?', '', 'Удалить', true);
+  const dialog = $$('.modal').at(-1)!;
+  press('Удалить');
+  expect([dialog.isConnected, dialog.inert, dialog.role, dialog.ariaLabel]).toEqual([true, true, null, null]);
+  expect(await sure).toBe(true);
+  expect(dialog.isConnected).toBe(true);
+  vi.advanceTimersByTime(300);
+  expect(dialog.isConnected).toBe(false);
+  vi.useRealTimers();
 });
 
 test('several toasts stand above each other, the same words only once', async () => {

@@ -1,5 +1,6 @@
 import { onBackGesture } from './backgesture';
 import { $, $$, discard, h, html } from './html';
+import { isStill } from './motion';
 
 /** Close functions of everything that stands above the pages, topmost last. Back handling calls the last one. */
 export const overlayStack: (() => void)[] = [];
@@ -43,6 +44,23 @@ export function reveal(elements: HTMLElement[], signal?: AbortSignal, then?: () 
       then?.();
     }),
   );
+}
+
+/**
+ * Takes away a layer that has closed, after the movement (ms) with which it leaves. Meanwhile it is only a picture: no dialog
+ * and no page any more, without a name, and out of reach.
+ */
+export function moveOut(layer: HTMLElement, ms: number, then?: () => void): void {
+  layer.classList.remove('show');
+  layer.inert = true;
+  for (const name of ['role', 'aria-modal', 'aria-label']) layer.removeAttribute(name);
+  const go = () => {
+    discard(layer);
+    then?.();
+  };
+  // Whoever closes it may still look at it.
+  if (isStill()) queueMicrotask(go);
+  else setTimeout(go, ms);
 }
 
 /** Where the first of quick taps was. */
@@ -117,8 +135,6 @@ export interface Panel {
 }
 
 interface PanelOptions {
-  /** Stands above sheets. */
-  over?: boolean;
   /** The user has done nothing to open it, and may be typing or about to press something else. */
   unasked?: boolean;
   /** Fills the window: there is nothing left to dim. */
@@ -174,11 +190,8 @@ export function focusedNow(): HTMLElement | null {
 }
 
 /** Opens a modal panel over a backdrop: it takes the focus, keeps it and gives it back. */
-export function openPanel(
-  panel: HTMLElement,
-  { over = false, unasked, whole = false, leave, onBack, mayLeave, onClose, onGone }: PanelOptions,
-): Panel {
-  const backdrop = h(html`<div class="${over ? 'backdrop over' : 'backdrop'}"></div>`);
+export function openPanel(panel: HTMLElement, { unasked, whole = false, leave, onBack, mayLeave, onClose, onGone }: PanelOptions): Panel {
+  const backdrop = h(html`<div class="${whole ? 'backdrop clear' : 'backdrop'}"></div>`);
   const life = new AbortController();
   const { signal } = life;
   const before = focusedNow();
@@ -189,14 +202,9 @@ export function openPanel(
     takeOff();
     sparePress(appRoot());
     const focused = panel.contains(document.activeElement) || document.activeElement === document.body;
-    panel.inert = true;
+    moveOut(backdrop, leave);
+    moveOut(panel, leave, onGone);
     if (focused) before?.focus({ preventScroll: true });
-    for (const element of [backdrop, panel]) element.classList.remove('show');
-    setTimeout(() => {
-      backdrop.remove();
-      discard(panel);
-      onGone?.();
-    }, leave);
     life.abort();
     onClose?.();
   };
@@ -210,15 +218,16 @@ export function openPanel(
   const takeOff = openOverlay(() => onBack?.() || dismiss());
   panels.set(close, mayLeave);
   if (unasked) for (const layer of [backdrop, panel]) sparePress(layer, true);
-  // For a moment, a quick tap still reaches what is beneath the panel.
   else sparePress(appRoot());
   spareHeldKey();
-  backdrop.addEventListener('click', dismiss);
+  // A quick tap may be meant for what was there before the panel showed.
+  backdrop.addEventListener('click', () => backdrop.matches('.show:not(.clear)') && dismiss());
   panel.addEventListener('keydown', (event) => keepTab(panel, event));
   panel.tabIndex = -1;
   panel.role = 'dialog';
   panel.ariaModal = 'true';
-  appRoot().append(...(whole ? [panel] : [backdrop, panel]));
+  appRoot().append(backdrop, panel);
+  backdrop.style.zIndex = getComputedStyle(panel).zIndex;
   panel.focus({ preventScroll: true });
   reveal([backdrop, panel], signal);
   return { signal, close, dismiss };

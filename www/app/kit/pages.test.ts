@@ -91,8 +91,25 @@ test('a step back while something loads takes back the tap alone', async () => {
   load(open);
   await asked[1];
   expect([open.mock.calls.length, later.closed]).toEqual([0, false]);
-  handleBack();
-  expect(later.closed).toBe(true);
+
+  // It is there, and asks the service before it can open.
+  const nobody = () => {};
+  let answer = nobody;
+  const chat = opens(async () => async () => {
+    const wanted = stillWanted();
+    await new Promise<void>((resolve) => (answer = resolve));
+    if (wanted()) page({ title: 'Медленный' });
+  });
+  const taps = [() => handleBack(), () => $('[data-back]', later.el)!.click()];
+  for (const [taken, back] of taps.entries()) {
+    const coming = chat();
+    await vi.waitFor(() => expect(answer).not.toBe(nobody));
+    back();
+    answer();
+    await coming;
+    answer = nobody;
+    expect([titles(), later.closed]).toEqual(taken ? [[], true] : [['Чат'], false]);
+  }
 });
 
 test.each([390, 1280])('in a window of %i, a page takes the focus of the row that opened it, and gives it back', async (width) => {

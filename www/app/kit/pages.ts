@@ -3,7 +3,7 @@ import { bus } from '#core/bus';
 import { gateSteps, onBackGesture } from './backgesture';
 import { $, discard, fill, Html, h, html } from './html';
 import { icon } from './icons';
-import { appRoot, leavePanels, overlayStack, reveal, sparePress } from './overlays';
+import { appRoot, leavePanels, moveOut, overlayStack, reveal, sparePress } from './overlays';
 import { pull } from './pull';
 import { scale } from './scale';
 import { closeSide, isDesk, wayBack } from './side';
@@ -69,6 +69,12 @@ function leave(pages: readonly PageEntry[], step: () => void, stay?: () => void)
   step();
 }
 
+/** The user leaves a page by its arrow or with a finger. What still loads there isn't wanted any more. */
+function goBack(entry: PageEntry): void {
+  dropWanted();
+  leave([entry], () => entry.close());
+}
+
 /** When the user last pressed something in the list column, 0 when the last press was elsewhere. */
 let listPress = 0;
 /** It was something about the open conversation: what it opens lies upon that. `data-about-chat` marks such parts of the list column. */
@@ -128,7 +134,7 @@ function swipeBack(entry: PageEntry): void {
     release(distance) {
       endDrag(entry.el);
       endDrag(layerBelow(entry));
-      if (distance > 0.33 * innerWidth) leave([entry], () => entry.close());
+      if (distance > 0.33 * innerWidth) goBack(entry);
     },
     signal: entry.signal,
   });
@@ -152,7 +158,7 @@ export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overL
   el.classList.toggle('over-list', !!overList || !!stack.at(-1)?.el.matches('.over-list'));
   const life = new AbortController();
   const { signal } = life;
-  const goBack = wayBack(document.activeElement);
+  const giveFocus = wayBack(document.activeElement);
   const entry: PageEntry = {
     el,
     signal,
@@ -165,13 +171,11 @@ export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overL
       const at = stack.indexOf(entry);
       if (at >= 0) stack.splice(at, 1);
       const focused = el.contains(document.activeElement);
-      el.classList.remove('show');
-      el.inert = true;
       if (instant) discard(el);
-      else setTimeout(() => discard(el), 420);
+      else moveOut(el, 420);
       if (wasTop) uncover();
       arrange();
-      if (focused) goBack();
+      if (focused) giveFocus();
       life.abort();
       onClose?.();
       const top = stack.at(-1);
@@ -196,7 +200,7 @@ export function push(el: HTMLElement, { onClose, onTop, mayLeave, replace, overL
   reveal([el], signal, () => layerBelow(entry)?.classList.add('covered'));
   el.addEventListener('click', (event) => {
     const back = $('[data-back]', el);
-    if (back?.contains(event.target as Node)) leave([entry], () => entry.close());
+    if (back?.contains(event.target as Node)) goBack(entry);
   });
   sparePress(el);
   swipeBack(entry);
@@ -244,6 +248,28 @@ export function stillWanted(): () => boolean {
 /** The user went elsewhere: what is still to open isn't wanted any more. */
 export const dropWanted = (): void => void begin();
 
+/** Takes back what the last tap asks for, if that still loads. */
+let takeBack = (): boolean => false;
+
+/**
+ * What a tap asks for is on its way, until the returned function is called or something opens: a step back takes back the tap
+ * alone, and what is beneath stays open.
+ */
+export function comes(): () => void {
+  takeBack();
+  const life = new AbortController();
+  const { signal } = life;
+  const pages = new Set(stack);
+  const overlay = overlayStack.at(-1);
+  onBackGesture(handleBack, signal);
+  takeBack = () => {
+    const loads = !signal.aborted && overlayStack.at(-1) === overlay && stack.every((entry) => pages.has(entry));
+    life.abort();
+    return loads;
+  };
+  return () => life.abort();
+}
+
 /** Without movement, and without a turn for the pages beneath, which go as well. */
 function closeAtOnce(pages: readonly PageEntry[]): void {
   stack.splice(0, stack.length, ...stack.filter((entry) => !pages.includes(entry)));
@@ -275,6 +301,7 @@ export function handleBack(): boolean {
     gate();
     return true;
   }
+  if (takeBack()) return true;
   if ($('.viewer:not([inert])')) {
     bus.emit('viewer:close');
     return true;

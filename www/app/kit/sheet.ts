@@ -98,7 +98,7 @@ export function actionSheet<T = string>(
           <button class="${item.danger ? 'action danger' : 'action'}" data-i="${i}" ${item.current && html`aria-current="true"`}>${icon(item.icon ?? 'chevron')}
             <span class="grow">${item.label}${item.sub && html`<small>${item.sub}</small>`}</span>${item.current && icon('check', 20)}</button>`,
       )}</div>`,
-      onClose: () => setTimeout(() => resolve(picked), 10),
+      onClose: () => resolve(picked),
     });
     body.addEventListener('click', (event) => {
       const button = (event.target as Element).closest<HTMLElement>('.action');

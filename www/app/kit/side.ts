@@ -1,5 +1,5 @@
 import { $, $$, discard } from './html';
-import { reveal } from './overlays';
+import { moveOut, reveal } from './overlays';
 
 /** Whether the window shows list and page side by side. */
 export const isDesk = (): boolean => innerWidth >= 900;
@@ -41,11 +41,9 @@ export function openSide(el: HTMLElement, { onClose }: { onClose?(): void } = {}
       life.abort();
       const focused = el.contains(document.activeElement);
       cover(false);
-      el.inert = true;
-      if (focused) goBack();
-      el.classList.remove('show');
       if (instant) discard(el);
-      else setTimeout(() => discard(el), 260);
+      else moveOut(el, 260);
+      if (focused) goBack();
       onClose?.();
     },
   };

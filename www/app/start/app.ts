@@ -1,6 +1,8 @@
+import { endPage } from '#core/account/signout';
 import { type ApiError, api } from '#core/api';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
+import { isCurrent } from '#core/net/session';
 import { socket } from '#core/net/socket';
 import { untilLoaded } from '#core/net/untilanswered';
 import { state } from '#core/state';
@@ -17,6 +19,20 @@ export { boot } from './boot';
 import.meta.glob('../views/*/start.ts', { eager: true });
 
 installHandlers();
+
+/** Another tab has signed out, or into another account. This one would go on showing what isn't here any more. */
+function followSession(): void {
+  if (isCurrent()) return;
+  endPage();
+  location.reload();
+}
+const present = new AbortController();
+// A page that ends changes the session by itself.
+bus.on('page:end', () => present.abort());
+addEventListener('storage', ({ key }) => key?.endsWith('_session') && followSession(), { signal: present.signal });
+// While this part was on its way, nobody listened.
+followSession();
+
 // A font that arrives has every text laid out anew. This one is tiny, and now there are few texts.
 document.fonts.load('1em "Inter Variable"', '₽').catch(() => {});
 const loadSignOut = () => import('./signout');

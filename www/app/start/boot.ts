@@ -13,6 +13,7 @@ import { native } from '#core/platform';
 import type { Me } from '#core/types';
 import { showError } from '#kit/actions';
 import { $ } from '#kit/html';
+import { stillWanted } from '#kit/pages';
 import { buildShell, showOffline, switchTab } from '#kit/shell';
 import { registerWorker } from '#kit/worker';
 import { dropSplash, showStartFault } from './fault';
@@ -33,6 +34,7 @@ async function build(): Promise<void> {
   restoreOutbox();
   await loadCachedChats();
   switchTab(firstTab());
+  waits = stillWanted();
   dropSplash();
   native('ready');
 }
@@ -40,11 +42,15 @@ async function build(): Promise<void> {
 let built: Promise<void> | undefined;
 
 let started = false;
+/** Whether the user waits for what the start address has asked for, and has opened nothing else since the shell stands there. */
+let waits = (): boolean => true;
 
-/** Opens what a start address has asked for. */
-function openLink(): void {
+/** Opens what an address has asked for. */
+function openLink(wanted = true): void {
   started = true;
-  const link = takeStartLink();
+  const asked = takeStartLink();
+  // A text from another application would be lost.
+  const link = wanted ? asked : asked.share ? { share: asked.share } : {};
   if (Object.keys(link).length) void import('./deeplinks').then(({ openStartLink }) => openStartLink(link));
 }
 
@@ -81,7 +87,7 @@ export async function boot(me?: Me, offline = false): Promise<void> {
     }
   }
 
-  openLink();
+  openLink(waits());
   // A wrapper may look for games from its own start on, and nobody here is told of them.
   native('setGameDetect', false);
   if (offline) return;

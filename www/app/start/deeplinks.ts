@@ -2,7 +2,7 @@ import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { postText } from '#core/messages/outbox';
 import { state } from '#core/state';
-import { closeAllPages, isDesk } from '#kit/pages';
+import { closeAllPages, isDesk, stillWanted } from '#kit/pages';
 import { switchTab } from '#kit/shell';
 import { confirmCode, offerProxy, openInvite, openPrivate, previewTheme } from '#screens';
 import { NAME, openLinked, type StartLink } from './startlink';
@@ -12,7 +12,10 @@ export function openStartLink({ tab, chat, message, theme, name, saved, share }:
   if (tab) closeAllPages(() => switchTab(tab));
   if (chat) openLinked(chat, message);
   if (theme) void previewTheme(theme);
-  if (name) after(400, () => void openNameLink(name));
+  if (name) {
+    const wanted = stillWanted();
+    after(400, () => wanted() && void openNameLink(name));
+  }
   if (saved) {
     const own = [...state.chats.values()].find((entry) => entry.saved);
     if (own) bus.emit('open:chat', own.id);

@@ -9,7 +9,7 @@ import { onAdded } from '#kit/added';
 import { $ } from '#kit/html';
 import { letterOf } from '#kit/keys';
 import { leavePanels } from '#kit/overlays';
-import { closeAllPages, closeSide, handleBack, stack } from '#kit/pages';
+import { closeAllPages, closeSide, dropWanted, handleBack, stack } from '#kit/pages';
 import { switchTab } from '#kit/shell';
 import { toast } from '#kit/toast';
 
@@ -31,6 +31,8 @@ function onKey(event: KeyboardEvent): void {
   if (event.key === 'Escape' && !event.isComposing && !event.defaultPrevented && handleBack()) event.preventDefault();
   if (!searchKey(event)) return;
   event.preventDefault();
+  // Nothing that still loads comes up over the search.
+  dropWanted();
   const search = () => ($('.tabs')?.inert ? closeAllPages(showSearch) : showSearch());
   const asked = leavePanels();
   if (asked) void asked.then((left) => left && search());

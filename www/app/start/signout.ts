@@ -61,11 +61,3 @@ export async function signOut(): Promise<void> {
   await Promise.race([Promise.all([quiet, swept, told]), sleep(1000)]);
   await leaveFor(next?.token ?? null);
 }
-
-// Another tab has signed out, or into another account. This one would go on showing what isn't here any more.
-addEventListener('storage', ({ key }) => {
-  if (leaving || !key?.endsWith('_session')) return;
-  leaving = true;
-  endPage();
-  location.reload();
-});

@@ -29,6 +29,7 @@ const KEPT = 80;
 /** Opens the conversation of a chat. `preview` is shown when the chat is not known yet. */
 export async function openChat(id: number, preview?: Chat | null, { topic: asked, jumpTo }: OpenChat = {}): Promise<void> {
   const wanted = stillWanted();
+  const from = document.activeElement;
   const topic = asked === undefined ? null : topicOf(asked);
   const open = openPages.get(id);
   // A forum or server itself isn't what is open of it.
@@ -60,10 +61,11 @@ export async function openChat(id: number, preview?: Chat | null, { topic: asked
   }
   // A topic has its own messages, and only once it is the open one.
   else await awaitTalk(beginList(view));
-  if (wanted()) show(view);
+  if (wanted()) show(view, from);
 }
 
-function show(view: ChatView): void {
+/** `from` had the focus when the conversation was chosen. */
+function show(view: ChatView, from: Element | null): void {
   const { id, topicId } = view;
   // A call may have begun there, or a message been pinned, while the list was on its way.
   view.chat = state.chats.get(id) ?? view.chat;
@@ -85,9 +87,15 @@ function show(view: ChatView): void {
   complete(view);
   for (const start of gather('onOpen')) start(view);
   if (!deskInput()) return;
+  takeFocus(view, from);
   // The page that slides in, and the click that opened it, may take the focus again.
-  focusComposer(view);
-  for (const ms of [120, 420]) after(ms, () => isPanelOpen(view) || focusComposer(view), view.signal);
+  for (const ms of [120, 420]) after(ms, () => isPanelOpen(view) || takeFocus(view), view.signal);
+}
+
+/** Whoever has begun to type elsewhere since goes on there. */
+function takeFocus(view: ChatView, from?: Element | null): void {
+  const focused = document.activeElement;
+  if (focused === from || !focused?.matches('input, textarea, [contenteditable]')) focusComposer(view);
 }
 
 /** Tells the service what was seen, and fetches what the chat's record lacks. Each answer arrives as a change of the chat. */

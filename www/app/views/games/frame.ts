@@ -23,7 +23,7 @@ export function openGame(url: string, title = 'Игра'): void {
       <iframe src="${address.href}" title="${title}" referrerpolicy="no-referrer" allow="autoplay; fullscreen; gamepad; accelerometer; gyroscope"
         sandbox="allow-scripts allow-forms allow-pointer-lock allow-popups${isForeign(address.href) && ' allow-same-origin'}"></iframe>
     </div>`);
-  const { close, signal } = openPanel(layer, { over: true, leave: 250 });
+  const { close, signal } = openPanel(layer, { leave: 250 });
   forgetVisited(signal);
   layer.ariaLabel = title;
   layer.querySelector('button')!.addEventListener('click', close);

@@ -98,9 +98,15 @@ const homeHtml = ({ recent, chart, fresh, liked, artists, total }: MusicHome): H
 export function drawHome(view: MusicView, pane: HTMLElement, signal: AbortSignal): Part {
   let home: MusicHome;
   let drawn = '';
-  const draw = () => {
+  /** The card that comes in or goes moves nothing below it: the next tap is meant for what lies there. */
+  const follow = () => {
     const place = $('[data-now]', pane);
-    if (place) drawNow(place);
+    if (!place) return;
+    const top = () => place.nextElementSibling!.getBoundingClientRect().top;
+    const before = top();
+    drawNow(place);
+    const moved = top() - before;
+    if (moved) pane.closest('.page-body')?.scrollBy({ top: moved, behavior: 'instant' });
   };
   const part = remote(pane, {
     load: () => api.get('/api/music/home', { as: answers.musicHome, signal }),
@@ -115,12 +121,12 @@ export function drawHome(view: MusicView, pane: HTMLElement, signal: AbortSignal
       const chart = $('.music-chart', pane);
       const add = adding(addedToMusic);
       if (chart) trackList(chart, { places: true, end: addButton, acts: { add }, signal }).show(home.chart.slice(0, CHART), home.chart);
-      draw();
+      drawNow($('[data-now]', pane)!);
     },
     waits: html`<div class="remote-end"><span class="spin"></span></div>`,
     signal,
   });
-  bus.on('player:change', draw, { signal });
+  bus.on('player:change', follow, { signal });
   bus.on('track:liked', () => void part.reload(), { signal });
   onActs(pane, {
     wave(card) {

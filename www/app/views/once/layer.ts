@@ -55,7 +55,7 @@ export async function openOnce(message: Message): Promise<void> {
       <span class="spin"></span>
       <footer><div class="progress" style="--p:1"></div>После закрытия ${video ? 'видео' : 'фото'} исчезнет навсегда</footer>
     </div>`);
-  const { close, signal } = openPanel(layer, { over: true, leave: 250 });
+  const { close, signal } = openPanel(layer, { leave: 250 });
   layer.ariaLabel = `${video ? 'Видео' : 'Фото'} на один просмотр`;
   forbidScreenshots(signal);
   $('button', layer)!.addEventListener('click', close);

@@ -39,7 +39,7 @@ export function cameraCode(prompt: string, typed: () => Promise<string | null>):
   el.ariaLabel = prompt;
   return new Promise((resolve) => {
     let answer = (): string | null | Promise<string | null> => null;
-    const { signal, close } = openPanel(el, { over: true, whole: true, leave: 250, onClose: () => resolve(answer()) });
+    const { signal, close } = openPanel(el, { whole: true, leave: 250, onClose: () => resolve(answer()) });
     onActs(el, {
       cancel: close,
       type: () => {
