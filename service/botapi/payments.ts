@@ -54,7 +54,7 @@ CREATE INDEX bot_invoices_by_message ON bot_invoices (message_id) WHERE message_
 /** What a bot asks money for. */
 function invoiceFrom({ service, bot, params }: BotCall): Omit<BotInvoiceRow, 'slug'> {
   if (levelOf(service, { type: 'bot', id: bot.id }) < PAYING_LEVEL)
-    refuse(403, `Принимать оплату бот может с ${PAYING_LEVEL} уровня: за него голосуют в его профиле`);
+    refuse(403, 'Принимать оплату бот может со второго уровня: за него голосуют в его профиле');
   const amount = kopecks(numberOf(params.amount), 'Сумма') / 100;
   return {
     ...{ bot_id: bot.id, amount },

@@ -128,6 +128,13 @@ test('the terminal knows the project and nothing else', async () => {
     ['rm lib', /это папка/],
     ['rm -r lib "new name.js"', ''],
     ['ls', 'Здесь пусто', 'lib'],
+    ['echo "a > b"', 'a > b'],
+    ['echo <b>a</b> => b', '<b>a</b> => b'],
+    [`echo ${'>'.repeat(19_000)}`, /^>/],
+    ['ls | wc', /одна команда за раз/],
+    ['ls > main.js', /пишет только echo/],
+    [`touch ${'я'.repeat(140)}`, /русских букв помещается 127/],
+    ['ls', 'Здесь пусто'],
     ['cat ../../secrets.key', /Такого пути/],
     ['constructor', /Нет команды/],
     ['template quiz', /main\.js/],
@@ -175,6 +182,25 @@ test('the site of a bot is a stranger on every page', async () => {
   const off = await fetch(page.url, { headers: { Accept: 'text/html' } });
   expect([off.status, off.headers.get('Content-Security-Policy')?.split(' ')[0]]).toEqual([404, 'sandbox']);
   expect(await off.text()).toContain('<p>Здесь ничего нет</p>');
+});
+
+test('what breaks in an answer to a visitor stands in the journal, and the visitor sees none of it', async () => {
+  const { bot, run, reads } = await hostedBot();
+  await run(`
+    bot.http.get('/key', () => { throw new Error('Ключ 12345 не подошёл'); });
+    bot.http.get('/bill', async () => ({ link: await bot.invoiceLink({ title: 'Чай', amount: 30 }) }));
+    bot.http.get('/large', () => 'x'.repeat(3 << 20));`);
+  const get = async (what: string) => {
+    const answer = await fetch(`${service.url}/b/${bot.username}/api/${what}`);
+    return [answer.status, await answer.json()];
+  };
+  const broken = [502, { error: 'Бот не справился с этим запросом' }];
+  expect(await get('key')).toEqual(broken);
+  expect(await reads(/12345/)).toMatch(/^GET api\/key: Ключ 12345 не подошёл\n.*main\.js:2/);
+  expect(await get('bill')).toEqual(broken);
+  expect(await reads(/уровня/)).toMatch(/^GET api\/bill: .*\n.*main\.js:3/);
+  expect(await get('large')).toEqual(broken);
+  await reads(/не больше 1 МБ/);
 });
 
 test('a script reaches neither this machine nor the network around it', async () => {

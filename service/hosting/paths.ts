@@ -3,7 +3,15 @@
 /** What no system takes as a name, or takes for something else than a name. */
 const STRANGE = /[\p{Cc}\\:*?"<>|]|[\s.]$|^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/iu;
 
-const LONGEST = 200;
+const LONGEST = 400;
+
+/** Systems count the bytes of a name: a Russian letter has two. */
+const LONGEST_NAME = 255;
+const bytesOf = (text: string): number =>
+  [...text].reduce((sum, sign) => sum + (sign < '\x80' ? 1 : sign < '\u0800' ? 2 : sign.length + 2), 0);
+
+/** Whether a name in the path is longer than systems take it. */
+export const isLong = (path: string): boolean => path.split('/').some((name) => bytesOf(name) > LONGEST_NAME);
 
 /** A path as it is kept: without the slashes around it, "." and "..". Nothing when it names nothing in the project. */
 export function tidyPath(path: unknown, from = ''): string | undefined {
@@ -18,7 +26,7 @@ export function tidyPath(path: unknown, from = ''): string | undefined {
     else parts.push(part);
   }
   const found = parts.join('/');
-  return found.length <= LONGEST ? found : undefined;
+  return found.length <= LONGEST && !isLong(found) ? found : undefined;
 }
 
 export const dirOf = (path: string): string => path.slice(0, Math.max(0, path.lastIndexOf('/')));

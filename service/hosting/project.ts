@@ -1,10 +1,10 @@
-import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
+import { appendFileSync, cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { FileAnswer, ProjectFile } from '../../www/app/views/studio/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { comingFor, type Entry, entriesOf, fullFor, MOST_FILES, usageOf, writeWhole } from './disk';
-import { dirOf, tidyPath, under } from './paths';
+import { dirOf, isLong, tidyPath, under } from './paths';
 
 export const folderOf = ({ folder }: Pick<Service, 'folder'>, bot: number): string => join(folder, 'botprojects', String(bot));
 
@@ -32,7 +32,10 @@ export class Project {
 
   /** A path as it is kept. The root has none. */
   path(typed: unknown, from = ''): string {
-    return tidyPath(typed, from) ?? refuse(400, `Такого пути в проекте быть не может: ${typed}`);
+    const path = tidyPath(typed, from);
+    if (path !== undefined) return path;
+    if (isLong(String(typed))) refuse(400, 'Имя слишком длинное: русских букв помещается 127, латинских — 255');
+    return refuse(400, `Такого пути в проекте быть не может: ${typed}`);
   }
 
   private named(typed: unknown, from?: string): string {
@@ -68,16 +71,20 @@ export class Project {
     }
   }
 
-  text(typed: unknown, from?: string): string {
-    return this.read(typed, from).text ?? refuse(400, `${typed} — не текст`);
-  }
-
   write(typed: unknown, content: Content, from?: string): string {
     this.roomFor(typed, sizeOf(content), from);
     const path = this.named(typed, from);
     this.needFolder(dirOf(path));
     this.put(path, content);
     return path;
+  }
+
+  /** Adds a text to the end of a file, or begins one with it. */
+  append(typed: unknown, text: string, from?: string): void {
+    const path = this.named(typed, from);
+    if (!this.has(path)) return void this.write(typed, text, from);
+    this.roomFor(typed, statSync(this.at(path)).size + Buffer.byteLength(text), from);
+    appendFileSync(this.at(path), text);
   }
 
   /** Refuses a file of this size, or tells how large one may be under this name. */

@@ -50,7 +50,7 @@ export function sites(service: Service, hosting: Hosting): void {
       ...{ method: request.method ?? 'GET', path, query: Object.fromEntries(query), body },
       user: typeof data === 'string' ? visitorOf(service, bot, data) : undefined,
     };
-    const { found, value = null } = (await process.call('http', asked, PATIENCE)) as { found: boolean; value?: unknown };
+    const { found, value = null } = ((await process.call('http', asked, PATIENCE)) ?? {}) as { found?: boolean; value?: unknown };
     if (!found) refuse(404, 'Бот не отвечает по этому адресу');
     sendJson(response, 200, value);
   };

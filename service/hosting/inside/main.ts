@@ -40,12 +40,21 @@ Object.assign(globalThis, {
   hear,
 });
 
-async function deal(id: number, run: () => unknown): Promise<void> {
+async function deal(id: number, run: () => unknown, tell = wordsOf): Promise<void> {
   try {
     say({ t: 'answer', id, result: await run() });
   } catch (error) {
-    say({ t: 'answer', id, error: wordsOf(error) });
+    say({ t: 'answer', id, error: tell(error) });
   }
+}
+
+/** Visitors of the site see that something broke, and whoever wrote the script, what. */
+function serve(id: number, request: Site): Promise<void> {
+  const tell = (error: unknown): string => {
+    say({ t: 'log', level: 'error', text: `${request.method} api/${request.path}: ${wordsOf(error)}` });
+    return 'Бот не справился с этим запросом';
+  };
+  return deal(id, () => bot.http.serve(request), tell);
 }
 
 /** What the terminal runs in the middle of the bot. */
@@ -69,7 +78,7 @@ function hear(text: string): void {
   else if (message.t === 'timer') timeIsUp(message.id);
   else if (message.t === 'start') begin(message);
   else if (message.kind === 'update') bot.hear(message.data as BotUpdate);
-  else if (message.kind === 'http') void deal(message.id, () => bot.http.serve(message.data as Site));
+  else if (message.kind === 'http') void serve(message.id, message.data as Site);
   else void deal(message.id, () => evaluate(String(message.data)));
 }
 

@@ -81,7 +81,7 @@ export const botCommands: Record<string, Command> = {
         .map(({ text }) => text)
         .join('\n') || 'Журнал пуст',
   },
-  env: { usage: 'env [ИМЯ=значение]', about: 'переменные окружения', run: variables },
+  env: { usage: 'env [ИМЯ=значение]', about: 'переменные окружения', raw: true, run: variables },
   entry: {
     usage: 'entry [файл]',
     about: 'главный файл',
@@ -94,11 +94,13 @@ export const botCommands: Record<string, Command> = {
   api: {
     usage: 'api метод [параметры]',
     about: 'вызвать метод от имени бота',
+    raw: true,
     run: async ({ hosted, args, rest }) => JSON.stringify(await hosted.call(one(args, 'метод'), paramsFrom(rest)), null, 2),
   },
   js: {
     usage: 'js код',
     about: 'выполнить код в работающем боте',
+    raw: true,
     run: async ({ hosted, rest }) => {
       const { process } = hosted;
       return process ? String(await process.call('js', rest, PATIENCE)) : refuse(400, 'Бот не запущен. Запустить: start');

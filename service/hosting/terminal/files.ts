@@ -1,9 +1,10 @@
 import { fsize, plural } from '../../../www/app/core/format';
-import { refuse } from '../../base/refusal';
+import { Refusal, refuse } from '../../base/refusal';
 import type { Entry } from '../disk';
 import { moveFile } from '../owner';
 import { dirOf } from '../paths';
-import { type Command, type Line, nameOf, one, optionsOf } from './line';
+import { type Command, type Line, nameOf, one, optionsOf, wordsIn } from './line';
+import { LONGEST_OUT, linesOf, textOf } from './reading';
 
 /** What the terminal does with the files of the project. */
 
@@ -33,51 +34,94 @@ function tree(line: Line): string {
   return [...rows, plural(files, 'файл', 'файла', 'файлов')].join('\n');
 }
 
-const linesOf = ({ project, cwd, args }: Line): { lines: string[]; count: number } => {
-  const at = args.findIndex((arg) => /^-n?\d*$/.test(arg));
-  const count = at < 0 ? 10 : Number(args[at].replace(/\D/g, '') || args[at + 1]);
-  const names = args.filter((_, place) => at < 0 || (place !== at && !(args[at] === '-n' && place === at + 1)));
-  const text = project.text(one(names), cwd);
-  return { lines: text.replace(/\n$/, '').split('\n'), count: count || 10 };
-};
+/** The file that a line names, as messages call it and where it lies. */
+function fileFrom({ project, cwd }: Line, typed: string): [file: string, name: string] {
+  const path = project.file(typed, cwd);
+  return [project.at(path), path];
+}
+
+async function show(line: Line): Promise<string> {
+  let out = '';
+  for await (const text of textOf(...fileFrom(line, one(line.args)))) {
+    out += text;
+    if (out.length > LONGEST_OUT) break;
+  }
+  return out;
+}
+
+/** The first or the last lines of a file. */
+const linesAt =
+  (end: 'head' | 'tail') =>
+  async (line: Line): Promise<string> => {
+    const { args } = line;
+    const at = args.findIndex((arg) => /^-n?\d*$/.test(arg));
+    const count = (at < 0 ? 0 : Number(args[at].replace(/\D/g, '') || args[at + 1])) || 10;
+    const names = args.filter((_, place) => at < 0 || (place !== at && !(args[at] === '-n' && place === at + 1)));
+    const lines: string[] = [];
+    let length = 0;
+    for await (const text of linesOf(...fileFrom(line, one(names)))) {
+      lines.push(text);
+      length += text.length;
+      if (end === 'head' && (lines.length >= count || length > LONGEST_OUT)) break;
+      while (lines.length > count || (length > LONGEST_OUT && lines.length > 1)) length -= lines.shift()?.length ?? 0;
+    }
+    return lines.join('\n');
+  };
 
 /** "echo words > file" writes them, ">>" adds them to what is there. */
 function echo({ project, cwd, rest }: Line): string {
-  const [, text, more, path] = /^([\s\S]*?)\s*(>>?)\s*(\S+|"[^"]+")\s*$/.exec(rest) ?? [];
-  const words = (text ?? rest).trim().replace(/^(["'])([\s\S]*)\1$/, '$2');
-  if (!path) return words;
-  const name = path.replaceAll('"', '');
-  const before = more === '>>' && project.has(project.path(name, cwd)) ? project.text(name, cwd) : '';
-  project.write(name, `${before}${words}\n`, cwd);
+  const words = wordsIn(rest);
+  if (words.some(({ text, bare }) => bare && text === '|')) refuse(400, 'Здесь выполняется одна команда за раз: | терминал не понимает');
+  const [sign, name] = words.slice(-2);
+  const writes = name && sign.bare && /^>>?$/.test(sign.text);
+  const text = rest
+    .slice(0, writes ? sign.at : undefined)
+    .trim()
+    .replace(/^(["'])([\s\S]*)\1$/, '$2');
+  if (!writes) return text;
+  if (sign.text === '>>') project.append(name.text, `${text}\n`, cwd);
+  else project.write(name.text, `${text}\n`, cwd);
   return '';
 }
 
-/** The text files under a path. */
-function* textsUnder({ project, cwd }: Line, typed = '.'): Generator<[path: string, text: string]> {
-  const path = project.path(typed, cwd);
-  const files = project.isFolder(path) ? project.entries(path).filter(({ dir }) => !dir) : [{ path: project.file(path) }];
-  for (const file of files) {
-    const { text } = project.read(file.path);
-    if (text !== undefined) yield [file.path, text];
-  }
-}
-
-function grep(line: Line): string {
-  const { flags, names } = optionsOf(line.args);
-  const word = one(names, 'что искать');
+async function grep(line: Line): Promise<string> {
+  const { project, cwd, args } = line;
+  const { flags, names } = optionsOf(args);
   const look = (text: string) => (flags.includes('i') ? text.toLowerCase() : text);
+  const word = look(one(names, 'что искать'));
+  const path = project.path(names[1] ?? '.', cwd);
+  const files = project.isFolder(path) ? project.entries(path).filter(({ dir }) => !dir) : [{ path: project.file(path) }];
   const found: string[] = [];
-  for (const [path, text] of textsUnder(line, names[1]))
-    text.split('\n').forEach((row, at) => {
-      if (look(row).includes(look(word))) found.push(`${path}:${at + 1}: ${row.trim().slice(0, 300)}`);
-    });
+  let length = 0;
+  for (const file of files) {
+    let number = 0;
+    try {
+      for await (const row of linesOf(project.at(file.path), file.path)) {
+        number++;
+        if (!look(row).includes(word)) continue;
+        length += found[found.push(`${file.path}:${number}: ${row.slice(0, 1000).trim().slice(0, 300)}`) - 1].length;
+        if (length > LONGEST_OUT) return found.join('\n');
+      }
+    } catch (error) {
+      // What is no text has no lines.
+      if (!(error instanceof Refusal)) throw error;
+    }
+  }
   return found.join('\n') || 'Ничего не найдено';
 }
 
-function count(line: Line): string {
-  const text = line.project.text(one(line.args), line.cwd);
-  const lines = text.split('\n').length - (text.endsWith('\n') ? 1 : 0);
-  return `строк ${lines}, слов ${text.split(/\s+/).filter(Boolean).length}, символов ${text.length}`;
+async function count(line: Line): Promise<string> {
+  let [lines, words, signs] = [0, 0, 0];
+  let last = '\n';
+  for await (const text of textOf(...fileFrom(line, one(line.args)))) {
+    if (!text) continue;
+    lines += text.split('\n').length - 1;
+    // A word may have begun in the piece before.
+    words += (text.match(/\S+/g)?.length ?? 0) - Number(/\S$/.test(last) && /^\S/.test(text));
+    signs += text.length;
+    last = text.slice(-1);
+  }
+  return `строк ${lines + Number(last !== '\n')}, слов ${words}, символов ${signs}`;
 }
 
 export const fileCommands: Record<string, Command> = {
@@ -85,9 +129,9 @@ export const fileCommands: Record<string, Command> = {
   tree: { usage: 'tree [папка]', about: 'все файлы деревом', run: tree },
   cd: { usage: 'cd [папка]', about: 'перейти в папку', run: (line) => ({ cwd: folderFrom(line, line.args[0] ?? '/') }) },
   pwd: { usage: 'pwd', about: 'где вы сейчас', run: ({ cwd }) => `/${cwd}` },
-  cat: { usage: 'cat файл', about: 'показать файл', run: ({ project, cwd, args }) => project.text(one(args), cwd) },
-  head: { usage: 'head [-n 10] файл', about: 'начало файла', run: (line) => linesOf(line).lines.slice(0, linesOf(line).count).join('\n') },
-  tail: { usage: 'tail [-n 10] файл', about: 'конец файла', run: (line) => linesOf(line).lines.slice(-linesOf(line).count).join('\n') },
+  cat: { usage: 'cat файл', about: 'показать файл', run: show },
+  head: { usage: 'head [-n 10] файл', about: 'начало файла', run: linesAt('head') },
+  tail: { usage: 'tail [-n 10] файл', about: 'конец файла', run: linesAt('tail') },
   touch: {
     usage: 'touch файл',
     about: 'создать пустой файл',
@@ -135,7 +179,7 @@ export const fileCommands: Record<string, Command> = {
       return '';
     },
   },
-  echo: { usage: 'echo текст [> файл]', about: 'напечатать или записать в файл', run: echo },
+  echo: { usage: 'echo текст [> файл]', about: 'напечатать или записать в файл', raw: true, run: echo },
   grep: { usage: 'grep [-i] слово [папка]', about: 'найти слово в файлах', run: grep },
   find: {
     usage: 'find имя',

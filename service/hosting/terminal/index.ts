@@ -4,11 +4,17 @@ import type { Service } from '../../base/service';
 import type { Hosted } from '../hosted';
 import { botCommands } from './bot';
 import { fileCommands } from './files';
-import { type Command, wordsOf } from './line';
+import { type Command, wordsIn, wordsOf } from './line';
+import { LONGEST_OUT } from './reading';
 
 /** The studio's terminal. It works on the project of one bot, and knows nothing of the machine. */
 
-const LONGEST_OUT = 200_000;
+/** Other terminals join commands by these signs. Within quotes they are text. */
+function needSingle(rest: string): void {
+  const sign = wordsIn(rest).find(({ text, bare }) => bare && /^(?:\||&&|[<>])/.test(text))?.text;
+  if (sign?.startsWith('>')) refuse(400, 'В файл пишет только echo: echo текст > файл');
+  if (sign) refuse(400, 'Здесь выполняется одна команда за раз: | и && терминал не понимает');
+}
 
 const COMMANDS: Record<string, Command> = {
   help: { usage: 'help', about: 'все команды', run: () => help() },
@@ -36,6 +42,7 @@ export async function runLine(service: Service, hosted: Hosted, text: string, fr
   const [, name = '', rest = ''] = /^(\S*)\s*([\s\S]*)$/.exec(text.trim()) ?? [];
   try {
     const command = Object.hasOwn(COMMANDS, name) ? COMMANDS[name] : refuse(404, `Нет команды ${name}. Все команды: help`);
+    if (!command.raw) needSingle(rest);
     const given = await command.run({ service, hosted, project, cwd, args: wordsOf(rest), rest });
     if (typeof given !== 'string') return { cwd, ...given };
     return { out: given.length > LONGEST_OUT ? `${given.slice(0, LONGEST_OUT)}\n…` : given, cwd };

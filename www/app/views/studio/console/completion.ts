@@ -10,10 +10,13 @@ export function completions(line: string, files: readonly ProjectFile[], cwd: st
   const word = words.at(-1)!;
   if (words.length === 1) return CMDS.filter((command) => command.startsWith(word));
   const above = cwd && `${cwd}/`;
-  return files
-    .filter(({ path }) => path.startsWith(above))
-    .map(({ path, dir }) => path.slice(above.length) + (dir ? '/' : ''))
-    .filter((path) => path.startsWith(word));
+  return (
+    files
+      .filter(({ path }) => path.startsWith(above))
+      .map(({ path, dir }) => path.slice(above.length) + (dir ? '/' : ''))
+      // What a folder holds comes once its own name stands there.
+      .filter((path) => path.startsWith(word) && !path.slice(word.length, -1).includes('/'))
+  );
 }
 
 /** The line with its last word completed. After a command there is more to come. */

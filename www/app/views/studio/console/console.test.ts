@@ -65,13 +65,15 @@ test('earlier lines come back, each once, and no password stays on the device', 
 test.each([
   ['hel', 'help '],
   ['cat m', 'cat main.js'],
-  ['cat l', 'cat l'],
+  ['cat l', 'cat lib/'],
+  ['cat lib/', 'cat lib/a.js'],
+  ['st', 'st'],
   ['nothing', 'nothing'],
 ])('Tab makes of %j %j', async (line, now) => {
   input().value = line;
   key('Tab');
   expect(input().value).toBe(now);
-  if (line === 'cat l') expect(printed().at(-1)).toBe('dim lib/   lib/a.js');
+  if (line === 'st') expect(printed().at(-1)).toBe('dim start   stop   status');
 });
 
 test('the log shows what its filter lets through, and an error is marked until it is seen', async () => {
