@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -173,6 +173,23 @@ test('a folder of the first version opens with everything in it, also after a st
   expect(await get(`/api/users/${blocked}`)).toMatchObject({ username: 'timur' });
   await service.close();
   expect(readFileSync(join(data, 'journal'))).toEqual(readFileSync(old));
+});
+
+test('what a full disk or a power cut has left half written keeps no start from going well, and never passes for whole', async () => {
+  const data = newFolder();
+  writeFileSync(join(data, 'running'), '');
+  mkdirSync(join(data, 'backups'));
+  writeFileSync(join(data, 'backups/vantiro-2026-12-31-03-00-00-000.db.part'), 'SQLite');
+  const first = await startService({ port: 0, data, log: () => {} });
+  expect(readdirSync(join(data, 'backups'))).toEqual([]);
+  first.db.run`UPDATE users SET folders = '[{"id":' WHERE username = 'anya'`;
+  expect(first.db.one`SELECT * FROM users WHERE username = 'anya'`).toMatchObject({ name: 'Аня' });
+  // The note says where the first one is, and may be lost.
+  writeFileSync(join(data, 'running'), '');
+  await expect(startService({ port: 0, data })).rejects.toThrow('Another service is working with these data');
+  await first.close();
+  writeFileSync(join(data, 'secrets.key'), 'half');
+  await expect(startService({ port: 0, data })).rejects.toThrow('secrets.key is damaged');
 });
 
 test('tables change by steps: an older folder takes the new ones, a newer one keeps what it has', () => {

@@ -26,10 +26,12 @@ const ofChannels = (me: number): Sql => sql`EXISTS (
 export function pages(service: Service): void {
   const { db, events, routes } = service;
 
-  const shown = ({ post_id, message_id }: FeedRow, me: UserRow): Post | ChannelPost | null => {
+  const shown = ({ post_id, message_id }: FeedRow, me: UserRow, authors: Map<number, boolean>): Post | ChannelPost | null => {
     const post = db.get('posts', post_id);
     if (post) {
-      if (!mayRead(service, post.user_id, me.id)) return null;
+      const may = authors.get(post.user_id) ?? mayRead(service, post.user_id, me.id);
+      authors.set(post.user_id, may);
+      if (!may) return null;
       db.put('post_views', { post_id: post.id, user_id: me.id });
       return postFor(service, post, me.id);
     }
@@ -41,11 +43,13 @@ export function pages(service: Service): void {
     const taken = TABS[check.oneOf(query.get('tab'), Object.keys(TABS), 'Лента')](me.id);
     let cursor = check.number(query.get('cursor'), Number.MAX_SAFE_INTEGER);
     const items: FeedPage['items'] = [];
+    // A closed profile may have thousands of posts one after the other.
+    const authors = new Map<number, boolean>();
     for (;;) {
       const rows = db.all<FeedRow>`SELECT * FROM feed WHERE id < ${cursor} AND (${taken}) ORDER BY id DESC LIMIT ${PAGE}`;
       for (const row of rows) {
         cursor = row.id;
-        const item = shown(row, me);
+        const item = shown(row, me, authors);
         if (item && items.push(item) === PAGE) return { items, cursor, end: false };
       }
       if (rows.length < PAGE) return { items, cursor: null, end: true };

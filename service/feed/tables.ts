@@ -97,4 +97,9 @@ export const steps: Step[] = [
    ALTER TABLE posts DROP COLUMN key;
    DROP INDEX post_comments_by_key;
    ALTER TABLE post_comments DROP COLUMN key;`,
+  // For those who close their account.
+  `CREATE INDEX post_likes_by_user ON post_likes (user_id);
+   CREATE INDEX post_views_by_user ON post_views (user_id);
+   CREATE INDEX post_comments_by_user ON post_comments (user_id);
+   CREATE INDEX feed_seen_by_user ON feed_seen (user_id);`,
 ];

@@ -105,4 +105,6 @@ export const steps: Step[] = [
    CREATE INDEX messages_by_topic ON messages (chat_id, topic_id, id);`,
   // Who floods, and when somebody last wrote, is asked with every message: that must not take longer with each year.
   'CREATE INDEX messages_by_sender ON messages (sender_id, chat_id, created_at) WHERE sender_id IS NOT NULL',
+  // For those who close their account.
+  'CREATE INDEX hidden_by_user ON hidden (user_id)',
 ];

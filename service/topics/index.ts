@@ -105,7 +105,7 @@ function start(service: Service): void {
     const pinned = db.get('messages', chat.pinned_id);
     const messages = db.all<MessageRow>`SELECT * FROM messages WHERE chat_id = ${chat.id} AND topic_id = ${id}`;
     db.delete('topics', id);
-    db.run`DELETE FROM topic_places WHERE topic_id = ${id}`;
+    db.run`DELETE FROM topic_places WHERE topic_id = ${id} AND topic_id`;
     db.run`DELETE FROM messages WHERE chat_id = ${chat.id} AND topic_id = ${id}`;
     for (const message of messages) events.tell('deleted', { message });
     events.tell('topic gone', { chat, topic });

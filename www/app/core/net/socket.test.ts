@@ -28,6 +28,7 @@ const settle = () => pass(0);
 
 beforeEach(() => {
   vi.useFakeTimers();
+  vi.spyOn(Math, 'random').mockReturnValue(0.5);
   ls.del('rt_mode');
   Line.all = [];
   Object.assign(service, { open: [], log: [] });
@@ -69,6 +70,23 @@ test('where WebSockets never open, the device polls, and remembers it', async ()
   socket.close();
   await start();
   expect(socket.mode).toBe('poll');
+});
+
+test('a device that polls goes back to WebSockets once they last', async () => {
+  ls.set('rt_mode', 'poll');
+  await start();
+  (await service.next('POST /rt/open')).answer({ sid: 'a' });
+  await service.next('GET /rt/poll?sid=a');
+  await pass(60_000);
+  Line.last.accept();
+  Line.last.close();
+  await pass(15_000 + 120_000);
+  expect([Line.all.length, socket.mode]).toEqual([2, 'poll']);
+  Line.last.accept();
+  await pass(15_000);
+  expect([Line.all.length, socket.mode, ls.get('rt_mode')]).toEqual([3, 'ws', null]);
+  Line.last.accept();
+  expect(events).toEqual(['ws:open', 'ws:open']);
 });
 
 test('a poll that the device slept through is given up as soon as it wakes', async () => {

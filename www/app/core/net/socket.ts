@@ -14,6 +14,8 @@ const PONG_WITHIN = 10_000;
 const OPEN_WITHIN = 6000;
 const SHORT_SESSION = 15_000;
 const POLL_WITHIN = 40_000;
+/** So long after polling began, WebSockets are tried once more; if they still break, it takes ever longer. */
+const TRY_AGAIN = 60_000;
 
 interface PollSession {
   sid: string;
@@ -38,6 +40,7 @@ let session = 0;
 let retries = 0;
 let failedOpens = 0;
 let shortSessions = 0;
+let tries = 0;
 let openedAt = 0;
 let lastSign = 0;
 let reconnecting: ReturnType<typeof setTimeout> | undefined;
@@ -89,7 +92,8 @@ function lost(): void {
 
 function reconnect(): void {
   clearTimeout(reconnecting);
-  const delay = Math.min(800 * 2 ** retries, 10_000);
+  // After a restart of the service, thousands of devices would all come back in the same moment.
+  const delay = Math.min(800 * 2 ** retries, 10_000) * (0.6 + 0.8 * Math.random());
   retries++;
   bus.emit('ws:reconnecting');
   reconnecting = setTimeout(async () => {
@@ -171,7 +175,38 @@ const rt = (path: string, init: RequestInit = {}): Promise<Response> =>
     headers: { Authorization: `Bearer ${token}`, ...init.headers },
   });
 
-/** Some networks cut WebSockets. A device on which polling was seen to work there polls from then on. */
+/**
+ * A restart of the service, or the network of another place, has many a device poll without need. A WebSocket that lasts shows that
+ * they work here, and takes over.
+ */
+function trySockets(mine: PollSession): void {
+  const opened = used;
+  const stopped = () => poll !== mine || mine.stop.signal.aborted || used !== opened;
+  setTimeout(
+    () => {
+      if (stopped()) return;
+      const trial = new WebSocket(`${socketBase()}/ws?token=${encodeURIComponent(opened ?? '')}`);
+      const over = setTimeout(() => {
+        const lasts = trial.readyState === WebSocket.OPEN;
+        trial.close();
+        if (stopped()) return;
+        if (!lasts) return trySockets(mine);
+        mode = 'ws';
+        failedOpens = shortSessions = tries = 0;
+        ls.del('rt_mode');
+        socket.close();
+        socket.open();
+      }, SHORT_SESSION);
+      mine.stop.signal.addEventListener('abort', () => {
+        clearTimeout(over);
+        trial.close();
+      });
+    },
+    TRY_AGAIN * 2 ** Math.min(tries++, 6),
+  );
+}
+
+/** Some networks cut WebSockets. A device on which polling was seen to work there goes on polling. */
 async function startPolling(): Promise<void> {
   const mine: PollSession = { sid: '', asked: 0, stop: new AbortController(), frames: [], sending: false };
   poll = mine;
@@ -204,6 +239,7 @@ async function startPolling(): Promise<void> {
     mine.sid = asked = sid;
     if (preference === 'auto') ls.set('rt_mode', 'poll');
     made();
+    if (preference === 'auto') trySockets(mine);
     for (let polls = 0; current(); polls++) {
       // Each question has a time of its own, by which the service knows one that the browser repeats.
       mine.asked = Math.max(mine.asked + 1, Date.now());
