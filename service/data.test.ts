@@ -183,13 +183,13 @@ test('what a full disk or a power cut has left half written keeps no start from 
   const first = await startService({ port: 0, data, log: () => {} });
   expect(readdirSync(join(data, 'backups'))).toEqual([]);
   first.db.run`UPDATE users SET folders = '[{"id":' WHERE username = 'anya'`;
-  expect(first.db.one`SELECT * FROM users WHERE username = 'anya'`).toMatchObject({ name: 'Аня' });
+  expect(first.db.one`SELECT * FROM users WHERE username = 'anya'`).toMatchObject({ name: 'Аня Ветрова' });
   // The note says where the first one is, and may be lost.
   writeFileSync(join(data, 'running'), '');
   await expect(startService({ port: 0, data })).rejects.toThrow('Another service is working with these data');
   await first.close();
   writeFileSync(join(data, 'secrets.key'), 'half');
-  await expect(startService({ port: 0, data })).rejects.toThrow('secrets.key is damaged');
+  for (let i = 0; i < 2; i++) await expect(startService({ port: 0, data })).rejects.toThrow('secrets.key is damaged');
 });
 
 test('tables change by steps: an older folder takes the new ones, a newer one keeps what it has', () => {

@@ -45,9 +45,13 @@ export async function startService(settings: Settings = {}): Promise<Running> {
   const folder = resolve(settings.data ?? 'data');
   await aloneIn(folder);
   const door = await takeDoor(settings.port ?? 8080, settings.host ?? LOOPBACK);
+  let release = () => {};
   try {
-    return begin(door, folder, settings);
+    mkdirSync(folder, { recursive: true });
+    release = hold(folder);
+    return begin(door, folder, release, settings);
   } catch (error) {
+    release();
     await door.close();
     throw error;
   }
@@ -62,10 +66,13 @@ function openData(folder: string, areas: ReturnType<typeof findAreas>): { db: Da
   return { db, filled: !!db.number`SELECT 1 FROM chats LIMIT 1` };
 }
 
-function begin(door: Door, folder: string, { host = LOOPBACK, web = 'dist/web', log = console.log, areas: more }: Settings): Running {
+function begin(
+  door: Door,
+  folder: string,
+  release: () => void,
+  { host = LOOPBACK, web = 'dist/web', log = console.log, areas: more }: Settings,
+): Running {
   const areas = findAreas(more);
-  mkdirSync(folder, { recursive: true });
-  const release = hold(folder);
   const { db, filled } = openData(folder, areas);
   const later = new Later(log);
   const events = new Events();
