@@ -1,6 +1,7 @@
 import type { Bot as BotRecord, LoginCheck, MyBots } from '../../www/app/views/bots/types';
 import { closeAccount } from '../auth/closing';
 import * as check from '../base/check';
+import { merged } from '../base/merged';
 import { Refusal, refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import { Sealing } from '../base/sealing';
@@ -104,14 +105,14 @@ function commandsFrom(value: unknown): UserRow['bot_commands'] {
 }
 
 /** What a request changes of a bot: some stands in its row among the people. */
-function changesFrom(service: Service, body: Body): { user: Partial<UserRow>; own: Partial<OwnBotRow> } {
+function changesFrom(service: Service, { bot_commands = [] }: UserRow, body: Body): { user: Partial<UserRow>; own: Partial<OwnBotRow> } {
   const user: Partial<UserRow> = {
     ...('name' in body && { name: check.text(body.name, 'Имя бота', 64, 1) }),
     ...('description' in body && { bot_description: check.text(body.description, 'Описание', 500) }),
     ...('about' in body && { bio: check.text(body.about, 'О боте', 300) }),
     ...('avatar' in body && { avatar: uploadedFace(service, body.avatar, /^image\//, 'Фото бота') }),
     ...('cover' in body && { cover: uploadedFace(service, body.cover, /^image\//, 'Шапка бота') }),
-    ...('commands' in body && { bot_commands: commandsFrom(body.commands) }),
+    ...('commands' in body && { bot_commands: commandsFrom(merged(body, { commands: bot_commands }).commands) }),
   };
   const own: Partial<OwnBotRow> = {
     ...('webhook' in body && { webhook: webAddress(body.webhook, 'Webhook') }),
@@ -129,7 +130,7 @@ function changesFrom(service: Service, body: Body): { user: Partial<UserRow>; ow
 /** Changes what a bot is and shows, whoever asks for it: its owner, or the bot itself. */
 export function changeBot(service: Service, bot: UserRow, body: Body): UserRow {
   const { db, events, realtime } = service;
-  const { user, own } = changesFrom(service, body);
+  const { user, own } = changesFrom(service, bot, body);
   const changed = Object.keys(user).length ? db.change('users', bot, user) : bot;
   if (Object.keys(own).length) db.change('own_bots', settingsOf(service, bot), own);
   if (own.webhook) db.afterwards(() => events.tell('update waits', { bot_id: bot.id, moved: true }));

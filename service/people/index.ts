@@ -1,6 +1,7 @@
 import { mostOf } from '../../www/app/core/limits';
 import type { Folder, FolderRule } from '../../www/app/core/types';
 import * as check from '../base/check';
+import { merged } from '../base/merged';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { birthDate } from './birth';
@@ -53,7 +54,8 @@ function start(service: Service): void {
   });
 
   routes.on('PUT /api/me/folders', ({ me, body }) => {
-    const folders = check.list(body.folders, 'Папки', 30).map(folder);
+    const wanted = merged(body, { folders: me.folders ?? [] });
+    const folders = check.list(wanted.folders, 'Папки', 30).map(folder);
     const most = mostOf('folders', faceOf(service, me).premium);
     // Folders from the time of a subscription stay.
     if (folders.length > Math.max(most, me.folders?.length ?? 0)) refuse(403, `Можно создать до ${most} папок`);

@@ -1,3 +1,4 @@
+import { merged } from '../../www/app/core/merged';
 import { AUDIENCES, audienceOf, RULES } from '../../www/app/core/people/privacy';
 import type { PrivacyRule, PrivacySettings } from '../../www/app/core/types';
 import * as check from '../base/check';
@@ -48,8 +49,10 @@ export function takesMessages(service: Service, owner: UserRow, writer: number, 
   return wrote > messages_since;
 }
 
-function exceptions(value: unknown, me: UserRow): { allow: number[]; deny: number[] } {
-  const { allow, deny } = check.fields(value, 'Исключения');
+function exceptions(value: unknown, me: UserRow, rule: PrivacyRule): { allow: number[]; deny: number[] } {
+  const sent = check.fields(value, 'Исключения');
+  const lists = { allow: sent.allow, deny: sent.deny };
+  const { allow, deny } = sent.seen ? merged<typeof lists>(me.privacy?.exc?.[rule] ?? { allow: [], deny: [] }, sent.seen, lists) : lists;
   const never = check.ids(deny, 'Никогда не разрешать', MOST_EXCEPTIONS).filter((id) => id !== me.id);
   const always = check.ids(allow, 'Всегда разрешать', MOST_EXCEPTIONS).filter((id) => id !== me.id && !never.includes(id));
   return { allow: always, deny: never };
@@ -64,7 +67,7 @@ export function changedPrivacy(me: UserRow, value: unknown): PrivacySettings {
     if (name === 'closed' || name === 'hide_birth_year') privacy[name] = check.flag(given, 'Конфиденциальность');
     else if (name === 'exc') {
       for (const [rule, lists] of Object.entries(check.fields(given, 'Исключения')))
-        privacy.exc = { ...privacy.exc, [ruleOf(rule)]: exceptions(lists, me) };
+        privacy.exc = { ...privacy.exc, [rule]: exceptions(lists, me, ruleOf(rule)) };
     } else privacy[ruleOf(name)] = check.oneOf(given, AUDIENCES, 'Кто может');
     if (name === 'messages') privacy.messages_since = Date.now();
   }

@@ -1,6 +1,6 @@
 import type { PlanPrice, PremiumPrices } from '../../www/app/views/admin/types';
+import { merged } from '../base/merged';
 import type { Service } from '../base/service';
-import { merged } from '../duty/merged';
 import { onDuty } from '../duty/roles';
 import { changeSettings, normally, setting } from '../duty/settings';
 import { PLANS } from './term';

@@ -1,5 +1,6 @@
 import type { RoleCatalogue } from '../../www/app/views/roles/types';
 import * as check from '../base/check';
+import { merged } from '../base/merged';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
@@ -117,7 +118,8 @@ function start(service: Service): void {
   });
   routes.on('PATCH /api/chats/:id/roles/:role_id', ({ me, id, role_id, body }) => {
     const { chat, member, role } = lowerRole(id, role_id, me);
-    db.change('roles', role, roleFrom(body, chat, member, role));
+    const perms = { ...role.perms, ...check.fields(body.perms ?? {}, 'Права') };
+    db.change('roles', role, roleFrom({ ...role, ...body, perms }, chat, member, role));
     log(service, id, 'role_update', me, { target: role.name });
     tellRights(service, chat);
   });
@@ -164,9 +166,10 @@ function start(service: Service): void {
   routes.on('POST /api/chats/:id/members/:user_id/role', ({ me, id, user_id, body }) =>
     giveRoles(me, id, user_id, body.role_id === null ? [] : [check.id(body.role_id, 'Роль')]),
   );
-  routes.on('POST /api/chats/:id/members/:user_id/roles', ({ me, id, user_id, body }) =>
-    giveRoles(me, id, user_id, check.ids(body.role_ids, 'Роли', MOST_ROLES)),
-  );
+  routes.on('POST /api/chats/:id/members/:user_id/roles', ({ me, id, user_id, body }) => {
+    const { role_ids } = merged(body, { role_ids: otherIn(id, user_id).role_ids ?? [] });
+    giveRoles(me, id, user_id, check.ids(role_ids, 'Роли', MOST_ROLES));
+  });
 
   routes.on('POST /api/chats/:id/admins/:user_id', ({ me, id, user_id, body }) => {
     const { chat, member } = common(id, me);

@@ -12,7 +12,8 @@ export function rightMap(value: unknown, keys: readonly string[]): RightMap {
   return Object.fromEntries(keys.filter((key) => key in sent).map((key) => [key, sent[key] ? 1 : 0]));
 }
 
-/** What a request makes of an administrator, new or not. Nobody gives what they don't have: that stays as it was. */
+/** What a request makes of an administrator, new or not. What it doesn't name stays as it was, and so does what the
+ * giver doesn't have. */
 export function rankFrom(
   service: Service,
   chat: ChatRow,
@@ -25,7 +26,7 @@ export function rankFrom(
   const own = adminRightsOf(service, chat, giver);
   const before: RightMap = other?.role === 'admin' ? (other.rights ?? ADMIN_DEFAULTS) : {};
   const rights = Object.fromEntries(
-    (Object.keys(ADMIN_RIGHTS) as AdminRight[]).map((key) => [key, (own?.[key] ? sent[key] : before[key]) ?? 0]),
+    (Object.keys(ADMIN_RIGHTS) as AdminRight[]).map((key) => [key, (own?.[key] ? sent[key] : undefined) ?? before[key] ?? 0]),
   );
-  return { rights, admin_title: check.text(body.title, 'Должность', 24) || null };
+  return { rights, admin_title: 'title' in body ? check.text(body.title, 'Должность', 24) || null : (other?.admin_title ?? null) };
 }

@@ -1,3 +1,4 @@
+import { merged } from '../../www/app/core/merged';
 import type { Automod } from '../../www/app/views/server/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -82,7 +83,10 @@ export function automod(service: Service): void {
   routes.on('GET /api/servers/:id/automod', ({ me, id }) => settingsOf(serverFor(service, id, me, 'change_info').chat.id));
   routes.on('POST /api/servers/:id/automod', ({ me, id, body }) => {
     serverFor(service, id, me, 'change_info');
-    db.put('automod', { chat_id: id, settings: settingsFrom(body) });
+    const now = settingsOf(id);
+    const sent = { ...now, words: now.words.join('\n'), link_allow: now.link_allow.join(' ') };
+    const seen = settingsFrom({ ...sent, ...check.fields(body.seen ?? {}, 'Форма') });
+    db.put('automod', { chat_id: id, settings: merged(now, seen, settingsFrom({ ...sent, ...body })) });
     log(service, id, 'automod_update', me);
   });
 

@@ -1,5 +1,6 @@
 import type { Layout } from '../../www/app/views/server/types';
 import * as check from '../base/check';
+import { merged } from '../base/merged';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
@@ -115,7 +116,7 @@ export function channels(service: Service): void {
     if ('overwrites' in body) {
       // What the category gave there already isn't given anew.
       const known = new ChatRights(service, chat).overwritesOf(topic);
-      changes.overwrites = overwritesFrom(body.overwrites, known, rightsOf(service, chat, member));
+      changes.overwrites = overwritesFrom(merged(body, { overwrites: known }).overwrites, known, rightsOf(service, chat, member));
     }
     changeChannel(chat, channel_id, changes);
     log(service, id, 'overwrites' in body ? 'channel_access' : 'channel_update', me, { target: changes.title ?? topic.title });
@@ -126,7 +127,8 @@ export function channels(service: Service): void {
     const { chat, member } = serverFor(service, id, me, 'manage_channels');
     const name = knownCategory(chat, body.category ?? '');
     const known = chat.categories?.find((one) => one.name === name)?.overwrites;
-    const overwrites = overwritesFrom(body.overwrites ?? null, known, rightsOf(service, chat, member)) ?? undefined;
+    const overwrites =
+      overwritesFrom(merged(body, { overwrites: known }).overwrites ?? null, known, rightsOf(service, chat, member)) ?? undefined;
     db.change('chats', chat, { categories: chat.categories?.map((one) => (one.name === name ? { name, overwrites } : one)) as Category[] });
     if (body.sync === true)
       for (const topic of new ChatRights(service, chat).topics.values())

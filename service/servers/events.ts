@@ -105,7 +105,7 @@ export function events(service: Service): void {
   });
   routes.on('PATCH /api/servers/:id/events/:event_id', ({ me, id, event_id, body }) => {
     const { chat, member, event } = ownEvent(id, event_id, me);
-    const changed = db.change('server_events', event, eventFrom(body, chat, member));
+    const changed = db.change('server_events', event, eventFrom({ ...event, ...body }, chat, member));
     setEventTimers(service, changed);
     tell(id);
     return recordFor(changed, new ChatRights(service, chat), me);

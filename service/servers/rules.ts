@@ -15,8 +15,9 @@ export function rules(service: Service): void {
 
   routes.on('GET /api/servers/:id/rules', ({ me, id }) => serverFor(service, id, me, 'change_info').chat.rules ?? NONE);
 
-  routes.on('POST /api/servers/:id/rules', ({ me, id, body }) => {
+  routes.on('POST /api/servers/:id/rules', ({ me, id, body: changes }) => {
     const { chat } = serverFor(service, id, me, 'change_info');
+    const body = { ...(chat.rules ?? NONE), ...changes };
     const rules: ServerRules = {
       enabled: check.flag(body.enabled, 'Правила'),
       require: check.flag(body.require, 'Согласие с правилами'),

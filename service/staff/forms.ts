@@ -1,5 +1,5 @@
+import { merged } from '../base/merged';
 import type { Service } from '../base/service';
-import { merged } from '../duty/merged';
 import { onDuty } from '../duty/roles';
 import { changeSettings, setting } from '../duty/settings';
 import { mailSettings } from '../mail/letter';

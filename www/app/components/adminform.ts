@@ -3,6 +3,7 @@ import { type Act, onActs } from '#kit/actions';
 import { bindForm } from '#kit/form';
 import { $, $$, type Html, html } from '#kit/html';
 import { checkRow, flip, row } from '#kit/rows';
+import { touched } from '#kit/touched';
 import { formSheet } from '#kit/unsaved';
 import { rankForm } from './rankform';
 
@@ -16,17 +17,19 @@ interface AdminForm {
   heading: string;
   rights: Record<string, string>;
   given: RightMap;
+  /** They have no office there yet: all of it goes out, and not only what was changed. */
+  isNew: boolean;
   /** What the user has: nothing else can be given. */
   own: RightMap;
   button: string;
   /** Takes them out of their office. */
   remove?: { label: string; act: Act };
-  save(rank: { rights: RightMap; title: string }): Promise<unknown>;
+  save(rank: { rights: RightMap; title?: string }): Promise<unknown>;
 }
 
 /** A sheet in which the user decides what an administrator may do. It stays until `close`. */
 export function adminForm(member: ChatMember, form: AdminForm): { close(): void } {
-  const { rights, given, own, remove } = form;
+  const { rights, given, own, remove, isNew } = form;
   const { el, close } = formSheet({
     title: form.title,
     full: true,
@@ -43,11 +46,10 @@ export function adminForm(member: ChatMember, form: AdminForm): { close(): void 
   onActs(el, { flip: (element) => void flip(element), ...(remove && { remove: remove.act }) });
   bindForm($<HTMLFormElement>('form', el)!, {
     button: $('.sheet-foot .btn', el),
-    submit: ({ title }) =>
-      form.save({
-        title,
-        rights: Object.fromEntries($$('[data-act="flip"]', el).map((check) => [check.dataset.id, check.ariaChecked === 'true' ? 1 : 0])),
-      }),
+    submit({ title }) {
+      const all = Object.fromEntries($$('[data-act="flip"]', el).map((check) => [check.dataset.id, check.ariaChecked === 'true' ? 1 : 0]));
+      return form.save(isNew ? { title, rights: all } : { ...touched(el, { title }), rights: touched(el, all) });
+    },
   });
   return { close };
 }

@@ -26,6 +26,11 @@ export interface Choices {
   choose(value: string): void;
 }
 
+const groups = new WeakMap<HTMLElement, Choices>();
+
+/** The choices to which an element in their group belongs. */
+export const choicesOf = (element: HTMLElement): Choices | undefined => groups.get(element.closest<HTMLElement>('[role="radiogroup"]')!);
+
 /**
  * Makes a group answer of which one is chosen: radio rows, segments, chips, tabs. Taps and arrow keys choose. The elements
  * carry their role and `data-value`; they may be drawn again later.
@@ -83,10 +88,12 @@ export function choices(group: HTMLElement, onChoose: (value: string, element: H
   sizes.observe(group);
   mark(chosen());
 
-  return {
+  const made: Choices = {
     get value() {
       return chosen()?.dataset.value;
     },
     choose: (value) => mark(all().find((element) => element.dataset.value === value)),
   };
+  groups.set(group, made);
+  return made;
 }

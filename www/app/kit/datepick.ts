@@ -26,6 +26,7 @@ export function fmtDate(value: string): string {
 export interface DateField extends HTMLElement {
   /** "YYYY-MM-DD" or empty. */
   value: string;
+  show(value: string): void;
 }
 
 /** A form field for a date of birth; whoever sends the form reads its `value`. */
@@ -58,6 +59,7 @@ export function birthField(start = '', { label = 'Дата рождения', op
     set(value);
     $('.item', field)?.focus();
   });
+  field.show = set;
   set(start);
   return field;
 }

@@ -82,7 +82,7 @@ interface FormOptions {
   button?: HTMLElement | null;
 }
 
-function valuesOf(form: HTMLFormElement): Values {
+export function valuesOf(form: HTMLFormElement): Values {
   const values: Values = {};
   for (const [name, value] of new FormData(form)) {
     const secret = $(`input[type="password"][name="${name}"]`, form);

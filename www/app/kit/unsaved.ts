@@ -1,7 +1,7 @@
 import { bus } from '#core/bus';
 import { confirmDlg } from './dialog';
-import { $$ } from './html';
 import { type Sheet, type SheetOptions, sheet } from './sheet';
+import { begin, changesIn, sending } from './touched';
 
 /** What of somebody's work is saved nowhere yet. */
 export interface Unsaved {
@@ -71,12 +71,6 @@ export function watchUnsaved({ question: [title, text, leave], show, signal }: O
   };
 }
 
-/** How the fields and switches in an element stand. */
-export const standOf = (element: ParentNode): string =>
-  $$<HTMLInputElement>('input:not([type="search"]), textarea, select, [aria-checked]', element)
-    .map((at) => at.ariaChecked ?? at.value)
-    .join('\0');
-
 /** For `mayLeave` of what is sent in one piece: asks before changes are lost. `stand` tells them from how all stands now. */
 export function whenChanged(stand: () => string): () => Promise<boolean> | null {
   const before = stand();
@@ -84,22 +78,28 @@ export function whenChanged(stand: () => string): () => Promise<boolean> | null 
     stand() === before ? null : confirmDlg('Закрыть без сохранения?', 'Изменения пропадут.', 'Закрыть', true).then((agreed) => !!agreed);
 }
 
+/** For `mayLeave` of a form: asks before what the user has changed there is lost. */
+export function whenTouched(form: ParentNode): () => Promise<boolean> | null {
+  begin(form);
+  return whenChanged(() => changesIn(form));
+}
+
 /** Watches the form of a page that stays open when it is saved. */
 export function watchForm() {
-  let stand = (): string => '';
-  let mayLeave = whenChanged(stand);
+  let form: ParentNode | undefined;
+  let mayLeave: () => Promise<boolean> | null = () => null;
   return {
     mayLeave: () => mayLeave(),
     /** The form is there. */
     begin(element: ParentNode): void {
-      stand = () => standOf(element);
-      mayLeave = whenChanged(stand);
+      form = element;
+      mayLeave = whenTouched(element);
     },
     /** What goes out now is saved with the answer, and not what was changed meanwhile. */
     async save(send: () => Promise<unknown>): Promise<void> {
-      const saved = whenChanged(stand);
+      const saved = form && sending(form);
       await send();
-      mayLeave = saved;
+      saved?.();
     },
   };
 }
@@ -112,6 +112,6 @@ interface FormSheetOptions extends Omit<SheetOptions, 'mayLeave'> {
 /** A sheet whose fields and switches are sent together: asks before what was changed there is lost. */
 export function formSheet({ stand, ...options }: FormSheetOptions): Sheet {
   const opened = sheet({ ...options, mayLeave: () => mayLeave() });
-  const mayLeave = whenChanged(stand ?? (() => standOf(opened.el)));
+  const mayLeave = stand ? whenChanged(stand) : whenTouched(opened.el);
   return opened;
 }

@@ -95,7 +95,8 @@ export function botPage(id: number, onChange: () => void, fresh = false): void {
 
   const save = (change: Change, done = 'Сохранено') =>
     inTurn(`bot ${id}`, async () => {
-      await api.patch(path, typeof change === 'function' ? change(bot) : change);
+      const wanted = typeof change === 'function' ? change(bot) : change;
+      await api.patch(path, wanted.commands ? { ...wanted, seen: { commands: bot.commands } } : wanted);
       toast(done);
       onChange();
       // The next change starts from what this one has made of the bot, not from an answer that was on its way already.

@@ -100,6 +100,7 @@ export async function configureBot(chat: Chat, found: User | ChatMember, onDone 
     rights: Object.fromEntries(Object.entries(admin_rights).filter(([key]) => !senseless(chat).includes(key))),
     given: Object.fromEntries(Object.keys(admin_rights).map((key) => [key, given[key] && own[key] ? 1 : 0])),
     own,
+    isNew: !isAdmin,
     button: isAdmin ? 'Сохранить права' : chat.type === 'channel' ? 'Добавить в канал' : 'Добавить администратором',
     remove: isThere
       ? {

@@ -115,8 +115,13 @@ test('only what was changed in the sheet is saved, and a refusal leaves everythi
     return service.next('PATCH /api/chats/7');
   };
   fill('username', '');
+  bus.emit('chat:7', { ...chat, title: 'Регата', username: 'race' });
+  expect(
+    ['title', 'username'].map((name) => $<HTMLInputElement>(`[name="${name}"]`)!.value),
+    'renamed elsewhere',
+  ).toEqual(['Регата', '']);
   const first = await save();
-  expect(first.body).toEqual({ title: 'Поход', description: 'Едем', username: null, avatar: '/uploads/b.png' });
+  expect(first.body).toEqual({ username: null });
   first.answer({ error: 'Не сейчас' }, 403);
   await vi.waitFor(() => expect($('.toast')?.textContent).toBe('Не сейчас'));
 

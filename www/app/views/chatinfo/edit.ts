@@ -1,5 +1,6 @@
 import { facePick, pickedFace } from '#components/facepick';
 import { api } from '#core/api';
+import { bus } from '#core/bus';
 import { upsertChat } from '#core/chats/chats';
 import { upload } from '#core/net/upload';
 import type { Chat } from '#core/types';
@@ -11,6 +12,7 @@ import { $, fill, type Html, html } from '#kit/html';
 import { row } from '#kit/rows';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
+import { takeOver, touched } from '#kit/touched';
 import { formSheet } from '#kit/unsaved';
 import './chatinfo.css';
 
@@ -30,11 +32,11 @@ type Kind = keyof typeof KINDS;
 
 /** Changes how a group or channel looks. Nothing of it is seen by others before it is saved. */
 export function editChat(chat: Chat, onSaved?: () => void): void {
-  const changes: Pick<Chat, 'avatar'> & Partial<Pick<Chat, Kind>> = { avatar: chat.avatar ?? null };
+  const changes: Partial<Pick<Chat, 'avatar' | Kind>> = {};
   /** What became of a file that was chosen here, beneath its name. */
   const said: Partial<Record<Kind, string>> = {};
 
-  const face = () => ({ ...chat, avatar: changes.avatar });
+  const face = () => ({ ...chat, ...('avatar' in changes && { avatar: changes.avatar }) });
   const mediaRows = (): Html =>
     html`${(Object.keys(KINDS) as Kind[]).map((kind) => {
       const { title, none, icon: sign } = KINDS[kind];
@@ -107,12 +109,22 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
     avatar_video: (button) => pickMedia('avatar_video', button),
     banner: (button) => pickMedia('banner', button),
   });
-  bindForm($<HTMLFormElement>('form', el)!, {
+  const form = $<HTMLFormElement>('form', el)!;
+  bus.on(
+    `chat:${chat.id}`,
+    (now) => {
+      chat = now;
+      takeOver(form, { title: chat.title, description: chat.description, username: chat.username });
+      redraw();
+    },
+    { signal },
+  );
+  bindForm(form, {
     button: $('.sheet-foot > .btn', el),
     check: ({ title }) => ({ title: !title && 'Введите название' }),
     async submit({ title, description, username }) {
       try {
-        const body = { title, description, username: username || null, ...changes };
+        const body = { ...touched(form, { title, description, username: username || null }), ...changes };
         await inTurn(`about ${chat.id}`, async () => upsertChat(await api.patch<Chat>(`/api/chats/${chat.id}`, body)));
       } catch (error) {
         // Its field may be out of sight.

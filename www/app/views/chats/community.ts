@@ -14,7 +14,7 @@ import { readyToType } from '#kit/overlays';
 import { page } from '#kit/pages';
 import { choiceRow } from '#kit/rows';
 import { toast } from '#kit/toast';
-import { standOf, whenChanged } from '#kit/unsaved';
+import { whenTouched } from '#kit/unsaved';
 import { openChat } from '#screens';
 
 const TEXTS = {
@@ -99,7 +99,7 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
 
   const form = $<HTMLFormElement>('form', el)!;
   readyToType($('input', form));
-  const mayLeave = whenChanged(() => standOf(form));
+  const mayLeave = whenTouched(form);
   const picture = pictureButton($<HTMLButtonElement>('.community-avatar', form)!);
   const kind = choices($('[role="radiogroup"]', form)!, (chosen) => {
     $('.community-link', form)!.hidden = chosen !== 'open';

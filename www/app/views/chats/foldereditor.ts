@@ -1,6 +1,8 @@
 import { hasRoom } from '#components/offerpremium';
 import { myFolders } from '#core/account/me';
+import { bus } from '#core/bus';
 import { sortedChats } from '#core/chats/order';
+import { changesOf, merged } from '#core/merged';
 import { faceOf } from '#core/people/presence';
 import type { Chat, Folder, FolderRule } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
@@ -8,7 +10,7 @@ import { avatar } from '#kit/avatar';
 import { choices } from '#kit/choices';
 import { confirmDlg } from '#kit/dialog';
 import { field } from '#kit/form';
-import { $, h, html } from '#kit/html';
+import { $, $$, h, html } from '#kit/html';
 import type { IconName } from '#kit/icons';
 import { LongList } from '#kit/longlist';
 import { readyToType } from '#kit/overlays';
@@ -30,19 +32,24 @@ const RULES: [FolderRule, string, IconName][] = [
 
 const newId = (): string => Math.random().toString(36).slice(2, 10);
 
+/** Chats and types have no order there. */
+const sorted = ({ chats, types, ...folder }: Folder): Folder => ({ ...folder, chats: chats.toSorted(), types: types.toSorted() });
+
 const withOrWithout = <T>(list: T[], value: T, on: boolean): T[] => [...list.filter((other) => other !== value), ...(on ? [value] : [])];
 
 /** Edits a folder, or makes a new one that starts with the given chats. Nothing changes until it is saved. */
 export function editFolder(given?: Folder | null, chats: number[] = []): void {
   if (!given && !hasRoom('folders', myFolders().length)) return;
-  const folder: Folder = given ? { ...given } : { id: newId(), name: '', emoji: MARKS[0], chats, types: [] };
+  /** What the changes are made from. */
+  let seen: Folder = given ?? { id: newId(), name: '', emoji: MARKS[0], chats, types: [] };
+  let folder = { ...seen };
   const mark = (sign: string) => html`<button role="radio" aria-checked="${sign === folder.emoji}" data-value="${sign}">${sign}</button>`;
   const foot = h<HTMLButtonElement>(html`<button class="btn primary wide">${given ? 'Сохранить' : 'Создать папку'}</button>`);
   const { body, close, signal } = formSheet({
     title: given ? 'Папка' : 'Новая папка',
     full: true,
     foot,
-    stand: () => JSON.stringify([folder.name, folder.emoji, folder.types.toSorted(), folder.chats.toSorted()]),
+    stand: () => JSON.stringify(changesOf(sorted(seen), sorted(folder))),
     body: html`
       <div class="folder-editor">
         ${field('name', 'Название папки', { value: folder.name, max: 24 })}
@@ -59,7 +66,7 @@ export function editFolder(given?: Folder | null, chats: number[] = []): void {
     folder.name = input.value.trim();
   };
 
-  choices($('.folder-marks', body)!, (sign) => {
+  const marks = choices($('.folder-marks', body)!, (sign) => {
     folder.emoji = sign;
   });
   onActs(body, {
@@ -82,13 +89,24 @@ export function editFolder(given?: Folder | null, chats: number[] = []): void {
   });
   list.show(sortedChats());
 
+  // Another device may change it meanwhile.
+  const follow = () => {
+    const now = myFolders().find(({ id }) => id === folder.id);
+    if (!now) return;
+    folder = merged(now, seen, folder);
+    seen = now;
+    if (input.value.trim() !== folder.name) input.value = folder.name;
+    marks.choose(folder.emoji ?? '');
+    for (const rule of $$('[data-act="rule"]', body)) rule.ariaChecked = String(folder.types.includes(rule.dataset.id as FolderRule));
+    list.show(sortedChats());
+  };
+  bus.on('me:changed', follow, { signal });
+
   foot.onclick = () => {
     if (!folder.name) return toast('Введите название');
     if (!folder.chats.length && !folder.types.length) return toast('Добавьте чаты или выберите типы');
     return void busy(foot, async () => {
-      const folders = myFolders();
-      const known = folders.some((other) => other.id === folder.id);
-      await saveFolders(known ? folders.map((other) => (other.id === folder.id ? folder : other)) : [...folders, folder]);
+      await saveFolders(merged(myFolders(), given ? [seen] : [], [folder]));
       close();
       toast(given ? 'Папка сохранена' : 'Папка создана 📁');
     });

@@ -38,7 +38,7 @@ test('a folder that the service refuses to save or to remove says so and stays a
     );
   const refuse = async (folders: unknown[], error: string) => {
     const request = await service.next('PUT /api/me/folders');
-    expect(request.body).toEqual({ folders });
+    expect(request.body).toEqual({ folders, seen: { folders: [old] } });
     request.answer({ error }, 400);
     await vi.waitFor(() => expect($$('.toast').map((toast) => toast.textContent)).toContain(error));
     expect(state.me?.folders).toEqual([old]);

@@ -1,5 +1,8 @@
+import { followChat } from '#components/followchat';
+import { checkTopics } from '#components/topics';
 import { COLOURS, hue, topicTile } from '#components/topictile';
 import { api, requestKey } from '#core/api';
+import { record } from '#core/records';
 import type { Chat, Topic } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { choices } from '#kit/choices';
@@ -7,6 +10,7 @@ import { bindForm, field } from '#kit/form';
 import { $, type Html, html } from '#kit/html';
 import { readyToType } from '#kit/overlays';
 import { redraw } from '#kit/redraw';
+import { takeOver, touched } from '#kit/touched';
 import { formSheet } from '#kit/unsaved';
 import './forum.css';
 
@@ -21,7 +25,7 @@ export function editTopic(chat: Chat, topic?: Topic | null, icons = ICONS): Prom
     let saved: Topic | null = null;
     const look = { icon: topic?.icon || icons[0], color: topic?.color ?? Math.floor(Math.random() * COLOURS.length) };
     const key = requestKey();
-    const { el, close } = formSheet({
+    const { el, close, signal } = formSheet({
       title: topic ? 'Изменить тему' : 'Новая тема',
       full: true,
       body: html`
@@ -29,11 +33,11 @@ export function editTopic(chat: Chat, topic?: Topic | null, icons = ICONS): Prom
           <div class="topic-look">${topicTile(look)}</div>
           ${field('title', 'Название темы', { value: topic?.title, max: 128 })}
           <div class="section">Цвет</div>
-          <div class="topic-colours" role="radiogroup" aria-label="Цвет">
+          <div class="topic-colours" role="radiogroup" aria-label="Цвет" data-name="color">
             ${COLOURS.map((name, i) => pick(i, i === look.color, html`style="${hue(i)}" aria-label="${name}"`, ''))}
           </div>
           <div class="section">Значок</div>
-          <div class="topic-icons" role="radiogroup" aria-label="Значок">
+          <div class="topic-icons" role="radiogroup" aria-label="Значок" data-name="icon">
             ${icons.map((icon) => pick(icon, icon === look.icon, html``, icon))}
           </div>
         </form>`,
@@ -41,14 +45,28 @@ export function editTopic(chat: Chat, topic?: Topic | null, icons = ICONS): Prom
       onClose: () => setTimeout(() => resolve(saved), 20),
     });
     const choose = (change: Partial<typeof look>) => redraw($('.topic-look', el)!, topicTile(Object.assign(look, change)));
-    choices($('.topic-colours', el)!, (value) => choose({ color: Number(value) }));
-    choices($('.topic-icons', el)!, (icon) => choose({ icon }));
-    bindForm($<HTMLFormElement>('form', el)!, {
+    const colours = choices($('.topic-colours', el)!, (value) => choose({ color: Number(value) }));
+    const signs = choices($('.topic-icons', el)!, (icon) => choose({ icon }));
+    const form = $<HTMLFormElement>('form', el)!;
+    const load = async () => {
+      const { topics } = await api.get(`/api/chats/${chat.id}/topics`, {
+        as: record<{ topics: Topic[] }>({ topics: checkTopics }, ['topics']),
+        signal,
+      });
+      return topics.find(({ id }) => id === topic?.id) ?? {};
+    };
+    const take = (now: Partial<Topic>) => {
+      takeOver(form, now);
+      const [color, icon] = [colours, signs].map(({ value }) => value);
+      choose({ ...(color && { color: Number(color) }), ...(icon && { icon }) });
+    };
+    if (topic) followChat(chat.id, load, take, signal);
+    bindForm(form, {
       button: $('.btn.primary', el),
       check: ({ title }) => ({ title: !title && 'Введите название темы' }),
       async submit({ title }) {
         saved = topic
-          ? await inTurn(`topic ${topic.id}`, () => api.patch<Topic>(`/api/topics/${topic.id}`, { title, ...look }))
+          ? await inTurn(`topic ${topic.id}`, () => api.patch<Topic>(`/api/topics/${topic.id}`, touched(form, { title, ...look })))
           : await api.post<Topic>(`/api/chats/${chat.id}/topics`, { title, ...look, key });
         close();
       },

@@ -234,7 +234,7 @@ test('a member of a server: several roles at once, and their plain name again', 
   await press('Кок');
   await press('Сохранить');
   const given = await service.next('POST /api/chats/7/members/3/roles');
-  expect(given.body).toEqual({ role_ids: [5, 6] });
+  expect(given.body).toEqual({ role_ids: [5, 6], seen: { role_ids: [5] } });
   given.answer({ ok: true });
   await toasted('Роли сохранены');
   await vi.waitFor(() => expect($('.sheet')).toBeNull());

@@ -1,5 +1,6 @@
 import { roleDot } from '#components/rolechip';
 import { api } from '#core/api';
+import { changesOf } from '#core/merged';
 import type { Chat, ChatMember } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
@@ -36,7 +37,8 @@ export function memberRoles({ id, roles }: Chat, member: ChatMember, onDone: () 
     save: (button) =>
       void busy(button, async () => {
         const role_ids = $$('[aria-checked="true"]', body).map(({ dataset }) => Number(dataset.id));
-        await inTurn(`roles of ${member.id} in ${id}`, () => api.post(`/api/chats/${id}/members/${member.id}/roles`, { role_ids }));
+        const changes = changesOf({ role_ids: held }, { role_ids });
+        await inTurn(`roles of ${member.id} in ${id}`, () => api.post(`/api/chats/${id}/members/${member.id}/roles`, changes));
         close();
         toast('Роли сохранены');
         onDone();

@@ -64,9 +64,11 @@ test('whoever is taken out of the exceptions one after the other stays out', asy
   press('Убрать Анна');
   press('Убрать Борис');
   const first = await service.next('PATCH /api/me');
-  expect(first.body).toEqual({ privacy: { exc: { calls: { allow: [], deny: [2] } } } });
+  expect(first.body).toEqual({ privacy: { exc: { calls: { allow: [], deny: [2], seen: { allow: [1], deny: [2] } } } } });
   expect(service.open).toEqual([]);
-  first.answer(me({ calls: 'contacts' }));
-  expect((await service.next('PATCH /api/me')).body).toEqual({ privacy: { exc: { calls: { allow: [], deny: [] } } } });
+  first.answer(me({ calls: 'contacts', exc: { calls: { allow: [], deny: [2] } } }));
+  expect((await service.next('PATCH /api/me')).body).toEqual({
+    privacy: { exc: { calls: { allow: [], deny: [], seen: { allow: [], deny: [2] } } } },
+  });
   expect(shows('@anna')).toBe(false);
 });

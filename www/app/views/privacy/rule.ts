@@ -4,6 +4,8 @@ import { subPage } from '#components/subpage';
 import { changeMe, privacyNow, setPrivacy } from '#core/account/changeme';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
+import { bus } from '#core/bus';
+import { isSame } from '#core/merged';
 import { AUDIENCES, audienceOf } from '#core/people/privacy';
 import { record } from '#core/records';
 import { state } from '#core/state';
@@ -73,12 +75,14 @@ export function privacyKeyPage(rule: PrivacyRule): void {
     ${sideList('allow')}${sideList('deny')}
     <p class="note">Исключения сильнее основного правила: «Никогда» запрещает даже друзьям, «Всегда» разрешает, даже если выбрано «Никто».</p>`;
 
-  /** Sends both lists as they are after a change, one change after the other. What the service refuses leaves them as they were. */
+  const idsOf = ({ allow, deny }: Lists) => ({ allow: allow.map(({ id }) => id), deny: deny.map(({ id }) => id) });
+
+  /** Sends a change of the lists, with what they were; one change after the other. What the service refuses leaves them as they were. */
   const change = (edit: (lists: Lists) => Lists): Promise<void> =>
     inTurn(`exceptions ${rule}`, async () => {
-      const changed = edit(lists ?? (await load()));
-      const ids = { allow: changed.allow.map(({ id }) => id), deny: changed.deny.map(({ id }) => id) };
-      await changeMe({ privacy: { exc: { [rule]: ids } } });
+      const before = lists ?? (await load());
+      const changed = edit(before);
+      await changeMe({ privacy: { exc: { [rule]: { ...idsOf(changed), seen: idsOf(before) } } } });
       lists = changed;
       draw();
     });
@@ -112,6 +116,15 @@ export function privacyKeyPage(rule: PrivacyRule): void {
         setPrivacy(rule, audience as Audience, draw).catch(showError);
       }),
   );
+  /** Another device may have changed the lists, too. */
+  const follow = () =>
+    void inTurn(`exceptions ${rule}`, async () => {
+      const now = state.me?.privacy?.exc?.[rule] ?? { allow: [], deny: [] };
+      if (!lists || isSame(now, idsOf(lists))) return;
+      await load();
+      if (!signal.aborted) draw();
+    }).catch(() => {});
+  bus.on('me:changed', follow, { signal });
   load().then(
     () => signal.aborted || draw(),
     // Without an answer, the exceptions are asked for again when somebody wants to change them.

@@ -8,11 +8,13 @@ import { pickFiles, shrinkPicture } from '#kit/files';
 import { bindForm, field } from '#kit/form';
 import { $, fill, html } from '#kit/html';
 import { toast } from '#kit/toast';
+import { touched } from '#kit/touched';
 import { formSheet } from '#kit/unsaved';
 
 /** Nothing of it is seen by others before it is saved. */
 export function editBot(bot: User, onDone?: () => void): void {
-  let picture = bot.avatar ?? null;
+  /** None, as long as the user has left it alone. */
+  let picture: { avatar?: string | null } = {};
 
   const { el, close, signal } = formSheet({
     title: `Бот @${bot.username}`,
@@ -27,7 +29,7 @@ export function editBot(bot: User, onDone?: () => void): void {
     foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,
   });
   const show = (url: string | null) => {
-    picture = url;
+    picture = { avatar: url };
     fill($('.face-pick', el)!, pickedFace({ ...bot, avatar: url }));
   };
 
@@ -42,12 +44,13 @@ export function editBot(bot: User, onDone?: () => void): void {
       });
     },
   });
-  bindForm($<HTMLFormElement>('form', el)!, {
+  const form = $<HTMLFormElement>('form', el)!;
+  bindForm(form, {
     button: $('.sheet-foot > .btn', el),
     check: ({ name }) => ({ name: !name && 'Введите имя бота' }),
     async submit({ name, description }) {
       try {
-        await api.patch(`/api/bots/${bot.id}`, { name, description, avatar: picture });
+        await api.patch(`/api/bots/${bot.id}`, { ...touched(form, { name, description }), ...picture });
       } catch (error) {
         return showError(error);
       }

@@ -44,7 +44,7 @@ test('only words go out when nothing else has changed, and no mark is at stake',
   open({ verified: true });
   type('city', ' Выборг ');
   save();
-  expect(await patched()).toEqual({ name: 'Аня', username: 'anya', bio: 'Рисую', city: 'Выборг' });
+  expect(await patched()).toEqual({ city: 'Выборг' });
   await vi.waitFor(() => expect($$('.toast').at(-1)?.textContent).toBe('Профиль сохранён'));
   expect(state.me?.city).toBe('Выборг');
 });
@@ -54,12 +54,11 @@ test('a verified name is changed only after a question; with a no, the date of b
   type('name', 'Анна');
   $('.date-field .icon-btn')!.click();
   save();
-  expect(await patched()).toEqual({ birth_date: null, gender: 'f' });
+  expect(await patched()).toEqual({ birth_date: null });
   await answer('Отмена');
   await vi.waitFor(() => expect($('.sheet-foot > .btn.busy')).toBeNull());
   expect([state.me?.birth_date, state.me?.name, $<HTMLInputElement>('[name="name"]')!.value]).toEqual([null, 'Аня', 'Анна']);
   save();
-  await patched();
   await answer('Сменить');
   expect(await patched()).toMatchObject({ name: 'Анна' });
 });

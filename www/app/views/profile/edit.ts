@@ -1,4 +1,5 @@
 import { changeMe } from '#core/account/changeme';
+import { bus } from '#core/bus';
 import { state } from '#core/state';
 import { busy, onActs, showError } from '#kit/actions';
 import { choices, segmented } from '#kit/choices';
@@ -8,6 +9,7 @@ import { bindForm, field, type Values } from '#kit/form';
 import { $, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { toast } from '#kit/toast';
+import { takeOver, touched } from '#kit/touched';
 import { formSheet } from '#kit/unsaved';
 import { changeImage, type ImageKind } from './images';
 import './edit.css';
@@ -18,15 +20,15 @@ const action = (act: string, sign: IconName, label: string, danger = false) =>
 const RENAMING = 'Аккаунт подтверждён. После смены имени галочка верификации будет снята — пройти проверку можно будет заново.';
 
 /** Whoever was verified under a name loses the mark with it. Staff don't. */
-async function mayRename(name: string): Promise<boolean> {
+async function mayRename(name: string | undefined): Promise<boolean> {
   const { me } = state;
-  if (!me?.verified || me.is_admin || name === me.name) return true;
+  if (!me?.verified || me.is_admin || name === undefined || name === me.name) return true;
   return !!(await confirmDlg('Сменить имя?', RENAMING, 'Сменить'));
 }
 
 export function editProfile(): void {
   const me = state.me!;
-  const { el, close } = formSheet({
+  const { el, close, signal } = formSheet({
     title: 'Профиль',
     full: true,
     body: html`
@@ -36,7 +38,7 @@ export function editProfile(): void {
         ${field('bio', 'О себе', { value: me.bio, max: 300, lines: true })}
         ${field('city', 'Город', { value: me.city, max: 60 })}
         <div class="p-born"></div>
-        <div class="p-gender"><span>Пол</span>${segmented(
+        <div class="p-gender" data-name="gender"><span>Пол</span>${segmented(
           'Пол',
           [
             { value: 'm', label: 'Мужской' },
@@ -53,18 +55,28 @@ export function editProfile(): void {
   const born = birthField(me.birth_date ?? '');
   $('.p-born', el)!.append(born);
   const gender = choices($('.segmented', el)!, () => {});
+  const form = $<HTMLFormElement>('form', el)!;
+  let known = me.birth_date || null;
+  const follow = () => {
+    const { name, username, bio, city, gender, birth_date } = state.me!;
+    takeOver(form, { name, username, bio, city, gender });
+    // What the user has chosen there stays.
+    if ((born.value || null) === known) born.show(birth_date ?? '');
+    known = birth_date || null;
+  };
+  bus.on('me:changed', follow, { signal });
 
   /** These can't be refused for a question that is still to be asked, and stay when it is answered with no. */
   const savePerson = async () => {
     const birth_date = born.value || null;
-    const changed = birth_date !== (me.birth_date || null);
-    const other = !!gender.value && gender.value !== me.gender;
-    if (changed || other) await changeMe({ ...(changed && { birth_date }), ...(gender.value && { gender: gender.value }) });
+    const changes = { ...(birth_date !== known && { birth_date }), ...(gender.value && touched(form, { gender: gender.value })) };
+    if (Object.keys(changes).length) await changeMe(changes);
   };
   const save = async ({ name, username, bio, city }: Values) => {
+    const changes = touched(form, { name, username, bio, city });
     await savePerson();
-    if (!(await mayRename(name))) return;
-    await changeMe({ name, username, bio, city });
+    if (!(await mayRename(changes.name))) return;
+    if (Object.keys(changes).length) await changeMe(changes);
     close();
     toast('Профиль сохранён');
   };
@@ -79,7 +91,7 @@ export function editProfile(): void {
         close();
       }),
   });
-  bindForm($<HTMLFormElement>('form', el)!, {
+  bindForm(form, {
     button: $('.sheet-foot > .btn', el),
     check: ({ name }) => ({ name: !name && 'Введите имя' }),
     // Its field may be out of sight.

@@ -25,6 +25,7 @@ export async function adminEditor(chat: Chat, member: ChatMember, onDone = () =>
     rights: Object.fromEntries(Object.entries(admin_rights).filter(([key]) => key !== senseless(chat))),
     given: (!isNew && member.rights) || admin_defaults,
     own: my_rights,
+    isNew,
     button: isNew ? 'Назначить администратором' : 'Сохранить права',
     remove: isNew
       ? undefined

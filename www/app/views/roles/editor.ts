@@ -1,3 +1,4 @@
+import { followChat } from '#components/followchat';
 import { type RightGroup, rightLists, searchRights } from '#components/rightlists';
 import { roleChip } from '#components/rolechip';
 import { api } from '#core/api';
@@ -13,8 +14,9 @@ import { bindForm, field } from '#kit/form';
 import { $, $$, colour, fill, html } from '#kit/html';
 import { checkRow, flip, row, switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
+import { takeOver, touched } from '#kit/touched';
 import { formSheet } from '#kit/unsaved';
-import { rightMap } from './catalogue';
+import { fetchRoles, rightMap } from './catalogue';
 import type { RoleCatalogue, RoleRecord } from './types';
 import './roles.css';
 
@@ -36,8 +38,8 @@ function groupsOf({ role_perms, role_groups }: RoleCatalogue): RightGroup[] {
 export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecord | null, onDone: () => void): void {
   const { role_perms, hints = {}, roles } = catalogue;
   const locked = role?.editable === false;
-  let color = role?.color ?? COLOURS[roles.length % COLOURS.length];
-  const { el, close } = formSheet({
+  const color = role?.color ?? COLOURS[roles.length % COLOURS.length];
+  const { el, close, signal } = formSheet({
     title: role ? 'Роль' : 'Новая роль',
     full: true,
     body: html`
@@ -48,7 +50,7 @@ export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecor
           ${field('name', 'Название роли', { value: role?.name, max: 32 })}
           ${field('icon', 'Значок', { value: role?.icon, max: 8 })}
         </div>
-        <div class="role-tones" role="radiogroup" aria-label="Цвет">
+        <div class="role-tones" role="radiogroup" aria-label="Цвет" data-name="color">
           ${COLOURS.map((value, i) => html`<button type="button" role="radio" data-value="${value}" aria-checked="${value === color}" aria-label="${COLOUR_NAMES[i]}" style="--c:${value}"></button>`)}
         </div>
         <div class="list">
@@ -66,19 +68,23 @@ export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecor
   });
   const form = $<HTMLFormElement>('form', el)!;
   const isOn = (id: string): boolean => $(`[data-id="${id}"]`, form)?.ariaChecked === 'true';
+  const tones = choices($('.role-tones', form)!, () => preview());
+  /** A colour from elsewhere may be none of those. */
+  const tone = () => tones.value ?? color;
   const preview = () => {
     const [name, icon] = ['name', 'icon'].map((field) => (form.elements.namedItem(field) as HTMLInputElement).value.trim());
     const view = $('.role-view', form)!;
-    view.style.setProperty('--c', colour(color));
-    fill(view, roleChip({ name: name || 'Новая роль', icon, color })!);
+    view.style.setProperty('--c', colour(tone()));
+    fill(view, roleChip({ name: name || 'Новая роль', icon, color: tone() })!);
   };
   preview();
   form.addEventListener('input', preview);
   searchRights(form);
-  choices($('.role-tones', form)!, (value) => {
-    color = value;
-    preview();
-  });
+  const load = async () => {
+    const now = (await fetchRoles(chat, signal)).roles.find(({ id }) => id === role?.id);
+    return now ? { ...now.perms, name: now.name, icon: now.icon, color: now.color, hoist: now.hoist, mentionable: now.mentionable } : {};
+  };
+  if (role) followChat(chat.id, load, (now) => takeOver(form, now), signal);
 
   const path = `/api/chats/${chat.id}/roles`;
   const resend = resender();
@@ -103,8 +109,10 @@ export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecor
     check: ({ name }) => ({ name: !name && 'Введите название' }),
     async submit({ name, icon }) {
       const perms = rightMap(Object.keys(role_perms), isOn);
-      const body = { name, icon, color, perms, hoist: isOn('hoist'), mentionable: isOn('mentionable') };
-      if (role) await inTurn(`role ${role.id}`, () => api.patch(`${path}/${role.id}`, body));
+      const look = { name, icon, color: tone(), hoist: isOn('hoist'), mentionable: isOn('mentionable') };
+      const body = { ...look, perms };
+      const changes = { ...touched(form, look), perms: touched(form, perms) };
+      if (role) await inTurn(`role ${role.id}`, () => api.patch(`${path}/${role.id}`, changes));
       else await resend(body, (key) => api.post(path, { ...body, key }));
       done(role ? 'Роль сохранена' : 'Роль создана');
     },

@@ -129,7 +129,7 @@ test('a new role: its colour, its rights in their groups, and after a lost answe
   await rolesCome();
 });
 
-test('the rights of an administrator: what makes sense there, what the user can give, and the rest as it stands', async () => {
+test('the rights of an administrator: what makes sense there, what the user can give, and what they changed', async () => {
   const onDone = vi.fn();
   void adminEditor(CHAT, { ...MEMBER, role: 'admin', rights: { change_info: 0, add_admins: 1 }, admin_title: 'Боцман' }, onDone);
   await rolesCome(catalogue({ my_rights: { change_info: 1, add_admins: 0 } }));
@@ -143,7 +143,7 @@ test('the rights of an administrator: what makes sense there, what the user can 
   rows[0].click();
   await press('Сохранить права');
   const saved = await service.next('POST /api/chats/7/admins/5');
-  expect(saved.body).toEqual({ admin: true, rights: { change_info: 1, manage_calls: 0, add_admins: 1 }, title: 'Боцман' });
+  expect(saved.body).toEqual({ admin: true, rights: { change_info: 1 } });
   saved.answer({ error: 'Нельзя' }, 403);
   await shown(() => $('.sheet .hint.error'));
   await press('Снять права');

@@ -14,7 +14,7 @@ import { page } from '#kit/pages';
 import { choiceRow, flip, switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import { standOf, whenChanged } from '#kit/unsaved';
+import { whenTouched } from '#kit/unsaved';
 import { openCatalog, openServer } from '../screens';
 import '../order/automodnotice';
 import '../server.css';
@@ -57,7 +57,7 @@ export function createServer(): void {
         <button class="btn primary wide">Создать сервер</button>
       </form>
     </div>`);
-  const entry = page({ title: 'Новый сервер', body, mayLeave: whenChanged(() => standOf(body)) });
+  const entry = page({ title: 'Новый сервер', body, mayLeave: whenTouched(body) });
   const { signal } = entry;
   const isPublic = () => $('[data-act="public"]', body)?.ariaChecked === 'true';
 

@@ -1,3 +1,4 @@
+import { followChat } from '#components/followchat';
 import { isTopic, setTopic } from '#components/topics';
 import { api, requestKey } from '#core/api';
 import { plural, quoted } from '#core/format';
@@ -11,8 +12,9 @@ import { readyToType } from '#kit/overlays';
 import { choiceRow, flip, row, switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
+import { takeOver, touched, touchedIn } from '#kit/touched';
 import { formSheet } from '#kit/unsaved';
-import { type ServerBase, saveLayout } from '../base';
+import { fetchServer, type ServerBase, saveLayout } from '../base';
 import type { ChannelKind, ServerChannel } from '../types';
 import { channelMoved, isVoice, KIND } from './grouping';
 import { numberField } from './numberfield';
@@ -84,7 +86,7 @@ export function editChannel(server: ServerBase, channel: ServerChannel): void {
   const { id, general, title, about, category, nsfw, slowmode = 0, user_limit = 0, overwrites } = channel;
   const voice = isVoice(channel);
   const path = `/api/servers/${server.chat.id}/channels/${id}`;
-  const { el, close } = formSheet({
+  const { el, close, signal } = formSheet({
     title: 'Настройки канала',
     full: true,
     body: html`
@@ -114,13 +116,20 @@ export function editChannel(server: ServerBase, channel: ServerChannel): void {
       deleteChannel(server, channel).catch(showError);
     },
   });
-  bindForm($<HTMLFormElement>('form', el)!, {
+  const form = $<HTMLFormElement>('form', el)!;
+  const load = async () => {
+    const now = (await fetchServer(server)).channels.find((one) => one.id === id);
+    return now ? { ...now, slowmode: now.slowmode ?? 0, user_limit: now.user_limit ?? 0 } : {};
+  };
+  followChat(server.chat.id, load, (now) => takeOver(form, now), signal);
+  bindForm(form, {
     button: $('.btn.primary', el),
     async submit({ title, about, category, slowmode, user_limit }) {
       const count = voice ? { user_limit: Number(user_limit) } : { slowmode: Number(slowmode) };
-      const body = { title, category: category || null, ...count, ...(!general && { about, nsfw: isOn('nsfw') }) };
-      await inTurn(path, () => api.patch(path, body));
-      if (!general && !voice) await setTopic(channel, 'closed', isOn('closed'));
+      const body = touched(form, { title, category: category || null, ...count, ...(!general && { about, nsfw: isOn('nsfw') }) });
+      const closed = touchedIn(form)('closed');
+      if (Object.keys(body).length) await inTurn(path, () => api.patch(path, body));
+      if (closed) await setTopic(channel, 'closed', isOn('closed'));
       close();
       toast('Сохранено');
       await server.reload();

@@ -27,4 +27,11 @@ export const categoryTarget = ({ data }: ServerBase, name: string): OverwriteTar
   ...{ kind: 'category', title: name, category: null, overwrites: data?.category_overwrites[name] ?? null },
 });
 
+/** The same channel or category as its server has it by now. */
+export function targetNow(server: ServerBase, target: OverwriteTarget): OverwriteTarget {
+  const channel = server.data?.channels.find(({ id }) => id === target.id);
+  if (target.kind === 'category') return categoryTarget(server, target.title);
+  return channel ? channelTarget(server, channel) : target;
+}
+
 export const openOverwrites = opens(async () => (await import('../rights/overwrites')).openOverwrites);

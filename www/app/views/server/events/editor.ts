@@ -1,3 +1,4 @@
+import { followChat } from '#components/followchat';
 import { api } from '#core/api';
 import { resender } from '#core/net/resend';
 import { inTurn } from '#core/wishes';
@@ -6,10 +7,12 @@ import { bindForm, field, selectField } from '#kit/form';
 import { $, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { toast } from '#kit/toast';
+import { takeOver, touched } from '#kit/touched';
 import { formSheet } from '#kit/unsaved';
 import { isVoice } from '../channels/grouping';
 import type { ServerView } from '../page/view';
 import { choosePicture } from '../picture';
+import { serverEvents } from '../records';
 import type { ServerEvent } from '../types';
 import { fromLocalInput, suggestedStart, toLocalInput } from './times';
 import './list.css';
@@ -33,7 +36,8 @@ function places({ data }: ServerView, event?: ServerEvent): [value: string, labe
 export function editEvent(server: ServerView, event: ServerEvent | undefined, done: () => unknown): void {
   const path = `/api/servers/${server.chat.id}/events`;
   const resend = resender();
-  let cover = event?.cover ?? null;
+  /** None, as long as the user has left it alone. */
+  let picture: { cover?: string } = {};
   const { el, close, signal } = formSheet({
     title: event ? 'Событие' : 'Новое событие',
     full: true,
@@ -41,13 +45,13 @@ export function editEvent(server: ServerView, event: ServerEvent | undefined, do
       <form class="form">
         ${field('title', 'Название (например, «Турнир по CS2»)', { value: event?.title, max: 100 })}
         <div class="srv-times">
-          ${field('start', 'Начало', { type: 'datetime-local', value: toLocalInput(event?.starts_at ?? suggestedStart()) })}
-          ${field('end', 'Конец (необязательно)', { type: 'datetime-local', value: event?.ends_at && toLocalInput(event.ends_at) })}
+          ${field('starts_at', 'Начало', { type: 'datetime-local', value: toLocalInput(event?.starts_at ?? suggestedStart()) })}
+          ${field('ends_at', 'Конец (необязательно)', { type: 'datetime-local', value: event?.ends_at && toLocalInput(event.ends_at) })}
         </div>
-        ${selectField('channel', 'Канал', places(server, event), String(event?.channel?.id ?? ''))}
+        ${selectField('topic_id', 'Канал', places(server, event), String(event?.channel?.id ?? ''))}
         ${field('place', 'Место / сервер игры (необязательно)', { value: event?.place, max: 100 })}
         ${field('description', 'Описание', { value: event?.description, max: 2000, lines: true })}
-        <button type="button" class="btn wide" data-act="cover">${icon('image', 20)}${cover ? 'Сменить обложку' : 'Обложка'}</button>
+        <button type="button" class="btn wide" data-act="cover">${icon('image', 20)}${event?.cover ? 'Сменить обложку' : 'Обложка'}</button>
       </form>`,
     foot: html`<button type="button" class="btn primary wide">${event ? 'Сохранить' : 'Создать событие'}</button>`,
   });
@@ -57,25 +61,38 @@ export function editEvent(server: ServerView, event: ServerEvent | undefined, do
       void choosePicture(button, save, 'event.jpg', signal)
         .then((url) => {
           if (!url) return;
-          cover = url;
+          picture = { cover: url };
           toast('Обложка загружена');
         })
         .catch(showError),
   });
-  bindForm($<HTMLFormElement>('form', el)!, {
+  const form = $<HTMLFormElement>('form', el)!;
+  const load = async () => {
+    const { events } = await api.get(path, { as: serverEvents, signal });
+    const now = events.find(({ id }) => id === event?.id);
+    if (!now) return {};
+    const { title, place, description, starts_at, ends_at, channel } = now;
+    return {
+      ...{ title, place, description, topic_id: channel?.id },
+      starts_at: toLocalInput(starts_at),
+      ends_at: ends_at && toLocalInput(ends_at),
+    };
+  };
+  if (event) followChat(server.chat.id, load, (now) => takeOver(form, now), signal);
+  bindForm(form, {
     button: save,
-    check: ({ start }) => ({ start: !fromLocalInput(start) && 'Укажите время начала' }),
-    async submit({ title, start, end, channel, place, description }) {
+    check: ({ starts_at }) => ({ starts_at: !fromLocalInput(starts_at) && 'Укажите время начала' }),
+    async submit({ title, starts_at, ends_at, topic_id, place, description }) {
       const body = {
-        ...{ title, place, description, cover },
-        starts_at: fromLocalInput(start),
-        ends_at: fromLocalInput(end),
+        ...{ title, place, description },
+        starts_at: fromLocalInput(starts_at),
+        ends_at: fromLocalInput(ends_at),
         // The general channel has the id 0.
-        topic_id: channel ? Number(channel) : null,
+        topic_id: topic_id ? Number(topic_id) : null,
       };
       const own = event && `${path}/${event.id}`;
-      if (own) await inTurn(own, () => api.patch(own, body));
-      else await resend(body, (key) => api.post(path, { ...body, key }));
+      if (own) await inTurn(own, () => api.patch(own, { ...touched(form, body), ...picture }));
+      else await resend({ ...body, ...picture }, (key) => api.post(path, { ...body, ...picture, key }));
       toast(event ? 'Сохранено' : 'Событие создано 📅');
       close();
       done();

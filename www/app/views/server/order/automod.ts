@@ -1,10 +1,11 @@
 import { roleDot } from '#components/rolechip';
 import { api } from '#core/api';
+import { changesOf } from '#core/merged';
 import { list, number, record, text } from '#core/records';
 import type { Chat, Role } from '#core/types';
 import { inTurn, tapped } from '#core/wishes';
 import { onActs } from '#kit/actions';
-import { bindForm, field, selectField } from '#kit/form';
+import { bindForm, field, selectField, type Values, valuesOf } from '#kit/form';
 import { $, fill, type Html, h, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { remote } from '#kit/remote';
@@ -73,6 +74,10 @@ const form = (settings: Automod, roles: readonly Role[]): Html => html`
   </form></div>
   ${saveFoot}`;
 
+const wanted = (settings: Automod, { words, link_allow, mentions, timeout }: Values) => ({
+  ...{ ...settings, words, link_allow, mentions: Number(mentions), timeout: Number(timeout) },
+});
+
 /** What the service lets nobody write on a server, and what follows for those who try. */
 export function openAutomod({ id }: Pick<Chat, 'id'>, roles: readonly Role[] = []): void {
   const path = `/api/servers/${id}/automod`;
@@ -82,6 +87,8 @@ export function openAutomod({ id }: Pick<Chat, 'id'>, roles: readonly Role[] = [
 
   const answerTaps = (settings: Automod) => {
     const el = $<HTMLFormElement>('form', body)!;
+    // Lists go out as texts, with what they were: of two people who add a word each, both are heard.
+    let seen = wanted(settings, valuesOf(el));
     unsaved.begin(el);
     onActs(el, {
       flip(element) {
@@ -98,9 +105,10 @@ export function openAutomod({ id }: Pick<Chat, 'id'>, roles: readonly Role[] = [
     });
     bindForm(el, {
       button: $('.rights-foot .btn', body),
-      async submit({ words, link_allow, mentions, timeout }) {
-        const body = { ...settings, words, link_allow, mentions: Number(mentions), timeout: Number(timeout) };
-        await unsaved.save(() => inTurn(path, () => api.post(path, body)));
+      async submit(values) {
+        const now = wanted(settings, values);
+        await unsaved.save(() => inTurn(path, () => api.post(path, changesOf(seen, now))));
+        seen = now;
         toast('Автомодерация сохранена');
         haptic(20);
       },

@@ -1,3 +1,4 @@
+import { followChat } from '#components/followchat';
 import { api } from '#core/api';
 import { record, text } from '#core/records';
 import type { Chat } from '#core/types';
@@ -8,6 +9,7 @@ import { $, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { flip, switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
+import { takeOver, touched, touchedIn } from '#kit/touched';
 import { formSheet } from '#kit/unsaved';
 import { choosePicture } from '../picture';
 import type { ServerRules } from '../types';
@@ -23,7 +25,10 @@ const USUAL = [
 /** Changes what newcomers read on a server, and whether they must agree first. */
 export async function editRules({ id }: Chat, onDone?: () => void): Promise<void> {
   const path = `/api/servers/${id}/rules`;
-  const rules = await api.get(path, { as: record<ServerRules>({ welcome: text, text, image: text }, ['welcome', 'text']) });
+  const load = () => api.get(path, { as: record<ServerRules>({ welcome: text, text, image: text }, ['welcome', 'text']) });
+  const rules = await load();
+  /** None, as long as the user has left it alone. */
+  let picture: Partial<Pick<ServerRules, 'image'>> = {};
   const { el, close, signal } = formSheet({
     title: 'Правила и приветствие',
     full: true,
@@ -43,29 +48,36 @@ export async function editRules({ id }: Chat, onDone?: () => void): Promise<void
       </form>`,
     foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,
   });
+  const isOn = (act: string): boolean => $(`[data-act="${act}"]`, el)?.ariaChecked === 'true';
   onActs(el, {
-    enabled(element) {
-      rules.enabled = flip(element);
-    },
+    enabled: (element) => void flip(element),
     require(element) {
-      rules.require = flip(element);
-      if (rules.require && !rules.enabled) rules.enabled = flip($('[data-act="enabled"]', el)!);
+      if (flip(element) && !isOn('enabled')) flip($('[data-act="enabled"]', el)!);
     },
     async picture(button) {
       const url = await choosePicture(button, $('.sheet-foot > .btn', el)!, 'rules.jpg', signal);
       if (!url) return;
-      rules.image = url;
+      picture = { image: url };
       toast('Картинка загружена');
     },
     remove() {
-      rules.image = null;
+      picture = { image: null };
       toast('Картинка будет убрана');
     },
   });
-  bindForm($<HTMLFormElement>('form', el)!, {
+  const form = $<HTMLFormElement>('form', el)!;
+  const follow = async () => {
+    const now = await load();
+    return { ...now, text: now.text || USUAL };
+  };
+  followChat(id, follow, (now) => takeOver(form, now), signal);
+  bindForm(form, {
     button: $('.sheet-foot > .btn', el),
     async submit({ welcome, text }) {
-      await inTurn(path, () => api.post(path, { ...rules, welcome, text }));
+      const changes = touched(form, { welcome, enabled: isOn('enabled'), require: isOn('require') });
+      // The usual rules are offered, and count when they are saved.
+      const words = rules.text && !touchedIn(form)('text') ? {} : { text };
+      await inTurn(path, () => api.post(path, { ...changes, ...words, ...picture }));
       toast('Сохранено');
       close();
       onDone?.();

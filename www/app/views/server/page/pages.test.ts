@@ -68,16 +68,19 @@ test('an event keeps its place in the general channel, and needs a beginning', a
   await answerEvents();
   await press('Ещё');
   await press('Изменить');
-  const start = await shown(() => $<HTMLInputElement>('[name="start"]'));
+  const start = await shown(() => $<HTMLInputElement>('[name="starts_at"]'));
   const { value } = start;
   start.value = '';
   await press('Сохранить');
   expect(await shown(() => $('[role="alert"]'))).toHaveProperty('textContent', 'Укажите время начала');
   expect(service.open).toEqual([]);
   start.value = value;
+  const channel = $<HTMLSelectElement>('[name="topic_id"]')!;
+  expect(channel.value).toBe('0');
+  channel.value = '';
   await press('Сохранить');
   const asked = await service.next('PATCH /api/servers/7/events/4');
-  expect(asked.body).toMatchObject({ topic_id: 0, title: 'Регата', ends_at: null, cover: null });
+  expect(asked.body).toEqual({ topic_id: null });
   asked.answer(EVENT);
   await toasted('Сохранено');
   await answerEvents();
@@ -109,7 +112,7 @@ test('older entries of the log come page by page; those of another filter stay a
   expect($('[data-act="more"]')?.checkVisibility()).toBe(false);
 });
 
-test('automoderation is saved whole: sites that are hidden, and roles, too', async () => {
+test('what was changed of automoderation goes out, and what it was', async () => {
   const flags = { enabled: 1, links: 1, invites: 0, caps: 0, spam: 0, notify: 1 } as const;
   const settings: Automod = {
     ...flags,
@@ -130,10 +133,7 @@ test('automoderation is saved whole: sites that are hidden, and roles, too', asy
   expect($('[name="link_allow"]')?.checkVisibility()).toBe(false);
   await press('Сохранить');
   const { body, answer } = await service.next('POST /api/servers/7/automod');
-  expect(body).toEqual({
-    ...{ ...settings, links: 0, exempt_roles: [3] },
-    ...{ words: 'тьфу\nгад*', link_allow: 'a.example, b.example', mentions: 0 },
-  });
+  expect(body).toEqual({ links: 0, exempt_roles: [3], seen: { links: 1, exempt_roles: [2] } });
   answer({ ok: true });
   await toasted('Автомодерация сохранена');
 });

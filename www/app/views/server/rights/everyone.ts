@@ -1,15 +1,17 @@
+import { followChat } from '#components/followchat';
 import { rightLists, searchRights } from '#components/rightlists';
 import { api } from '#core/api';
 import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs } from '#kit/actions';
-import { html } from '#kit/html';
+import { $$, html } from '#kit/html';
 import { page } from '#kit/pages';
 import { flip, switchRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
+import { takeOver, touched } from '#kit/touched';
 import { watchForm } from '#kit/unsaved';
-import { permsFor } from './catalogue';
+import { permMeta, permsFor } from './catalogue';
 import { pageIntro, saveFoot } from './parts';
 
 /** What every member of a server may do. Roles add to it, channels take away. */
@@ -17,9 +19,8 @@ export async function editEveryone(chat: Chat, onDone = () => {}): Promise<void>
   const known = await permsFor(chat);
   if (!known) return;
   const { groups, perms, hints } = known;
-  const everyone = { ...known.everyone };
   const unsaved = watchForm();
-  const { el } = page({
+  const { el, signal } = page({
     title: 'Права всех участников',
     chat: chat.id,
     mayLeave: unsaved.mayLeave,
@@ -32,20 +33,25 @@ export async function editEveryone(chat: Chat, onDone = () => {}): Promise<void>
         )}
         ${rightLists(
           groups.filter(([, keys]) => !keys.includes('administrator')),
-          { row: (key) => switchRow('flip', perms[key], everyone[key] === 1, { id: key, sub: hints[key] }) },
+          { row: (key) => switchRow('flip', perms[key], known.everyone[key] === 1, { id: key, sub: hints[key] }) },
         )}
       </div>
       ${saveFoot}`,
   });
   unsaved.begin(el);
+  followChat(
+    chat.id,
+    async () => (await permMeta(chat.id, true)).everyone,
+    (now) => takeOver(el, now),
+    signal,
+  );
   searchRights(el);
   onActs(el, {
-    flip(element) {
-      everyone[element.dataset.id!] = flip(element) ? 1 : 0;
-    },
+    flip: (element) => void flip(element),
     save: (button) =>
       void busy(button, async () => {
-        const send = () => api.post(`/api/servers/${chat.id}/everyone`, { perms: everyone });
+        const all = Object.fromEntries($$('[role="switch"]', el).map((right) => [right.dataset.id, right.ariaChecked === 'true' ? 1 : 0]));
+        const send = () => api.post(`/api/servers/${chat.id}/everyone`, { perms: touched(el, all) });
         await unsaved.save(() => inTurn(`everyone ${chat.id}`, send));
         toast('Права всех участников сохранены');
         haptic(15);

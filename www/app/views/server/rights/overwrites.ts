@@ -1,7 +1,9 @@
+import { followChat } from '#components/followchat';
 import { rightLists, searchRights } from '#components/rightlists';
 import { roleChip, roleName } from '#components/rolechip';
 import { api } from '#core/api';
 import { quoted } from '#core/format';
+import { merged } from '#core/merged';
 import type { User } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { busy, onActs, showError } from '#kit/actions';
@@ -14,8 +16,8 @@ import { redraw } from '#kit/redraw';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
-import type { ServerBase } from '../base';
-import type { OverwriteTarget } from '../channels/overwrites';
+import { fetchServer, type ServerBase } from '../base';
+import { type OverwriteTarget, targetNow } from '../channels/overwrites';
 import { serverMembers } from '../records';
 import type { Overwrite, Overwrites } from '../types';
 import { permsFor } from './catalogue';
@@ -63,8 +65,10 @@ export async function openOverwrites(server: ServerBase, target: OverwriteTarget
   const { id } = server.chat;
   const known = await permsFor(server.chat);
   if (!known) return;
-  // It goes back whole, with entries that nobody sees: those of roles that are gone.
-  const set: Overwrites = structuredClone({ everyone: empty(), roles: {}, users: {}, ...target.overwrites });
+  const whole = ({ overwrites }: OverwriteTarget): Overwrites => ({ everyone: empty(), roles: {}, users: {}, ...overwrites });
+  /** What the changes are made from. It goes out with them, and with entries that nobody sees: those of roles that are gone. */
+  let seen = whole(target);
+  let set = structuredClone(seen);
   const keys = known.channel_keys.filter((key) => isShown(target, key));
   const groups = known.groups.map(([title, list]) => [title, list.filter((key) => keys.includes(key))] as const);
   const roles = [...known.roles].sort((a, b) => (a.position ?? 0) - (b.position ?? 0) || a.id - b.id);
@@ -176,14 +180,14 @@ export async function openOverwrites(server: ServerBase, target: OverwriteTarget
   };
 
   /** Sends the set; the page goes when the server shows what was saved, so that nobody edits an old one. */
-  const send = async (overwrites: Overwrites | null, words: string) => {
+  const send = async (body: { overwrites: Overwrites | null; seen?: object }, words: string) => {
     const content = $('.rights', el)!;
     content.inert = true;
     try {
       await inTurn(`rights ${id} ${target.kind} ${target.id ?? target.title}`, () =>
         isCategory
-          ? api.post(`/api/servers/${id}/categories/overwrites`, { category: target.title, overwrites })
-          : api.patch(`/api/servers/${id}/channels/${target.id}`, { overwrites }),
+          ? api.post(`/api/servers/${id}/categories/overwrites`, { category: target.title, ...body })
+          : api.patch(`/api/servers/${id}/channels/${target.id}`, body),
       );
       toast(words);
       haptic(15);
@@ -216,11 +220,22 @@ export async function openOverwrites(server: ServerBase, target: OverwriteTarget
       void busy(button, async () => {
         const text = 'Свои права этого канала будут удалены — останутся права категории.';
         if (await confirmDlg('Синхронизировать с категорией?', text, 'Синхронизировать'))
-          await send(null, 'Канал синхронизирован с категорией');
+          await send({ overwrites: null }, 'Канал синхронизирован с категорией');
       }),
-    save: (button) => void busy(button, () => send(set, 'Права сохранены')),
+    save: (button) => void busy(button, () => send({ overwrites: set, seen: { overwrites: seen } }, 'Права сохранены')),
   });
   choose('everyone');
+  const take = (now: OverwriteTarget) => {
+    set = structuredClone(merged(whole(now), seen, set));
+    seen = whole(now);
+    const [kind, key] = who.split(' ') as ['roles' | 'users', string];
+    choose(who === 'everyone' || set[kind][key] ? who : 'everyone');
+  };
+  const load = async () => {
+    await fetchServer(server);
+    return targetNow(server, target);
+  };
+  followChat(id, load, take, signal);
   // Names and pictures of people come when they come.
   if (Object.keys(set.users).length)
     fetchPeople().then(

@@ -130,7 +130,7 @@ test('a channel that followed its category keeps its rights with a save, and sho
     roles: keepers.roles,
     users: { 5: { allow: [], deny: ['read_history'] } },
   };
-  expect(saved.body).toEqual({ overwrites });
+  expect(saved.body).toEqual({ overwrites, seen: { overwrites: keepers } });
   saved.answer({ error: 'Нельзя' }, 403);
   await toasted('Нельзя');
   expect(who()).toHaveLength(3);
@@ -153,31 +153,28 @@ test('a channel that followed its category keeps its rights with a save, and sho
   expect(channelTarget(base, channel(1)).overwrites).toEqual(keepers);
 });
 
-test('what everybody may: saved whole, as often as one likes', async () => {
+test('what everybody may: each change goes out once, as often as one likes', async () => {
   const onDone = vi.fn();
   void editEveryone(CHAT, onDone);
   await shown(() => $('.right-lists'));
   expect($$('.right-lists > .section').map(({ textContent }) => textContent)).toEqual(['Люди', 'Каналы', 'Голос']);
-  for (const [key, everyone] of [
-    ['speak', { kick_members: 0, view_channel: 1, speak: 1 }],
-    ['view_channel', { kick_members: 0, view_channel: 0, speak: 1 }],
+  for (const [key, given] of [
+    ['speak', 1],
+    ['view_channel', 0],
   ] as const) {
     $(`[data-id="${key}"]`)!.click();
     await press('Сохранить');
     const saved = await service.next('POST /api/servers/7/everyone');
-    expect(saved.body).toEqual({ perms: everyone });
+    expect(saved.body).toEqual({ perms: { [key]: given } });
     saved.answer({ ok: true });
     await vi.waitFor(() => expect($('.rights-foot .busy')).toBeNull());
   }
   expect([onDone.mock.calls.length, stack.length]).toEqual([2, 1]);
 });
 
-test.each([
-  [perms(), { verification: 3, afk_channel: null, afk_timeout: 5 }],
-  [perms({ afk_channel: 2, afk_timeout: 45 }), { verification: 3, afk_channel: 2, afk_timeout: 45 }],
+test('security keeps what was stored, offered or not', async () => {
   // A voice channel that this manager doesn't see.
-  [perms({ afk_channel: 31, afk_timeout: 60 }), { verification: 3, afk_channel: 31, afk_timeout: 60 }],
-])('security keeps what was stored, offered or not', async (known, body) => {
+  const known = perms({ afk_channel: 31, afk_timeout: 45 });
   const { always } = service;
   service.always = (request) => (request.path.endsWith('/perms') ? known : always(request));
   void securitySettings(await server());
@@ -185,7 +182,7 @@ test.each([
   await press('Высокий');
   await press('Сохранить');
   const saved = await service.next('POST /api/servers/7/settings');
-  expect(saved.body).toEqual(body);
+  expect(saved.body).toEqual({ verification: 3 });
   saved.answer(CHAT);
   await toasted('Сохранено');
 });

@@ -1,3 +1,4 @@
+import { followChat } from '#components/followchat';
 import { api } from '#core/api';
 import { plural } from '#core/format';
 import { inTurn } from '#core/wishes';
@@ -8,11 +9,12 @@ import { page } from '#kit/pages';
 import { choiceRow } from '#kit/rows';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
+import { takeOver, touched } from '#kit/touched';
 import { watchForm } from '#kit/unsaved';
 import type { ServerBase } from '../base';
 import { isVoice } from '../channels/grouping';
 import { numberField } from '../channels/numberfield';
-import { permsFor } from './catalogue';
+import { permMeta, permsFor } from './catalogue';
 import { pageIntro, saveFoot } from './parts';
 
 const LEVELS = ['Нет', 'Низкий', 'Средний', 'Высокий', 'Наивысший'];
@@ -26,11 +28,10 @@ export async function securitySettings(server: ServerBase): Promise<void> {
   const { id } = server.chat;
   const known = await permsFor(server.chat);
   if (!known) return;
-  let { verification } = known;
-  const { afk_channel } = known;
+  const { verification, afk_channel } = known;
   const voice = (server.data?.channels ?? []).filter(isVoice);
   const unsaved = watchForm();
-  const { el } = page({
+  const { el, signal } = page({
     title: 'Безопасность и AFK',
     chat: id,
     mayLeave: unsaved.mayLeave,
@@ -38,7 +39,7 @@ export async function securitySettings(server: ServerBase): Promise<void> {
       <div class="page-body"><form class="form">
         ${pageIntro('shield', 'Безопасность', 'Защита от рейдов и спамеров: кто может писать сразу после входа. Участники с ролями и администраторы не проверяются.')}
         <div class="section">Уровень проверки</div>
-        <div class="list" role="radiogroup" aria-label="Уровень проверки">
+        <div class="list" role="radiogroup" aria-label="Уровень проверки" data-name="verification">
           ${known.verify_levels.map((text, level) =>
             choiceRow(String(level), LEVELS[level], level === verification, {
               picture: html`<i class="rights-level" data-level="${level}"></i>`,
@@ -66,13 +67,21 @@ export async function securitySettings(server: ServerBase): Promise<void> {
       ${saveFoot}`,
   });
   unsaved.begin(el);
-  choices($('[role="radiogroup"]', el)!, (value) => {
-    verification = Number(value);
-  });
-  bindForm($<HTMLFormElement>('form', el)!, {
+  const level = choices($('[role="radiogroup"]', el)!, () => {});
+  const form = $<HTMLFormElement>('form', el)!;
+  const load = async () => {
+    const { verification, afk_channel, afk_timeout } = await permMeta(id, true);
+    return { verification, afk_channel: afk_channel ?? 0, afk_timeout: afk_timeout ?? 5 };
+  };
+  followChat(id, load, (now) => takeOver(form, now), signal);
+  bindForm(form, {
     button: $('.rights-foot .btn', el),
     async submit({ afk_channel, afk_timeout }) {
-      const body = { verification, afk_channel: Number(afk_channel) || null, afk_timeout: Number(afk_timeout) };
+      const body = touched(form, {
+        verification: Number(level.value),
+        afk_channel: Number(afk_channel) || null,
+        afk_timeout: Number(afk_timeout),
+      });
       await unsaved.save(() => inTurn(`security ${id}`, () => api.post(`/api/servers/${id}/settings`, body)));
       toast('Сохранено');
       haptic(15);

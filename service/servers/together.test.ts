@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import type { Chat, Me, Role } from '../../www/app/core/types';
+import type { RoleCatalogue } from '../../www/app/views/roles/types';
+import type { Automod, ServerData, ServerPerms, ServerRules } from '../../www/app/views/server/types';
+import { newcomer, useService } from '../testing';
+
+useService();
+
+test('two who have the same page of a server open: neither undoes what the other has saved', async () => {
+  const [owner, boris, vera] = [await newcomer(), await newcomer(), await newcomer()];
+  const { id } = await owner.post<Chat>('/api/chats', { type: 'group', title: 'Гавань', is_public: false });
+  await owner.post(`/api/chats/${id}/server`, { enabled: true });
+  const send = async (method: 'POST' | 'PATCH', path: string, body: object) =>
+    expect([path, body, (await owner.ask(method, path, body)).status]).toEqual([path, body, 200]);
+  const server = `/api/servers/${id}`;
+
+  // One closes a channel while the other gives somebody the right to write there.
+  const nothing = { everyone: { allow: [], deny: [] }, roles: {}, users: {} };
+  const seen = { overwrites: nothing };
+  const closed = { ...nothing, everyone: { allow: [], deny: ['view_channel'] } };
+  const writes = { ...nothing, users: { [vera.me.id]: { allow: ['send_messages'], deny: [] } } };
+  await send('PATCH', `${server}/channels/0`, { overwrites: closed, seen });
+  await send('PATCH', `${server}/channels/0`, { overwrites: writes, seen });
+  const { channels } = await owner.get<ServerData>(server);
+  expect(channels.find((channel) => channel.id === 0)?.overwrites).toEqual({ ...closed, users: writes.users });
+  // The same right on two sides: who decides last wins.
+  await send('PATCH', `${server}/channels/0`, { overwrites: { ...nothing, everyone: { allow: ['view_channel'], deny: [] } }, seen });
+  expect((await owner.get<ServerData>(server)).channels[0].overwrites?.everyone).toEqual({ allow: ['view_channel'], deny: [] });
+
+  for (const perms of [{ send_links: 0 }, { add_reactions: 0 }]) await send('POST', `${server}/everyone`, { perms });
+  expect((await owner.get<ServerPerms>(`${server}/perms`)).everyone).toMatchObject({ send_links: 0, add_reactions: 0, send_messages: 1 });
+
+  for (const words of ['тьфу', 'гад']) await send('POST', `${server}/automod`, { words, seen: { words: '' } });
+  await send('POST', `${server}/automod`, { enabled: 1, seen: { enabled: 0 } });
+  expect(await owner.get<Automod>(`${server}/automod`)).toMatchObject({ words: ['тьфу', 'гад'], enabled: 1 });
+
+  for (const part of [{ text: 'Не мусорить' }, { welcome: 'Привет' }]) await send('POST', `${server}/rules`, part);
+  expect(await owner.get<ServerRules>(`${server}/rules`)).toMatchObject({ text: 'Не мусорить', welcome: 'Привет' });
+
+  const roles = `/api/chats/${id}/roles`;
+  const role = await owner.post<Role>(roles, { name: 'Вахта', color: '#ff8a1f', perms: { speak: 1 } });
+  for (const part of [{ name: 'Мостик' }, { perms: { video: 1 } }]) await send('PATCH', `${roles}/${role.id}`, part);
+  const [changed] = (await owner.get<RoleCatalogue>(roles)).roles;
+  expect(changed).toMatchObject({ name: 'Мостик', color: '#ff8a1f', perms: { speak: 1, video: 1 } });
+
+  await owner.post(`/api/chats/${id}/members`, { user_ids: [boris.me.id] });
+  const admin = `/api/chats/${id}/admins/${boris.me.id}`;
+  await send('POST', admin, { admin: true, rights: { pin_messages: 1 }, title: 'Боцман' });
+  await send('POST', admin, { admin: true, rights: { change_info: 1 } });
+  const { members } = await owner
+    .get<{ members: object[] }>(`/api/chats/${id}/members`)
+    .then((all) => (Array.isArray(all) ? { members: all } : all));
+  expect(members).toContainEqual(
+    expect.objectContaining({
+      id: boris.me.id,
+      admin_title: 'Боцман',
+      rights: expect.objectContaining({ pin_messages: 1, change_info: 1 }),
+    }),
+  );
+});
+
+test('two devices of one person: exceptions and folders of both stay', async () => {
+  const [anna, boris, vera] = [await newcomer(), await newcomer(), await newcomer()];
+  const none = { allow: [], deny: [] };
+  const except = (lists: object) => anna.ask<Me>('PATCH', '/api/me', { privacy: { exc: { calls: { ...lists, seen: none } } } });
+  await except({ allow: [], deny: [boris.me.id] });
+  expect((await except({ allow: [vera.me.id], deny: [] })).body.privacy?.exc?.calls).toEqual({ allow: [vera.me.id], deny: [boris.me.id] });
+
+  const work = { id: 'w', name: 'Работа', emoji: '💼', chats: [1], types: [] };
+  await anna.ask('PUT', '/api/me/folders', { folders: [work] });
+  const seen = { folders: [work] };
+  await anna.ask('PUT', '/api/me/folders', { folders: [{ ...work, chats: [1, 2] }], seen });
+  await anna.ask('PUT', '/api/me/folders', { folders: [{ ...work, name: 'Дела', chats: [3] }], seen });
+  expect((await anna.get<Me>('/api/me')).folders).toEqual([{ ...work, name: 'Дела', chats: [2, 3] }]);
+});

@@ -1,0 +1,59 @@
+type Fields = Record<string, unknown>;
+
+const isFields = (value: unknown): value is Fields => typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** A flag is 0 or 1 in some records, and what a record lacks is null in others. */
+const plain = (value: unknown): unknown => (typeof value === 'boolean' ? Number(value) : (value ?? null));
+
+export const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(plain(one)) === JSON.stringify(plain(other));
+
+/** What tells an entry of a list from the others. */
+const nameOf = (entry: unknown): unknown => (isFields(entry) ? (entry.id ?? JSON.stringify(entry)) : entry);
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+const byName = (list: unknown[]): Map<unknown, unknown> => new Map(list.map((entry) => [nameOf(entry), entry]));
+
+function mergedLists(now: unknown[], seen: unknown[], wanted: unknown[]): unknown[] {
+  const [there, had, has] = [now, seen, wanted].map(byName);
+  const isLeft = (name: unknown) => had.has(name) && isSame(had.get(name), has.get(name));
+  const kept = now.filter((entry) => has.has(nameOf(entry)) || !had.has(nameOf(entry)));
+  return [
+    ...kept.map((entry) => (has.has(nameOf(entry)) ? merged(entry, had.get(nameOf(entry)), has.get(nameOf(entry))) : entry)),
+    // What somebody else has taken away comes back only where it was changed here.
+    ...wanted.filter((entry) => !there.has(nameOf(entry)) && !isLeft(nameOf(entry))),
+  ];
+}
+
+/** Of what is allowed and denied, nothing stands on both sides: what was put on one of them here leaves the other. */
+function withoutMoved(now: Fields, seen: Fields, wanted: Fields): Fields {
+  const sides = [now, seen, wanted].map(({ allow, deny }) => ({ allow: listOf(allow), deny: listOf(deny) }));
+  const [is, was, wish] = sides;
+  const left = (side: 'allow' | 'deny', other: 'allow' | 'deny') =>
+    is[side].filter((entry) => was[other].includes(entry) || !wish[other].includes(entry));
+  return { ...now, allow: left('allow', 'deny'), deny: left('deny', 'allow') };
+}
+
+/**
+ * What becomes of `now` when somebody makes `wanted` of what they had `seen`, and others have changed it since: only their own
+ * changes count. Of a record these are single fields, of a list what was added and taken away.
+ */
+export function merged<T>(now: T, seen: unknown, wanted: unknown): T {
+  if (isSame(wanted, seen)) return now;
+  if (isSame(now, seen)) return wanted as T;
+  if (Array.isArray(wanted)) return mergedLists(listOf(now), listOf(seen), wanted) as T;
+  if (!isFields(wanted)) return wanted as T;
+  const before = isFields(seen) ? seen : {};
+  let there: Fields = isFields(now) ? now : {};
+  if ('allow' in wanted && 'deny' in wanted) there = withoutMoved(there, before, wanted);
+  const names = new Set([...Object.keys(there), ...Object.keys(wanted)]);
+  const fields = [...names].map((name) => [name, merged(there[name], before[name], wanted[name])]);
+  return Object.fromEntries(fields.filter(([, value]) => value !== undefined)) as T;
+}
+
+/** What goes out of a record that was edited: the fields that are others now, and in `seen` what these were. */
+export function changesOf<T extends object>(seen: T, now: T): Partial<T> & { seen: Partial<T> } {
+  const names = (Object.keys(now) as (keyof T)[]).filter((name) => !isSame(seen[name], now[name]));
+  const only = (record: T) => Object.fromEntries(names.map((name) => [name, record[name]])) as Partial<T>;
+  return { ...only(now), seen: only(seen) };
+}
