@@ -65,14 +65,13 @@ function put(control: Control, stand: string): void {
 /** Shows in a form what others have made of its record, except where the user has changed something. */
 export function takeOver<T extends object>(form: HTMLElement, record: Partial<T>): void {
   const isTouched = touchedIn(form);
-  for (const control of controlsIn(form)) {
+  const named = controlsIn(form).flatMap((control) => {
     const name = nameOf(control);
-    if (!name || !(name in record)) continue;
-    const stand = standFor(control, record[name as keyof T]);
-    if (!isTouched(name)) put(control, stand);
-    // What both have changed alike isn't the user's change any longer.
-    if (!isTouched(name) || standOf(control) === stand) began.set(control, standOf(control));
-  }
+    return name && name in record ? { control, isLeft: !isTouched(name), stand: standFor(control, record[name as keyof T]) } : [];
+  });
+  for (const { control, isLeft, stand } of named) if (isLeft) put(control, stand);
+  // What both have changed alike isn't the user's change any longer.
+  for (const { control, isLeft, stand } of named) if (isLeft || standOf(control) === stand) began.set(control, standOf(control));
   // Previews follow what is typed.
   form.dispatchEvent(new Event('input'));
 }
