@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto';
+import { CODE_LIVES } from '../../www/app/core/limits';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -7,8 +8,6 @@ import { letter, MAIL } from '../mail/letter';
 import { userByEmail } from '../people/names';
 import { meOf } from '../people/records';
 import { prove } from './proof';
-
-const CODE_LIVES = 15 * 60_000;
 
 /** People give the address of their mail, or another one, and show by a code that it is theirs. */
 export function ownAddress(service: Service): void {

@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto';
 import { pwProblem } from '../../www/app/core/account/password';
+import { CODE_LIVES } from '../../www/app/core/limits';
 import type { EmailCode, SignInResult, TwoFactor } from '../../www/app/core/types';
 import { Attempts } from '../base/attempts';
 import * as check from '../base/check';
@@ -33,7 +34,6 @@ declare module '../base/service' {
   }
 }
 
-const CODE_LIVES = 15 * 60_000;
 /** So long a new account waits for somebody whose line broke as it was made. */
 const SECOND_TRY = 2 * 60_000;
 

@@ -1,3 +1,4 @@
+import { MOST_OF } from '../../www/app/core/limits';
 import type { MessageType } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -70,7 +71,7 @@ function edit(call: BotCall, text?: string): unknown {
 function sendPoll(call: BotCall): unknown {
   const { question, options, type, is_anonymous, allows_multiple_answers, correct_option_id, explanation } = call.params;
   const texts = check
-    .list(options, 'Варианты', 10)
+    .list(options, 'Варианты', MOST_OF.answers)
     .map((option) => (option && typeof option === 'object' ? (option as Body).text : option));
   const quiz = type === 'quiz';
   return send(call, {

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { Bot as BotRecord, LoginCheck, MyBots } from '../../www/app/views/bots/types';
 import { closeAccount } from '../auth/closing';
 import * as check from '../base/check';
@@ -98,7 +99,7 @@ function commandsFrom(value: unknown): UserRow['bot_commands'] {
   const commands = check.list(value, 'Команды', 100).map((one) => {
     const { command, description } = check.fields(one, 'Команда');
     if (typeof command !== 'string' || !COMMAND.test(command)) refuse(400, 'Команда: латиница, цифры и _');
-    return { command, description: check.text(description, 'Описание', 256) || command };
+    return { command, description: check.text(description, 'Описание', LENGTHS.command) || command };
   });
   if (new Set(commands.map(({ command }) => command)).size < commands.length) refuse(400, 'Такая команда уже есть');
   return commands;
@@ -107,8 +108,8 @@ function commandsFrom(value: unknown): UserRow['bot_commands'] {
 /** What a request changes of a bot: some stands in its row among the people. */
 function changesFrom(service: Service, { bot_commands = [] }: UserRow, body: Body): { user: Partial<UserRow>; own: Partial<OwnBotRow> } {
   const user: Partial<UserRow> = {
-    ...('name' in body && { name: check.text(body.name, 'Имя бота', 64, 1) }),
-    ...('description' in body && { bot_description: check.text(body.description, 'Описание', 500) }),
+    ...('name' in body && { name: check.text(body.name, 'Имя бота', LENGTHS.bot, 1) }),
+    ...('description' in body && { bot_description: check.text(body.description, 'Описание', LENGTHS.about) }),
     ...('about' in body && { bio: check.text(body.about, 'О боте', 300) }),
     ...('avatar' in body && { avatar: uploadedFace(service, body.avatar, /^image\//, 'Фото бота') }),
     ...('cover' in body && { cover: uploadedFace(service, body.cover, /^image\//, 'Шапка бота') }),
@@ -122,7 +123,9 @@ function changesFrom(service: Service, { bot_commands = [] }: UserRow, body: Bod
   if ('menu' in body) {
     const { text, url } = body.menu ? check.fields(body.menu, 'Кнопка меню') : {};
     const address = webAddress(url, 'Адрес');
-    own.menu = address ? { type: 'web_app', text: check.text(text, 'Текст кнопки', 24) || 'Открыть', web_app: { url: address } } : null;
+    own.menu = address
+      ? { type: 'web_app', text: check.text(text, 'Текст кнопки', LENGTHS.menu) || 'Открыть', web_app: { url: address } }
+      : null;
   }
   return { user, own };
 }
@@ -175,7 +178,7 @@ export function mine(service: Service): void {
     'POST /api/mybots',
     ({ me, body }) => {
       if (db.number`SELECT count(*) FROM users WHERE owner_id = ${me.id}` >= MOST) refuse(400, `Можно создать не больше ${MOST} ботов`);
-      const name = check.text(body.name, 'Имя бота', 64, 1);
+      const name = check.text(body.name, 'Имя бота', LENGTHS.bot, 1);
       const username = botName(service, body.username);
       const bot = db.add('users', { name, username, is_bot: true, owner_id: me.id, color: Date.now() % 8, last_seen: 0 });
       settingsOf(service, bot);

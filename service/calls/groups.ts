@@ -1,3 +1,4 @@
+import { LINE_KEPT, RINGS_FOR } from '../../www/app/core/limits';
 import type { CallMode } from '../../www/app/core/types';
 import type { CallRights, GroupSignal, MediaState } from '../../www/app/views/calls/types';
 import * as check from '../base/check';
@@ -9,7 +10,6 @@ import { everyoneIn } from '../chats/rights';
 import { faceOf } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { MOST, mediaServer } from './mediaserver';
-import { KEEPS_PLACE } from './pairs';
 import { chatOf, onlookers, type Place, placeFor, placeNow, rightsIn } from './places';
 import {
   callIn,
@@ -42,7 +42,6 @@ declare module '../base/service' {
 }
 
 const MODES = ['call', 'room', 'stream'] as const;
-const RINGS = 30_000;
 
 /** Whether a call holds as many as it can, or as its channel lets in; 0 is any number. */
 export const isFull = (service: Service, id: number, mode: CallMode, limit = 0): boolean =>
@@ -74,7 +73,7 @@ export function groups(service: Service): void {
     if (isOpen(id, mode)) return room;
     const called = onlookers(service, id).filter((user) => user !== me.id);
     realtime.send(called, 'gcall:ring', (reader) => ({ chat_id: id, mode, title: place.title, from: faceOf(service, me, reader), video }));
-    if (mode === 'call') events.tell('calling', { call: `group ${id}`, chat_id: id, from: me, video, lasts: RINGS });
+    if (mode === 'call') events.tell('calling', { call: `group ${id}`, chat_id: id, from: me, video, lasts: RINGS_FOR.many });
     return room;
   };
 
@@ -189,7 +188,7 @@ export function groups(service: Service): void {
       const user_id = participant.user.id;
       // Who was signed out doesn't come back.
       if (!db.get('sessions', link.session.id)) leaveRoom(service, room, user_id);
-      else timers.set('place in call lost', Date.now() + KEEPS_PLACE, { chat_id: room.id, user_id }, placeKey(room, user_id));
+      else timers.set('place in call lost', Date.now() + LINE_KEPT, { chat_id: room.id, user_id }, placeKey(room, user_id));
     }
   });
   timers.on('place in call lost', ({ chat_id, user_id }) => {
@@ -258,7 +257,7 @@ export function groups(service: Service): void {
   // After a restart those who were in a call come back to it by themselves.
   for (const { chat_id } of db.all<{ chat_id: number }>`SELECT chat_id FROM group_calls`) {
     rooms.set(chat_id, { id: chat_id, people: new Map() });
-    timers.set('call empty', Date.now() + KEEPS_PLACE, { chat_id }, chat_id);
+    timers.set('call empty', Date.now() + LINE_KEPT, { chat_id }, chat_id);
   }
   timers.on('call empty', ({ chat_id }) => {
     const room = rooms.get(chat_id);

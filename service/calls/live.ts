@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
@@ -6,15 +7,13 @@ import { book, kopecks } from '../wallet/books';
 import { chatOf, placeFor, rightsIn } from './places';
 import { hearRoom, roomsOf, rowOf, tellRoom } from './rooms';
 
-const LONGEST_LINE = 300;
-
 /** What people in a call say, feel and give. Nothing of it is kept but the money. */
 export function live(service: Service): void {
   const { events, routes } = service;
 
   hearRoom(service, 'live:chat', (room, { user, viewer }, body) => {
     if (!rightsIn(placeFor(service, room.id, user), rowOf(service, room).mode, viewer).can_write) return;
-    const text = check.text(body.text, 'Сообщение', LONGEST_LINE, 1);
+    const text = check.text(body.text, 'Сообщение', LENGTHS.live, 1);
     tellRoom(service, room, 'live:chat', (reader) => ({ chat_id: room.id, user: faceOf(service, user, reader), text }));
   });
 

@@ -1,3 +1,4 @@
+import { LINE_KEPT, RINGS_FOR } from '../../www/app/core/limits';
 import type { CallEnd, CallSignal } from '../../www/app/views/calls/types';
 import * as check from '../base/check';
 import type { Link } from '../base/realtime';
@@ -36,10 +37,6 @@ interface PairCall {
   over?: CallEnd;
 }
 
-const RINGS = 45_000;
-/** How long a lost line keeps its place in a call. */
-export const KEEPS_PLACE = 20_000;
-
 /** How the chat tells of a call that nobody answered. */
 const STATUS: Record<string, string> = { timeout: 'missed', busy: 'busy', hangup: 'declined' };
 const REASONS = ['hangup', 'error', 'failed', 'busy'] as const;
@@ -74,7 +71,7 @@ export function pairs(service: Service): void {
     call.over = reason;
     timers.cancel('call unanswered', call.id);
     timers.cancel('call line lost', call.id);
-    timers.set('call forgotten', Date.now() + KEEPS_PLACE * 3, { id: call.id }, call.id);
+    timers.set('call forgotten', Date.now() + LINE_KEPT * 3, { id: call.id }, call.id);
     const links = [...call.from.links, ...(call.since ? call.to.links : realtime.linksOf(call.to.user_id))];
     realtime.pass(
       links.filter((link) => link !== knows),
@@ -110,9 +107,9 @@ export function pairs(service: Service): void {
     const call: PairCall = { id, from, to: { user_id: user.id, links: new Set() }, video: !!body.video };
     calls.set(id, call);
     ring(call, realtime.linksOf(user.id));
-    timers.set('call unanswered', Date.now() + RINGS, { id }, id);
+    timers.set('call unanswered', Date.now() + RINGS_FOR.one, { id }, id);
     const chat_id = privateChat(service, me.id, user.id).id;
-    events.tell('calling', { call: id, chat_id, from: me, video: call.video, lasts: RINGS });
+    events.tell('calling', { call: id, chat_id, from: me, video: call.video, lasts: RINGS_FOR.one });
   });
 
   realtime.hear('call:ringing', ({ me, link, body }) => {
@@ -167,7 +164,7 @@ export function pairs(service: Service): void {
       side.window = undefined;
       // Who was signed out doesn't come back.
       if (!db.get('sessions', link.session.id)) end(call, 'lost', 'cancelled');
-      else timers.set('call line lost', Date.now() + KEEPS_PLACE, { id: call.id }, call.id);
+      else timers.set('call line lost', Date.now() + LINE_KEPT, { id: call.id }, call.id);
     }
   });
 

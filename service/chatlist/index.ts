@@ -1,5 +1,6 @@
 import { kindName } from '../../www/app/core/chats/kindname';
 import { quoted } from '../../www/app/core/format';
+import { LENGTHS } from '../../www/app/core/limits';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { OwnCall } from '../base/routes';
@@ -89,8 +90,8 @@ function start(service: Service): void {
   const create = ({ me, body }: OwnCall): number => {
     const type = check.oneOf(body.type, ['group', 'channel'], 'Тип чата');
     const is_public = check.flag(body.is_public, 'Публичность');
-    const title = check.text(body.title, 'Название', 80, 1);
-    const description = check.text(body.description, 'Описание', 500);
+    const title = check.text(body.title, 'Название', LENGTHS.title, 1);
+    const description = check.text(body.description, 'Описание', LENGTHS.about);
     const username = is_public ? freeName(db, body.username, 'Публичная ссылка') : null;
     const avatar = body.avatar ? uploaded(service, body.avatar).url : null;
     const others = check.ids(body.members ?? [], 'Участники', 1000).filter((id) => id !== me.id);

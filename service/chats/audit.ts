@@ -1,3 +1,4 @@
+import { PER_PAGE } from '../../www/app/core/limits';
 import type { AuditEntry } from '../../www/app/views/server/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
@@ -67,8 +68,6 @@ declare module '../base/database' {
   }
 }
 
-const PAGE = 60;
-
 /** Notes in a server's log what somebody did who keeps order there. Groups and channels have none. */
 export function log(
   { db }: Service,
@@ -91,7 +90,7 @@ export function auditing(service: Service): void {
       SELECT * FROM audit
       WHERE chat_id = ${id} AND id < ${check.number(query.get('before'), Number.MAX_SAFE_INTEGER)}
         AND (${!actions.length} OR action IN (SELECT value FROM json_each(${actions})))
-      ORDER BY id DESC LIMIT ${PAGE}`;
+      ORDER BY id DESC LIMIT ${PER_PAGE.audit}`;
     const items = rows.map(({ id, action, actor_id, target_id, target = null, details = {}, created_at }): AuditEntry => {
       const [actor, other] = [db.get('users', actor_id), db.get('users', target_id)];
       const target_user = other ? { id: other.id, name: faceOf(service, other, me.id).name } : null;

@@ -1,3 +1,4 @@
+import { LENGTHS, MOST_OF } from '../../www/app/core/limits';
 import type { ChecklistItem, ChecklistMedia } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -12,15 +13,13 @@ import type { UserRow } from '../people/tables';
 
 /** Lists that the members of a chat tick off and add to. */
 
-const MOST = 50;
-
-const wording = (text: unknown): string => check.text(text, 'Пункт', 200, 1);
+const wording = (text: unknown): string => check.text(text, 'Пункт', LENGTHS.item, 1);
 
 function checkList(_: Service, sent: Body): ChecklistMedia {
-  const items = check.list(sent.items, 'Список', MOST).map((text, at) => ({ id: at + 1, text: wording(text) }));
+  const items = check.list(sent.items, 'Список', MOST_OF.items).map((text, at) => ({ id: at + 1, text: wording(text) }));
   if (!items.length) refuse(400, 'Добавьте хотя бы один пункт');
   return {
-    title: check.text(sent.title, 'Название', 200) || 'Список дел',
+    title: check.text(sent.title, 'Название', LENGTHS.checklist) || 'Список дел',
     items,
     others_mark: sent.others_mark !== false,
     others_add: sent.others_add !== false,
@@ -37,7 +36,7 @@ function toggle(items: ChecklistItem[], body: Body, { id, name }: UserRow): Chec
 }
 
 function add(items: ChecklistItem[], text: unknown): ChecklistItem[] {
-  if (items.length >= MOST) refuse(400, `В списке не больше ${MOST} пунктов`);
+  if (items.length >= MOST_OF.items) refuse(400, `В списке не больше ${MOST_OF.items} пунктов`);
   return [...items, { id: Math.max(0, ...items.map(({ id = 0 }) => id)) + 1, text: wording(text) }];
 }
 

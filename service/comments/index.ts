@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { Comment } from '../../www/app/views/comments/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -95,7 +96,7 @@ function start(service: Service): void {
   const write = ({ me, id, body }: OwnCall & { id: number }): number => {
     const post = postOf(id, me);
     ownChat(service, post.chat_id, me);
-    const text = check.text(body.text, 'Комментарий', 2000, 1);
+    const text = check.text(body.text, 'Комментарий', LENGTHS.comment, 1);
     const comment = db.add('comments', { message_id: post.id, user_id: me.id, text, created_at: Date.now() });
     count(service, post);
     const { chat_id, sender_id } = post;

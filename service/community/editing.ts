@@ -1,5 +1,6 @@
 import { kindName } from '../../www/app/core/chats/kindname';
 import { quoted } from '../../www/app/core/format';
+import { LENGTHS } from '../../www/app/core/limits';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
@@ -24,8 +25,8 @@ type PublicFace = Pick<ChatRow, 'title' | 'description' | 'username' | 'is_publi
 /** The fields of a chat's public face that a request brings. */
 function faceFrom(service: Service, chat: ChatRow, me: UserRow, body: Body): Partial<PublicFace> {
   const changes: Partial<PublicFace> = {};
-  if ('title' in body) changes.title = check.text(body.title, 'Название', 80, 1);
-  if ('description' in body) changes.description = check.text(body.description, 'Описание', 500);
+  if ('title' in body) changes.title = check.text(body.title, 'Название', LENGTHS.title, 1);
+  if ('description' in body) changes.description = check.text(body.description, 'Описание', LENGTHS.about);
   // Who stops being public gives up the link by which everybody comes in.
   if (body.is_public === false) body = { ...body, username: null };
   if ('username' in body) {

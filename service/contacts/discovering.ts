@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { normEmail } from '../../www/app/core/account/contactkeys';
+import { MOST_OF } from '../../www/app/core/limits';
 import type { DiscoverAnswer } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -10,7 +11,6 @@ import type { UserRow } from '../people/tables';
 
 /** Somebody sends the hashes of their phone book and learns who of it is here. */
 
-const BATCH = 3000;
 /** No phone book is larger. Whoever asks for more in a day tries out numbers. */
 const A_DAY = 50_000;
 
@@ -39,7 +39,7 @@ export function discovering(service: Service): void {
   };
 
   routes.on('POST /api/contacts/discover', ({ me, body }): DiscoverAnswer => {
-    const hashes = check.list(body.hashes, 'Контакты', BATCH).map((hash) => check.text(hash, 'Контакт', 64, 64));
+    const hashes = check.list(body.hashes, 'Контакты', MOST_OF.contactsAsked).map((hash) => check.text(hash, 'Контакт', 64, 64));
     count(me, hashes.length);
     trace(service);
     const found: DiscoverAnswer['found'] = [];

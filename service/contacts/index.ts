@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { ContactEntry } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -15,7 +16,6 @@ import { type ContactRow, steps } from './tables';
 /** People keep others under names of their own, and find those of their phone book who are here. */
 
 const MOST = 3000;
-const LONGEST_NAME = 64;
 
 function start(service: Service): void {
   const { db, events, realtime, routes } = service;
@@ -49,8 +49,8 @@ function start(service: Service): void {
 
   routes.on('POST /api/contacts', ({ me, body }) => {
     const user = other(me, body.user_id);
-    const name = check.text(body.name, 'Имя', LONGEST_NAME) || user.name.slice(0, LONGEST_NAME);
-    db.put('contacts', { owner_id: me.id, user_id: user.id, name, note: check.text(body.note, 'Заметка', 300) });
+    const name = check.text(body.name, 'Имя', LENGTHS.label) || user.name.slice(0, LENGTHS.label);
+    db.put('contacts', { owner_id: me.id, user_id: user.id, name, note: check.text(body.note, 'Заметка', LENGTHS.note) });
     tellName(me, user.id);
   });
 
@@ -66,7 +66,7 @@ function start(service: Service): void {
       // What somebody has written about a contact is worth more than the phone book.
       if (db.get('contacts', me.id, user.id)) continue;
       // Phone books have longer names than one would type here.
-      const label = check.text(name, 'Имя', 1000).slice(0, LONGEST_NAME) || user.name.slice(0, LONGEST_NAME);
+      const label = check.text(name, 'Имя', 1000).slice(0, LENGTHS.label) || user.name.slice(0, LENGTHS.label);
       db.add('contacts', { owner_id: me.id, user_id: user.id, name: label });
       tellName(me, user.id);
       added++;

@@ -1,11 +1,12 @@
+import { PER_PAGE } from '../../www/app/core/limits';
 import * as check from '../base/check';
 import { type Sql, sql } from '../base/sql';
 
-const PAGE = 50;
 const MOST = 1000;
 
 /** How many are wanted: whoever reads on after a change wants as many as before. */
-export const countOf = (query: URLSearchParams): number => Math.max(PAGE, check.number(query.get('count'), PAGE, MOST));
+export const countOf = (query: URLSearchParams): number =>
+  Math.max(PER_PAGE.requests, check.number(query.get('count'), PER_PAGE.requests, MOST));
 
 /** A page of what people have asked for: who waits longest comes first, of what is decided the newest. `after` is the last one before it. */
 export function pageOf(query: URLSearchParams, statuses: readonly string[]): Sql {

@@ -1,4 +1,5 @@
 import { quoted } from '../../www/app/core/format';
+import { LENGTHS, MOST_OF } from '../../www/app/core/limits';
 import type { Post, PostMedia } from '../../www/app/core/types';
 import type { Comment } from '../../www/app/views/comments/types';
 import * as check from '../base/check';
@@ -17,9 +18,6 @@ import { picturesOf } from './channelposts';
 import { mayRead, postFor, readablePost } from './records';
 import type { PostCommentRow, PostRow } from './tables';
 
-const MAX_TEXT = 5000;
-const MAX_COMMENT = 2000;
-const MAX_MEDIA = 10;
 /** How many of somebody's posts their profile shows. */
 const PROFILE = 300;
 
@@ -72,8 +70,8 @@ export function posts(service: Service): void {
   const published = (id: number, { me }: OwnCall): Post => postFor(service, postOf(id, me), me.id);
 
   const write = ({ me, body }: OwnCall): number => {
-    const text = check.text(body.text, 'Запись', MAX_TEXT);
-    const media = check.list(body.media ?? [], 'Вложения', MAX_MEDIA).map((one) => checkMedia(service, one));
+    const text = check.text(body.text, 'Запись', LENGTHS.post);
+    const media = check.list(body.media ?? [], 'Вложения', MOST_OF.attachments).map((one) => checkMedia(service, one));
     if (!text && !media.length) refuse(400, 'Напишите что-нибудь');
     return announce(publish(service, { user_id: me.id, text, media, created_at: Date.now() }));
   };
@@ -84,7 +82,7 @@ export function posts(service: Service): void {
     const { type, text: said = '', media, price } = messageFor(service, message, me.id);
     if (chat.type !== 'channel' || type === 'system') refuse(400, 'В ленту попадают публикации каналов');
     if (price || chat.sub_price || !chat.is_public) refuse(403, 'Эту публикацию видят только подписчики канала');
-    const comment = check.text(body.text, 'Комментарий', MAX_TEXT);
+    const comment = check.text(body.text, 'Комментарий', LENGTHS.post);
     // One's own words come first, those of the channel stand as a quotation.
     const quoted = comment && said ? said.replace(/^/gm, '> ') : said;
     const text = [comment, quoted].filter(Boolean).join('\n');
@@ -126,7 +124,7 @@ export function posts(service: Service): void {
 
   const comment = ({ me, id, body }: OwnCall & { id: number }): number => {
     const post = postOf(id, me);
-    const text = check.text(body.text, 'Комментарий', MAX_COMMENT, 1);
+    const text = check.text(body.text, 'Комментарий', LENGTHS.comment, 1);
     tellAuthor(post, me, 'comment', text);
     return db.add('post_comments', { post_id: id, user_id: me.id, text, created_at: Date.now() }).id;
   };

@@ -1,3 +1,4 @@
+import { PER_PAGE } from '../../www/app/core/limits';
 import { folded } from '../../www/app/core/messages/plaintext';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
@@ -11,7 +12,6 @@ import { cityFor, peopleFor } from './person';
 
 /** People are found by what they let others know of themselves, and by nothing else. */
 
-const MOST = 60;
 /** How many fitting people are looked at until as many are found as may be shown. */
 const LOOKED_AT = 3000;
 
@@ -67,7 +67,7 @@ export function searching(service: Service): void {
       return !query.get('online') || allows(service, user, me.id, 'last_seen');
     };
     const found: UserRow[] = [];
-    for (const user of fitting) if (found.length < MOST && mayFind(user)) found.push(user);
+    for (const user of fitting) if (found.length < PER_PAGE.people && mayFind(user)) found.push(user);
     return peopleFor(service, found, me.id);
   });
 }

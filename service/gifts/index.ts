@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { OwnedGift } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -56,7 +57,7 @@ function start(service: Service): void {
     const to = userNamed(body.to_user_id);
     const gift = giftNamed(service, body.gift);
     if (!gift || gift.retired) refuse(404, 'Этот подарок больше не дарят');
-    const message = check.text(body.message, 'Подпись', 200);
+    const message = check.text(body.message, 'Подпись', LENGTHS.caption);
     const chat = chatForGiving(service, me, to);
     samePrice(body.price, gift.price);
     const price = Math.round(gift.price * 100);

@@ -1,3 +1,4 @@
+import { LARGEST_FILE } from '../../www/app/core/limits';
 import type { AdminGift, GiftOffice } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -24,7 +25,6 @@ declare module '../base/service' {
   }
 }
 
-const LARGEST = 15 * 1024 * 1024;
 const MOST_COPIES = 1_000_000;
 const MOST_AT_ONCE = 100;
 
@@ -66,7 +66,7 @@ export function office(service: Service): void {
     // Some devices know what a file is only by its name.
     const mime = /^(?:image|video)\//.test(file.mime) ? file.mime : mimeOf(file.name);
     const [, media_type] = /^(image|video)\//.exec(mime ?? '') ?? refuse(400, 'Нужна картинка или анимация');
-    if (file.size > LARGEST) refuse(413, 'Файл больше 15 МБ');
+    if (file.size > LARGEST_FILE.face) refuse(413, 'Файл больше 15 МБ');
     return { media, media_type: media_type as KindRow['media_type'] };
   };
   const colours = (value: unknown): [string, string] => {

@@ -1,3 +1,4 @@
+import { LENGTHS, MOST_OF } from '../../www/app/core/limits';
 import type { GiveawayMedia } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -63,9 +64,9 @@ function start(service: Service): void {
     need(service, chat, member, 'change_info', 'Розыгрыши проводят администраторы');
     const topic_id = mayWrite(service, chat, member, body.topic_id);
     const { cost, gift, ...prize } = prizeOf(service, body);
-    const winners = whole(body.winners, 'Победителей', 100);
+    const winners = whole(body.winners, 'Победителей', MOST_OF.winners);
     const ends_at = Date.now() + whole(body.hours, 'Длительность в часах', LONGEST) * HOUR;
-    const title = check.text(body.title, 'Название', 100) || 'Розыгрыш';
+    const title = check.text(body.title, 'Название', LENGTHS.giveaway) || 'Розыгрыш';
     const media: GiveawayMedia = { ...prize, winners, title, ends_at };
     const giveaway = open(service, { chat_id: id, user_id: me.id, gift, winners, cost, media });
     const message = post(service, {

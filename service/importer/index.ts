@@ -1,4 +1,5 @@
 import { quoted } from '../../www/app/core/format';
+import { LARGEST_FILE, LENGTHS } from '../../www/app/core/limits';
 import type { ImportMedia } from '../../www/app/core/types';
 import type { ExportAnalysis, ExportChoice, ImportAnswer } from '../../www/app/views/importer/types';
 import * as check from '../base/check';
@@ -22,7 +23,6 @@ import { type ImportRow, steps } from './tables';
 
 /** Histories come along from other messengers: into the chat with the person they were shared with, or into a new group. */
 
-const LARGEST = 200 * 1024 * 1024;
 /** Of a group of thousands, those who wrote most are shown. */
 const SHOWN_AUTHORS = 500;
 
@@ -53,7 +53,7 @@ function start(service: Service): void {
     const { file } = uploaded(service, body.url);
     if (file.user_id !== me.id) refuse(404, 'Файл не найден. Загрузите его ещё раз');
     if (file.virus) refuse(400, 'В файле найден вирус');
-    if (file.size > LARGEST) refuse(413, 'Файл больше 200 МБ. Экспортируйте чат без видео или разбейте экспорт на части.');
+    if (file.size > LARGEST_FILE.history) refuse(413, 'Файл больше 200 МБ. Экспортируйте чат без видео или разбейте экспорт на части.');
     const name = check.text(body.name, 'Название файла', 300);
     const index = body.chat_index === undefined ? undefined : check.id(body.chat_index, 'Чат');
     keepExport(service, file.id, 1);
@@ -131,7 +131,7 @@ function start(service: Service): void {
       return { chat: chatFor(service, chat, me.id), pending: true, ...answer };
     }
 
-    const title = check.text(body.title, 'Название', 80, 1);
+    const title = check.text(body.title, 'Название', LENGTHS.title, 1);
     const coming = db.transaction(() => {
       const { id } = db.add('chats', { type: 'group', title });
       db.change('chats', { id } as ChatRow, { color: id % 8 });

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { ChatInvites, InvitePreview } from '../../www/app/views/invites/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -177,7 +178,7 @@ function start(service: Service): void {
     const { code } = db.add('invites', {
       code: newCode(),
       chat_id: id,
-      name: check.text(body.name, 'Название', 40),
+      name: check.text(body.name, 'Название', LENGTHS.invite),
       uses: 0,
       max_uses: Math.min(check.id(body.max_uses ?? 0, 'Лимит'), 100_000),
       expires_at: hours ? Date.now() + Math.min(hours, 24 * 366) * HOUR : undefined,

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import { REASONS, type Reason } from '../../www/app/core/people/reasons';
 import type { Reported } from '../../www/app/views/moderation/types';
 import * as check from '../base/check';
@@ -53,7 +54,7 @@ export function reports(service: Service): void {
     const kind = check.oneOf(body.kind, ['message', 'post', 'user', 'chat'], 'Жалоба');
     const target_id = check.id(body.id, 'Жалоба');
     const reason = check.oneOf(body.reason, Object.keys(REASONS) as Reason[], 'Причина');
-    const comment = check.text(body.comment, 'Комментарий', 500);
+    const comment = check.text(body.comment, 'Комментарий', LENGTHS.report);
     report(service, me, { kind, target_id, reason, comment });
   });
 }

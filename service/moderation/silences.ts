@@ -1,5 +1,6 @@
 import { kindName } from '../../www/app/core/chats/kindname';
 import { plural } from '../../www/app/core/format';
+import { LENGTHS } from '../../www/app/core/limits';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
@@ -65,7 +66,7 @@ export function silences(service: Service): void {
     needAbove(service, chat, member, other);
     const { minutes } = body;
     if (!Number.isSafeInteger(minutes)) refuse(400, 'Срок: нужно число минут');
-    const reason = check.text(body.reason, 'Причина', 200);
+    const reason = check.text(body.reason, 'Причина', LENGTHS.reason);
     const { name } = db.get('users', user_id) as UserRow;
     const length = Math.min(minutes as number, YEAR);
     if (length > 0) {

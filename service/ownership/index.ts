@@ -1,3 +1,4 @@
+import { LEAST_OFFER, LENGTHS } from '../../www/app/core/limits';
 import type { ChatSaleMedia } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -88,9 +89,9 @@ function start(service: Service): void {
       return { chat: chatFor(service, chat, me.id) };
     }
     const price = kopecks(body.price, 'Цена') / 100;
-    if (price < 10) refuse(400, 'Цена — от 10 ₽');
+    if (price < LEAST_OFFER) refuse(400, `Цена — от ${LEAST_OFFER} ₽`);
     const hours = check.id(body.hours, 'Срок') || refuse(400, 'Выберите срок предложения');
-    const text = check.text(body.comment, 'Комментарий', 300);
+    const text = check.text(body.comment, 'Комментарий', LENGTHS.offer);
     const talk = chatForGiving(service, me, buyer);
     // One chat is offered to one person at a time.
     changeMedia(service, openOffer(id)?.message.id, { status: 'cancelled' });

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { CustomEmoji } from '../../www/app/core/types';
 import type { CreatorPack, CreatorPacks, OpenCreatorPack } from '../../www/app/views/packmarket/types';
 import * as check from '../base/check';
@@ -81,8 +82,8 @@ export function creator(service: Service): void {
     return { listed: true, listed_at: Date.now() };
   };
   const CHANGES: Record<string, (value: unknown, pack: PackRow) => Partial<PackRow>> = {
-    title: (value) => ({ title: check.text(value, 'Название', 64, 1) }),
-    description: (value) => ({ description: check.text(value, 'Описание', 300) }),
+    title: (value) => ({ title: check.text(value, 'Название', LENGTHS.pack, 1) }),
+    description: (value) => ({ description: check.text(value, 'Описание', LENGTHS.packAbout) }),
     price: (value) => ({ price: value === 0 ? 0 : kopecks(value, 'Цена', 100_000) / 100 }),
     listed: (value, pack) => (check.flag(value, 'Продажа') ? offer(pack) : { listed: false }),
   };

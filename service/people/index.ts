@@ -1,4 +1,4 @@
-import { mostOf } from '../../www/app/core/limits';
+import { LENGTHS, mostOf } from '../../www/app/core/limits';
 import type { Folder, FolderRule } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { merged } from '../base/merged';
@@ -18,7 +18,7 @@ function folder(value: unknown): Folder {
   const rules = check.list(types ?? [], 'Правила папки', 10);
   return {
     id: check.text(id, 'Папка', 32, 1),
-    name: check.text(name, 'Название папки', 24, 1),
+    name: check.text(name, 'Название папки', LENGTHS.folder, 1),
     emoji: check.text(emoji, 'Значок папки', 32),
     chats: check.ids(chats, 'Чаты папки', 1000),
     types: RULES.filter((rule) => rules.includes(rule)),
@@ -36,7 +36,7 @@ function start(service: Service): void {
       ...('name' in body && { name: check.text(body.name, 'Имя', 81, 1) }),
       ...('gender' in body && { gender: check.oneOf(body.gender, ['m', 'f'], 'Пол') }),
       ...('birth_date' in body && { birth_date: birthDate(body.birth_date) }),
-      ...('city' in body && { city: check.text(body.city, 'Город', 60) || null }),
+      ...('city' in body && { city: check.text(body.city, 'Город', LENGTHS.city) || null }),
       ...('privacy' in body && { privacy: changedPrivacy(me, body.privacy) }),
     };
     events.tell('me change', { me, body, changes });

@@ -1,3 +1,4 @@
+import { LENGTHS, MOST_OF } from '../../www/app/core/limits';
 import type { PollMedia } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -38,15 +39,19 @@ const place = (value: unknown, options: unknown[]): number =>
   Number.isInteger(value) && (value as number) in options ? (value as number) : refuse(400, 'Такого варианта нет');
 
 function checkPoll(_: Service, sent: Body): PollMedia {
-  const texts = check.list(sent.options, 'Варианты', 10).map((option) => check.text(option, 'Вариант', 100, 1));
+  const texts = check.list(sent.options, 'Варианты', MOST_OF.answers).map((option) => check.text(option, 'Вариант', LENGTHS.answer, 1));
   if (texts.length < 2) refuse(400, 'Нужно хотя бы два варианта');
   const quiz = sent.quiz === true;
   return {
-    question: check.text(sent.question, 'Вопрос', 300, 1),
+    question: check.text(sent.question, 'Вопрос', LENGTHS.question, 1),
     options: texts.map((text) => ({ text })),
     anonymous: sent.anonymous !== false,
     multiple: !quiz && sent.multiple === true,
-    ...(quiz && { quiz, correct: place(sent.correct, texts), explanation: check.text(sent.explanation, 'Пояснение', 500) || undefined }),
+    ...(quiz && {
+      quiz,
+      correct: place(sent.correct, texts),
+      explanation: check.text(sent.explanation, 'Пояснение', LENGTHS.explanation) || undefined,
+    }),
   };
 }
 

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { PremiumInfo } from '../../www/app/views/premium/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -23,7 +24,7 @@ export function buying(service: Service): void {
     const friend =
       body.gift_to == null ? undefined : (db.get('users', check.id(body.gift_to, 'Друг')) ?? refuse(404, 'Пользователь не найден'));
     if (friend?.is_bot || friend?.id === me.id) refuse(400, 'Подарить Premium можно другому человеку');
-    const text = check.text(body.message, 'Подпись к подарку', 200);
+    const text = check.text(body.message, 'Подпись к подарку', LENGTHS.caption);
     const kind = 'premium';
     const kopecks = Math.round(price * 100);
     book(service, [

@@ -1,3 +1,4 @@
+import { LARGEST_FILE } from '../../www/app/core/limits';
 import { NAME_STYLES } from '../../www/app/core/people/namestyles';
 import { PROFILE_THEMES, STATUS_EMOJI } from '../../www/app/core/people/profilelook';
 import type { Me } from '../../www/app/core/types';
@@ -10,8 +11,6 @@ import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';
 import { premiumUntil } from './term';
 
-const LARGEST = 30 * 1024 * 1024;
-
 /** What subscribers dress their profile in. It stays when the subscription ends, hidden from everybody until the next one. */
 export function looks(service: Service): void {
   const { db, events, realtime, routes } = service;
@@ -19,7 +18,7 @@ export function looks(service: Service): void {
   const video = (url: unknown): string => {
     const { file } = uploaded(service, url);
     if (!file.mime.startsWith('video/')) refuse(400, 'Нужен видеофайл');
-    return file.size > LARGEST ? refuse(413, 'Видео слишком большое (максимум 30 МБ)') : (url as string);
+    return file.size > LARGEST_FILE.look ? refuse(413, 'Видео слишком большое (максимум 30 МБ)') : (url as string);
   };
   const LOOKS: Record<string, (value: unknown) => string> = {
     avatar_video: video,

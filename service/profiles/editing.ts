@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { bare, freeName } from '../people/names';
@@ -10,7 +11,7 @@ export function editing(service: Service): void {
       const same = typeof body.username === 'string' && bare(body.username).toLowerCase() === me.username.toLowerCase();
       changes.username = same ? bare(body.username as string) : freeName(service.db, body.username, 'Логин');
     }
-    if ('bio' in body) changes.bio = check.text(body.bio, 'О себе', 300);
+    if ('bio' in body) changes.bio = check.text(body.bio, 'О себе', LENGTHS.bio);
     if ('avatar' in body) changes.avatar = uploadedFace(service, body.avatar, /^image\//, 'Фото профиля');
     if ('cover' in body) changes.cover = uploadedFace(service, body.cover, /^image\//, 'Обложка');
     // The mark was given to the old name. The staff keep theirs.

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { SupportSummary } from '../../www/app/views/wallet/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -64,8 +65,8 @@ function start(service: Service): void {
 
   routes.keyed('POST /api/support/spend', ({ me, body }) => {
     staffOnly(me);
-    const title = check.text(body.title, 'На что', 120, 1);
-    const description = check.text(body.description, 'Подробности', 1000) || undefined;
+    const title = check.text(body.title, 'На что', LENGTHS.goal, 1);
+    const description = check.text(body.description, 'Подробности', LENGTHS.goalAbout) || undefined;
     spend(service, { title, description, amount: kopecks(body.amount, 'Сумма', 100_000_000), created_at: dayOf(body.date) });
     return summaryFor(service, me);
   });
@@ -78,7 +79,7 @@ function start(service: Service): void {
 
   routes.on('POST /api/support/goal', ({ me, body }) => {
     staffOnly(me);
-    const title = check.text(body.title, 'Название цели', 120);
+    const title = check.text(body.title, 'Название цели', LENGTHS.goal);
     db.put('project_goal', { id: 1, title, amount: body.goal ? kopecks(body.goal, 'Сумма цели', 100_000_000) : 0 });
     return summaryFor(service, me);
   });

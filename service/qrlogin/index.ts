@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
+import { QR_LIVES } from '../../www/app/core/limits';
 import type { QrLoginTicket, QrLoginWait } from '../../www/app/views/qrlogin/types';
 import { openSession } from '../auth/sessions';
 import { Attempts } from '../base/attempts';
@@ -29,7 +30,6 @@ interface Waiting {
   tell: () => void;
 }
 
-const LIVES = 120_000;
 const HOLD = 25_000;
 /** So many may wait at once; the oldest makes room. */
 const MOST = 1000;
@@ -81,10 +81,10 @@ function start(service: Service): void {
     const now = Date.now();
     const device = check.text(body.device, 'Устройство', 200);
     const ip = request.socket.remoteAddress?.replace('::ffff:', '') ?? '';
-    codes.set(code, { code, secret: secret(), device, ip, created_at: now, until: now + LIVES, tell: () => {} });
+    codes.set(code, { code, secret: secret(), device, ip, created_at: now, until: now + QR_LIVES, tell: () => {} });
     if (codes.size > MOST) codes.delete([...codes.keys()][0]);
     const { secret: proof } = codes.get(code) as Waiting;
-    return { code, secret: proof, url: `http://${request.headers.host}/qr/${code}`, ttl: LIVES };
+    return { code, secret: proof, url: `http://${request.headers.host}/qr/${code}`, ttl: QR_LIVES };
   });
 
   routes.openAsync('GET /api/auth/qr/wait', async ({ query, response }): Promise<QrLoginWait> => {
@@ -106,7 +106,7 @@ function start(service: Service): void {
     if (!waiting || waiting.done || (waiting.by && waiting.by.id !== me.id)) attempts.fail(key, GONE);
     attempts.forget(key);
     waiting.by = me;
-    waiting.until = Date.now() + LIVES;
+    waiting.until = Date.now() + QR_LIVES;
     tell(waiting, { status: 'scanned', by: { name: me.name } });
     const { device, ip, created_at } = waiting;
     return { device, ip, created_at };

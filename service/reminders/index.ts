@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import { labelOf } from '../../www/app/core/messages/kinds';
 import { plainText } from '../../www/app/core/messages/plaintext';
 import * as check from '../base/check';
@@ -79,7 +80,7 @@ function start(service: Service): void {
     const { message } = seenMessage(service, check.id(body.message_id, 'Сообщение'), me);
     const at = check.id(body.at, 'Время');
     if (at <= now || at > now + YEARS) refuse(400, 'Выберите время в будущем');
-    const note = check.text(body.note, 'Заметка', 200);
+    const note = check.text(body.note, 'Заметка', LENGTHS.reminder);
     timers.set('reminder', at, { user_id: me.id, message_id: message.id, note });
     return { when: momentIn(at, now, body.tz) };
   });

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { RoleCatalogue } from '../../www/app/views/roles/types';
 import * as check from '../base/check';
 import { merged } from '../base/merged';
@@ -95,7 +96,7 @@ function start(service: Service): void {
     const color = check.text(body.color, 'Цвет', 7, 7);
     if (!/^#[\da-f]{6}$/i.test(color)) refuse(400, 'Цвет: неверный код');
     return {
-      name: check.text(body.name, 'Название роли', 32, 1),
+      name: check.text(body.name, 'Название роли', LENGTHS.role, 1),
       icon: check.text(body.icon, 'Значок', 32) || null,
       ...{ color, perms, hoist: !!body.hoist, mentionable: body.mentionable !== false },
     };
@@ -191,7 +192,7 @@ function start(service: Service): void {
   routes.on('POST /api/chats/:id/my-title', ({ me, id, body }) => {
     const { member } = common(id, me);
     if (member.role === 'member') refuse(403, 'Должность есть у владельца и администраторов');
-    db.change('members', member, { admin_title: check.text(body.title, 'Должность', 24) || null });
+    db.change('members', member, { admin_title: check.text(body.title, 'Должность', LENGTHS.rank) || null });
   });
 
   routes.on('POST /api/chats/:id/members/:user_id/nick', ({ me, id, user_id, body }) => {

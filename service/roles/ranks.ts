@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { RightMap } from '../../www/app/core/types';
 import * as check from '../base/check';
 import type { Body } from '../base/routes';
@@ -28,5 +29,8 @@ export function rankFrom(
   const rights = Object.fromEntries(
     (Object.keys(ADMIN_RIGHTS) as AdminRight[]).map((key) => [key, (own?.[key] ? sent[key] : undefined) ?? before[key] ?? 0]),
   );
-  return { rights, admin_title: 'title' in body ? check.text(body.title, 'Должность', 24) || null : (other?.admin_title ?? null) };
+  return {
+    rights,
+    admin_title: 'title' in body ? check.text(body.title, 'Должность', LENGTHS.rank) || null : (other?.admin_title ?? null),
+  };
 }

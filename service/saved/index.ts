@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { SavedMeta } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -81,14 +82,14 @@ function start(service: Service): void {
   });
 
   const make = ({ me, body }: OwnCall): void => {
-    const name = check.text(body.name, 'Название', 40, 1);
+    const name = check.text(body.name, 'Название', LENGTHS.savedFolder, 1);
     const emoji = check.text(body.emoji, 'Значок', 16) || '📁';
     if (metaOf(me).folders.length >= MOST_FOLDERS) refuse(400, `Папок может быть не больше ${MOST_FOLDERS}`);
     db.add('saved_folders', { user_id: me.id, name, emoji });
   };
   routes.keyed('POST /api/saved/folders', make, (_, { me }) => metaOf(me));
   routes.on('PATCH /api/saved/folders/:id', ({ me, id, body }) => {
-    db.change('saved_folders', own(id, me), { name: check.text(body.name, 'Название', 40, 1) });
+    db.change('saved_folders', own(id, me), { name: check.text(body.name, 'Название', LENGTHS.savedFolder, 1) });
     return metaOf(me);
   });
   routes.on('DELETE /api/saved/folders/:id', ({ me, id }) => {

@@ -1,3 +1,4 @@
+import { PER_PAGE } from '../../www/app/core/limits';
 import { folded } from '../../www/app/core/messages/plaintext';
 import type { FoundMessage } from '../../www/app/core/types';
 import * as check from '../base/check';
@@ -18,7 +19,6 @@ import { userFor } from '../people/records';
 import type { UserRow } from '../people/tables';
 import { hashtags } from './hashtags';
 
-const MOST = 50;
 /** In so many chats, the index of words looks by itself. */
 const MOST_NAMED = 200;
 
@@ -55,7 +55,7 @@ function start(service: Service): void {
       LIMIT 500`;
     const begins = ({ name, username }: UserRow) => folded(name).startsWith(q) || folded(username).startsWith(q);
     const best = found.sort((a, b) => Number(begins(b)) - Number(begins(a)));
-    return best.slice(0, MOST).map((user) => userFor(service, user, me.id));
+    return best.slice(0, PER_PAGE.found).map((user) => userFor(service, user, me.id));
   });
 
   /** Public groups and channels, the largest first; without a word all of them. */
@@ -67,7 +67,7 @@ function start(service: Service): void {
       SELECT * FROM chats
       WHERE is_public AND (${!words} OR id IN (SELECT rowid FROM chats_words WHERE chats_words MATCH ${words ?? '""'}))
       ORDER BY coalesce(audience, 0) + (SELECT count(*) FROM members WHERE chat_id = chats.id) DESC
-      LIMIT ${MOST}`;
+      LIMIT ${PER_PAGE.found}`;
     return found.map((chat) => chatFor(service, chat, me.id));
   });
 
@@ -84,7 +84,7 @@ function start(service: Service): void {
       WHERE messages_words MATCH ${words + here}
         AND messages_words.rowid < ${before} AND messages.type NOT IN ('system', 'enc') AND ${visibleIn(service, me.id, chats)}
       ORDER BY messages_words.rowid DESC
-      LIMIT ${MOST}`;
+      LIMIT ${PER_PAGE.found}`;
   };
 
   routes.on('GET /api/search/messages', ({ me, query }): FoundMessage[] => {

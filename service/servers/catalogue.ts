@@ -1,3 +1,4 @@
+import { LENGTHS, MOST_OF } from '../../www/app/core/limits';
 import { folded } from '../../www/app/core/messages/plaintext';
 import type { CatalogAnswer, CatalogListing } from '../../www/app/views/server/types';
 import * as check from '../base/check';
@@ -25,7 +26,6 @@ export const GAMES = [
 ];
 export const TOPICS = ['Общение', 'Настольные игры', 'Музыка', 'Кино', 'Аниме', 'Учёба', 'Программирование', 'Творчество', 'Спорт'];
 
-const MOST_GAMES = 10;
 const MOST = 100;
 
 /** Public servers that want to be found. */
@@ -66,9 +66,9 @@ export function catalogue(service: Service): void {
     const listed = check.flag(body.listed, 'Каталог');
     if (listed && !(chat.is_public && chat.username)) refuse(400, 'В каталоге бывают только публичные серверы со ссылкой @');
     const names = (value: unknown, what: string, most: number) => [
-      ...new Set(check.list(value ?? [], what, most).map((one) => check.text(one, what, 40, 1))),
+      ...new Set(check.list(value ?? [], what, most).map((one) => check.text(one, what, LENGTHS.game, 1))),
     ];
-    const games = names(body.games, 'Игры', MOST_GAMES);
+    const games = names(body.games, 'Игры', MOST_OF.games);
     db.put('server_listings', { chat_id: id, listed, games, tags: names(body.tags, 'Темы', TOPICS.length) });
     log(service, id, 'catalog_update', me);
   });

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { Layout } from '../../www/app/views/server/types';
 import * as check from '../base/check';
 import { merged } from '../base/merged';
@@ -17,7 +18,7 @@ import { channelsFor, serverFor, serverOf, serverRecord } from './records';
 const KINDS = ['text', 'voice', 'video', 'announce'] as const;
 const MOST_CATEGORIES = 50;
 
-const category = (value: unknown): string => check.text(value, 'Категория', 40, 1);
+const category = (value: unknown): string => check.text(value, 'Категория', LENGTHS.category, 1);
 
 /** The categories as a save wants them. One that has another name in the same place was renamed, and keeps its rights. */
 function categoriesFrom(before: Category[], names: string[]): { categories: Category[]; renamed: Map<string, string> } {
@@ -94,8 +95,8 @@ export function channels(service: Service): void {
   routes.keyed('POST /api/servers/:id/channels', ({ me, id, body }) => {
     const { chat, member } = serverFor(service, id, me, 'manage_channels');
     const topic = addTopic(service, chat, me, {
-      title: check.text(body.title, 'Название канала', 60, 1),
-      about: check.text(body.about, 'Описание', 200),
+      title: check.text(body.title, 'Название канала', LENGTHS.channel, 1),
+      about: check.text(body.about, 'Описание', LENGTHS.channelAbout),
       kind: check.oneOf(body.kind ?? 'text', KINDS, 'Вид канала'),
       category: knownCategory(chat, body.category ?? null),
     });
@@ -107,8 +108,8 @@ export function channels(service: Service): void {
   routes.on('PATCH /api/servers/:id/channels/:channel_id', ({ me, id, channel_id, body }) => {
     const { chat, member, topic } = seenChannel(id, channel_id, me);
     const changes: TopicFields = {};
-    if ('title' in body) changes.title = check.text(body.title, 'Название канала', 60, 1);
-    if ('about' in body) changes.about = check.text(body.about, 'Описание', 200);
+    if ('title' in body) changes.title = check.text(body.title, 'Название канала', LENGTHS.channel, 1);
+    if ('about' in body) changes.about = check.text(body.about, 'Описание', LENGTHS.channelAbout);
     if ('category' in body) Object.assign(changes, movedTo(chat, topic, knownCategory(chat, body.category ?? null)));
     if ('slowmode' in body) changes.slowmode = Math.min(check.id(body.slowmode, 'Медленный режим'), LONGEST_WAIT);
     if ('user_limit' in body) changes.user_limit = Math.min(check.id(body.user_limit, 'Лимит участников'), 99);

@@ -1,4 +1,5 @@
 import { quoted } from '../../www/app/core/format';
+import { LENGTHS } from '../../www/app/core/limits';
 import type { ServerEvent } from '../../www/app/views/server/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -75,9 +76,9 @@ export function events(service: Service): void {
     if (topic_id !== null && !new ChatRights(service, chat).sees(member, topic_id)) refuse(404, 'Канал не найден');
     return {
       ...{ starts_at, ends_at, topic_id },
-      title: check.text(body.title, 'Название', 100, 1),
-      place: check.text(body.place, 'Место', 100),
-      description: check.text(body.description, 'Описание', 2000),
+      title: check.text(body.title, 'Название', LENGTHS.event, 1),
+      place: check.text(body.place, 'Место', LENGTHS.event),
+      description: check.text(body.description, 'Описание', LENGTHS.eventAbout),
       cover: uploadedFace(service, body.cover, /^image\//, 'Обложка'),
     };
   };

@@ -1,4 +1,5 @@
 import { quoted } from '../../www/app/core/format';
+import { LENGTHS } from '../../www/app/core/limits';
 import type { ChannelKind } from '../../www/app/views/server/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
@@ -73,8 +74,8 @@ export function making(service: Service): void {
     const template = check.oneOf(body.template, Object.keys(TEMPLATES), 'Шаблон');
     const made = db.add('chats', {
       type: 'group',
-      title: check.text(body.title, 'Название сервера', 80, 1),
-      description: check.text(body.description, 'Описание', 500),
+      title: check.text(body.title, 'Название сервера', LENGTHS.title, 1),
+      description: check.text(body.description, 'Описание', LENGTHS.about),
       username: is_public ? freeName(db, body.username, 'Публичная ссылка') : null,
       avatar: uploadedFace(service, body.avatar, /^image\//, 'Иконка'),
       ...{ is_public, forum: true, server: true },

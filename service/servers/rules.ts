@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { ServerRules } from '../../www/app/views/server/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
@@ -21,8 +22,8 @@ export function rules(service: Service): void {
     const rules: ServerRules = {
       enabled: check.flag(body.enabled, 'Правила'),
       require: check.flag(body.require, 'Согласие с правилами'),
-      welcome: check.text(body.welcome, 'Приветствие', 1000),
-      text: check.text(body.text, 'Правила', 4000),
+      welcome: check.text(body.welcome, 'Приветствие', LENGTHS.welcome),
+      text: check.text(body.text, 'Правила', LENGTHS.rules),
       image: uploadedFace(service, body.image, /^image\//, 'Картинка'),
     };
     db.change('chats', chat, { rules });

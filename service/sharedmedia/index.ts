@@ -1,3 +1,4 @@
+import { PER_PAGE } from '../../www/app/core/limits';
 import { SHARED } from '../../www/app/core/messages/kinds';
 import * as check from '../base/check';
 import type { Area } from '../base/service';
@@ -9,8 +10,6 @@ import { visibleTo } from '../messages/visible';
 
 /** Most messages are in none of the lists, so each list has an index of its own: a query finds it by the same words. */
 const isIn = (list: keyof typeof SHARED): Sql => new Sql([`type IN (${SHARED[list].map((type) => `'${type}'`).join(', ')})`], []);
-
-const PAGE = 100;
 
 export default {
   needs: ['messages'],
@@ -29,7 +28,7 @@ export default {
         SELECT * FROM messages
         WHERE chat_id = ${id} AND ${isIn(list)} AND id < ${check.number(query.get('before'), Number.MAX_SAFE_INTEGER)}
           AND ${visibleTo(service, chat, member)} AND json_extract(media, '$.once') IS NOT 1
-        ORDER BY id DESC LIMIT ${PAGE}`;
+        ORDER BY id DESC LIMIT ${PER_PAGE.shared}`;
       return found.map((message) => messageFor(service, message, me.id));
     });
   },

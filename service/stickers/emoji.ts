@@ -1,9 +1,7 @@
+import { MOST_OF } from '../../www/app/core/limits';
 import type { CustomEmoji, EmojiPack } from '../../www/app/core/types';
 import type { Service } from '../base/service';
 import { type PackRow, packsOf, type StickerRow, stickersOf } from './tables';
-
-/** How many a client asks for at once. */
-const MOST = 200;
 
 const emojiFor = ({ id, emoji, url, kind, preview }: StickerRow): CustomEmoji => ({ id, emoji, url, kind, preview });
 
@@ -17,7 +15,7 @@ export function customEmoji(service: Service): void {
   });
 
   routes.on('GET /api/emoji', ({ query }) => {
-    const ids = (query.get('ids') ?? '').split(',').slice(0, MOST).map(Number).filter(Number.isSafeInteger);
+    const ids = (query.get('ids') ?? '').split(',').slice(0, MOST_OF.emojiAsked).map(Number).filter(Number.isSafeInteger);
     return db.all<StickerRow>`
         SELECT stickers.* FROM stickers JOIN packs ON packs.id = pack_id
         WHERE type = 'emoji' AND stickers.id IN (SELECT value FROM json_each(${ids}))`.map(emojiFor);

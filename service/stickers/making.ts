@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
@@ -12,7 +13,7 @@ const MOST_PACKS = 100;
 const MOST_STICKERS = 120;
 
 export function makePack({ db }: Service, me: UserRow, type: PackRow['type'], name: unknown): PackRow {
-  const title = check.text(name, 'Название', 64, 1);
+  const title = check.text(name, 'Название', LENGTHS.pack, 1);
   if (db.number`SELECT count(*) FROM packs WHERE owner_id = ${me.id}` >= MOST_PACKS) refuse(400, `Не больше ${MOST_PACKS} своих наборов`);
   return db.add('packs', { type, title, owner_id: me.id, price: 0, sales: 0, earned: 0 });
 }

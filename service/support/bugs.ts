@@ -1,3 +1,4 @@
+import { LENGTHS, MOST_OF } from '../../www/app/core/limits';
 import type { BugReport, BugReports, BugStatus } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -12,8 +13,6 @@ import { say } from './account';
 export interface BugRow extends Omit<BugReport, 'user'> {
   user_id: number;
 }
-
-const MOST_IMAGES = 6;
 
 /** What whoever has found a fault reads when the staff have looked at it. */
 const NEWS: Record<BugStatus, string> = {
@@ -32,8 +31,8 @@ export function bugs(service: Service): void {
   routes.keyed('POST /api/bugs', ({ me, body }) => {
     const { id } = db.add('bugs', {
       user_id: me.id,
-      text: check.text(body.text, 'Описание ошибки', 4000, 10),
-      images: check.list(body.images ?? [], 'Скриншоты', MOST_IMAGES).map((url) => uploaded(service, url).url),
+      text: check.text(body.text, 'Описание ошибки', LENGTHS.bug, 10),
+      images: check.list(body.images ?? [], 'Скриншоты', MOST_OF.shots).map((url) => uploaded(service, url).url),
       app_version: check.text(body.app_version, 'Версия', 50),
       device: check.text(body.device, 'Устройство', 200),
       created_at: Date.now(),

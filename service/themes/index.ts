@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { ThemeData } from '../../www/app/core/settings';
 import type { ThemeRecord } from '../../www/app/views/themes/types';
 import * as check from '../base/check';
@@ -70,7 +71,7 @@ function start(service: Service): void {
     return theme?.user_id === me.id ? theme : refuse(404, 'Среди ваших тем такой нет');
   };
   const contents = ({ body }: Call) => ({
-    name: check.text(body.name, 'Название темы', 40, 1),
+    name: check.text(body.name, 'Название темы', LENGTHS.theme, 1),
     data: checkLook(body.data),
     listed: body.public === true,
   });

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { Topic } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -21,7 +22,7 @@ import { tellTopics, topicsFor } from './records';
 const MOST_TOPICS = 500;
 /** As the sheet of a topic has them. */
 const LOOKS = {
-  title: (value: unknown) => check.text(value, 'Название', 128, 1),
+  title: (value: unknown) => check.text(value, 'Название', LENGTHS.topic, 1),
   icon: (value: unknown) => check.text(value, 'Значок', 32) || null,
   color: (value: unknown) => Math.min(check.id(value, 'Цвет'), 7),
 };

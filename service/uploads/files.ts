@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
+import { LARGEST_FILE } from '../../www/app/core/limits';
 import { refuse } from '../base/refusal';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
@@ -79,14 +80,11 @@ export const keepsFiles = (table: string): string => `
   END;
   UPDATE uploads SET kept = 1 WHERE id IN (SELECT substr(url, 10) FROM ${table});`;
 
-/** The largest file that stands for somebody or something, or above their page. */
-const LARGEST_FACE = 15 * 1024 * 1024;
-
 /** An uploaded file that becomes an avatar or a cover; null takes the old one away. */
 export function uploadedFace(service: Service, url: unknown, kinds: RegExp, what: string): string | null {
   if (!url) return null;
   const { file } = uploaded(service, url);
   if (!kinds.test(file.mime)) refuse(400, `${what}: такой файл не подходит`);
-  if (file.size > LARGEST_FACE) refuse(413, `${what}: файл больше 15 МБ`);
+  if (file.size > LARGEST_FILE.face) refuse(413, `${what}: файл больше 15 МБ`);
   return url as string;
 }

@@ -1,3 +1,4 @@
+import { LENGTHS } from '../../www/app/core/limits';
 import type { MediaOf, OperationKind } from '../../www/app/core/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -45,15 +46,13 @@ function transfer(service: Service, { from, to, amount, comment, kind, media }: 
   post(service, { chat_id: chat.id, sender_id: from.id, type: 'transfer', text: comment, media: { ...media, amount: amount / 100 } });
 }
 
-const LONGEST_COMMENT = 200;
-
 /** People send each other rubles, and support chats and authors. */
 export function transfers(service: Service): void {
   const { db, events, routes } = service;
 
   routes.keyed('POST /api/wallet/transfer', ({ me, body }) => {
     const to = db.get('users', check.id(body.to_user_id, 'Получатель')) ?? refuse(404, 'Пользователь не найден');
-    const comment = check.text(body.comment, 'Комментарий', LONGEST_COMMENT);
+    const comment = check.text(body.comment, 'Комментарий', LENGTHS.payment);
     transfer(service, { from: me, to, amount: kopecks(body.amount, 'Сумма'), comment, kind: 'transfer' });
   });
 
@@ -72,7 +71,7 @@ export function transfers(service: Service): void {
   routes.keyed('POST /api/wallet/donate', ({ me, body }) => {
     const { user_id, target } = supported(me, body);
     const to = db.get('users', user_id) ?? refuse(404, 'Некого поддержать: владелец не найден');
-    const comment = check.text(body.comment, 'Комментарий', LONGEST_COMMENT);
+    const comment = check.text(body.comment, 'Комментарий', LENGTHS.payment);
     const amount = kopecks(body.amount, 'Сумма');
     transfer(service, { from: me, to, amount, comment, kind: 'donate', media: { donate: true, target } });
     if (body.post_id === undefined) events.tell('earned', { chat_id: body.chat_id as number, source: 'tips', amount });

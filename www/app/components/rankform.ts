@@ -1,3 +1,4 @@
+import { LENGTHS } from '#core/limits';
 import type { ChatMember } from '#core/types';
 import { avatar } from '#kit/avatar';
 import { type Html, html } from '#kit/html';
@@ -9,5 +10,5 @@ export const rankForm = (member: ChatMember, about: string, label: string, intro
   ${intro}
   <label class="rank-title">
     <span>${label}</span>
-    <span class="field"><input name="title" value="${member.admin_title}" maxlength="24" autocomplete="off"></span>
+    <span class="field"><input name="title" value="${member.admin_title}" maxlength="${LENGTHS.rank}" autocomplete="off"></span>
   </label>`;

@@ -3,6 +3,7 @@ import { api } from '#core/api';
 import { after, sleep } from '#core/async';
 import { bus } from '#core/bus';
 import { cget, cset } from '#core/device/cache';
+import { MOST_OF } from '#core/limits';
 import type { CustomEmoji, EmojiPack } from '#core/types';
 import { onAdded } from '#kit/added';
 import { $$, fill } from '#kit/html';
@@ -15,7 +16,6 @@ const known = new Map<number, CustomEmoji | null>();
 const waiting = new Set<number>();
 const asked = new Set<number>();
 
-const MOST = 200;
 let scheduled = false;
 
 function draw(place: HTMLElement): void {
@@ -43,7 +43,7 @@ function want(id: number): void {
 
 async function lookUp(): Promise<void> {
   scheduled = false;
-  const ids = [...waiting].slice(0, MOST);
+  const ids = [...waiting].slice(0, MOST_OF.emojiAsked);
   for (const id of ids) {
     waiting.delete(id);
     asked.add(id);

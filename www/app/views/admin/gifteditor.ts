@@ -1,6 +1,7 @@
 import { giftCard } from '#components/gift';
 import { ApiError, api } from '#core/api';
 import { fmt, rublesOf } from '#core/format';
+import { LARGEST_FILE } from '#core/limits';
 import type { GiftTier } from '#core/types';
 import { choices } from '#kit/choices';
 import { isPicture } from '#kit/files';
@@ -11,8 +12,6 @@ import { toast } from '#kit/toast';
 import { TIERS } from './tables';
 import type { AdminGift } from './types';
 import { uploadField } from './uploadfield';
-
-const LARGEST = 15 * 1_048_576;
 
 /** Whether a file that was picked is a film. Some devices know it only by its name. */
 export const isFilm = ({ type, name }: Pick<File, 'type' | 'name'>): boolean =>
@@ -67,7 +66,7 @@ export function giftEditor(gift: AdminGift | null, onDone: () => void): void {
     title: 'Анимация или картинка',
     hint: 'MP4 / WebM (анимация, лучше квадрат с прозрачным или однотонным фоном), GIF, PNG, WebP',
     accept: 'video/mp4,video/webm,image/gif,image/png,image/webp,image/jpeg',
-    refuse: ({ size }) => size > LARGEST && 'Файл больше 15 МБ',
+    refuse: ({ size }) => size > LARGEST_FILE.face && 'Файл больше 15 МБ',
     // A picture that can't be shown would be an empty place in everybody's shop.
     async prepare(file) {
       if (!isFilm(file) && !(await isPicture(file))) throw new ApiError('Эту картинку не удалось открыть');

@@ -1,5 +1,6 @@
 import { api, isUnanswered } from '#core/api';
 import { bus } from '#core/bus';
+import { PER_PAGE } from '#core/limits';
 import { busy } from '#kit/actions';
 import { type Choice, choices } from '#kit/choices';
 import { $, fill, type Html, html } from '#kit/html';
@@ -12,9 +13,6 @@ import type { Tab } from './panel';
 import type { Tone } from './tables';
 import type { StaffCounts } from './types';
 
-/** The service gives as many at once. */
-const PAGE = 50;
-
 const idOf = (item: unknown): number => (item as { id: number }).id;
 
 /**
@@ -25,13 +23,13 @@ export function pager<T>(ask: (path: string) => Promise<T[]>, place: (item: T) =
   let before = '';
   let size = 0;
   return async (path: string, after?: number): Promise<Page<T, number>> => {
-    const again = path === before && size > PAGE ? `&count=${size}` : '';
+    const again = path === before && size > PER_PAGE.requests ? `&count=${size}` : '';
     const items = await ask(path + (after ? `&after=${after}` : again));
     size = after ? size + items.length : items.length;
     before = path;
     const last = items.length ? place(items.at(-1)!) : undefined;
     // A service without pages answers the same again, and that was all.
-    return { items, next: items.length >= PAGE && last !== after ? last : undefined };
+    return { items, next: items.length >= PER_PAGE.requests && last !== after ? last : undefined };
   };
 }
 

@@ -2,6 +2,7 @@ import { codeField } from '#components/codefield';
 import { postAuth } from '#core/account/auth';
 import { pwProblem } from '#core/account/password';
 import { api } from '#core/api';
+import { CODE_LIVES } from '#core/limits';
 import { ls } from '#core/ls';
 import type { EmailCode, Me, SignInResult, TwoFactor } from '#core/types';
 import { busy, showError } from '#kit/actions';
@@ -30,8 +31,6 @@ interface CodeStep<A> {
 }
 
 const WAITING = 'code_asked';
-/** So long a code is good. */
-const CODE_LIVES = 15 * 60_000;
 
 /** Whoever looks for the letter on a phone leaves the page, and may find it loaded anew: it asks for the code again. */
 function stay(asked: EmailCode | TwoFactor, signal: AbortSignal): void {

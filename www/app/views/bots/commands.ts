@@ -1,3 +1,4 @@
+import { LENGTHS } from '#core/limits';
 import type { BotCommand } from '#core/types';
 import { modal } from '#kit/dialog';
 import { bindForm, field } from '#kit/form';
@@ -21,7 +22,7 @@ export function askCommand(present: () => readonly BotCommand[], send: (command:
     body: html`
       <form class="form">
         ${field('command', 'Команда, например /start', { max: 33, plain: true })}
-        ${field('description', 'Описание', { max: 256 })}
+        ${field('description', 'Описание', { max: LENGTHS.command })}
       </form>`,
     foot: html`<button type="button" class="btn primary wide">Добавить</button>`,
   });
@@ -49,7 +50,7 @@ export const askMenu = ({ menu, site }: Bot, send: (menu: BotChange['menu']) => 
     text: 'Укажите адрес мини-приложения — у поля ввода появится кнопка с вашим текстом. Оставьте адрес пустым, чтобы кнопка снова показывала команды.',
     html: html`
       <div class="form">
-        ${field('text', 'Текст кнопки, например «🎰 Играть»', { value: menu?.text, max: 24 })}
+        ${field('text', 'Текст кнопки, например «🎰 Играть»', { value: menu?.text, max: LENGTHS.menu })}
         ${field('url', 'Адрес (https://…)', { value: menu?.web_app.url ?? site, max: 500, plain: true, inputmode: 'url' })}
       </div>`,
     buttons: [

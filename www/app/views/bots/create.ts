@@ -1,6 +1,7 @@
 import { facePick, pickedFace } from '#components/facepick';
 import { api } from '#core/api';
 import { debounce, latest } from '#core/async';
+import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
 import { busy, onActs } from '#kit/actions';
@@ -66,9 +67,9 @@ export function createBot(onDone: () => void): void {
     body: html`
       <form class="form">
         ${facePick(face)}
-        ${field('name', 'Имя бота', { max: 64 })}
+        ${field('name', 'Имя бота', { max: LENGTHS.bot })}
         <div class="bot-login">${field('username', 'Логин (заканчивается на bot)', { max: 32, plain: true, hint: HINT })}</div>
-        ${field('description', 'Что умеет бот (видно при первом открытии)', { max: 500, lines: true })}
+        ${field('description', 'Что умеет бот (видно при первом открытии)', { max: LENGTHS.about, lines: true })}
       </form>`,
     foot: html`<button type="button" class="btn primary wide">Создать бота</button>`,
     onClose: () => URL.revokeObjectURL(preview),

@@ -2,6 +2,7 @@ import { facePick, pickedFace } from '#components/facepick';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { upsertChat } from '#core/chats/chats';
+import { LARGEST_FILE, LENGTHS } from '#core/limits';
 import { upload } from '#core/net/upload';
 import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
@@ -15,8 +16,6 @@ import { toast } from '#kit/toast';
 import { takeOver, touched } from '#kit/touched';
 import { formSheet } from '#kit/unsaved';
 import './chatinfo.css';
-
-const LARGEST = 15 * 1_048_576;
 
 const KINDS = {
   avatar_video: {
@@ -50,8 +49,8 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
       <form class="form">
         ${facePick(face())}
         <div class="actions about-media">${mediaRows()}</div>
-        ${field('title', 'Название', { value: chat.title, max: 80 })}
-        ${field('description', 'Описание', { value: chat.description, max: 500, lines: true })}
+        ${field('title', 'Название', { value: chat.title, max: LENGTHS.title })}
+        ${field('description', 'Описание', { value: chat.description, max: LENGTHS.about, lines: true })}
         ${field('username', 'Публичная ссылка @', { value: chat.username, max: 32, plain: true })}
       </form>`,
     foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,
@@ -91,7 +90,7 @@ export function editChat(chat: Chat, onSaved?: () => void): void {
   };
 
   const take = async (kind: Kind, file: File) => {
-    if (file.size > LARGEST) return void toast('Файл больше 15 МБ');
+    if (file.size > LARGEST_FILE.face) return void toast('Файл больше 15 МБ');
     toast('Загрузка…');
     const gif = file.type === 'image/gif';
     if (kind === 'avatar_video' && gif) {

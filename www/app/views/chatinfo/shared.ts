@@ -3,6 +3,7 @@ import { ACROSS, inRows, shotsRow } from '#components/shots';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { dur, fsize } from '#core/format';
+import { PER_PAGE } from '#core/limits';
 import { filesOf, isKind, SHARED } from '#core/messages/kinds';
 import { straight } from '#core/messages/plaintext';
 import { parseName } from '#core/trackname';
@@ -15,8 +16,6 @@ import { toast } from '#kit/toast';
 import { Sound } from '#media/sound';
 import { openViewer, type ViewerItem } from '#screens';
 import type { About } from './about';
-
-const PAGE = 100;
 
 const nothing = (sign: IconName): Html => emptyState(sign, 'Здесь пока пусто');
 
@@ -34,7 +33,7 @@ async function load(
     as: answers.messages,
     signal,
   });
-  return pageBefore(items, PAGE, before);
+  return pageBefore(items, PER_PAGE.shared, before);
 }
 
 /** The Russian short form of a message's day. */

@@ -1,6 +1,7 @@
 import { pickUsers } from '#components/pickers';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats/chats';
+import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
 import type { Chat, User } from '#core/types';
@@ -82,8 +83,8 @@ export async function createCommunity(type: 'group' | 'channel', given?: User[])
     body: html`
       <form class="page-body form community">
         <button type="button" class="community-avatar" title="Выбрать картинку" aria-label="Выбрать картинку">${CAMERA}</button>
-        ${field('title', text.name, { max: 80 })}
-        ${field('description', 'Описание (необязательно)', { max: 500, lines: true })}
+        ${field('title', text.name, { max: LENGTHS.title })}
+        ${field('description', 'Описание (необязательно)', { max: LENGTHS.about, lines: true })}
         <div class="section">${text.kind}</div>
         <div class="list" role="radiogroup" aria-label="${text.kind}">
           ${choiceRow('closed', text.closed, true, { icon: 'lock', sub: CLOSED })}

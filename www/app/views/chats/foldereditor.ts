@@ -2,6 +2,7 @@ import { hasRoom } from '#components/offerpremium';
 import { myFolders } from '#core/account/me';
 import { bus } from '#core/bus';
 import { sortedChats } from '#core/chats/order';
+import { LENGTHS } from '#core/limits';
 import { changesOf, merged } from '#core/merged';
 import { faceOf } from '#core/people/presence';
 import type { Chat, Folder, FolderRule } from '#core/types';
@@ -52,7 +53,7 @@ export function editFolder(given?: Folder | null, chats: number[] = []): void {
     stand: () => JSON.stringify(changesOf(sorted(seen), sorted(folder))),
     body: html`
       <div class="folder-editor">
-        ${field('name', 'Название папки', { value: folder.name, max: 24 })}
+        ${field('name', 'Название папки', { value: folder.name, max: LENGTHS.folder })}
         <div class="folder-marks" role="radiogroup" aria-label="Значок">${MARKS.map(mark)}</div>
         <div class="section">Типы чатов</div>
         <div class="list">${RULES.map(([rule, label, icon]) => switchRow('rule', label, folder.types.includes(rule), { icon, id: rule }))}</div>

@@ -1,6 +1,7 @@
 import { tapText } from '#components/textacts';
 import { api } from '#core/api';
 import { ago, dayLabel, hm } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { previewText } from '#core/messages/preview';
 import { resender } from '#core/net/resend';
 import { all, checkUser, number, record, text, time } from '#core/records';
@@ -69,7 +70,7 @@ function openThread({ path, pathOf, moderates, when, above, onCount }: Thread): 
     title: 'Комментарии',
     full: true,
     body: html`${above && html`<div class="comment-post">${above}</div>`}<div class="comment-list"></div>`,
-    foot: html`<div class="comment-write"><textarea rows="1" maxlength="2000" placeholder="Комментарий…" aria-label="Комментарий"></textarea><button class="send ready" data-act="send" aria-label="Отправить">${icon('send')}</button></div>`,
+    foot: html`<div class="comment-write"><textarea rows="1" maxlength="${LENGTHS.comment}" placeholder="Комментарий…" aria-label="Комментарий"></textarea><button class="send ready" data-act="send" aria-label="Отправить">${icon('send')}</button></div>`,
   });
   const list = $('.comment-list', body)!;
   const field = $<HTMLTextAreaElement>('textarea', el)!;

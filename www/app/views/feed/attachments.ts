@@ -3,6 +3,7 @@ import { trackList } from '#components/tracks';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { fsize } from '#core/format';
+import { MOST_OF } from '#core/limits';
 import type { MusicTrack, PostMedia } from '#core/types';
 import { showError } from '#kit/actions';
 import { asSeen, pickFiles } from '#kit/files';
@@ -24,10 +25,9 @@ export interface LocalFile {
   sent?: PostMedia;
 }
 
-const MOST = 10;
 const HEAVIEST = 100 * 1024 ** 2;
 
-const roomIn = (list: readonly Attachment[]): number => MOST - list.length;
+const roomIn = (list: readonly Attachment[]): number => MOST_OF.attachments - list.length;
 
 async function addFiles(list: Attachment[], kind: LocalFile['kind'], picked: Promise<File[]>): Promise<void> {
   const files = (await picked).slice(0, roomIn(list));

@@ -1,3 +1,4 @@
+import { LENGTHS } from '#core/limits';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
 import { busy, onActs } from '#kit/actions';
@@ -29,7 +30,7 @@ export function openComposer(onDone?: () => void): void {
     body: html`
       <div class="write">
         <div class="item">${avatar(me, 42)}<b class="name">${me.name}</b></div>
-        <textarea maxlength="5000" placeholder="Что у вас нового?" aria-label="Текст записи">${post.text}</textarea>
+        <textarea maxlength="${LENGTHS.post}" placeholder="Что у вас нового?" aria-label="Текст записи">${post.text}</textarea>
         <div class="write-media"></div>
       </div>`,
     foot: html`

@@ -2,6 +2,7 @@ import { followChat } from '#components/followchat';
 import { checkTopics } from '#components/topics';
 import { COLOURS, hue, topicTile } from '#components/topictile';
 import { api, requestKey } from '#core/api';
+import { LENGTHS } from '#core/limits';
 import { record } from '#core/records';
 import type { Chat, Topic } from '#core/types';
 import { inTurn } from '#core/wishes';
@@ -31,7 +32,7 @@ export function editTopic(chat: Chat, topic?: Topic | null, icons = ICONS): Prom
       body: html`
         <form class="form">
           <div class="topic-look">${topicTile(look)}</div>
-          ${field('title', 'Название темы', { value: topic?.title, max: 128 })}
+          ${field('title', 'Название темы', { value: topic?.title, max: LENGTHS.topic })}
           <div class="section">Цвет</div>
           <div class="topic-colours" role="radiogroup" aria-label="Цвет" data-name="color">
             ${COLOURS.map((name, i) => pick(i, i === look.color, html`style="${hue(i)}" aria-label="${name}"`, ''))}

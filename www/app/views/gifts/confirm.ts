@@ -2,6 +2,7 @@ import { celebrate } from '#components/celebrate';
 import { forgetCatalog, getCatalog, giftCard, onGiftNews, sellPct, tierLine } from '#components/gift';
 import { canPay, pay } from '#components/pay';
 import { coins } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import type { GiftCatalogItem, User } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -25,7 +26,7 @@ export async function confirmGift(user: User, gift: GiftCatalogItem, onSent: () 
     body: html`
       <div class="gift-chosen"></div>
       <div class="gift-to">для ${avatar(user, 26)}<b class="name">${user.name}</b></div>
-      ${field('message', 'Подпись (необязательно)', { max: 200 })}
+      ${field('message', 'Подпись (необязательно)', { max: LENGTHS.caption })}
       <div class="list gift-secret">${switchRow('anonymous', 'Анонимно', false, { sub: 'Ваше имя увидит только получатель' })}</div>
       <p class="note"></p>`,
     foot: html`<button type="button" class="btn primary wide"></button>`,

@@ -3,6 +3,7 @@ import { isOutdated, pay } from '#components/pay';
 import { api } from '#core/api';
 import { openTopics } from '#core/chats/opentopics';
 import { coins, fmt, pluralForm, rublesOf } from '#core/format';
+import { LENGTHS, MOST_OF } from '#core/limits';
 import type { Chat, GiftCatalogItem, GiveawayMedia, PremiumPlan } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
@@ -30,7 +31,6 @@ const HOURS: [hours: number, label: string][] = [
   [72, '3 дня'],
   [168, 'Неделя'],
 ];
-const MOST = 100;
 
 const chip = (value: number, label: string, on: boolean): Html =>
   html`<button class="chip${on && ' active'}" role="radio" aria-checked="${on}" data-value="${value}">${label}</button>`;
@@ -59,7 +59,7 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
         <button class="icon-btn fill" data-act="more" aria-label="Больше">${icon('plus')}</button></div></div>
       <div class="section">Длительность</div>
       <div class="prize-chips hours" role="radiogroup" aria-label="Длительность">${HOURS.map(([hours, label]) => chip(hours, label, hours === chosen.hours))}</div>
-      ${field('title', 'Название (необязательно)', { max: 100 })}
+      ${field('title', 'Название (необязательно)', { max: LENGTHS.giveaway })}
       <p class="note">Стоимость призов списывается сразу. Участвовать могут участники и подписчики. Победители выбираются случайно, призы вручаются автоматически.</p>`,
     foot: html`<button class="btn primary wide"></button>`,
   });
@@ -130,7 +130,7 @@ export async function createGiveaway({ id }: Chat): Promise<void> {
   });
   const step = (by: number) => () => {
     haptic(6);
-    chosen.winners = Math.min(MOST, Math.max(1, chosen.winners + by));
+    chosen.winners = Math.min(MOST_OF.winners, Math.max(1, chosen.winners + by));
     paint();
   };
   onActs(body, { fewer: step(-1), more: step(1) }, { signal });

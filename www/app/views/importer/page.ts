@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats/chats';
+import { LARGEST_FILE } from '#core/limits';
 import { upload } from '#core/net/upload';
 import type { Chat, UploadResult } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
@@ -18,7 +19,6 @@ import type { ExportAnalysis, ExportChoice, ImportAnswer } from './types';
 import { files, messages } from './words';
 import './importer.css';
 
-const LARGEST = 200 * 1024 * 1024;
 /** A slip of the finger must not have so much sent again. */
 const COSTLY = 5 * 1024 * 1024;
 const SHOWN_CHATS = 60;
@@ -107,7 +107,8 @@ export function openImport(): void {
   const pick = async () => {
     const [file] = await pickFiles(KINDS);
     if (!file || signal.aborted) return;
-    if (file.size > LARGEST) return void toast('Файл больше 200 МБ. Экспортируйте чат без видео или разбейте экспорт на части.');
+    if (file.size > LARGEST_FILE.history)
+      return void toast('Файл больше 200 МБ. Экспортируйте чат без видео или разбейте экспорт на части.');
     try {
       const { url } = await send(file);
       const read = await analyse(url, file.name);

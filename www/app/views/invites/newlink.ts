@@ -1,4 +1,5 @@
 import { api, requestKey } from '#core/api';
+import { LENGTHS } from '#core/limits';
 import { onActs } from '#kit/actions';
 import { choices } from '#kit/choices';
 import { copyText } from '#kit/clipboard';
@@ -30,7 +31,7 @@ export function newLink(chatId: number, onDone: () => void): void {
     title: 'Новая ссылка',
     body: html`
       <form class="form invite-new">
-        ${field('name', 'Название (видно только админам), например «Для коллег»', { max: 40 })}
+        ${field('name', 'Название (видно только админам), например «Для коллег»', { max: LENGTHS.invite })}
         ${chips('expire_hours', 'Срок действия', HOURS)}
         ${chips('max_uses', 'Сколько человек могут вступить', USES)}
         <div class="actions">${checkRow('flip', 'Вступление по заявке', false, { sub: 'Человек отправит заявку, а вы решите, принять ли его' })}</div>

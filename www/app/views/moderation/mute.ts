@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { quoted } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import type { Chat, User } from '#core/types';
 import { showError } from '#kit/actions';
 import { modal } from '#kit/dialog';
@@ -22,7 +23,7 @@ const PERIODS: ActionItem<number>[] = [
 const askReason = (send: (reason: string) => Promise<unknown>): Promise<string | null> =>
   modal({
     title: 'Причина',
-    html: field('reason', 'Причина (видна в чате)', { max: 200 }),
+    html: field('reason', 'Причина (видна в чате)', { max: LENGTHS.reason }),
     buttons: [
       { label: 'Отмена', value: null },
       { label: 'Ограничить', cls: 'danger', send, collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value.trim() },

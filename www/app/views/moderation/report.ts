@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { quoted } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { REASONS, type Reason } from '#core/people/reasons';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
@@ -28,7 +29,7 @@ const askComment = (send: (comment: string) => Promise<unknown>): Promise<string
   modal({
     title: 'Жалоба',
     text: 'Опишите, что не так (необязательно). Модераторы рассмотрят жалобу и примут меры.',
-    html: field('comment', 'Комментарий', { lines: true, max: 500 }),
+    html: field('comment', 'Комментарий', { lines: true, max: LENGTHS.report }),
     buttons: [
       { label: 'Отмена', value: null },
       { label: 'Отправить', cls: 'primary', send, collect: (dialog) => $<HTMLTextAreaElement>('textarea', dialog)!.value.trim() },

@@ -2,6 +2,7 @@ import { pickUsers } from '#components/pickers';
 import { ApiError, api } from '#core/api';
 import { kindName } from '#core/chats/kindname';
 import { coins, fmt, quoted, rublesOf } from '#core/format';
+import { LEAST_OFFER, LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { state } from '#core/state';
 import type { Chat } from '#core/types';
@@ -11,9 +12,6 @@ import { $, $$, html } from '#kit/html';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { openChat } from '#screens';
-
-/** In rubles. */
-const LEAST = 10;
 
 /** For how many hours an offer holds. */
 const PERIODS: [hours: string, label: string][] = [
@@ -50,7 +48,7 @@ export async function sell(chat: Chat, fee: number, onOffered: () => void): Prom
       ${field('price', 'Цена, ₽', { inputmode: 'decimal' })}
       <p class="own-gets">Вы получите: <b>—</b></p>
       ${selectField('hours', 'Предложение действует', PERIODS, '72')}
-      ${field('comment', 'Комментарий (необязательно)', { max: 300 })}`,
+      ${field('comment', 'Комментарий (необязательно)', { max: LENGTHS.offer })}`,
     buttons: [
       { label: 'Отмена', value: null },
       {
@@ -61,7 +59,7 @@ export async function sell(chat: Chat, fee: number, onOffered: () => void): Prom
           return { price: rublesOf(value('price')), hours: Number(value('hours')), comment: value('comment').trim() };
         },
         async send(offer) {
-          if (!(offer.price >= LEAST)) throw new ApiError(`Цена — от ${LEAST} ₽`);
+          if (!(offer.price >= LEAST_OFFER)) throw new ApiError(`Цена — от ${LEAST_OFFER} ₽`);
           const path = `/api/chats/${chat.id}/ownership`;
           talk = (await resend(offer, (key) => api.post<{ chat_id: number }>(path, { user_id, ...offer, key }))).chat_id;
         },

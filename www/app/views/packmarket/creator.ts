@@ -4,6 +4,7 @@ import { paySection } from '#components/paylook';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
 import { coins } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import type { PackType } from '#core/types';
 import { busy, onActs } from '#kit/actions';
@@ -60,7 +61,7 @@ const content = ({ total_earned, fee, premium, packs }: CreatorPacks): Html => h
 const askName = (type: PackType): Promise<string | null> =>
   modal({
     title: type === 'emoji' ? 'Новый набор эмодзи' : 'Новый набор стикеров',
-    html: field('title', 'Название набора', { max: 64 }),
+    html: field('title', 'Название набора', { max: LENGTHS.pack }),
     buttons: [
       { label: 'Отмена', value: null },
       { label: 'Создать', cls: 'primary', collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value.trim() },

@@ -1,4 +1,5 @@
 import { fmt, rublesOf } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $ } from '#kit/html';
@@ -6,8 +7,8 @@ import { toast } from '#kit/toast';
 import type { OpenCreatorPack } from './types';
 
 const FIELDS = {
-  title: { label: 'Название набора', max: 64 },
-  description: { label: 'Описание (до 300 символов)', max: 300 },
+  title: { label: 'Название набора', max: LENGTHS.pack },
+  description: { label: `Описание (до ${LENGTHS.packAbout} символов)`, max: LENGTHS.packAbout },
   price: { label: 'Цена в рублях (0 — бесплатно)', max: 10, inputmode: 'decimal' },
 };
 export type PackField = keyof typeof FIELDS;

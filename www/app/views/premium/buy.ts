@@ -2,6 +2,7 @@ import { celebrate } from '#components/celebrate';
 import { pay } from '#components/pay';
 import { keepMe } from '#core/account/me';
 import { coins, fullDate, quoted } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { state } from '#core/state';
 import type { PremiumPlan, User } from '#core/types';
 import { confirmDlg, modal } from '#kit/dialog';
@@ -17,7 +18,7 @@ export async function agree({ title, price }: PremiumPlan, friend?: User): Promi
   return modal({
     title: `Premium для ${quoted(friend.name)}`,
     text,
-    html: html`<label class="field"><input placeholder=" " maxlength="200"><span class="field-name">Подпись к подарку</span></label>`,
+    html: html`<label class="field"><input placeholder=" " maxlength="${LENGTHS.caption}"><span class="field-name">Подпись к подарку</span></label>`,
     buttons: [
       { label: 'Отмена', value: null },
       { label: 'Подарить', cls: 'primary', collect: (dialog) => $<HTMLInputElement>('input', dialog)!.value.trim() },

@@ -1,4 +1,5 @@
 import { changeMe } from '#core/account/changeme';
+import { LARGEST_FILE } from '#core/limits';
 import { upload } from '#core/net/upload';
 import { during } from '#kit/during';
 import { pickFiles, videoMeta } from '#kit/files';
@@ -6,13 +7,12 @@ import { toast } from '#kit/toast';
 
 export type VideoLook = 'avatar_video' | 'cover_video';
 
-const LARGEST = 30 * 1024 * 1024;
 /** Recorders overrun the fifteen seconds that the user is told by a bit. */
 const LONGEST = 16;
 
 /** Tells why a video can't be taken; nothing when it can. */
 export async function refusal(file: File): Promise<string | undefined> {
-  if (file.size > LARGEST) return 'Видео слишком большое (максимум 30 МБ)';
+  if (file.size > LARGEST_FILE.look) return 'Видео слишком большое (максимум 30 МБ)';
   if ((await videoMeta(file)).duration > LONGEST) return 'Видео должно быть не длиннее 15 секунд';
   return undefined;
 }

@@ -1,5 +1,6 @@
 import { facePick, pickedFace } from '#components/facepick';
 import { api } from '#core/api';
+import { LENGTHS } from '#core/limits';
 import { upload } from '#core/net/upload';
 import type { User } from '#core/types';
 import { busy, onActs, showError } from '#kit/actions';
@@ -22,8 +23,8 @@ export function editBot(bot: User, onDone?: () => void): void {
     body: html`
       <form class="form">
         ${facePick(bot)}
-        ${field('name', 'Имя бота', { value: bot.name, max: 64 })}
-        ${field('description', 'Описание', { value: bot.bot_description || bot.bio, max: 500, lines: true })}
+        ${field('name', 'Имя бота', { value: bot.name, max: LENGTHS.bot })}
+        ${field('description', 'Описание', { value: bot.bot_description || bot.bio, max: LENGTHS.about, lines: true })}
         ${bot.avatar && html`<button type="button" class="btn small danger" data-act="remove">Удалить аватар</button>`}
       </form>`,
     foot: html`<button type="button" class="btn primary wide">Сохранить</button>`,

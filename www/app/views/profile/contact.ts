@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { LENGTHS } from '#core/limits';
 import type { UserProfile } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { modal } from '#kit/dialog';
@@ -18,8 +19,8 @@ export async function editContact(user: UserProfile): Promise<void> {
   const label = await modal<Label>({
     title: contact ? 'Изменить контакт' : 'Добавить в контакты',
     html: html`<div class="form">
-      ${field('name', 'Как подписать (видите только вы)', { value: name, max: 64 })}
-      ${field('note', 'Заметка, например «коллега из отдела продаж»', { value: contact_note, max: 300, lines: true })}
+      ${field('name', 'Как подписать (видите только вы)', { value: name, max: LENGTHS.label })}
+      ${field('note', 'Заметка, например «коллега из отдела продаж»', { value: contact_note, max: LENGTHS.note, lines: true })}
     </div>`,
     buttons: [
       { label: 'Отмена', value: null },

@@ -1,5 +1,6 @@
 import { changeMe } from '#core/account/changeme';
 import { bus } from '#core/bus';
+import { LENGTHS } from '#core/limits';
 import { state } from '#core/state';
 import { busy, onActs, showError } from '#kit/actions';
 import { choices, segmented } from '#kit/choices';
@@ -35,8 +36,8 @@ export function editProfile(): void {
       <form class="form">
         ${field('name', 'Имя', { value: me.name, max: 64 })}
         ${field('username', 'Логин', { value: me.username, max: 32, plain: true, hint: 'По логину вас смогут найти. Латиница, цифры и _' })}
-        ${field('bio', 'О себе', { value: me.bio, max: 300, lines: true })}
-        ${field('city', 'Город', { value: me.city, max: 60 })}
+        ${field('bio', 'О себе', { value: me.bio, max: LENGTHS.bio, lines: true })}
+        ${field('city', 'Город', { value: me.city, max: LENGTHS.city })}
         <div class="p-born"></div>
         <div class="p-gender" data-name="gender"><span>Пол</span>${segmented(
           'Пол',

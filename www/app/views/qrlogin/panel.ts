@@ -2,14 +2,13 @@ import { qrCode } from '#components/qrcode';
 import { postAuth } from '#core/account/auth';
 import { api } from '#core/api';
 import { after, sleep } from '#core/async';
+import { QR_LIVES } from '#core/limits';
 import { $, fill, type Html, h, html, none } from '#kit/html';
 import { icon } from '#kit/icons';
 import { haptic } from '#kit/touch';
 import type { SignInScreen } from './screens';
 import type { QrLoginTicket, QrLoginWait } from './types';
 import './qrlogin.css';
-
-const LIVES = 120_000;
 
 const markup = html`
   <section class="auth-form auth-step">
@@ -50,7 +49,7 @@ export function openAuthQr(screen: SignInScreen): void {
       fill(frame, qrCode(ticket.url));
       $('.qr-typed > b', panel)!.textContent = `${ticket.code.slice(0, 5)}-${ticket.code.slice(5)}`;
       say(none);
-      refreshIn(Math.max(30_000, (ticket.ttl ?? LIVES) - 10_000));
+      refreshIn(Math.max(30_000, (ticket.ttl ?? QR_LIVES) - 10_000));
       void wait(ticket);
     } catch (error) {
       say(html`${(error as Error).message || 'Нет соединения'}`);
@@ -70,7 +69,7 @@ export function openAuthQr(screen: SignInScreen): void {
       else if (news.status === 'scanned') {
         frame.classList.add('scanned');
         say(html`${news.by?.name && html`<b>${news.by.name}</b>: `}подтвердите вход на телефоне…`);
-        refreshIn(LIVES);
+        refreshIn(QR_LIVES);
       } else if (news.status === 'ok' && news.token) {
         current = undefined;
         stopRefresh();

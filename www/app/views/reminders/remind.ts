@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import type { Message } from '#core/types';
 import { showError } from '#kit/actions';
@@ -54,7 +55,7 @@ async function remind({ id }: Message, at: number, note: string): Promise<void> 
 function askMoment(message: Message, note: string): void {
   const when = momentField('Дата и время', { start: Date.now() + HOUR, from: Date.now(), to: Date.now() + YEAR });
   const form = h<HTMLFormElement>(html`
-    <form class="form">${field('note', 'Заметка (необязательно)', { value: note, max: 200 })}<button class="btn primary wide">Напомнить</button></form>`);
+    <form class="form">${field('note', 'Заметка (необязательно)', { value: note, max: LENGTHS.reminder })}<button class="btn primary wide">Напомнить</button></form>`);
   form.prepend(when);
   const { close } = sheet({ title: 'Когда напомнить?', body: form });
   bindForm(form, {

@@ -4,6 +4,7 @@ import { roleChip } from '#components/rolechip';
 import { api } from '#core/api';
 import { kindName } from '#core/chats/kindname';
 import { quoted } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
@@ -47,7 +48,7 @@ export function roleEditor(chat: Chat, catalogue: RoleCatalogue, role: RoleRecor
         <div class="role-view"></div>
         ${locked && html`<p class="note">Эта роль выше вашей или равна ей — изменить её нельзя.</p>`}
         <div class="role-names">
-          ${field('name', 'Название роли', { value: role?.name, max: 32 })}
+          ${field('name', 'Название роли', { value: role?.name, max: LENGTHS.role })}
           ${field('icon', 'Значок', { value: role?.icon, max: 8 })}
         </div>
         <div class="role-tones" role="radiogroup" aria-label="Цвет" data-name="color">

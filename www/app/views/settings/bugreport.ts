@@ -1,6 +1,7 @@
 import { hero } from '#components/hero';
 import { api } from '#core/api';
 import { APP_VER } from '#core/device/version';
+import { LENGTHS, MOST_OF } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
 import { busy, onActs } from '#kit/actions';
@@ -12,8 +13,6 @@ import { icon } from '#kit/icons';
 import { sheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
 import './settings.css';
-
-const MOST_SHOTS = 6;
 
 /** Tells the makers of what went wrong. */
 export function bugReport(): void {
@@ -31,7 +30,7 @@ export function bugReport(): void {
     foot,
     body: html`
       ${hero('flag', 'red', 'Расскажите, что пошло не так: что вы делали и что произошло. Скриншоты помогут нам быстрее найти и исправить ошибку.')}
-      ${field('text', 'Описание ошибки', { lines: true, max: 4000 })}
+      ${field('text', 'Описание ошибки', { lines: true, max: LENGTHS.bug })}
       <div class="set-shots"></div>
       <p class="note">До 6 изображений. Ответ придёт в чат от бота Vantiro.</p>`,
   });
@@ -48,14 +47,14 @@ export function bugReport(): void {
               <button type="button" class="icon-btn fill" data-act="remove" data-id="${i}" aria-label="Убрать скриншот ${i + 1}">${icon('close', 16)}</button>
             </span>`,
         )}
-        ${shots.length < MOST_SHOTS && html`<button type="button" class="set-shot" data-act="add">${icon('image')}Скриншот</button>`}`,
+        ${shots.length < MOST_OF.shots && html`<button type="button" class="set-shot" data-act="add">${icon('image')}Скриншот</button>`}`,
     );
 
   onActs(strip, {
     async add() {
       const files = await pickFiles('image/*', true);
       if (signal.aborted) return;
-      for (const file of files.slice(0, MOST_SHOTS - shots.length)) shots.push({ file, address: URL.createObjectURL(file) });
+      for (const file of files.slice(0, MOST_OF.shots - shots.length)) shots.push({ file, address: URL.createObjectURL(file) });
       draw();
     },
     remove({ dataset }) {

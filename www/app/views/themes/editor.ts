@@ -1,5 +1,6 @@
 import { followSliders, sliderRow } from '#components/looks';
 import { api } from '#core/api';
+import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import type { ThemeData } from '#core/settings';
 import { busy, onActs } from '#kit/actions';
@@ -52,7 +53,7 @@ export function editTheme(theme: Draft, onDone?: () => void): void {
     body: html`
       <div class="page-body">
         <div class="set-live th-live"></div>
-        ${field('name', 'Название темы', { value: theme.name, max: 40 })}
+        ${field('name', 'Название темы', { value: theme.name, max: LENGTHS.theme })}
         <div class="set-modes th-side">${segmented('Основа', SIDES, data.base)}</div>
         <div class="section">Цвета</div>
         <div class="list th-colours"></div>

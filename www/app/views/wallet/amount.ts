@@ -3,6 +3,7 @@ import { balance, refreshBalance } from '#core/account/wallet';
 import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { coins, fmt, rublesOf } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import type { Face } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -36,7 +37,7 @@ export function amountSheet({ title, to, button, presets = [10, 50, 100, 500], c
       <div class="pay-who">${avatar(to, 56)}<div class="grow"><b class="name">${to.name || to.title}</b><small class="wallet-have"></small></div></div>
       <label class="pay-sum"><input inputmode="numeric" maxlength="24" placeholder="0" autocomplete="off" aria-label="Сумма"><span>₽</span></label>
       <div class="pay-set">${presets.map((preset) => html`<button type="button" class="chip" data-act="preset" data-value="${preset}">${fmt(preset)}</button>`)}</div>
-      ${comment && field('comment', 'Комментарий (необязательно)', { max: 200 })}`,
+      ${comment && field('comment', 'Комментарий (необязательно)', { max: LENGTHS.payment })}`,
     foot: html`<button type="button" class="btn primary wide">${button}</button>`,
   });
   const amount = $<HTMLInputElement>('.pay-sum > input', body)!;

@@ -1,6 +1,7 @@
 import { pay } from '#components/pay';
 import { ApiError } from '#core/api';
 import { coins, quoted, rublesOf } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { socket } from '#core/net/socket';
 import type { ServerFrames, User } from '#core/types';
 import { avatar } from '#kit/avatar';
@@ -31,7 +32,7 @@ export function liveParts({ mode, canWrite }: GroupCall): Html {
         canWrite
           ? html`
             <form class="live-say" data-keep="${hint}">
-              <label class="search"><input maxlength="300" placeholder="${hint}" aria-label="${hint}" autocomplete="off" enterkeyhint="send"></label>
+              <label class="search"><input maxlength="${LENGTHS.live}" placeholder="${hint}" aria-label="${hint}" autocomplete="off" enterkeyhint="send"></label>
               <button class="icon-btn" aria-label="Отправить">${icon('send')}</button>
             </form>`
           : html`<p class="composer-note">Вам здесь пока нельзя писать</p>`

@@ -1,3 +1,4 @@
+import { RINGS_FOR } from '#core/limits';
 import './ring.css';
 import { badge, card, face } from '#components/newscard';
 import { after } from '#core/async';
@@ -16,9 +17,6 @@ import type { CallPlace } from './call';
 import { joinGroupCall } from './join';
 
 type Ring = ServerFrames['gcall:ring'];
-
-/** For how many ms it rings. */
-const RINGS = 30_000;
 
 /** The invitation that rings. */
 let ringing: { ring: Ring; stop(): void } | null = null;
@@ -60,7 +58,7 @@ export function showRing(ring: Ring): void {
     hide();
   };
   const mine = { ring, stop };
-  const cancel = after(RINGS, stop);
+  const cancel = after(RINGS_FOR.many, stop);
   ringing = mine;
   phone.ring(mine, `${mask?.title ?? title}: групповой звонок`, video);
   const buttons = html`
@@ -68,7 +66,7 @@ export function showRing(ring: Ring): void {
     <button class="icon-btn" data-quiet aria-label="Не отвечать">${icon('close')}</button>`;
   // Whoever takes it away wants no sound either.
   const hide = banner(buttons, ({ target }) => (target as Element).closest('[data-quiet]') || go(), {
-    lasts: RINGS,
+    lasts: RINGS_FOR.many,
     many: true,
     onGone: stop,
   });

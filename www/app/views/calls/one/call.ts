@@ -2,6 +2,7 @@ import { after } from '#core/async';
 import { bus } from '#core/bus';
 import { type RunningCall, running, setRunning, turnTo } from '#core/calls';
 import type { Events } from '#core/events';
+import { LINE_KEPT, RINGS_FOR } from '#core/limits';
 import { socket } from '#core/net/socket';
 import type { ServerFrames, User } from '#core/types';
 import { haptic } from '#kit/touch';
@@ -22,10 +23,6 @@ const FAILED = 1500;
 const CONNECTS = 45_000;
 /** A camera from which nothing has come for so many ms is off. */
 const BLIND = 1000;
-/** No call rings for longer, in ms. */
-const RINGS = 60_000;
-/** For how long the service keeps the place of a lost line, in ms. */
-const KEPT = 20_000;
 
 const toWire = (signal: GroupSignal): CallSignal =>
   'candidate' in signal
@@ -47,7 +44,7 @@ function hangUp(call_id: string, reason: CallEnd): void {
     done();
     say();
   };
-  const done = bus.on('ws:open', again, { signal: AbortSignal.timeout(RINGS) });
+  const done = bus.on('ws:open', again, { signal: AbortSignal.timeout(RINGS_FOR.one) });
 }
 
 /** A call with one person. Nothing of the user goes out, and nothing of the other counts, before both have agreed to talk. */
@@ -109,7 +106,7 @@ export class OneCall implements RunningCall {
     const { stage, outgoing } = this;
     if (stage === 'incoming') this.ring();
     // The service gave the call up meanwhile, and nobody has to be called once more.
-    if ((stage === 'calling' || stage === 'ringing') && this.lost && Date.now() - this.lost > KEPT) return this.finish('lost', false);
+    if ((stage === 'calling' || stage === 'ringing') && this.lost && Date.now() - this.lost > LINE_KEPT) return this.finish('lost', false);
     if (stage === 'calling' || stage === 'ringing') this.start();
     if (!this.agreed) return;
     if (!outgoing && !this.since) this.consent();

@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { LENGTHS, MOST_OF } from '#core/limits';
 import { editMessage } from '#core/messages/loaded';
 import { resender } from '#core/net/resend';
 import { isMe } from '#core/state';
@@ -13,9 +14,6 @@ import type { ChatView } from '../view';
 import './polls.css';
 
 type Checklist = Message<'checklist'>;
-
-const MOST = 50;
-const LONGEST = 200;
 
 const tickOf = (id: number | null, item?: number): string => `tick ${id} ${item}`;
 
@@ -37,7 +35,7 @@ export function checklistHtml(view: ChatView, message: Checklist): Html {
     return html`<button class="task${on && ' done'}${fixed && ' fixed'}" ${state} data-act="tick" data-item="${item.id}"><span class="check"></span>${words}</button>`;
   };
   return html`<div class="tasks"><header>${icon('tasks', 18)}<b>${title || 'Список дел'}</b></header><small>${done} из ${items.length} выполнено</small><div class="progress" style="--p:${items.length ? done / items.length : 0}"></div>${items.map(row)}${
-    items.length < MOST &&
+    items.length < MOST_OF.items &&
     mayChange(view, message, others_add) &&
     html`<button class="task add" data-act="addTask">${icon('plus', 20)}Добавить пункт</button>`
   }</div>`;
@@ -83,7 +81,7 @@ export async function addTask(view: ChatView, message: Checklist): Promise<void>
   const id = message.id as number;
   const before = untaken.get(id) ?? '';
   untaken.delete(id);
-  const text = await promptDlg('Новый пункт', before, 'Что нужно сделать', false, LONGEST);
+  const text = await promptDlg('Новый пункт', before, 'Что нужно сделать', false, LENGTHS.item);
   if (!text) return;
   try {
     await inTurn(`tasks ${id}`, () => resend([id, text], (key) => change(view, id, { action: 'add', text, key })));

@@ -1,5 +1,6 @@
 import { after } from '#core/async';
 import { postToChat } from '#core/chats/opentopics';
+import { LENGTHS, MOST_OF } from '#core/limits';
 import { inLine } from '#core/messages/outbox';
 import { resender } from '#core/net/resend';
 import type { NewChecklist, NewPoll } from '#core/types';
@@ -83,7 +84,7 @@ export function pollDialog(view: ChatView): void {
     {
       title: 'Новый опрос',
       send: 'Создать опрос',
-      body: html`${field('question', 'Вопрос', { max: 300 })}
+      body: html`${field('question', 'Вопрос', { max: LENGTHS.question })}
         <div class="section">Варианты</div><div class="poll-options"></div>
         <div class="list">${switchRow('anonymous', 'Анонимный опрос', true)}${switchRow('multiple', 'Несколько ответов', false)}${switchRow(
           'quiz',
@@ -91,12 +92,19 @@ export function pollDialog(view: ChatView): void {
           false,
           { sub: 'Один правильный ответ — отметьте его кружком' },
         )}</div>
-        <div class="poll-explain" hidden>${field('explanation', 'Пояснение (покажем после ответа)', { lines: true, max: 500 })}</div>`,
+        <div class="poll-explain" hidden>${field('explanation', 'Пояснение (покажем после ответа)', { lines: true, max: LENGTHS.explanation })}</div>`,
     },
     collect,
   );
   const options = $('.poll-options', el)!;
-  const optionTexts = manyFields(options, { label: 'Вариант', more: 'Добавить вариант', first: 2, most: 10, max: 100, beside: mark });
+  const optionTexts = manyFields(options, {
+    label: 'Вариант',
+    more: 'Добавить вариант',
+    first: 2,
+    most: MOST_OF.answers,
+    max: LENGTHS.answer,
+    beside: mark,
+  });
   choices(options, (value) => {
     correct = Number(value);
   });
@@ -124,12 +132,18 @@ export function checklistDialog(view: ChatView): void {
     {
       title: 'Новый чек-лист',
       send: 'Отправить чек-лист',
-      body: html`${field('title', 'Название списка', { max: 200 })}
+      body: html`${field('title', 'Название списка', { max: LENGTHS.checklist })}
         <div class="section">Пункты</div><div class="poll-options"></div>
         <div class="list">${switchRow('mark', 'Участники могут отмечать пункты', true)}${switchRow('add', `${others} добавлять пункты`, true)}</div>`,
     },
     collect,
   );
-  const itemTexts = manyFields($('.poll-options', el)!, { label: 'Пункт', more: 'Добавить пункт', first: 3, most: 50, max: 200 });
+  const itemTexts = manyFields($('.poll-options', el)!, {
+    label: 'Пункт',
+    more: 'Добавить пункт',
+    first: 3,
+    most: MOST_OF.items,
+    max: LENGTHS.item,
+  });
   onActs(el, { mark: (row) => flip(row), add: (row) => flip(row) });
 }

@@ -2,6 +2,7 @@ import { api } from '#core/api';
 import { latest } from '#core/async';
 import { bus } from '#core/bus';
 import { savedFolders } from '#core/chats/opentopics';
+import { LENGTHS } from '#core/limits';
 import { untilAnswered } from '#core/net/untilanswered';
 import type { SavedFolder, SavedMeta } from '#core/types';
 import { inTurn } from '#core/wishes';
@@ -12,7 +13,7 @@ import { icon } from '#kit/icons';
 import { actionSheet } from '#kit/sheet';
 import { haptic, longPress } from '#kit/touch';
 import type { ChatView } from '../view';
-import { folderLabel, LONGEST_NAME } from './label';
+import { folderLabel } from './label';
 import { makeFolder, savedMeta } from './meta';
 import { type NotesPanel, openNotes } from './notes';
 import './saved.css';
@@ -89,7 +90,7 @@ export function attachSavedBar(view: ChatView): void {
     }
   };
   const make = async () => {
-    const name = await promptDlg('Новая папка', '', 'Например, «Рецепты»', false, LONGEST_NAME);
+    const name = await promptDlg('Новая папка', '', 'Например, «Рецепты»', false, LENGTHS.savedFolder);
     if (!name) return null;
     const emoji = await actionSheet(
       EMOJI.map((label) => ({ label, icon: 'folder' as const })),
@@ -139,7 +140,7 @@ async function folderMenu(folder: SavedFolder): Promise<SavedMeta | null> {
     folderLabel(folder),
   );
   if (picked === 'rename') {
-    const name = await promptDlg('Название папки', folder.name, '', false, LONGEST_NAME);
+    const name = await promptDlg('Название папки', folder.name, '', false, LENGTHS.savedFolder);
     return name ? inTurn('saved folders', () => api.patch(path, { name }, { as: savedMeta })) : null;
   }
   if (picked !== 'delete') return null;

@@ -1,17 +1,18 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
+import { LENGTHS } from '#core/limits';
 import { editMessage } from '#core/messages/loaded';
 import type { Message } from '#core/types';
 import { inTurn } from '#core/wishes';
 import { promptDlg } from '#kit/dialog';
 import { actionSheet } from '#kit/sheet';
 import { toast } from '#kit/toast';
-import { folderLabel, LONGEST_NAME } from './label';
+import { folderLabel } from './label';
 import { makeFolder, savedMeta } from './meta';
 
 /** Answers the new folder's number, or null when its name was left out. */
 async function newFolder(): Promise<number | null> {
-  const name = await promptDlg('Новая папка', '', 'Название', false, LONGEST_NAME);
+  const name = await promptDlg('Новая папка', '', 'Название', false, LENGTHS.savedFolder);
   if (!name) return null;
   const { folders } = await makeFolder(name, '📁');
   return folders.at(-1)?.id ?? null;

@@ -2,6 +2,7 @@ import { around, foundRow, highlight } from '#components/found';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { dayLabel } from '#core/format';
+import { PER_PAGE } from '#core/limits';
 import { folded, plainText } from '#core/messages/plaintext';
 import { previewText } from '#core/messages/preview';
 import { faceOf } from '#core/people/presence';
@@ -14,9 +15,6 @@ import { openChat } from '#screens';
 import { jumpOrLoad } from '../list/load';
 import type { ChatView } from '../view';
 import './search.css';
-
-/** So many messages the service finds at once. */
-const PAGE = 50;
 
 /** Lays a search over the conversation, which goes on beneath it. The returned function leaves the search. */
 export function searchMode(view: ChatView, onLeave: () => void): () => void {
@@ -68,7 +66,7 @@ async function find(
 ): Promise<Page<Message, number>> {
   if (!isSecret) {
     const path = `/api/chats/${id}/search?q=${encodeURIComponent(query)}${before ? `&before=${before}` : ''}`;
-    return pageBefore(await api.get(path, { as: answers.messages, signal }), PAGE, before);
+    return pageBefore(await api.get(path, { as: answers.messages, signal }), PER_PAGE.found, before);
   }
   const { findSecret } = await import('#core/secret/history');
   const words = folded(query);

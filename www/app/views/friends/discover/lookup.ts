@@ -1,5 +1,6 @@
 import { normEmail, normPhone } from '#core/account/contactkeys';
 import { ApiError, api } from '#core/api';
+import { MOST_OF } from '#core/limits';
 import type { ContactEntry, DiscoverAnswer } from '#core/types';
 import type { BookEntry } from './vcard';
 
@@ -10,8 +11,6 @@ export interface Match {
   /** How the phone book calls them; it may not. */
   name: string;
 }
-
-const BATCH = 3000;
 
 /** SHA-256 in lower-case hexadecimal digits. */
 async function sha(text: string): Promise<string> {
@@ -31,8 +30,8 @@ export async function lookup(entries: readonly BookEntry[]): Promise<Match[]> {
   const byHash = new Map(hashed);
   const hashes = [...byHash.keys()];
   const matches = new Map<number, Match>();
-  for (let at = 0; at < hashes.length; at += BATCH) {
-    const { found } = await api.post<DiscoverAnswer>('/api/contacts/discover', { hashes: hashes.slice(at, at + BATCH) });
+  for (let at = 0; at < hashes.length; at += MOST_OF.contactsAsked) {
+    const { found } = await api.post<DiscoverAnswer>('/api/contacts/discover', { hashes: hashes.slice(at, at + MOST_OF.contactsAsked) });
     for (const { user, hash, contact } of found)
       if (!matches.has(user.id)) matches.set(user.id, { user, contact, name: byHash.get(hash) ?? '' });
   }

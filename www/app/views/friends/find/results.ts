@@ -2,6 +2,7 @@ import { meetCard } from '#components/meet';
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { plural } from '#core/format';
+import { PER_PAGE } from '#core/limits';
 import { ageOf, ageText } from '#core/people/birthday';
 import { userStatus } from '#core/people/presence';
 import type { PersonResult } from '#core/types';
@@ -19,9 +20,6 @@ import type { Part } from '../tab';
 import { activeCount, ages, type Found, filter, isPlain, queryOf } from './filter';
 import { openFilters } from './sheet';
 
-/** The service gives no more at once. */
-const MOST = 60;
-
 const CHIPS = { '': 'Все', online: 'В сети', today: '🎂 ДР сегодня', month: 'ДР в этом месяце' };
 
 const WAITS = html`<div class="find-grid">${Array(6).fill(html`<article class="meet sk"></article>`)}</div>`;
@@ -29,7 +27,7 @@ const WAITS = html`<div class="find-grid">${Array(6).fill(html`<article class="m
 async function find(): Promise<Found> {
   if (!isPlain(filter)) {
     const people = await api.get(`/api/people/search?${queryOf(filter)}`, { as: answers.foundPeople });
-    return { title: `Найдено: ${people.length}${people.length >= MOST ? '+' : ''}`, people };
+    return { title: `Найдено: ${people.length}${people.length >= PER_PAGE.people ? '+' : ''}`, people };
   }
   const people = await api.get('/api/friends/suggestions', { as: answers.foundPeople });
   if (people.length) return { title: 'Возможно, вы знакомы', people };

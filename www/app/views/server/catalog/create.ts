@@ -1,6 +1,7 @@
 import { mediaUrl } from '#core/address';
 import { api } from '#core/api';
 import { upsertChat } from '#core/chats/chats';
+import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
 import type { Chat } from '#core/types';
@@ -50,8 +51,8 @@ export function createServer(): void {
       <div class="list" role="radiogroup" aria-labelledby="srv-templates">${templates}</div>
       <form class="form srv-form">
         <button type="button" class="srv-icon" data-act="icon">${noIcon}</button>
-        ${field('title', 'Название сервера', { max: 80 })}
-        ${field('description', 'Описание (необязательно)', { max: 500, lines: true })}
+        ${field('title', 'Название сервера', { max: LENGTHS.title })}
+        ${field('description', 'Описание (необязательно)', { max: LENGTHS.about, lines: true })}
         <div class="list">${switchRow('public', 'Публичный сервер', false, { sub: 'Сервер можно найти в поиске по ссылке @' })}</div>
         <div class="srv-link" hidden>${field('username', 'Ссылка @', { max: 32, plain: true, hint: 'Латиница, цифры и _, от 4 символов' })}</div>
         <button class="btn primary wide">Создать сервер</button>

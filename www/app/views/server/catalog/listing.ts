@@ -1,4 +1,5 @@
 import { api } from '#core/api';
+import { LENGTHS, MOST_OF } from '#core/limits';
 import { all, list, record, text } from '#core/records';
 import type { Chat } from '#core/types';
 import { inTurn, tapped } from '#core/wishes';
@@ -20,8 +21,6 @@ const answer = record<CatalogListing>(
   ['games', 'tags'],
   { games_list: [], topics: [] },
 );
-
-const MOST_GAMES = 10;
 
 /** Puts a server into the catalogue, with what it is about. */
 export function editCatalog({ id }: Chat, onDone?: () => void): void {
@@ -49,16 +48,16 @@ export function editCatalog({ id }: Chat, onDone?: () => void): void {
           html`<p class="card srv-warns">${icon('info', 20)}<span>Сервер закрытый. Чтобы попасть в каталог, сделайте его публичным и задайте ссылку @ (Настройки сервера → Тип).</span></p>`
         }
         <div class="list">${switchRow('listed', 'Показывать в каталоге', listed)}</div>
-        <div class="section">Игры (до ${MOST_GAMES})</div>
+        <div class="section">Игры (до ${MOST_OF.games})</div>
         ${chips('game', games, listing.games)}
-        <form data-keep="other"><label class="field"><input name="game" placeholder=" " maxlength="40" autocomplete="off" enterkeyhint="done"><span class="field-name">Другая игра — введите и нажмите Enter</span></label></form>
+        <form data-keep="other"><label class="field"><input name="game" placeholder=" " maxlength="${LENGTHS.game}" autocomplete="off" enterkeyhint="done"><span class="field-name">Другая игра — введите и нажмите Enter</span></label></form>
         <div class="section">Темы</div>
         ${chips('tag', topics, tags)}${saveFoot}`,
     );
   };
   const addGame = (name: string) => {
     if (!listing || listing.games.includes(name)) return;
-    if (listing.games.length >= MOST_GAMES) return void toast(`Не больше ${MOST_GAMES} игр`);
+    if (listing.games.length >= MOST_OF.games) return void toast(`Не больше ${MOST_OF.games} игр`);
     listing.games = [...listing.games, name];
     if (!games.includes(name)) games = [...games, name];
   };

@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { quoted } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { showError } from '#kit/actions';
 import { confirmDlg } from '#kit/dialog';
 import { bindForm, field } from '#kit/form';
@@ -22,7 +23,7 @@ function askName(
 ): void {
   const { el, close } = sheet({
     title,
-    body: html`<form class="form">${field('name', 'Название категории', { value, max: 40 })}</form>`,
+    body: html`<form class="form">${field('name', 'Название категории', { value, max: LENGTHS.category })}</form>`,
     foot: html`<button type="button" class="btn primary wide">${button}</button>`,
   });
   bindForm($<HTMLFormElement>('form', el)!, {

@@ -2,6 +2,7 @@ import { followChat } from '#components/followchat';
 import { isTopic, setTopic } from '#components/topics';
 import { api, requestKey } from '#core/api';
 import { plural, quoted } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { inTurn } from '#core/wishes';
 import { onActs, showError } from '#kit/actions';
 import { choices } from '#kit/choices';
@@ -43,8 +44,8 @@ export function createChannel(server: ServerBase, category: string | null = null
           <div class="actions" role="radiogroup" aria-label="Вид канала">
             ${Object.entries(KIND).map(([value, { icon, label, about }]) => choiceRow(value, label, value === kind, { icon, sub: about }))}
           </div>
-          ${field('title', 'Название канала', { max: 60 })}
-          ${field('about', 'Описание (необязательно)', { max: 200 })}
+          ${field('title', 'Название канала', { max: LENGTHS.channel })}
+          ${field('about', 'Описание (необязательно)', { max: LENGTHS.channelAbout })}
           ${categoryField(server, category)}
         </form>`,
       foot: html`<button type="button" class="btn primary wide">Создать канал</button>`,
@@ -91,8 +92,8 @@ export function editChannel(server: ServerBase, channel: ServerChannel): void {
     full: true,
     body: html`
       <form class="form">
-        ${field('title', 'Название канала', { value: title, max: 60 })}
-        ${!general && field('about', 'Описание', { value: about, max: 200 })}
+        ${field('title', 'Название канала', { value: title, max: LENGTHS.channel })}
+        ${!general && field('about', 'Описание', { value: about, max: LENGTHS.channelAbout })}
         ${categoryField(server, category)}
         ${voice ? numberField('user_limit', 'Лимит участников', LIMITS.concat(0), user_limit, people) : numberField('slowmode', 'Медленный режим', WAITS, slowmode, wait)}
         <div class="actions">

@@ -1,5 +1,6 @@
 import { followChat } from '#components/followchat';
 import { api } from '#core/api';
+import { LENGTHS } from '#core/limits';
 import { resender } from '#core/net/resend';
 import { inTurn } from '#core/wishes';
 import { onActs, showError } from '#kit/actions';
@@ -43,14 +44,14 @@ export function editEvent(server: ServerView, event: ServerEvent | undefined, do
     full: true,
     body: html`
       <form class="form">
-        ${field('title', 'Название (например, «Турнир по CS2»)', { value: event?.title, max: 100 })}
+        ${field('title', 'Название (например, «Турнир по CS2»)', { value: event?.title, max: LENGTHS.event })}
         <div class="srv-times">
           ${field('starts_at', 'Начало', { type: 'datetime-local', value: toLocalInput(event?.starts_at ?? suggestedStart()) })}
           ${field('ends_at', 'Конец (необязательно)', { type: 'datetime-local', value: event?.ends_at && toLocalInput(event.ends_at) })}
         </div>
         ${selectField('topic_id', 'Канал', places(server, event), String(event?.channel?.id ?? ''))}
-        ${field('place', 'Место / сервер игры (необязательно)', { value: event?.place, max: 100 })}
-        ${field('description', 'Описание', { value: event?.description, max: 2000, lines: true })}
+        ${field('place', 'Место / сервер игры (необязательно)', { value: event?.place, max: LENGTHS.event })}
+        ${field('description', 'Описание', { value: event?.description, max: LENGTHS.eventAbout, lines: true })}
         <button type="button" class="btn wide" data-act="cover">${icon('image', 20)}${event?.cover ? 'Сменить обложку' : 'Обложка'}</button>
       </form>`,
     foot: html`<button type="button" class="btn primary wide">${event ? 'Сохранить' : 'Создать событие'}</button>`,

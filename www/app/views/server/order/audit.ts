@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { hm, plural, quoted } from '#core/format';
+import { PER_PAGE } from '#core/limits';
 import type { Chat } from '#core/types';
 import { busy, onActs } from '#kit/actions';
 import { avatar } from '#kit/avatar';
@@ -46,9 +47,6 @@ const ICONS: Partial<Record<string, IconName>> = {
   emoji: 'smile',
   nick: 'userEdit',
 };
-
-/** As many entries come at once. */
-const PAGE = 60;
 
 const HOUR = 3_600_000;
 
@@ -116,7 +114,7 @@ export function openAudit({ id }: Pick<Chat, 'id'>): void {
   };
   const note = (items: AuditEntry[]) => {
     last = items.at(-1)?.id ?? last;
-    more.hidden = items.length < PAGE;
+    more.hidden = items.length < PER_PAGE.audit;
   };
   const { reload } = remote(list, {
     load: () => load(),

@@ -1,5 +1,6 @@
 import { followChat } from '#components/followchat';
 import { api } from '#core/api';
+import { LENGTHS } from '#core/limits';
 import { record, text } from '#core/records';
 import type { Chat } from '#core/types';
 import { inTurn } from '#core/wishes';
@@ -38,8 +39,8 @@ export async function editRules({ id }: Chat, onDone?: () => void): Promise<void
           ${switchRow('enabled', 'Показывать правила и приветствие', rules.enabled)}
           ${switchRow('require', 'Новичок сначала принимает правила', rules.require, { sub: 'Пока не нажмёт «Принять», не видит каналы и не может писать и заходить в голосовые' })}
         </div>
-        ${field('welcome', 'Приветствие', { value: rules.welcome, max: 1000, lines: true })}
-        <div class="srv-text">${field('text', 'Правила (каждое с новой строки)', { value: rules.text || USUAL, max: 4000, lines: true })}</div>
+        ${field('welcome', 'Приветствие', { value: rules.welcome, max: LENGTHS.welcome, lines: true })}
+        <div class="srv-text">${field('text', 'Правила (каждое с новой строки)', { value: rules.text || USUAL, max: LENGTHS.rules, lines: true })}</div>
         <div class="srv-picture">
           <button type="button" class="btn" data-act="picture">${icon('image', 20)}${rules.image ? 'Сменить картинку' : 'Картинка приветствия'}</button>
           ${rules.image && html`<button type="button" class="icon-btn" data-act="remove" title="Убрать картинку" aria-label="Убрать картинку">${icon('trash')}</button>`}

@@ -1,6 +1,7 @@
 import { pay } from '#components/pay';
 import { api } from '#core/api';
 import { rublesOf } from '#core/format';
+import { LENGTHS } from '#core/limits';
 import { inTurn } from '#core/wishes';
 import { bindForm, field, type Values } from '#kit/form';
 import { $, type Html, html } from '#kit/html';
@@ -26,10 +27,10 @@ function ask(title: string, fields: Html, button: string, submit: (values: Value
 
 export function addExpense(changed: Changed): void {
   const fields = html`
-    ${field('title', 'На что (например, «Сервер на месяц»)', { max: 120 })}
+    ${field('title', 'На что (например, «Сервер на месяц»)', { max: LENGTHS.goal })}
     ${field('amount', 'Сумма, ₽', { inputmode: 'decimal' })}
     <div class="field-box"><label class="field"><input type="date" name="date" placeholder=" " value="${new Date().toISOString().slice(0, 10)}"><span class="field-name">Дата</span></label></div>
-    ${field('description', 'Подробности (необязательно)', { max: 1000, lines: true })}`;
+    ${field('description', 'Подробности (необязательно)', { max: LENGTHS.goalAbout, lines: true })}`;
   ask('Новая трата', fields, 'Добавить в отчёт', async ({ amount, ...values }) => {
     changed(await pay<SupportSummary>('/api/support/spend', { ...values, amount: rublesOf(amount) }));
     toast('Добавлено');
@@ -38,7 +39,7 @@ export function addExpense(changed: Changed): void {
 
 export function setGoal({ goal, goal_title }: SupportSummary, changed: Changed): void {
   const fields = html`
-    ${field('title', 'Название цели', { max: 120, value: goal_title })}
+    ${field('title', 'Название цели', { max: LENGTHS.goal, value: goal_title })}
     ${field('goal', 'Сумма цели, ₽ (0 — без цели)', { inputmode: 'decimal', value: goal || '' })}`;
   ask('Цель сбора', fields, 'Сохранить', async ({ title, goal }) =>
     inTurn('support', async () => changed(await api.post('/api/support/goal', { title, goal: rublesOf(goal) }, { as: supportSummary }))),
