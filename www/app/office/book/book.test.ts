@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addr, Cells, colIndex, colName, disp, excelDate, parseAddr } from '.';
+import { addr, Cells, colIndex, colName, disp, parseAddr, readDay, rowOrder, written } from '.';
 
 test('addresses and column letters', () => {
   for (const [index, name] of [
@@ -22,12 +22,29 @@ test('addresses and column letters', () => {
     expect(parseAddr(text), text).toBeNull();
 });
 
-test('date serials become dates, those beyond the calendar do not', () => {
-  expect(excelDate(44927)).toBe('2023-01-01');
-  expect(excelDate(45000.5)).toBe('2023-03-15 12:00');
-  expect(excelDate(45000.999999)).toBe('2023-03-15 23:59');
-  expect(excelDate(1)).toBe('1899-12-31');
-  for (const serial of [3_000_000, 1e12, -1e6, Number.NaN]) expect(excelDate(serial)).toBeNull();
+test('numbers look as their formats say', () => {
+  const shown: [number, string, string][] = [
+    [44927, 'dd.mm.yyyy', '01.01.2023'],
+    [45000.5, 'yyyy\\-mm\\-dd hh:mm', '2023-03-15 12:00'],
+    [45000.999999, 'dd/mm/yy h:mm AM/PM;@', '15/03/23 11:59 PM'],
+    [45000.25, '[$-419]d mmmm yyyy" г.";@', '15 марта 2023 г.'],
+    [1.5, '[h]:mm:ss', '36:00:00'],
+    [3_000_000, 'dd.mm.yyyy', '3 000 000'],
+    [0.15, '0%', '15%'],
+    [0.155, '0.00%', '15,50%'],
+    [1234, '#,##0\\ "₽"', '1 234 ₽'],
+    [1234.5, '#,##0.00 [$₽-419];[RED]-#,##0.00 [$₽-419]', '1 234,50 ₽'],
+    [1234.5, '#,##0.00', '1 234,5'],
+    [5, '0" days"', '5'],
+  ];
+  for (const [value, format, text] of shown) expect(disp(value, format).replaceAll('\u00a0', ' '), format).toBe(text);
+  expect([written(0.155, '0%'), written(44927, 'dd.mm.yyyy'), written(1234.5, '#,##0 ₽')]).toEqual(['15.5%', '01.01.2023', '1234.5']);
+});
+
+test('days are read only if they exist', () => {
+  for (const text of ['01.02.2026', '1.2.26', '2026-02-01']) expect(readDay(text), text).toEqual({ v: 46054, format: 'dd.mm.yyyy' });
+  expect(readDay('01.02.2026 12:00')).toEqual({ v: 46054.5, format: 'dd.mm.yyyy hh:mm' });
+  for (const text of ['30.02.2026', '1.13.2026', '1.2', '1.2.3.4', '01.02.2026 25:00']) expect(readDay(text), text).toBeUndefined();
 });
 
 test('values as the grid shows them', () => {
@@ -75,20 +92,20 @@ test('rows and columns are inserted, deleted and reordered', () => {
   const cells = new Cells();
   for (const address of ['A1', 'B1', 'A2', 'C2', 'A4']) cells.set(address, { v: address });
   expect(cells.extent()).toEqual({ cols: 3, rows: 4 });
-  cells.insertRow(1);
-  cells.insertCol(1);
+  cells.moveLine({ axis: 'r', at: 1, by: 1 });
+  cells.moveLine({ axis: 'c', at: 1, by: 1 });
   expect(cells.extent()).toEqual({ cols: 4, rows: 5 });
   expect(values(cells)).toBe('A1=A1 C1=B1 A3=A2 D3=C2 A5=A4');
   const before = cells.copy();
-  cells.deleteCol(0);
-  cells.deleteRow(0);
+  cells.moveLine({ axis: 'c', at: 0, by: -1 });
+  cells.moveLine({ axis: 'r', at: 0, by: -1 });
   expect(cells.extent()).toEqual({ cols: 3, rows: 2 });
   expect(values(before)).toBe('A1=A1 C1=B1 A3=A2 D3=C2 A5=A4');
   expect(values(cells)).toBe('C2=C2');
   expect(cells.size).toBe(1);
   cells.set('A1', { v: 'a' });
   cells.set('A3', { v: 'c' });
-  cells.reorderRows(1, [2, 1]);
+  cells.moveRows(rowOrder(1, [2, 1]));
   expect(values(cells)).toBe('A1=a A2=c C3=C2');
 });
 
@@ -102,6 +119,6 @@ test('changes of values are told apart from those of looks', () => {
   cells.set('A1', { v: 2 });
   expect(cells.changedSince(before)).toEqual([1, 1, 0, 0]);
   expect(cells.changedSince(cells.version)).toEqual([]);
-  cells.deleteRow(0);
+  cells.moveLine({ axis: 'r', at: 0, by: -1 });
   expect(cells.changedSince(before)).toBeNull();
 });

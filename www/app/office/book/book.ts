@@ -1,8 +1,14 @@
+import type { ZipEntry } from '../zip';
 import { Cells } from './cells';
+import type { Area, Move } from './moves';
 
 /** An open spreadsheet. It always has at least one sheet. */
 export interface Book {
   sheets: BookSheet[];
+  /** The parts of the workbook that it was read from. All that isn't shown here goes back as it stands there. */
+  file?: ReadonlyMap<string, ZipEntry>;
+  /** What the numbers of its days lack to the usual ones: some programs begin to count in 1904. */
+  days?: number;
 }
 
 export interface BookSheet {
@@ -12,8 +18,12 @@ export interface BookSheet {
   cells: Cells;
   /** Widths in whole pixels by column index; a column without an entry has the default width. */
   colW: Map<number, number>;
-  /** Merged ranges as their file spells them ("A1:C1"). */
-  merges: string[];
+  /** Merged cells. */
+  merges: readonly Area[];
+  /** Where the sheet is in the book's file, and its name there. */
+  part?: { readonly path: string; readonly name: string };
+  /** How rows and columns have moved since the file was read: all in it that refers to them has to follow. */
+  moves: Move[];
   /** Rows that scrolling has added to the drawn grid. Never saved. */
   __extra?: number;
 }
@@ -37,8 +47,17 @@ export interface Cell {
   readonly b?: 1;
   /** The fill, "#rrggbb". */
   readonly bg?: string;
+  /** How numbers are shown, as files spell it: "dd.mm.yyyy", "0%". */
+  readonly format?: string;
+  /** The number of its whole look in its file, borders and all. */
+  readonly s?: number;
+  /** Where it begins in its part of the file, until somebody edits its content. */
+  readonly at?: number;
 }
 
-export const newSheet = (name = 'Лист1'): BookSheet => ({ name, cells: new Cells(), colW: new Map(), merges: [] });
+/** A cell's look without its content. */
+export const lookOf = ({ b, bg, format, s }: Cell = {}): Cell => ({ b, bg, format, s });
+
+export const newSheet = (name = 'Лист1'): BookSheet => ({ name, cells: new Cells(), colW: new Map(), merges: [], moves: [] });
 
 export const newBook = (): Book => ({ sheets: [newSheet()] });

@@ -1,12 +1,13 @@
 import { parseAddr } from './address';
 import type { Cell } from './book';
 import { Edits, isSame } from './edits';
-import { Row } from './row';
+import type { LineMove, Move, RowOrder } from './moves';
+import { Row, shows } from './row';
 
 /** The cell as it is kept: without an empty text, and not at all when it holds nothing. */
 function kept(cell: Cell | undefined): Cell | undefined {
   if (cell?.v === '') return kept({ ...cell, v: undefined });
-  return cell && (cell.v !== undefined || cell.f || cell.b || cell.bg) ? cell : undefined;
+  return shows(cell) || cell?.s || cell?.format ? cell : undefined;
 }
 
 /** More changes than this are read as "everything may have changed". */
@@ -17,11 +18,11 @@ const MAX_CHANGES = 2000;
  * Rows are lists of their own, because files, writers and the grid go row by row.
  */
 export class Cells {
-  /** Counts the cells that hold something. */
+  /** Counts the cells that show something. */
   size = 0;
   /** Grows with every change of a value or formula. */
   version = 0;
-  /** How they differ from those of the file; a new sheet has none. */
+  /** How they differ from those of the file; a new sheet has none. Moves of rows and columns put another list in its place. */
   edits?: Edits;
 
   private byNumber = new Map<number, Row>();
@@ -34,20 +35,28 @@ export class Cells {
   private used: { cols: number; rows: number } | null = null;
 
   at(c: number, r: number): Cell | undefined {
-    return this.byNumber.get(r)?.at(c);
+    return this.byNumber.get(r)?.cell(c);
   }
 
-  /** Stores a cell; one that holds nothing, or undefined, takes its entry away. */
-  put(c: number, r: number, cell: Cell | undefined): void {
+  /** Notes a row of the file, which may have a height or be hidden without any cells. */
+  begin(r: number, at: number): void {
+    (this.byNumber.get(r) ?? this.addRow(r)).at = at;
+  }
+
+  /**
+   * Stores a cell; one that holds nothing, or undefined, takes its entry away. With `follows`, its formula only names
+   * by other words what it named before, and what hangs on the cell may keep its result.
+   */
+  put(c: number, r: number, cell: Cell | undefined, follows = false): void {
     const next = kept(cell);
     const row = this.byNumber.get(r) ?? (next && this.addRow(r));
     if (!row) return;
-    this.stretch(c, r, !!next);
-    const before = row.at(c);
+    this.stretch(c, r, shows(next));
+    const before = row.cell(c);
     this.size += row.put(c, next);
     if (isSame(before, next)) return;
     this.note(c, r);
-    this.edits?.note(c, r, before, next);
+    if (!follows) this.edits?.note(c, r, before, next);
   }
 
   /** The cell at an address such as "B2" or "$B$2". */
@@ -93,9 +102,9 @@ export class Cells {
     let cols = 0;
     let rows = 0;
     for (const row of this.inOrder) {
-      if (!row.cols.length) continue;
-      cols = Math.max(cols, row.cols[row.cols.length - 1] + 1);
-      rows = Math.max(rows, row.r + 1);
+      const { width } = row;
+      cols = Math.max(cols, width);
+      if (width) rows = Math.max(rows, row.r + 1);
     }
     return { cols, rows };
   }
@@ -104,9 +113,10 @@ export class Cells {
   copy(): Cells {
     const copy = new Cells();
     for (const row of this.rows()) {
-      const { cols, cells } = copy.addRow(row.r);
-      cols.push(...row.cols);
-      cells.push(...row.cells);
+      const own = copy.addRow(row.r);
+      own.cols.push(...row.cols);
+      own.cells.push(...row.cells);
+      own.at = row.at;
     }
     copy.size = this.size;
     copy.edits = this.edits?.copy();
@@ -118,31 +128,23 @@ export class Cells {
     this.edits = new Edits();
   }
 
-  insertRow(r: number): void {
-    this.renumber((row) => (row.r < r ? row.r : row.r + 1));
-  }
-
-  deleteRow(r: number): void {
-    this.renumber((row) => (row.r === r ? null : row.r < r ? row.r : row.r - 1));
-  }
-
-  insertCol(c: number): void {
-    for (const row of this.inOrder) row.shift(c, 1);
-    this.noteMove();
-  }
-
-  deleteCol(c: number): void {
-    for (const row of this.inOrder) {
-      this.size += row.put(c, undefined);
-      row.shift(c, -1);
+  /** Lets a row or column come or go. */
+  moveLine(move: LineMove): void {
+    const { axis, at, by } = move;
+    if (axis === 'r') this.renumber((r) => (by < 0 && r === at ? null : r < at ? r : r + by));
+    else {
+      for (const row of this.inOrder) {
+        if (by < 0) this.size += row.put(at, undefined);
+        row.shift(at, by);
+      }
     }
-    this.noteMove();
+    this.noteMove(move);
   }
 
-  /** Puts the rows into a new order: what was row `order[i]` becomes row `first + i`. `order` names every row from `first` on once. */
-  reorderRows(first: number, order: readonly number[]): void {
-    const places = new Map(order.map((r, i) => [r, first + i]));
-    this.renumber((row) => places.get(row.r) ?? row.r);
+  /** Rows change places. */
+  moveRows(move: RowOrder): void {
+    this.renumber((r) => move.places.get(r) ?? r);
+    this.noteMove(move);
   }
 
   /**
@@ -163,22 +165,21 @@ export class Cells {
   }
 
   /** Gives every row the number that `number` tells; null drops the row. */
-  private renumber(number: (row: Row) => number | null): void {
+  private renumber(number: (r: number) => number | null): void {
     const rows = this.inOrder;
     this.byNumber = new Map();
     this.inOrder = [];
     this.sorted = false;
     for (const row of rows) {
-      const r = number(row);
-      if (r === null || !row.cols.length) {
-        this.size -= row.cols.length;
+      const r = number(row.r);
+      if (r === null || !(row.cols.length || row.at !== undefined)) {
+        this.size -= row.size;
         continue;
       }
       row.r = r;
       this.byNumber.set(r, row);
       this.inOrder.push(row);
     }
-    this.noteMove();
   }
 
   /** Keeps the extent right when a cell comes or goes. */
@@ -197,8 +198,8 @@ export class Cells {
     }
   }
 
-  private noteMove(): void {
-    this.edits?.noteAll();
+  private noteMove(move: Move): void {
+    this.edits = this.edits?.moved(move);
     this.noteAll();
   }
 

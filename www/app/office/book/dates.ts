@@ -2,12 +2,76 @@ const DAY = 86_400_000;
 /** The serial number of 1 January 1970. */
 const EPOCH = 25_569;
 
-/** A date's serial number as "2023-03-15", or "2023-03-15 12:00" with a part of a day; null outside the calendar's years 0 to 9999. */
-export function excelDate(serial: number): string | null {
+/** The moment that a serial number stands for, as if it were the time of Greenwich; null outside the calendar's years 0 to 9999. */
+function momentOf(serial: number): Date | null {
   const date = new Date(Math.round((serial - EPOCH) * DAY));
-  if (Number.isNaN(date.getTime())) return null;
-  const text = date.toISOString();
-  // Other years are written with a sign and six digits.
-  if (!/^\d/.test(text)) return null;
-  return Number.isInteger(serial) ? text.slice(0, 10) : text.slice(0, 16).replace('T', ' ');
+  return date.getTime() >= -62_167_219_200_000 && date.getTime() < 253_402_300_800_000 ? date : null;
+}
+
+/** The serial number of a moment, as the clock of the user's place shows it. */
+export const serialOf = (now: Date): number => (now.getTime() - now.getTimezoneOffset() * 60_000) / DAY + EPOCH;
+
+/** Passages in quotes and brackets, and signs after a backslash, are no letters of a format. */
+const LITERAL = /"[^"]*"|\[(?!h+\]|m+\]|s+\])[^\]]*\]|\\./gi;
+
+const known = new Map<string, boolean>();
+
+/** Whether a format shows days or times. */
+export function isOfDays(format: string | undefined): boolean {
+  if (!format) return false;
+  let answer = known.get(format);
+  if (answer === undefined) known.set(format, (answer = /[dyhs]|mm/i.test(format.replace(LITERAL, ''))));
+  return answer;
+}
+
+const PIECE = /"([^"]*)"|\[(h+)\]|\[[^\]]*\]|\\(.)|am\/pm|(y+|m+|d+|h+|s+)(?:\.0+)?|_.|\*.|./gi;
+const words = (options: Intl.DateTimeFormatOptions, part: string, date: Date): string =>
+  new Intl.DateTimeFormat('ru', { ...options, timeZone: 'UTC' }).formatToParts(date).find(({ type }) => type === part)!.value;
+
+/** A day as its format says: "dd.mm.yyyy" → "15.03.2026". Null for a number that is no day. */
+export function showDay(serial: number, format: string): string | null {
+  const date = momentOf(serial);
+  if (!date) return null;
+  const [code] = format.split(';');
+  const half = /am\/pm/i.test(code);
+  let last = '';
+  return code.replace(PIECE, (piece, quoted?: string, all?: string, escaped?: string, letters = '', at = 0) => {
+    if (all) return String(Math.floor(serial * 24));
+    if (quoted !== undefined || escaped !== undefined) return quoted ?? escaped!;
+    if (/^[[_*]/.test(piece)) return piece[0] === '_' ? ' ' : '';
+    if (/^am/i.test(piece)) return date.getUTCHours() < 12 ? 'AM' : 'PM';
+    if (!letters) return piece;
+    const kind = letters[0].toLowerCase();
+    // After hours and before seconds, "m" are minutes.
+    const isMinutes = kind === 'm' && letters.length < 3 && (last === 'h' || /^[^a-zа-я]*s/i.test(code.slice(at + piece.length)));
+    last = kind;
+    const number = (value: number) => String(value).padStart(Math.min(letters.length, 2), '0');
+    if (isMinutes) return number(date.getUTCMinutes());
+    if (kind === 'h') return number(half ? date.getUTCHours() % 12 || 12 : date.getUTCHours());
+    if (kind === 's') return number(date.getUTCSeconds());
+    if (kind === 'y') return letters.length > 2 ? String(date.getUTCFullYear()).padStart(4, '0') : number(date.getUTCFullYear() % 100);
+    if (kind === 'd' && letters.length > 2) return words({ weekday: letters.length > 3 ? 'long' : 'short' }, 'weekday', date);
+    if (kind === 'd') return number(date.getUTCDate());
+    if (letters.length < 3) return number(date.getUTCMonth() + 1);
+    return words({ day: /d/i.test(code) ? 'numeric' : undefined, month: letters.length > 3 ? 'long' : 'short' }, 'month', date);
+  });
+}
+
+export const DAYS = 'dd.mm.yyyy';
+export const DAYS_AND_TIMES = 'dd.mm.yyyy hh:mm';
+
+const TYPED = /^(?:(\d{1,2})\.(\d{1,2})\.(\d{4}|\d\d)|(\d{4})-(\d\d)-(\d\d))(?:[ T](\d{1,2}):(\d\d))?$/;
+
+/** "01.02.2026" → its serial number and format; undefined for a text that is no day. */
+export function readDay(text: string): { v: number; format: string } | undefined {
+  const [found, d, m, y, isoYear, isoMonth, isoDay, hours, minutes = 0] = TYPED.exec(text) ?? [];
+  if (!found) return undefined;
+  const year = Number(isoYear ?? (y.length < 4 ? 2000 + Number(y) - (Number(y) > 49 ? 100 : 0) : y));
+  const [month, day] = [Number(isoMonth ?? m), Number(isoDay ?? d)];
+  const time = Number(hours ?? 0) * 60 + Number(minutes);
+  const date = new Date(Date.UTC(year, month - 1, day));
+  // There is no 30 February and no hour 25.
+  if (date.getUTCMonth() !== month - 1 || date.getUTCDate() !== day || year < 1900 || Number(hours ?? 0) > 23 || Number(minutes) > 59)
+    return undefined;
+  return { v: date.getTime() / DAY + EPOCH + time / 1440, format: hours === undefined ? DAYS : DAYS_AND_TIMES };
 }

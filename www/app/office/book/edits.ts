@@ -1,16 +1,19 @@
 import { type CellPlace, MOST_COLUMNS } from './address';
 import type { Cell } from './book';
+import { type Move, movedArea } from './moves';
 
 /** More than this are read as "everything may be different". */
 const MOST = 2000;
 
 const keyOf = (c: number, r: number): number => r * MOST_COLUMNS + c;
 
+const placeOf = (key: number): CellPlace => ({ c: key % MOST_COLUMNS, r: Math.floor(key / MOST_COLUMNS) });
+
 export const isSame = (a: Cell | undefined, b: Cell | undefined): boolean => a?.v === b?.v && a?.f === b?.f;
 
 /** Which cells of a sheet have another value or formula than in its file. */
 export class Edits {
-  /** What the file had there; null when they are too many to tell, or have moved. */
+  /** What the file had there; null when they are too many to tell. */
   private former: Map<number, Cell | undefined> | null = new Map();
 
   note(c: number, r: number, before: Cell | undefined, next: Cell | undefined): void {
@@ -22,8 +25,16 @@ export class Edits {
     if (former.size > MOST) this.former = null;
   }
 
-  noteAll(): void {
-    this.former = null;
+  /** The same cells after rows or columns have moved. */
+  moved(move: Move): Edits {
+    const edits = new Edits();
+    edits.former = this.former && new Map();
+    for (const [key, cell] of this.former ?? []) {
+      const place = placeOf(key);
+      const to = movedArea({ from: place, to: place }, move)?.to;
+      if (to) edits.former!.set(keyOf(to.c, to.r), cell);
+    }
+    return edits;
   }
 
   any(): boolean {
@@ -37,7 +48,7 @@ export class Edits {
   within(from: CellPlace, to: CellPlace): boolean {
     if (!this.former) return true;
     return [...this.former.keys()].some((key) => {
-      const [c, r] = [key % MOST_COLUMNS, Math.floor(key / MOST_COLUMNS)];
+      const { c, r } = placeOf(key);
       return c >= from.c && c <= to.c && r >= from.r && r <= to.r;
     });
   }

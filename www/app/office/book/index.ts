@@ -1,5 +1,6 @@
 export { addr, type CellPlace, colIndex, colName, MOST_COLUMNS, MOST_ROWS, parseAddr } from './address';
-export { type Book, type BookSheet, type Cell, newBook, newSheet } from './book';
+export { type Book, type BookSheet, type Cell, lookOf, newBook, newSheet } from './book';
 export { Cells } from './cells';
-export { excelDate } from './dates';
-export { disp } from './display';
+export { DAYS, DAYS_AND_TIMES, isOfDays, readDay, serialOf } from './dates';
+export { disp, written } from './display';
+export { type Area, type LineMove, type Move, movedArea, movedColumns, movedSpan, type RowOrder, rowOrder } from './moves';

@@ -1,13 +1,18 @@
 import type { Cell } from './book';
 
+/** Whether one sees something of a cell. Others only have borders or the like in their file. */
+export const shows = (cell: Cell | undefined): boolean => !!cell && (cell.v !== undefined || !!cell.f || !!cell.b || !!cell.bg);
+
 /** One row's cells in the order of their columns. Columns without a cell take no room. */
 export class Row {
   readonly cols: number[] = [];
   readonly cells: Cell[] = [];
+  /** Where it begins in its part of the file. */
+  at?: number;
 
   constructor(public r: number) {}
 
-  at(c: number): Cell | undefined {
+  cell(c: number): Cell | undefined {
     // Most rows are filled from column A on without a gap.
     if (this.cols[c] === c) return this.cells[c];
     const i = this.from(c);
@@ -27,10 +32,22 @@ export class Row {
     return low;
   }
 
-  /** Returns how many cells the row has gained: 1, 0 or −1. */
+  /** How many cells there are to see. */
+  get size(): number {
+    return this.cells.reduce((size, cell) => size + Number(shows(cell)), 0);
+  }
+
+  /** How many columns there are up to the last cell that one sees. */
+  get width(): number {
+    const last = this.cells.findLastIndex(shows);
+    return last < 0 ? 0 : this.cols[last] + 1;
+  }
+
+  /** Returns how many cells to see the row has gained: 1, 0 or −1. */
   put(c: number, cell: Cell | undefined): number {
     const i = this.from(c);
     const known = this.cols[i] === c;
+    const gained = Number(shows(cell)) - Number(known && shows(this.cells[i]));
     if (cell && known) this.cells[i] = cell;
     else if (cell && i === this.cols.length) {
       this.cols.push(c);
@@ -42,7 +59,7 @@ export class Row {
       this.cols.splice(i, 1);
       this.cells.splice(i, 1);
     }
-    return Number(!!cell) - Number(known);
+    return gained;
   }
 
   /** Moves the cells at column `c` and beyond by `by` columns. */

@@ -1,20 +1,30 @@
+import { readDay } from '../book';
 import { eachFilled, type Value } from './lists';
 import { Range } from './range';
 import { type Scalar, toNumber, toText } from './values';
 
 interface Criterion {
   sign: string;
-  /** What values are compared with: a number, or a text in lower case. */
-  operand: number | string;
+  /** What values are compared with: a number, a text in lower case, or a pattern for texts. */
+  operand: number | string | RegExp;
 }
 
-/** ">=5" → ">=" and 5; "Да" → "=" and "да". There are no wildcards. */
+/** ">=5" → ">=" and 5; "Да" → "=" and "да". In texts "*" stands for any signs, "?" for one, and "~" takes that meaning away. */
 function readCriterion(text: string): Criterion {
   const sign = /^(?:<=|>=|<>|[<>=])/.exec(text)?.[0] ?? '';
   const operand = text.slice(sign.length);
-  const number = operand === '' ? null : toNumber(operand);
-  return { sign: sign || '=', operand: number ?? operand.toLowerCase() };
+  const number = operand === '' ? null : (toNumber(operand) ?? readDay(operand)?.v ?? null);
+  const isPattern = /[*?]/.test(operand) && /^(?:=|<>)?$/.test(sign);
+  return { sign: sign || '=', operand: number ?? (isPattern ? patternOf(operand) : operand.toLowerCase()) };
 }
+
+const PIECE = /~([*?~])|([*?])|[^*?~]+|~/g;
+
+const patternOf = (text: string): RegExp =>
+  new RegExp(
+    `^${text.replace(PIECE, (piece, plain?: string, any?: string) => (any ? (any === '*' ? '.*' : '.') : (plain ?? piece).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')))}$`,
+    'isu',
+  );
 
 /** Compares two numbers, or two texts by their character codes. */
 export function compare<T extends number | string>(left: T, sign: string, right: T): boolean {
@@ -25,23 +35,26 @@ export function compare<T extends number | string>(left: T, sign: string, right:
   return sign === '<=' ? left <= right : left >= right;
 }
 
-/** The test that a criterion such as ">5" stands for. */
-export function critTest(text: string): (value: Scalar) => boolean {
-  const { sign, operand } = readCriterion(text);
+/** The test that a criterion stands for. */
+function testOf({ sign, operand }: Criterion): (value: Scalar) => boolean {
+  if (operand instanceof RegExp) return (value) => (typeof value === 'string' && value !== '' && operand.test(value)) === (sign === '=');
   if (typeof operand === 'string') return (value) => compare(toText(value).toLowerCase(), sign, operand);
   return (value) => {
-    const number = toNumber(value);
+    // A text of digits equals the number, but is neither more nor less.
+    const number =
+      typeof value === 'number' ? value : typeof value === 'string' && value && /^(?:=|<>)$/.test(sign) ? toNumber(value) : null;
     return number === null ? sign === '<>' : compare(number, sign, operand);
   };
 }
 
 /** The places of the filled values that pass a criterion, in order, and whether empty ones pass too. */
 export function find(list: Value, text: string): { places: readonly number[]; empty: boolean } {
-  const { sign, operand } = readCriterion(text);
-  const test = critTest(text);
+  const criterion = readCriterion(text);
+  const { sign, operand } = criterion;
+  const test = testOf(criterion);
   const empty = test('');
   // Equality is what long columns of formulas ask for, each with another value.
-  if (list instanceof Range && sign === '=') return { places: list.placesOf(operand), empty };
+  if (list instanceof Range && sign === '=' && !(operand instanceof RegExp)) return { places: list.placesOf(operand), empty };
   const places: number[] = [];
   eachFilled(list, (value, place) => {
     if (test(value)) places.push(place);

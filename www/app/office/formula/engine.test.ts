@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { addr, type Cell, newSheet } from '../book';
+import { addr, type Cell, disp, newSheet } from '../book';
 import { makeEngine, type Scalar } from '.';
 
 /** A sheet from values and formulas by address: "=…" is a formula. */
@@ -51,7 +51,9 @@ test('numbers, operators and their precedence', () => {
 test('values of other kinds are converted', () => {
   check({ A1: '', B1: '5', C1: 'да', D1: '=1=1', E1: '1,5' }, [
     ['=A1', ''],
-    ['=A1=0', false],
+    ['=A1=0', true],
+    ['=0<>A1', false],
+    ['=A1=ЛОЖЬ', true],
     ['=A1=""', true],
     ['=A1+1', 1],
     ['=B1+1', 6],
@@ -105,15 +107,16 @@ test('functions, by Russian and Latin names', () => {
     ['=СУММ(1,5)', 1.5],
     ['=SUM(1, 5)', 6],
     ['=сумм(1;5)', 6],
-    ['=SUM(A1:A5)', 3],
+    ['=SUM(A1:A5)', 1],
+    ['=A1+A2', 3],
     ['=SUM(TRUE;1)', 1],
-    ['=СЧЁТ(A1:A5)+СЧЕТ(A1:A5)', 4],
+    ['=СЧЁТ(A1:A5)+СЧЕТ(A1:A5)', 2],
     ['=COUNTA(A1:A5)', 4],
     ['=AVERAGE(B1:B3;40)', 25],
     ['=MIN(B3:A1)', 1],
     ['=MAX(A3:A4)', 0],
     ['=ROUND(2.5;0)', 3],
-    ['=ROUND(-2.5;0)', -2],
+    ['=ROUND(-2.5;0)', -3],
     ['=ROUND(1234;-2)', 1200],
     ['=ROUND(1.005;2)', 1.01],
     ['=ROUND(1.1*1.15;2)', 1.27],
@@ -135,13 +138,14 @@ test('functions, by Russian and Latin names', () => {
     ['=AND()', true],
     ['=OR()', false],
     ['=И(B1:B3;ИЛИ(0;B1))', true],
-    ['=AND(A1:A4)', false],
+    ['=AND(A1:A4)', true],
+    ['=AND(A1:A4;0)', false],
     ['=NOT(0)', true],
     ['=CONCAT(1;TRUE;A3:B3)', '1truex30'],
     ['=СЦЕП("(";A1;";")")', '#ИМЯ?'],
     ['=СЦЕП("(";A1;")")', '(1)'],
     ['=LEN("  абв ")', 6],
-    ['=TRIM("  а  б\u00a0\n")', 'а  б'],
+    ['=TRIM("  а  б\u00a0\n")', 'а б'],
     ['=UPPER("ёж")&LOWER("ЁЖ")', 'ЁЖёж'],
   ]);
 });
@@ -156,14 +160,20 @@ test('sums, counts and averages by a criterion', () => {
     ['=COUNTIF(D1:D3;TRUE)', 1],
     ['=COUNTIF(A1:A5;"")', 1],
     ['=COUNTIF(A1:A5;"<>")', 4],
-    ['=COUNTIF(A1:A1048576;"<2")', 1048572],
+    ['=COUNTIF(A1:A1048576;"<4")', 1],
+    ['=COUNTIF(A1:A4;0)', 0],
+    ['=COUNTIF(A1:A9;"*b*")', 2],
+    ['=COUNTIF(A1:A9;"<>a??")', 7],
+    ['=COUNTIF(D1:D3;"a~*")', 1],
+    ['=COUNTIF(B1:B5;"<05.01.1900")', 3],
     ['=COUNTIF(A1:A5;"<>5")', 4],
     ['=SUMIF(A1:A5;">2";B1:B5)', 5],
     ['=SUMIF(A1:A5;">2")', 8],
     ['=SUMIF(A1:A5;"";B1:B5)', 8],
     ['=SUMIF(A1:A5;"ABC";B1:B5)', 18],
-    ['=SUMIF(A1:A5;"<4";B1:B9)', 12],
-    ['=AVERAGEIF(C1:C4;"<5")', 1.5],
+    ['=SUMIF(A1:A5;"<4";B1:B9)', 4],
+    ['=AVERAGEIF(C1:C4;"<5")', 3],
+    ['=AVERAGEIF(A1:A5;"abc";B1:B5)', 9],
     ['=AVERAGEIF(C1:C4;">5")', '#DIV/0!'],
   ]);
 });
@@ -190,7 +200,7 @@ test('a change reaches everything that hangs on it', () => {
   put('A2', 0);
   expect(values()).toEqual([60, 67, '67!', 1]);
   // The formulas keep their text: "=A1*10" now stands in A2 and reads what was in A2.
-  sheet.cells.deleteRow(0);
+  sheet.cells.moveLine({ axis: 'r', at: 0, by: -1 });
   put('A1', 7);
   expect(engine.value('A2')).toBe(70);
 });
@@ -202,11 +212,12 @@ test("the date is the user's own, and that of the last change", () => {
     zone.mockRestore();
     vi.useRealTimers();
   });
-  const { engine, put } = sheetOf({ A1: '=СЕГОДНЯ()', A2: '=A1&" "&ТДАТА()' });
-  expect(engine.value('A2')).toBe('2024-02-29 2024-02-29 23:59');
+  const { engine, put } = sheetOf({ A1: '=СЕГОДНЯ()', A2: '=ТДАТА()', A3: '=A1+1' });
+  const shown = () => ['A1', 'A2', 'A3'].map((address) => disp(engine.value(address), 'dd.mm.yyyy hh:mm'));
+  expect(shown()).toEqual(['29.02.2024 00:00', '29.02.2024 23:59', '01.03.2024 00:00']);
   vi.advanceTimersByTime(5000);
   put('B1', 1);
-  expect(engine.value('A2')).toBe('2024-03-01 2024-03-01 00:00');
+  expect(shown()).toEqual(['01.03.2024 00:00', '01.03.2024 00:00', '02.03.2024 00:00']);
 });
 
 test('after any changes the values are those that a new engine finds', () => {
@@ -292,7 +303,13 @@ test('what only other programs can compute has the result of its file, until som
 });
 
 test('such a result is gone as well when the change was early, far away or in another sheet', () => {
-  const { sheet } = sheetOf({ A1: 1, A2: '=A1*2', A3: '=A2*2', B1: 5, B2: '=B1*2', C1: '2027-03-15' });
+  const { sheet } = sheetOf({ A1: 1, B1: 5, C1: '2027-03-15' });
+  for (const [address, f] of [
+    ['A2', 'A1*2'],
+    ['A3', 'A2*2'],
+    ['B2', 'B1*2'],
+  ])
+    sheet.cells.set(address, { f, fileF: f });
   const other = newSheet('Склад');
   const file = [
     ...['FOO(A3)', 'SUM(A:A)', 'FOO(1:1)', 'SUM((B1,A1))', 'A3+Склад!A1'], // hang on A1
@@ -313,6 +330,4 @@ test('such a result is gone as well when the change was early, far away or in an
   expect(kept(open)).toEqual(file);
   other.cells.set('A1', { v: 1 });
   expect(kept()).toEqual(file.filter((f) => !f.includes('Склад')));
-  sheet.cells.insertRow(20);
-  expect(kept()).toEqual([]);
 });

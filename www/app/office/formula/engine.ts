@@ -2,7 +2,7 @@ import { type BookSheet, type Cell, type CellPlace, type Cells, parseAddr } from
 import { ERRORS, Failure, fail, isUnknown } from './errors';
 import { evaluate, type Inputs } from './evaluate';
 import { namesOthers, simplified } from './foreign';
-import type { Formula } from './formula';
+import { AS_IN_FILE, CHANGED, type Difference, type Formula, TIMELY } from './formula';
 import { first } from './lists';
 import { type Node, type Parsed, parse } from './parser';
 import { PerCell } from './percell';
@@ -69,8 +69,6 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   private timely = new Set<Formula>();
   private wanted: Formula[] = [];
   private seen: number;
-  /** What is known to be as the file had it. */
-  private sound = new Set<Formula | Range>();
 
   constructor(
     readonly cells: Cells,
@@ -101,7 +99,6 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   }
 
   reset(): void {
-    this.sound.clear();
     this.formulas = new PerCell();
     this.users = new PerCell();
     this.ranges.clear();
@@ -112,7 +109,7 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   private formulaAt(c: number, r: number, text: string): Formula {
     let formula = this.formulas.get(c, r);
     if (formula?.text !== text) {
-      formula = { c, r, text, tree: null, result: undefined, running: false };
+      formula = { c, r, text, result: undefined, running: false };
       this.formulas.set(c, r, formula);
     }
     return formula;
@@ -143,18 +140,21 @@ class Engine implements SheetEngine, Inputs, RangeSource {
     this.wanted = [];
     formula.isFromFile = false;
     try {
-      const result = this.evaluate(formula);
-      return (isUnknown(result) ? this.resultInFile(formula) : undefined) ?? result;
+      const parsed = formula.parsed === undefined ? this.read(formula) : formula.parsed;
+      const kept = this.resultInFile(formula, parsed);
+      if (kept !== undefined && !formula.differs) return kept;
+      const result = this.evaluate(parsed);
+      formula.isFromFile = kept !== undefined && isUnknown(result);
+      return formula.isFromFile ? kept : result;
     } catch (reason) {
       if (reason === WAIT) return undefined;
       throw reason;
     }
   }
 
-  private evaluate(formula: Formula): Scalar {
+  private evaluate(parsed: Parsed | null): Scalar {
     try {
-      formula.tree ??= this.read(formula);
-      const value = evaluate(formula.tree, this);
+      const value = evaluate(parsed?.tree ?? UNKNOWN, this);
       return typeof value === 'number' ? tidy(value) : first(value);
     } catch (reason) {
       if (reason === WAIT) throw reason;
@@ -162,15 +162,15 @@ class Engine implements SheetEngine, Inputs, RangeSource {
     }
   }
 
-  /** What another program has found, for functions that only it knows. It holds until something changes that the formula hangs on. */
-  private resultInFile(formula: Formula): Scalar | undefined {
+  /** What another program has found, perhaps by functions that only it knows. It holds until something changes that the formula hangs on. */
+  private resultInFile(formula: Formula, parsed: Parsed | null): Scalar | undefined {
     const cell = this.cells.at(formula.c, formula.r);
-    if (cell?.fileF === undefined || cell.v === undefined) return undefined;
-    const parsed = this.parse(formula);
+    if (cell?.fileF === undefined) return undefined;
     if (parsed) this.await(parsed);
-    if (!this.isAsInFile(formula)) return undefined;
-    formula.isFromFile = true;
-    return cell.v;
+    formula.differs = this.difference(formula, parsed);
+    if (formula.differs & CHANGED || cell.v === undefined) return undefined;
+    formula.isFromFile = formula.differs === AS_IN_FILE;
+    return cell.v === 'TRUE' || cell.v === 'FALSE' ? cell.v === 'TRUE' : cell.v;
   }
 
   /** Has all that a formula names computed: only then does the formula hear of changes. */
@@ -184,33 +184,34 @@ class Engine implements SheetEngine, Inputs, RangeSource {
     }
   }
 
-  /** Whether the formula, and all that it hangs on, is as the file had it. */
-  private isAsInFile(formula: Formula): boolean {
-    const { cells, sound } = this;
-    const { edits } = cells;
-    if (!edits?.any() && !this.othersChanged) return true;
-    const checked = new Set<Formula | Range>([formula]);
-    const check = (cell: Cell | undefined, c: number, r: number) => {
-      if (cell?.f) checked.add(this.formulaAt(c, r, cell.f));
-      return checked.size > MAX_TOUCHED;
-    };
-    // The set grows while it is gone through.
-    for (const one of checked) {
-      if (sound.has(one)) continue;
-      if (checked.size > MAX_TOUCHED) return false;
-      if (one instanceof Range) {
-        if (edits?.within(one.from, one.to)) return false;
-        one.findCell(check);
-        continue;
-      }
-      const parsed = this.parse(one);
-      if (this.othersChanged && namesOthers(one.text)) return false;
-      if (!parsed || parsed.cells.some((place) => edits?.at(place))) return false;
-      for (const { c, r } of parsed.cells) check(cells.at(c, r), c, r);
-      for (const range of parsed.ranges) checked.add(range);
-    }
-    for (const one of checked) sound.add(one);
-    return true;
+  /** What has changed since the file was written of all that a formula hangs on. What it names has been computed. */
+  private difference({ text }: Formula, parsed: Parsed | null): Difference {
+    const { edits } = this.cells;
+    if (!edits?.any() && !this.othersChanged && !this.timely.size) return AS_IN_FILE;
+    if (!parsed) return edits?.any() ? CHANGED : AS_IN_FILE;
+    let difference = parsed.timely ? TIMELY : AS_IN_FILE;
+    if (this.othersChanged && namesOthers(text)) difference |= CHANGED;
+    for (const place of parsed.cells)
+      difference |= edits?.at(place) ? CHANGED : (this.formulas.get(place.c, place.r)?.differs ?? AS_IN_FILE);
+    for (const range of parsed.ranges) difference |= this.differenceIn(range);
+    return difference;
+  }
+
+  private differenceIn(range: Range): Difference {
+    if (range.differs !== undefined) return range.differs;
+    const { from, to } = range;
+    // In a column of running totals, the range one row shorter is known.
+    const shorter = to.r > from.r ? this.knownRange(from, { c: to.c, r: to.r - 1 })?.differs : undefined;
+    let difference = (shorter ?? AS_IN_FILE) | (this.cells.edits?.within(from, to) ? CHANGED : AS_IN_FILE);
+    range.findCell(
+      (cell, c, r) => {
+        if (cell.f) difference |= this.formulas.get(c, r)?.differs ?? AS_IN_FILE;
+        return difference === (CHANGED | TIMELY);
+      },
+      shorter === undefined ? from.r : to.r,
+    );
+    range.differs = difference;
+    return difference;
   }
 
   /** Null for a text that can't be read. */
@@ -224,14 +225,15 @@ class Engine implements SheetEngine, Inputs, RangeSource {
     }
   }
 
-  private read(formula: Formula): Node {
+  private read(formula: Formula): Parsed | null {
     const parsed = this.parse(formula);
+    formula.parsed = parsed;
     if (!parsed) {
       // A formula that can't be read may depend on anything: it is evaluated after every change.
       this.timely.add(formula);
-      return UNKNOWN;
+      return null;
     }
-    const { tree, cells, ranges, timely } = parsed;
+    const { cells, ranges, timely } = parsed;
     for (const { c, r } of cells) {
       const users = this.users.get(c, r);
       if (users) users.push(formula);
@@ -239,7 +241,7 @@ class Engine implements SheetEngine, Inputs, RangeSource {
     }
     for (const range of ranges) range.users.push(formula);
     if (timely) this.timely.add(formula);
-    return tree;
+    return parsed;
   }
 
   // What formulas ask for while they are evaluated
@@ -252,6 +254,10 @@ class Engine implements SheetEngine, Inputs, RangeSource {
     if (formula.running) return fail('cycle');
     this.wanted = [formula];
     throw WAIT;
+  }
+
+  isEmpty(c: number, r: number): boolean {
+    return !this.cells.at(c, r)?.f;
   }
 
   prepare(range: Range): void {
@@ -292,7 +298,6 @@ class Engine implements SheetEngine, Inputs, RangeSource {
   private catchUp(): void {
     const changed = this.cells.changedSince(this.seen);
     this.seen = this.cells.version;
-    this.sound.clear();
     if (!changed) return this.reset();
     const touched = [...changed];
     for (const formula of this.timely) this.outdate(formula, touched);

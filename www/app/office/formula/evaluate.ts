@@ -8,6 +8,8 @@ import { join, type Scalar, toNumber, truthy } from './values';
 /** Where a formula gets the values of cells from. */
 export interface Inputs {
   cell(c: number, r: number): Scalar;
+  /** Whether there is nothing in a cell, not even a formula that gives nothing. */
+  isEmpty(c: number, r: number): boolean;
   /** Called before the values of a range are used. */
   prepare(range: Range): void;
 }
@@ -62,12 +64,18 @@ function binary(sign: string, leftNode: Node, rightNode: Node, inputs: Inputs): 
     }
     case '&':
       return join([textOf(left), textOf(right)]);
-    default:
-      if (typeof left === 'string' || typeof right === 'string') {
-        return compare(textOf(left).toLowerCase(), sign, textOf(right).toLowerCase());
-      }
-      return compareNumbers(comparable(left), sign, comparable(right));
+    default: {
+      // An empty cell equals 0 as well as the empty text.
+      const zero = (node: Node, value: Value, other: Value) =>
+        value === '' && typeof other !== 'string' && node.kind === 'cell' && inputs.isEmpty(node.c, node.r) ? 0 : value;
+      return compareValues(zero(leftNode, left, right), sign, zero(rightNode, right, left));
+    }
   }
+}
+
+function compareValues(left: Value, sign: string, right: Value): boolean {
+  if (typeof left === 'string' || typeof right === 'string') return compare(textOf(left).toLowerCase(), sign, textOf(right).toLowerCase());
+  return compareNumbers(comparable(left), sign, comparable(right));
 }
 
 /** Numbers that differ only by what arithmetic has added in their last digits are equal: 0.1 + 0.2 is 0.3. */

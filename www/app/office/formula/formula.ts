@@ -1,18 +1,26 @@
-import type { Node } from './parser';
+import type { Parsed } from './parser';
 import type { Scalar } from './values';
+
+/** What has changed since a file was written: something that a formula hangs on, the time of day, or both. */
+export const AS_IN_FILE = 0;
+export const CHANGED = 1;
+export const TIMELY = 2;
+export type Difference = number;
 
 /** A formula in its cell. */
 export interface Formula {
   c: number;
   r: number;
   text: string;
-  /** Read when the formula is first computed. */
-  tree: Node | null;
+  /** Read when the formula is first computed; null when that can't be done. */
+  parsed?: Parsed | null;
   result: Scalar | undefined;
   /** Whether its evaluation has begun and not yet ended. */
   running: boolean;
   /** Whether the result is another program's. */
   isFromFile?: boolean;
+  /** Why the result may no longer be that of its file. */
+  differs?: Difference;
   /** Where its computation was left for want of time: the formulas it waits for, and those of them that were running. */
   paused?: { waiting: Formula[]; running: Formula[] };
 }

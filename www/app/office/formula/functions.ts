@@ -1,3 +1,4 @@
+import { DAYS, DAYS_AND_TIMES, serialOf } from '../book';
 import { find } from './criteria';
 import { fail } from './errors';
 import { eachFilled, entry, first, sizeOf, type Value } from './lists';
@@ -19,17 +20,21 @@ interface Fn {
   late?: true;
   /** Its result changes by itself as time goes by. */
   timely?: true;
+  /** The format of its result: that of what it is given, or one of its own. */
+  looks?: typeof SAME | string;
 }
+
+export const SAME = 'same';
 
 const ANY: Fn['takes'] = [1, 255];
 
 /** The functions that formulas can call, by their names in files, in the order in which they are offered. */
 export const FUNCTIONS = new Map<string, Fn>(
   Object.entries({
-    SUM: { ru: 'СУММ', about: 'Сумма', takes: ANY, run: (args) => totals(args).sum },
-    AVERAGE: { ru: 'СРЗНАЧ', about: 'Среднее', takes: ANY, run: average },
-    MIN: { ru: 'МИН', about: 'Минимум', takes: ANY, run: (args) => (totals(args).numbers ? totals(args).min : 0) },
-    MAX: { ru: 'МАКС', about: 'Максимум', takes: ANY, run: (args) => (totals(args).numbers ? totals(args).max : 0) },
+    SUM: { ru: 'СУММ', about: 'Сумма', takes: ANY, looks: SAME, run: (args) => totals(args).sum },
+    AVERAGE: { ru: 'СРЗНАЧ', about: 'Среднее', takes: ANY, looks: SAME, run: average },
+    MIN: { ru: 'МИН', about: 'Минимум', takes: ANY, looks: SAME, run: (args) => (totals(args).numbers ? totals(args).min : 0) },
+    MAX: { ru: 'МАКС', about: 'Максимум', takes: ANY, looks: SAME, run: (args) => (totals(args).numbers ? totals(args).max : 0) },
     COUNT: { ru: 'СЧЁТ', about: 'Количество чисел', takes: ANY, run: (args) => totals(args).numbers },
     COUNTA: { ru: 'СЧЁТЗ', takes: ANY, run: (args) => totals(args).filled },
 
@@ -38,14 +43,14 @@ export const FUNCTIONS = new Map<string, Fn>(
     OR: { ru: 'ИЛИ', takes: ANY, run: (args) => args.some(anyTrue) },
     NOT: { ru: 'НЕ', takes: [1, 1], run: (args) => !truthy(nth(args, 0) ?? '') },
 
-    ROUND: { ru: 'ОКРУГЛ', about: 'Округление', takes: [2, 2], run: (args) => round(number(args, 0), number(args, 1)) },
-    ABS: { ru: 'ABS', takes: [1, 1], run: (args) => Math.abs(number(args, 0)) },
+    ROUND: { ru: 'ОКРУГЛ', about: 'Округление', takes: [2, 2], looks: SAME, run: (args) => round(number(args, 0), number(args, 1)) },
+    ABS: { ru: 'ABS', takes: [1, 1], looks: SAME, run: (args) => Math.abs(number(args, 0)) },
     INT: { ru: 'ЦЕЛОЕ', takes: [1, 1], run: (args) => Math.floor(sure(number(args, 0))) },
     SQRT: { ru: 'КОРЕНЬ', takes: [1, 1], run: (args) => Math.sqrt(number(args, 0)) },
     POWER: { ru: 'СТЕПЕНЬ', takes: [2, 2], run: (args) => strictNumber(args, 0) ** strictNumber(args, 1) },
     MOD: { ru: 'ОСТАТ', takes: [2, 2], run: (args) => modulo(strictNumber(args, 0), strictNumber(args, 1)) },
 
-    SUMIF: { ru: 'СУММЕСЛИ', about: 'Сумма по условию', takes: [2, 3], run: sumIf },
+    SUMIF: { ru: 'СУММЕСЛИ', about: 'Сумма по условию', takes: [2, 3], looks: SAME, run: sumIf },
     COUNTIF: { ru: 'СЧЁТЕСЛИ', about: 'Количество по условию', takes: [2, 2], run: countIf },
     AVERAGEIF: { ru: 'СРЗНАЧЕСЛИ', takes: [2, 3], run: averageIf },
 
@@ -54,10 +59,17 @@ export const FUNCTIONS = new Map<string, Fn>(
     LEN: { ru: 'ДЛСТР', takes: [1, 1], run: (args) => text(args).length },
     UPPER: { ru: 'ПРОПИСН', takes: [1, 1], run: (args) => text(args).toUpperCase() },
     LOWER: { ru: 'СТРОЧН', takes: [1, 1], run: (args) => text(args).toLowerCase() },
-    TRIM: { ru: 'СЖПРОБЕЛЫ', takes: [1, 1], run: (args) => text(args).trim() },
+    TRIM: { ru: 'СЖПРОБЕЛЫ', takes: [1, 1], run: (args) => text(args).trim().replace(/ +/g, ' ') },
 
-    TODAY: { ru: 'СЕГОДНЯ', about: 'Сегодняшняя дата', takes: [0, 0], run: () => localTime().slice(0, 10), timely: true },
-    NOW: { ru: 'ТДАТА', takes: [0, 0], run: () => localTime().slice(0, 16).replace('T', ' '), timely: true },
+    TODAY: {
+      ru: 'СЕГОДНЯ',
+      about: 'Сегодняшняя дата',
+      takes: [0, 0],
+      looks: DAYS,
+      run: () => Math.floor(serialOf(new Date())),
+      timely: true,
+    },
+    NOW: { ru: 'ТДАТА', takes: [0, 0], looks: DAYS_AND_TIMES, run: () => now(), timely: true },
   } satisfies Record<string, Fn>),
 );
 
@@ -71,8 +83,8 @@ export function functionName(typed: string): string {
   return RUSSIAN.get(plain(name)) ?? name;
 }
 
-/** The time of day where the user is, written as if it were that of Greenwich. */
-const localTime = (now = new Date()): string => new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString();
+/** Today and the time of day, to the minute. */
+const now = (): number => Math.floor(serialOf(new Date()) * 1440) / 1440;
 
 /** What is left of a division, with the sign of the divisor: of −7 by 3 it is 2, since −9 is what 3 divides. */
 function modulo(value: number, divisor: number): number {
@@ -85,34 +97,31 @@ function average(args: Value[]): number {
   return numbers ? sum / numbers : fail('average');
 }
 
-function sumIf([list = '', criterion = '', sums]: Value[]): number {
-  const addends = sums || list;
+function sumIf(args: Value[]): number {
+  return chosen(args).sum;
+}
+
+function averageIf(args: Value[]): number {
+  const { sum, numbers } = chosen(args);
+  return numbers ? sum / numbers : fail('average');
+}
+
+/** What stands in `values`, or else in the list itself, where the list passes the criterion. */
+function chosen([list = '', criterion = '', values]: Value[]): Totals {
+  const addends = values || list;
   const { places, empty } = find(list, toText(first(criterion)));
-  let sum = 0;
-  for (const place of places) sum += toNumber(entry(addends, place)) ?? 0;
-  if (!empty || addends === list) return sum;
+  const all = new Totals();
+  for (const place of places) all.add(entry(addends, place));
+  if (!empty || addends === list) return all;
   eachFilled(addends, (value, place) => {
-    if (place < sizeOf(list) && entry(list, place) === '') sum += toNumber(value) ?? 0;
+    if (place < sizeOf(list) && entry(list, place) === '') all.add(value);
   });
-  return sum;
+  return all;
 }
 
 function countIf([list = '', criterion = '']: Value[]): number {
   const { places, empty } = find(list, toText(first(criterion)));
   return places.length + (empty ? emptyCount(list) : 0);
-}
-
-function averageIf([list = '', criterion = '']: Value[]): number {
-  const { places, empty } = find(list, toText(first(criterion)));
-  let sum = 0;
-  let count = empty ? emptyCount(list) : 0;
-  for (const place of places) {
-    const value = toNumber(entry(list, place));
-    if (value === null) continue;
-    sum += value;
-    count++;
-  }
-  return count ? sum / count : fail('average');
 }
 
 function totals(args: Value[]): Totals {
@@ -153,16 +162,18 @@ function concat(args: Value[]): string {
 function anyTrue(list: Value): boolean {
   let found = false;
   eachFilled(list, (value) => {
-    found ||= truthy(value);
+    found ||= counts(list, value) && truthy(value);
   });
   return found;
 }
 
-/** An empty cell isn't true. */
 function allTrue(list: Value): boolean {
-  let all = emptyCount(list) === 0;
+  let all = true;
   eachFilled(list, (value) => {
-    all &&= truthy(value);
+    all &&= !counts(list, value) || truthy(value);
   });
   return all;
 }
+
+/** Texts among many cells are neither true nor false. */
+const counts = (list: Value, value: Scalar): boolean => !(list instanceof Range && typeof value === 'string');

@@ -14,7 +14,7 @@ export type Node =
   | { kind: 'binary'; sign: string; left: Node; right: Node }
   | { kind: 'unary'; sign: '+' | '-' | '%'; of: Node }
   | { kind: 'if'; args: Node[] }
-  | { kind: 'call'; run: (args: Value[]) => Scalar; args: Node[] }
+  | { kind: 'call'; run: (args: Value[]) => Scalar; args: Node[]; looks?: string }
   /** Fails where the evaluation gets to it, after `after`: a fault in a branch that IF doesn't take does no harm. */
   | { kind: 'fail'; error: string; after?: Node };
 
@@ -130,9 +130,9 @@ class Parser {
       if (!this.take(')')) return broken();
     }
     if (name === 'IF') return { kind: 'if', args };
-    const { run, timely } = FUNCTIONS.get(name) ?? {};
+    const { run, timely, looks } = FUNCTIONS.get(name) ?? {};
     this.result.timely ||= !!timely;
-    return run ? { kind: 'call', run, args } : { kind: 'fail', error: ERRORS.name };
+    return run ? { kind: 'call', run, args, looks } : { kind: 'fail', error: ERRORS.name };
   }
 
   /** An argument may be left empty as long as nothing asks for its value. */

@@ -1,5 +1,5 @@
 import type { Cell, CellPlace, Cells } from '../book';
-import type { Formula } from './formula';
+import type { Difference, Formula } from './formula';
 import { Totals } from './totals';
 import { type Scalar, toNumber, toText } from './values';
 
@@ -23,6 +23,8 @@ export class Range {
   used = false;
   /** The rows before this one wait for no formula. */
   readyTo = 0;
+  /** What the engine has found out about the cells since their last change. */
+  differs?: Difference;
   readonly size: number;
   private readonly width: number;
   private known: Totals | null = null;
@@ -49,6 +51,7 @@ export class Range {
 
   forget(): void {
     this.used = false;
+    this.differs = undefined;
     this.known = null;
     this.head = null;
     this.places = null;
@@ -103,9 +106,8 @@ export class Range {
       else places.set(key, [place]);
     };
     this.each((value, place) => {
-      const number = toNumber(value);
-      if (number !== null) add(number, place);
-      if (number === null || typeof value === 'boolean') add(toText(value).toLowerCase(), place);
+      const number = typeof value === 'boolean' ? null : toNumber(value);
+      add(number ?? toText(value).toLowerCase(), place);
     });
     return places;
   }

@@ -1,6 +1,6 @@
-import { type Scalar, toNumber } from './values';
+import type { Scalar } from './values';
 
-/** What the counting functions need to know of a list of values. Numbers and texts that read as numbers count; booleans don't. */
+/** What the counting functions need to know of a list of values. Digits that are stored as a text are no number to them. */
 export class Totals {
   sum = 0;
   numbers = 0;
@@ -12,12 +12,11 @@ export class Totals {
   add(value: Scalar): void {
     if (value === '') return;
     this.filled++;
-    const number = typeof value === 'boolean' ? null : toNumber(value);
-    if (number === null) return;
+    if (typeof value !== 'number') return;
     this.numbers++;
-    this.sum += number;
-    if (!(number >= this.min)) this.min = number;
-    if (!(number <= this.max)) this.max = number;
+    this.sum += value;
+    if (!(value >= this.min)) this.min = value;
+    if (!(value <= this.max)) this.max = value;
   }
 
   addAll(other: Totals): void {

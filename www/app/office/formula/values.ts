@@ -44,11 +44,11 @@ export function tidy(value: number): number {
 /** The number without what arithmetic has added beyond the 15 digits that are sure: 4.1 * 100 is 410 and not 409.99999999999994. */
 export const sure = (value: number): number => (Number.isInteger(value) ? value : Number(value.toPrecision(15)));
 
-/** Rounds to a number of decimal places, halves upwards. Works on the decimal digits: 1.005 has no exact binary form and would become 1. */
+/** Rounds to a number of decimal places, halves away from zero. Works on the decimal digits: 1.005 has no exact binary form and would become 1. */
 export function round(value: number, places: number): number {
   const digits = Math.trunc(places);
   if (!Number.isFinite(value) || (digits >= 0 && Number.isInteger(value))) return value;
-  const rounded = shift(Math.round(shift(sure(value), digits)), -digits);
+  const rounded = shift(Math.sign(value) * Math.round(shift(sure(Math.abs(value)), digits)), -digits);
   return Number.isFinite(rounded) ? rounded + 0 : value;
 }
 

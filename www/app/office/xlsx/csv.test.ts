@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { newSheet } from '../book';
+import { newSheet, rowOrder } from '../book';
 import { readCsv, writeCsv } from '.';
 import { cellsOf } from './samples/workbook';
 
@@ -43,7 +43,7 @@ test('values are written for Russian programs and read back', async () => {
 test('what nobody has touched is written as it was', async () => {
   const { sheets } = await readCsv('Цена;Скидка\n1,50;+5\n 42 ;1e3\n0,10;2.0');
   sheets[0].cells.set('B4', { v: 3 });
-  sheets[0].cells.reorderRows(1, [2, 1, 3]);
+  sheets[0].cells.moveRows(rowOrder(1, [2, 1, 3]));
   expect((await writeCsv(sheets[0]).text()).split('\r\n')).toEqual(['Цена;Скидка', ' 42 ;1e3', '1,50;+5', '0,10;3']);
 });
 

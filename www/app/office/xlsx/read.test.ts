@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { disp } from '../book';
 import { readXlsx, writeXlsx } from '.';
 import price from './samples/price.xlsx?url';
 import { cellsOf, load, partsOf, workbook } from './samples/workbook';
@@ -7,7 +8,7 @@ test('a price list made by another program', async () => {
   const { sheets } = await readXlsx(await load(price));
   expect(sheets.map(({ name }) => name)).toEqual(['Прайс', 'Склад', 'Пусто']);
   const [list, store, empty] = sheets;
-  expect(list.merges).toEqual(['A1:E1']);
+  expect(list.merges).toEqual([{ from: { c: 0, r: 0 }, to: { c: 4, r: 0 } }]);
   expect([...list.colW].slice(0, 2)).toEqual([
     [0, 231],
     [1, 102],
@@ -16,11 +17,11 @@ test('a price list made by another program', async () => {
   expect(list.cells.get('E2')).toMatchObject({ v: 'Сумма', b: 1, bg: '#FFE699' });
   expect(cellsOf(list)).toMatchObject({
     A3: 'Чай зелёный',
-    B3: '2026-03-15',
+    B3: 46096,
     C3: 1250.5,
     E3: '=C3*D3',
     A4: 'Кофе "Арабика"\n250 г',
-    B4: '2026-04-01 09:30',
+    B4: 46113.3958333333,
     C4: -640,
     D5: '=SUM(D3:D4, 1)',
     E5: '=IF(D5>0,ROUND(SUM(E3:E4),1),0)',
@@ -54,11 +55,13 @@ test('values and looks by the format of their cells', async () => {
   });
   const [sheet] = (await readXlsx(file)).sheets;
   expect(cellsOf(sheet)).toEqual({
-    ...{ A1: 45000.25, B1: '2023-03-15 06:00', C1: 45000.25, D1: '2023-03-15 06:00', E1: 45000.25, F1: 45000.25, G1: '2023-03-15 06:00' },
-    ...{ A2: '2023-03-15', B2: 1e12, C2: 'мусор', D2: 1, E2: 2, F2: 3 },
+    ...{ A1: 45000.25, B1: 45000.25, C1: 45000.25, D1: 45000.25, E1: 45000.25, F1: 45000.25, G1: 45000.25 },
+    ...{ A2: 45000, B2: 1e12, C2: 'мусор', D2: 1, E2: 2, F2: 3 },
     ...{ A3: 'два слова ', B3: undefined, C3: 'TRUE', D3: '#N/A', E3: '12' },
     ...{ C10: 'a < b\nЖ', D10: '<c>' },
   });
+  const shown = sheet.cells.rows()[0].cells.map(({ v, format }) => disp(v!, format).replaceAll('\u00a0', ' '));
+  expect(shown).toEqual(['45 000,25', '15.03.2023', '4 500 025,00%', '15.03.2023', '45 000,25', '45 000,25', '15 марта']);
   expect(sheet.cells.get('D2')).toMatchObject({ b: 1, bg: '#FFFF00' });
   for (const address of ['E2', 'F2']) expect([sheet.cells.get(address)?.b, sheet.cells.get(address)?.bg]).toEqual([undefined, undefined]);
   expect(sheet.colW.size).toBe(200);
@@ -105,7 +108,7 @@ test('hidden sheets stay hidden, and days are counted from 1904 where a file doe
       'xl/worksheets/sheet1.xml': '<worksheet><row><c s="1"><v>43538</v></c><c><v>43538</v></c></row></worksheet>',
     }),
   );
-  expect(cellsOf(book.sheets[1])).toEqual({ A1: '2023-03-15', B1: 43538 });
+  expect(cellsOf(book.sheets[1])).toEqual({ A1: 45000, B1: 43538 });
   const file = await writeXlsx(book);
   const states = (await readXlsx(await file.arrayBuffer())).sheets.map(({ hidden }) => hidden);
   expect(states).toEqual(['hidden', undefined, 'veryHidden']);

@@ -47,7 +47,7 @@ test.each<[string, Cell, string]>([
   ['an error', { f: '1/0' }, ' t="str"><f>1/0</f><v>#ДЕЛ/0!</v></c>'],
   ['no finite number', { f: 'КОРЕНЬ(-1)' }, ' t="e"><f>SQRT(-1)</f><v>#NUM!</v></c>'],
   ['a formula without its end', { f: '1+' }, ' t="inlineStr"><is><t xml:space="preserve">=1+</t></is></c>'],
-  ["a file's formula", { f: 'SUM(1, 2)', fileF: 'SUM(1,2)', v: 9 }, '><f>SUM(1,2)</f><v>3</v></c>'],
+  ["a file's formula", { f: 'SUM(1, 2)', fileF: 'SUM(1,2)', v: 9 }, '><f>SUM(1,2)</f><v>9</v></c>'],
   ["a file's array formula", { f: 'B1:B2', fileF: 'B1:B2', fileArray: 'A1:A2' }, ' t="str"><f t="array" ref="A1:A2">B1:B2</f><v></v></c>'],
   ['a function known elsewhere', { f: 'RANK(1, 2)', fileF: 'RANK(1,2)', v: 9 }, '><f>RANK(1,2)</f><v>9</v></c>'],
   ['a sheet that has gone', { f: "'Мой лист'!A1", fileF: "'Мой лист'!A1", v: 9 }, '><v>9</v></c>'],
@@ -65,7 +65,7 @@ test('what hangs on a change that only other programs can follow is left for the
   cells.settle();
   const values = async () =>
     [...(await partsOf(await writeXlsx(book)))[SHEET].matchAll(/<c r="A[234]".*?<\/f>(.*?)<\/c>/g)].map(([, value]) => value);
-  expect(await values()).toEqual(['<v>9</v>', '<v>10</v>', '<v>9</v>']);
+  expect(await values()).toEqual(['<v>9</v>', '<v>9</v>', '<v>9</v>']);
   cells.set('A1', { v: 2 });
   expect(await values()).toEqual(['', '', '<v>9</v>']);
 });
@@ -94,7 +94,7 @@ test('names, widths and merged cells of sheets', async () => {
   const long = 'Очень длинное название листа с отчётом';
   const names = ['Итоги', 'ИТОГИ', 'a[b]:c*d?e/f\\g', "'", long, long, `${'x'.repeat(30)}😀`];
   const sheets = names.map((name) => newSheet(name));
-  sheets[0].merges.push('A1:C1');
+  sheets[0].merges = [{ from: { c: 0, r: 0 }, to: { c: 2, r: 0 } }];
   sheets[0].colW = new Map([
     [3, 12],
     [0, 96],

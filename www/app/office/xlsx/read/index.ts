@@ -20,9 +20,9 @@ export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Pr
   const targets = readTargets(await partOf(files, 'xl/_rels/workbook.xml.rels'));
   const strings = await inTurns(readStrings(await partOf(files, 'xl/sharedStrings.xml')));
   const days = readDays(workbook);
-  const styles = readStyles(await partOf(files, 'xl/styles.xml'));
+  const styles = readStyles(parseXml(await partOf(files, 'xl/styles.xml')));
 
-  const book: Book = { sheets: [] };
+  const book: Book = { sheets: [], file: files, days };
   const all = elements(workbook, 'sheet');
   if (all.length > MOST_SHEETS) throw tooLarge();
   // Sheets may all lead to the same part.
@@ -31,14 +31,16 @@ export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Pr
     const sheet = newSheet(element.getAttribute('name') || `Лист${index + 1}`);
     sheet.hidden = stateOf(element);
     book.sheets.push(sheet);
-    const text = await partOf(files, pathOf(targets.get(relationOf(element))));
+    const path = pathOf(targets.get(relationOf(element)));
+    if (files.has(path)) sheet.part = { path, name: sheet.name };
+    const text = await partOf(files, path);
     room -= text.length;
     if (room < 0) throw tooLarge();
     await inTurns(readSheet(text, sheet, { strings, styles, days }));
   }
   // Something has to be on screen.
   if (book.sheets.every(({ hidden }) => hidden)) for (const sheet of book.sheets.slice(0, 1)) sheet.hidden = undefined;
-  return book.sheets.length ? book : newBook();
+  return book.sheets.length ? book : { ...book, ...newBook() };
 }
 
 /** The text of a part of the file; an empty element when it is missing, as most may be. */

@@ -18,6 +18,8 @@ export class XmlScanner {
   name = '';
   /** Whether the current tag ends its element. An empty element (`<v/>`) has two tags like any other. */
   closes = false;
+  /** Where the last opening tag begins. */
+  start = 0;
 
   private at = 0;
   private empty = false;
@@ -86,6 +88,7 @@ export class XmlScanner {
   private readOpening(start: number): true {
     const { text } = this;
     let at = endOfName(text, start);
+    this.start = start - 1;
     this.name = localName(text, start, at);
     this.closes = false;
     this.attributes.length = 0;

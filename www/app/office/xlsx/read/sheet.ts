@@ -1,5 +1,7 @@
-import { type BookSheet, type Cell, type CellPlace, excelDate, MOST_COLUMNS, MOST_ROWS, parseAddr } from '../../book';
+import { type Area, type BookSheet, type Cell, type CellPlace, isOfDays, MOST_COLUMNS, MOST_ROWS, parseAddr } from '../../book';
 import { fromFileFormula } from '../../formula';
+import { readArea } from '../areas';
+import { pixelsOf } from '../widths';
 import { damaged } from './failures';
 import { readNumber } from './numbers';
 import { XmlScanner } from './scanner';
@@ -23,34 +25,36 @@ const TAGS_BETWEEN_PAUSES = 1000;
 export function* readSheet(text: string, sheet: BookSheet, tables: Tables): Generator<void, void> {
   const xml = new XmlScanner(text);
   const shared = new SharedFormulas();
+  const merges: Area[] = [];
   let place: CellPlace = { c: -1, r: -1 };
   for (let tags = 1; xml.next(); tags++) {
     if (tags % TAGS_BETWEEN_PAUSES === 0) yield;
     if (xml.closes) continue;
     if (xml.name === 'col') readWidth(xml, sheet.colW);
-    else if (xml.name === 'mergeCell') readMerge(xml, sheet.merges);
+    else if (xml.name === 'mergeCell') readMerge(xml, merges);
     else if (xml.name === 'row') {
       place = { c: -1, r: Number(xml.attribute('r') ?? place.r + 2) - 1 };
+      if (place.r >= 0 && place.r < MOST_ROWS) sheet.cells.begin(place.r, xml.start);
       yield;
     } else if (xml.name === 'c') {
       place = placeOf(xml.attribute('r'), place);
       sheet.cells.put(place.c, place.r, readCell(xml, place, shared, tables));
     }
   }
+  sheet.merges = merges;
   sheet.cells.settle();
 }
 
-function readMerge(xml: XmlScanner, merges: string[]): void {
-  const range = xml.attribute('ref');
-  if (range) merges.push(range);
+function readMerge(xml: XmlScanner, merges: Area[]): void {
+  const area = readArea(xml.attribute('ref') ?? '');
+  if (area) merges.push(area);
 }
 
 function readWidth(xml: XmlScanner, widths: Map<number, number>): void {
   const width = Number(xml.attribute('width'));
   if (!width) return;
   const last = Math.min(Number(xml.attribute('max')), MOST_WIDTHS);
-  for (let column = Math.max(Number(xml.attribute('min')), 1); column <= last; column++)
-    widths.set(column - 1, Math.round(width * 7.2 + 10));
+  for (let column = Math.max(Number(xml.attribute('min')), 1); column <= last; column++) widths.set(column - 1, pixelsOf(width));
 }
 
 /** Where a cell stands: where it says, or right of the one before. */
@@ -61,8 +65,10 @@ function placeOf(address: string | undefined, before: CellPlace): CellPlace {
 }
 
 function readCell(xml: XmlScanner, place: CellPlace, shared: SharedFormulas, { strings, styles, days }: Tables): Cell {
+  const at = xml.start;
   const type = xml.attribute('t');
-  const style = styles[Number(xml.attribute('s') ?? 0)];
+  const s = Number(xml.attribute('s') ?? 0) || undefined;
+  const { b, bg, format } = styles[s ?? 0] ?? {};
   let raw: string | undefined;
   let inline = '';
   let formula: Pick<Cell, 'f' | 'fileF' | 'fileArray'> | undefined;
@@ -72,8 +78,8 @@ function readCell(xml: XmlScanner, place: CellPlace, shared: SharedFormulas, { s
     else if (xml.name === 't') inline += xml.content();
     else if (xml.name === 'f') formula ??= readFormula(xml, place, shared);
   }
-  const v = type === 'inlineStr' ? inline : type === 's' ? strings[Number(raw)] : cellValue(type, raw, style?.date ? days : undefined);
-  return { v, b: style?.b, bg: style?.bg, ...formula };
+  const v = type === 'inlineStr' ? inline : type === 's' ? strings[Number(raw)] : cellValue(type, raw, isOfDays(format) ? days : 0);
+  return { v, b, bg, format, s, at, ...formula };
 }
 
 function readFormula(xml: XmlScanner, place: CellPlace, shared: SharedFormulas): Pick<Cell, 'f' | 'fileF' | 'fileArray'> | undefined {
@@ -86,11 +92,10 @@ function readFormula(xml: XmlScanner, place: CellPlace, shared: SharedFormulas):
   return formula ? { f: fromFileFormula(formula), fileF: formula, fileArray: array } : undefined;
 }
 
-/** `days` are given for a date. */
-function cellValue(type: string | undefined, raw: string | undefined, days?: number): number | string | undefined {
+/** `days` are added to a number. */
+function cellValue(type: string | undefined, raw: string | undefined, days: number): number | string | undefined {
   if (raw === undefined) return undefined;
   if (type === 'b') return raw === '1' ? 'TRUE' : 'FALSE';
   const number = type === 'str' || type === 'e' ? undefined : readNumber(raw.trim());
-  if (number === undefined) return raw;
-  return (days === undefined ? null : excelDate(number + days)) ?? number;
+  return number === undefined ? raw : number + days;
 }

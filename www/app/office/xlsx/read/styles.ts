@@ -1,26 +1,28 @@
 import type { Cell } from '../../book';
-import { elements, parseXml } from './xml';
+import { elements } from './xml';
 
-/** What a cell's number of a format says about it. */
-export interface Style extends Pick<Cell, 'b' | 'bg'> {
-  date: boolean;
-}
+/** What a cell's number of a look says about it. */
+export type Style = Pick<Cell, 'b' | 'bg' | 'format'>;
 
-/** The cell formats of a workbook, in the order in which cells count them. */
-export function readStyles(text: string): Style[] {
-  const tree = parseXml(text);
+/** Formats that files only name by a number, as Russian programs show them. Numbers without a sign of their own need none. */
+const BUILT_IN: Record<number, string> = {
+  ...{ 9: '0%', 10: '0.00%', 14: 'dd.mm.yyyy', 15: 'd-mmm-yy', 16: 'd-mmm', 17: 'mmm-yy' },
+  ...{ 18: 'h:mm AM/PM', 19: 'h:mm:ss AM/PM', 20: 'h:mm', 21: 'h:mm:ss', 22: 'dd.mm.yyyy h:mm', 45: 'mm:ss', 46: '[h]:mm:ss', 47: 'mm:ss' },
+};
+
+/** The looks of a workbook, in the order in which cells count them. */
+export function readStyles(tree: Document): Style[] {
   const [fonts] = elements(tree, 'fonts');
   const [fills] = elements(tree, 'fills');
   const [formats] = elements(tree, 'cellXfs');
   const bold = elements(fonts, 'font').map(isBold);
   const colours = elements(fills, 'fill').map(fillColour);
-  const custom = new Map(
-    elements(tree, 'numFmt').map((format) => [format.getAttribute('numFmtId'), format.getAttribute('formatCode') ?? '']),
-  );
+  const custom = new Map(elements(tree, 'numFmt').map((format) => [format.getAttribute('numFmtId'), format.getAttribute('formatCode')]));
   return elements(formats, 'xf').map((format) => {
     const number = format.getAttribute('numFmtId');
+    const code = custom.get(number) ?? BUILT_IN[Number(number)];
     return {
-      date: isBuiltInDate(Number(number)) || showsDate(custom.get(number) ?? ''),
+      format: code && !/^general$/i.test(code) ? code : undefined,
       b: bold[Number(format.getAttribute('fontId'))] ? 1 : undefined,
       bg: colours[Number(format.getAttribute('fillId'))],
     };
@@ -36,8 +38,3 @@ function fillColour(fill: Element): string | undefined {
   const colour = elements(fill, 'fgColor')[0]?.getAttribute('rgb') ?? '';
   return /^[\da-f]{8}$/i.test(colour) && !/ffffff$/i.test(colour) ? `#${colour.slice(2)}` : undefined;
 }
-
-const isBuiltInDate = (format: number): boolean => format >= 14 && format <= 22;
-
-/** A day or year in a format's code. Quoted text and colours or conditions in brackets don't count. */
-const showsDate = (code: string): boolean => /[dy]/i.test(code.replace(/"[^"]*"|\[[^\]]*\]/g, ''));

@@ -1,4 +1,4 @@
-import type { BookSheet } from '../../book';
+import { type BookSheet, written } from '../../book';
 import { makeEngine } from '../../formula';
 
 /** In a larger area the rows end with their last value: a single cell in the last row and column would make 17 gigabytes of semicolons. */
@@ -16,7 +16,7 @@ export function writeCsv(sheet: BookSheet, sheets?: readonly BookSheet[]): Blob 
     while (lines.length < r) lines.push(blank);
     const fields: string[] = Array(length).fill('');
     for (const [i, c] of cols.entries()) {
-      const text = cells[i].fileV ?? String(engine.at(c, r));
+      const text = cells[i].fileV ?? written(engine.at(c, r), cells[i].format);
       if (!text) continue;
       while (fields.length < c) fields.push('');
       fields[c] = quoted(text);

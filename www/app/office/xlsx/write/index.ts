@@ -1,69 +1,138 @@
 import type { Book, BookSheet } from '../../book';
-import { xmlEsc } from '../../xml';
 import { writeZip } from '../../zip';
-import { inTurns } from '../turns';
+import { append, create, Package } from '../package';
+import { elements } from '../read/xml';
+import { follow, followNotes, type Origins } from './follow';
 import { fileNames } from './names';
+import type { Shared } from './rows';
 import { writeSheet } from './sheet';
-import { StyleTable } from './styles';
+import { Styles } from './styles';
+import { NEW_SHEET, SHEET_TYPE, TEMPLATE } from './template';
 
 const MIME = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
-const DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';
 
-const PACKAGE = 'http://schemas.openxmlformats.org/package/2006';
-const RELATIONS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
-const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
+const WORKBOOK = 'xl/workbook.xml';
+const TEXTS = 'xl/sharedStrings.xml';
+const ABOUT = 'docProps/app.xml';
 
-/** Writes a whole book as an Excel workbook. */
+/** Writes a whole book as an Excel workbook. Of one that was read from a file, only what has changed is written anew. */
 export async function writeXlsx(book: Book): Promise<Blob> {
-  const styles = new StyleTable();
+  const parts = new Package(TEMPLATE, book.file ?? new Map());
+  const workbook = await parts.tree(WORKBOOK);
+  const before = await parts.reached(WORKBOOK);
   const names = fileNames(book.sheets.map(({ name }) => name));
-  const sheets: string[] = [];
-  for (const sheet of book.sheets) sheets.push(await inTurns(writeSheet(sheet, { styles, names, sheets: book.sheets })));
-  const parts: [path: string, xml: string][] = [
-    ['[Content_Types].xml', contentTypes(sheets.length)],
-    ['_rels/.rels', relations([['officeDocument', 'xl/workbook.xml']])],
-    ['xl/workbook.xml', workbook(names, book.sheets)],
-    ['xl/_rels/workbook.xml.rels', relations([...sheets.map((_, i): Relation => ['worksheet', sheetPath(i)]), ['styles', 'styles.xml']])],
-    ['xl/styles.xml', styles.toXml()],
-    ...sheets.map((xml, i): [string, string] => [`xl/${sheetPath(i)}`, xml]),
-  ];
-  return writeZip(
-    parts.map(([path, xml]) => [path, DECLARATION + xml]),
-    MIME,
-  );
+  const sheets = book.sheets.map((sheet, i) => ({ ...sheet, name: names[i] }));
+
+  const origins = originsOf(workbook, sheets);
+  const moved =
+    sheets.some(({ moves, part, name }) => part && (moves.length || part.name !== name)) || [...origins.values()].includes(null);
+  const paths = await listSheets(parts, workbook, sheets);
+  if (moved) await followAll(parts, paths, sheets, origins);
+
+  const styles = new Styles(await parts.tree('xl/styles.xml'));
+  const shared: Shared = { styles, names, sheets, days: book.days ?? 0, texts: new Set() };
+  for (const [i, sheet] of sheets.entries()) {
+    parts.put(paths[i], await writeSheet(sheet, await parts.text(paths[i]), shared, origins, moved));
+  }
+  if (parts.has(TEXTS)) parts.put(TEXTS, withoutUnused(await parts.text(TEXTS), shared.texts));
+
+  const after = await parts.reached(WORKBOOK);
+  await parts.drop([...before].filter((path) => !after.has(path)));
+  return writeZip(await parts.contents(), MIME);
 }
 
-const sheetPath = (index: number): string => `worksheets/sheet${index + 1}.xml`;
-
-function contentTypes(sheets: number): string {
-  const office = 'application/vnd.openxmlformats-officedocument.spreadsheetml';
-  const part = (path: string, kind: string) => `<Override PartName="/xl/${path}" ContentType="${office}.${kind}+xml"/>`;
-  return `<Types xmlns="${PACKAGE}/content-types">${[
-    '<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>',
-    '<Default Extension="xml" ContentType="application/xml"/>',
-    part('workbook.xml', 'sheet.main'),
-    part('styles.xml', 'styles'),
-    ...Array.from({ length: sheets }, (_, i) => part(sheetPath(i), 'worksheet')),
-  ].join('')}</Types>`;
+function originsOf(workbook: Document, sheets: readonly BookSheet[]): Origins {
+  const names = elements(workbook, 'sheet').map((element) => element.getAttribute('name') ?? '');
+  return new Map(names.map((name) => [name.toLowerCase(), sheets.find(({ part }) => part?.name === name) ?? null]));
 }
 
-type Relation = [type: string, target: string];
+/** Has the workbook list its sheets as they are now, and answers where each one is. */
+async function listSheets(parts: Package, workbook: Document, sheets: readonly BookSheet[]): Promise<string[]> {
+  const root = workbook.documentElement;
+  const [list] = elements(workbook, 'sheets');
+  const former = [...list.children];
+  const relations = await parts.relations(WORKBOOK);
+  // The order in which formulas were computed is no longer right, and other programs find a new one.
+  for (const { element, type } of relations) if (type === 'calcChain') element.remove();
+  const idOf = (element: Element) =>
+    [...element.attributes].find(({ localName, namespaceURI }) => localName === 'id' && namespaceURI)?.value;
+  const paths: string[] = [];
+  const now: Element[] = [];
+  for (const sheet of sheets) {
+    const relation = relations.find(({ target }) => target === sheet.part?.path);
+    let element = former.find((one) => relation && idOf(one) === relation.id && !now.includes(one));
+    if (!element) {
+      const path = freePath(parts);
+      const id = await parts.add(WORKBOOK, { path, content: NEW_SHEET, type: 'worksheet', kind: SHEET_TYPE });
+      const numbers = [...former, ...now].map((one) => Number(one.getAttribute('sheetId')));
+      element = create(list, 'sheet', { sheetId: Math.max(0, ...numbers) + 1 });
+      element.setAttributeNS('http://schemas.openxmlformats.org/officeDocument/2006/relationships', 'r:id', id);
+      paths.push(path);
+    } else paths.push(relation!.target);
+    element.setAttribute('name', sheet.name);
+    if (sheet.hidden) element.setAttribute('state', sheet.hidden);
+    else element.removeAttribute('state');
+    now.push(element);
+  }
+  for (const one of former) if (!now.includes(one)) relations.find(({ id }) => id === idOf(one))?.element.remove();
+  list.replaceChildren(...now);
 
-/** They are numbered from rId1 on. */
-function relations(list: Relation[]): string {
-  const items = list.map(([type, target], i) => `<Relationship Id="rId${i + 1}" Type="${RELATIONS}/${type}" Target="${target}"/>`);
-  return `<Relationships xmlns="${PACKAGE}/relationships">${items.join('')}</Relationships>`;
-}
-
-function workbook(names: string[], sheets: readonly BookSheet[]): string {
-  const items = sheets.map(({ hidden }, i) => {
-    const state = hidden ? ` state="${hidden}"` : '';
-    return `<sheet name="${xmlEsc(names[i])}" sheetId="${i + 1}"${state} r:id="rId${i + 1}"/>`;
-  });
+  for (const name of elements(workbook, 'definedName')) {
+    const owner = name.getAttribute('localSheetId');
+    const place = owner === null ? 0 : now.indexOf(former[Number(owner)]);
+    if (place < 0) name.remove();
+    else if (owner !== null) name.setAttribute('localSheetId', String(place));
+  }
   // A hidden sheet must not be the one that opens.
   const first = sheets.findIndex(({ hidden }) => !hidden);
-  const view = `<workbookView${first > 0 ? ` activeTab="${first}"` : ''}/>`;
+  if (first > 0 && !elements(workbook, 'workbookView').length) {
+    const views = create(root, 'bookViews');
+    append(views, 'workbookView');
+    list.before(views);
+  }
+  for (const view of elements(workbook, 'workbookView')) {
+    const active = now.indexOf(former[Number(view.getAttribute('activeTab') ?? 0)]);
+    view.setAttribute('activeTab', String(active < 0 || sheets[active].hidden ? first : active));
+    view.removeAttribute('firstSheet');
+  }
   // Other programs compute everything anew, since they know functions that we don't.
-  const rest = `<bookViews>${view}</bookViews><sheets>${items.join('')}</sheets><calcPr calcId="191029" fullCalcOnLoad="1"/>`;
-  return `<workbook xmlns="${MAIN}" xmlns:r="${RELATIONS}">${rest}</workbook>`;
+  const [calculation] = elements(workbook, 'calcPr');
+  const last = ['definedNames', 'externalReferences', 'functionGroups', 'sheets'].flatMap((name) => elements(root, name))[0];
+  const settings = calculation ?? create(root, 'calcPr', { calcId: 191029 });
+  if (!calculation) last.after(settings);
+  settings.setAttribute('fullCalcOnLoad', '1');
+  return paths;
+}
+
+function freePath(parts: Package): string {
+  let n = 1;
+  while (parts.has(`xl/worksheets/sheet${n}.xml`)) n++;
+  return `xl/worksheets/sheet${n}.xml`;
+}
+
+/** Has names, charts, notes, tables and all else that the file has beside its sheets follow their cells. */
+async function followAll(parts: Package, paths: readonly string[], sheets: readonly BookSheet[], origins: Origins): Promise<void> {
+  follow(await parts.tree(WORKBOOK), origins);
+  // Some parts belong to several sheets.
+  const done = new Set(paths);
+  for (const [i, sheet] of sheets.entries()) {
+    for (const path of await parts.reached(paths[i])) {
+      if (done.has(path)) continue;
+      done.add(path);
+      if (path.endsWith('.vml')) parts.put(path, followNotes(await parts.text(path), sheet));
+      else if (path.endsWith('.xml')) follow(await parts.tree(path), origins, sheet);
+    }
+  }
+  // The names of sheets stand there once more.
+  if (!parts.has(ABOUT)) return;
+  const about = await parts.tree(ABOUT);
+  for (const name of ['HeadingPairs', 'TitlesOfParts']) for (const list of elements(about, name)) list.remove();
+}
+
+const TEXT = /<((?:[\w.-]+:)?)si(?:\s[^>]*)?(?:\/>|>[\s\S]*?<\/\1si\s*>)/g;
+
+/** Texts that no cell has any more: whoever gets the file could read what was deleted. */
+function withoutUnused(texts: string, used: ReadonlySet<number>): string {
+  let n = 0;
+  return texts.replace(TEXT, (text, prefix: string) => (used.has(n++) ? text : `<${prefix}si><${prefix}t></${prefix}t></${prefix}si>`));
 }

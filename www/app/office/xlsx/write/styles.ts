@@ -1,47 +1,88 @@
 import type { Cell } from '../../book';
+import { append, create } from '../package';
+import { readStyles, type Style } from '../read/styles';
+import { elements } from '../read/xml';
 
-const NAMESPACE = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
-const PLAIN = '<xf numFmtId="0" fontId="0" fillId="0" borderId="0"';
+/** The first number of a format that isn't built in. */
+const FIRST_FORMAT = 164;
 
-/** The styles of a workbook, one for each pair of bold and fill that its cells turn out to have. */
-export class StyleTable {
-  /** The number of each pair. */
-  private readonly numbers = new Map<string, number>();
-  private readonly styles = [`${PLAIN} xfId="0"/>`];
-  private readonly fills = ['<fill><patternFill patternType="none"/></fill>', '<fill><patternFill patternType="gray125"/></fill>'];
-  private readonly colours = new Map<string, number>();
+/** The looks of a workbook's cells. Those that its file doesn't have yet are added to it. */
+export class Styles {
+  private readonly looks: Style[];
+  private readonly added = new Map<string, number>();
+  private readonly fills = new Map<string, number>();
 
-  /** The number of a cell's style; 0 when it has no look of its own. */
-  numberOf({ b, bg }: Cell): number {
-    if (!b && !bg) return 0;
-    const pair = `${b ?? 0}${bg ?? ''}`;
-    const known = this.numbers.get(pair);
-    if (known) return known;
-    const fill = bg ? this.fillOf(bg.slice(1).toUpperCase()) : 0;
-    const applied = (b ? ' applyFont="1"' : '') + (fill ? ' applyFill="1"' : '');
-    this.styles.push(`<xf numFmtId="0" fontId="${b ?? 0}" fillId="${fill}" borderId="0" xfId="0"${applied}/>`);
-    this.numbers.set(pair, this.styles.length - 1);
-    return this.styles.length - 1;
+  constructor(private readonly tree: Document) {
+    this.looks = readStyles(tree);
+  }
+
+  /** The number of a cell's look: the one that it had in the file, unless something of it has changed. */
+  numberOf({ s = 0, b, bg, format }: Cell): number {
+    const look = this.looks[s];
+    if (look ? look.b === b && look.bg === bg && look.format === format : !b && !bg && !format) return s;
+    const key = JSON.stringify([s, b, bg?.toUpperCase(), format]);
+    const known = this.added.get(key);
+    if (known !== undefined) return known;
+    const list = this.list('cellXfs');
+    const before = list.children[s] ?? list.children[0];
+    const style = before.cloneNode(true) as Element;
+    const change = (name: string, part: string, value: number) => {
+      style.setAttribute(name, String(value));
+      style.setAttribute(`apply${part}`, '1');
+    };
+    if (look?.b !== b) change('fontId', 'Font', this.fontLike(Number(before.getAttribute('fontId')), !!b));
+    if (look?.bg !== bg) change('fillId', 'Fill', bg ? this.fillOf(bg.slice(1).toUpperCase()) : 0);
+    if (look?.format !== format) change('numFmtId', 'NumberFormat', format ? this.formatOf(format) : 0);
+    const number = add(list, style);
+    this.added.set(key, number);
+    return number;
+  }
+
+  private list(name: string): Element {
+    return elements(this.tree, name)[0];
+  }
+
+  private fontLike(id: number, bold: boolean): number {
+    const list = this.list('fonts');
+    const font = list.children[id].cloneNode(true) as Element;
+    for (const mark of elements(font, 'b')) mark.remove();
+    if (bold) font.prepend(create(list, 'b'));
+    const text = font.outerHTML;
+    const known = [...list.children].findIndex(({ outerHTML }) => outerHTML === text);
+    return known < 0 ? add(list, font) : known;
   }
 
   private fillOf(colour: string): number {
-    const known = this.colours.get(colour);
-    if (known) return known;
-    const pattern = `<fgColor rgb="FF${colour}"/><bgColor indexed="64"/>`;
-    this.fills.push(`<fill><patternFill patternType="solid">${pattern}</patternFill></fill>`);
-    this.colours.set(colour, this.fills.length - 1);
-    return this.fills.length - 1;
+    const known = this.fills.get(colour);
+    if (known !== undefined) return known;
+    const list = this.list('fills');
+    const fill = create(list, 'fill');
+    const pattern = append(fill, 'patternFill', { patternType: 'solid' });
+    append(pattern, 'fgColor', { rgb: `FF${colour}` });
+    append(pattern, 'bgColor', { indexed: 64 });
+    const number = add(list, fill);
+    this.fills.set(colour, number);
+    return number;
   }
 
-  toXml(): string {
-    const font = '<sz val="11"/><name val="Calibri"/>';
-    return `<styleSheet xmlns="${NAMESPACE}">${[
-      `<fonts count="2"><font>${font}</font><font><b/>${font}</font></fonts>`,
-      `<fills count="${this.fills.length}">${this.fills.join('')}</fills>`,
-      '<borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders>',
-      `<cellStyleXfs count="1">${PLAIN}/></cellStyleXfs>`,
-      `<cellXfs count="${this.styles.length}">${this.styles.join('')}</cellXfs>`,
-      '<cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles>',
-    ].join('')}</styleSheet>`;
+  private formatOf(code: string): number {
+    const formats = elements(this.tree, 'numFmt');
+    const known = formats.find((format) => format.getAttribute('formatCode') === code);
+    if (known) return Number(known.getAttribute('numFmtId'));
+    let list = this.list('numFmts');
+    if (!list) {
+      const root = this.tree.documentElement;
+      root.prepend((list = create(root, 'numFmts')));
+    }
+    const id = Math.max(FIRST_FORMAT - 1, ...formats.map((format) => Number(format.getAttribute('numFmtId')))) + 1;
+    add(list, create(list, 'numFmt', { numFmtId: id, formatCode: code }));
+    return id;
   }
+}
+
+/** Adds an element to a list that says how many it has, and answers its number there. */
+function add(list: Element, element: Element): number {
+  list.append(element);
+  list.setAttribute('count', String(list.children.length));
+  return list.children.length - 1;
 }

@@ -1,6 +1,6 @@
 import { discard, h, html } from '#kit/html';
+import { editText } from '#office/editing';
 import type { OpenBook } from './openbook';
-import { editText } from './typed';
 
 /** What ends an edit by key, with the steps that follow it, or null where nothing is kept. */
 function ending(event: KeyboardEvent): [columns: number, rows: number] | null | undefined {

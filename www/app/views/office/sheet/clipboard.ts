@@ -29,12 +29,12 @@ function readTable(copied: string): string[][] {
 }
 
 /** Copies what the selected cells show. */
-export function copyCells({ selection, engine }: OpenBook): Promise<boolean> {
+export function copyCells({ selection, engine, sheet }: OpenBook): Promise<boolean> {
   const { left, top, right, bottom } = selection.area;
   const lines: string[] = [];
   for (let r = top; r <= bottom; r++) {
     const cells: string[] = [];
-    for (let c = left; c <= right; c++) cells.push(quoted(disp(engine.at(c, r))));
+    for (let c = left; c <= right; c++) cells.push(quoted(disp(engine.at(c, r), sheet.cells.at(c, r)?.format)));
     lines.push(cells.join('\t'));
   }
   return copyText(lines.join('\n'));

@@ -1,9 +1,9 @@
 import { $, h, html } from '#kit/html';
 import { actionSheet } from '#kit/sheet';
+import { editText } from '#office/editing';
 import { FUNCTIONS } from '#office/formula';
 import type { OpenBook } from './openbook';
 import { areaName } from './selection';
-import { editText } from './typed';
 
 /** The line that names the selected cells and shows what the active one holds. */
 export function formulaBar(book: OpenBook): HTMLElement {

@@ -55,7 +55,10 @@ export async function sheetEditor(
       if (isCsv) return csv();
       book.endEdit();
       // One may go on writing while the file is made.
-      return writeXlsx({ sheets: book.book.sheets.map((sheet) => ({ ...sheet, cells: sheet.cells.copy() })) });
+      return writeXlsx({
+        ...book.book,
+        sheets: book.book.sheets.map((sheet) => ({ ...sheet, moves: [...sheet.moves], cells: sheet.cells.copy() })),
+      });
     },
     print(title) {
       book.endEdit();

@@ -1,14 +1,13 @@
 import { perFrame } from '#core/async';
 import { toast } from '#kit/toast';
 import { type Book, type BookSheet, MOST_COLUMNS, MOST_ROWS } from '#office/book';
+import { Changes, editText, withText } from '#office/editing';
 import { makeEngine, type Scalar, type SheetEngine } from '#office/formula';
 import type { EditorHost } from '../types';
-import { Changes } from './changes';
 import { Columns } from './columns';
 import { drawHeads, lookOf } from './drawing';
 import { Grid } from './grid';
 import { Selection } from './selection';
-import { editText, withText } from './typed';
 
 /** The empty grid goes on by so many rows at a time, and by scrolling alone no further than this. */
 const MORE_ROWS = 100;
@@ -25,7 +24,7 @@ export class OpenBook {
   sheet: BookSheet;
   readonly selection = new Selection();
   readonly grid: Grid;
-  readonly changes = new Changes();
+  readonly changes: Changes;
   /** Ends what is being written into a cell, if anything is, and keeps it. */
   endEdit = (): void => {};
   /** The formula bar follows what is written into the cell. */
@@ -39,6 +38,7 @@ export class OpenBook {
     private readonly host: EditorHost,
   ) {
     this.sheet = this.visible[0];
+    this.changes = new Changes(book.sheets);
     this.grid = new Grid(
       {
         begin: () => {
@@ -154,7 +154,7 @@ export class OpenBook {
   type(c: number, r: number, text: string): void {
     const cell = this.sheet.cells.at(c, r);
     // A field knows one kind of line break.
-    if (text !== editText(cell).replace(/\r\n?/g, '\n')) this.changes.put(c, r, withText(cell, text));
+    if (text !== editText(cell).replace(/\r\n?/g, '\n')) this.changes.put(c, r, withText(cell, text, this.sheet.cells));
   }
 
   select(c: number, r: number, extend = false): void {

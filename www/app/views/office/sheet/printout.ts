@@ -16,7 +16,7 @@ export function printout({ name, cells }: BookSheet, engine: SheetEngine): Html 
     const value = engine.at(c, r);
     const fill = colour(cell.bg);
     const style = [typeof value === 'number' && 'text-align:right', cell.b && 'font-weight:bold', fill && `background:${fill}`];
-    return html`<td style="${style.filter(Boolean).join(';')}">${disp(value)}</td>`;
+    return html`<td style="${style.filter(Boolean).join(';')}">${disp(value, cell.format)}</td>`;
   };
   const lines = Array.from(
     { length: Math.max(rows, 1) },

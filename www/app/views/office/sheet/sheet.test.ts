@@ -141,13 +141,38 @@ test('rows are sorted below their header, inserted, deleted and added up, and al
   await press('Вставить строку');
   await userEvent.keyboard('{ArrowUp}');
   await press('Удалить строку');
-  // Formulas keep their words wherever they stand.
   const after = 'Цена\n100\n\n9\n109';
   expect(shown()).toBe(after);
   await userEvent.keyboard('{Delete}{Control>}zzzzzzzz{/Control}');
   expect(shown()).toBe(before);
   await userEvent.keyboard('{Control>}yyyyyy{/Control}');
   expect(shown()).toBe(after);
+});
+
+test('formulas go along with their rows, and totals stay below what they add up', async () => {
+  await open('Товар;Штук;Цена;Сумма\nЯблоки;2;50\nЧай;1;300\nКофе;3;100\nИтого');
+  await userEvent.keyboard('{ArrowDown}{Tab}{Tab}{Tab}=B2*C2*E$1{Enter}=B3*C3*E$1{Enter}=B4*C4*E$1{Enter}=СУММ(D2:D4){Enter}');
+  await userEvent.click(cell('Сумма'));
+  await userEvent.keyboard('{ArrowRight}1{Enter}');
+  await userEvent.click(cell('2'));
+  await press('Сортировать по возрастанию');
+  expect(shown()).toBe('Товар|Штук|Цена|Сумма|1\nЧай|1|300|300\nЯблоки|2|50|100\nКофе|3|100|300\nИтого|||700');
+  await userEvent.click(cell('Яблоки'));
+  await press('Вставить строку');
+  await userEvent.keyboard('Мёд{Tab}{Tab}{Tab}5{Enter}');
+  expect(shown()).toContain('Мёд|||5');
+  expect(shown()).toContain('Итого|||705');
+});
+
+test('days, percents and money are numbers, and look like what was typed', async () => {
+  await open();
+  await userEvent.keyboard(
+    '01.02.2026{Enter}16.02.2026{Enter}=МАКС(A1:A2)-МИН(A1:A2){Enter}=A1+30{Enter}15%{Enter}1 000 ₽{Enter}=A5*A6{Enter}',
+  );
+  expect(shown()).toBe('01.02.2026\n16.02.2026\n15\n03.03.2026\n15%\n1 000 ₽\n150');
+  await userEvent.click(cell('15%'));
+  await userEvent.keyboard('20{Enter}');
+  expect(shown()).toContain('20%\n1 000 ₽\n200');
 });
 
 test('empty cells come last, whichever way a column is sorted', async () => {

@@ -19,8 +19,7 @@ function freeName(sheets: readonly BookSheet[]): string {
 async function rename(book: OpenBook, sheet: BookSheet): Promise<void> {
   const name = (await promptDlg('Название листа', sheet.name, 'Название'))?.slice(0, LONGEST_NAME);
   if (!name || name === sheet.name) return;
-  sheet.name = name;
-  book.changed();
+  book.change(({ changes }) => changes.rename(sheet, name));
 }
 
 async function remove(book: OpenBook, sheet: BookSheet): Promise<void> {

@@ -1,4 +1,4 @@
-import type { Cell } from '#office/book';
+import { type Cell, lookOf } from '#office/book';
 import type { OpenBook } from './openbook';
 
 /** So many cells keep the page busy for a moment, more would be too long. */
@@ -28,8 +28,7 @@ export function clear({ changes, selection, sheet }: OpenBook): void {
   for (let i = cells.rowFrom(top); i < rows.length && rows[i].r <= bottom; i++) {
     const { r, cols } = rows[i];
     for (const c of cols.filter((c) => c >= left && c <= right)) {
-      const { b, bg } = cells.at(c, r)!;
-      changes.put(c, r, { b, bg });
+      changes.put(c, r, lookOf(cells.at(c, r)));
     }
   }
 }

@@ -20,8 +20,9 @@ function addSum(book: OpenBook): string | undefined {
   book.type(c, r, `=СУММ(${addr(c, first)}:${addr(c, r - 1)})`);
 }
 
-function sort(book: OpenBook, descending: boolean): void {
+function sort(book: OpenBook, descending: boolean): string | undefined {
   const header = sortRows(book, book.selection.active.c, descending);
+  if (typeof header === 'string') return header;
   toast(header ? 'Отсортировано (первая строка — заголовок)' : 'Отсортировано');
 }
 

@@ -1,0 +1,2 @@
+export { Changes } from './changes';
+export { editText, withText } from './typed';

@@ -1,0 +1,25 @@
+import { type CellPlace, type Cells, isOfDays } from '../book';
+import { SAME } from './functions';
+import { type Node, parse } from './parser';
+import { Range } from './range';
+
+/** The format that the result of a typed formula takes from what it names: a day and 30 more are a day, but between two days lies a number. */
+export function formatOf(formula: string, cells: Cells): string | undefined {
+  const source = { cells, valueOf: () => '', knownRange: () => undefined };
+  const at = ({ c, r }: CellPlace) => cells.at(c, r)?.format;
+  const of = (node: Node | undefined): string | undefined => {
+    if (node?.kind === 'cell') return at(node);
+    if (node?.kind === 'range') return at(node.range.from);
+    if (node?.kind === 'unary') return node.sign === '%' ? undefined : of(node.of);
+    if (node?.kind === 'if') return of(node.args[1]) ?? of(node.args[2]);
+    if (node?.kind === 'call') return node.looks === SAME ? of(node.args[0]) : node.looks;
+    if (node?.kind !== 'binary' || !/^[-+]$/.test(node.sign)) return undefined;
+    const [left, right] = [of(node.left), of(node.right)];
+    return node.sign === '-' && isOfDays(left) && isOfDays(right) ? undefined : (left ?? right);
+  };
+  try {
+    return of(parse(formula, (a, b) => new Range(a, b, source)).tree);
+  } catch {
+    return undefined;
+  }
+}

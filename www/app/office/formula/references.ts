@@ -1,0 +1,81 @@
+import { type CellPlace, colIndex, colName, type LineMove, MOST_COLUMNS, MOST_ROWS, movedSpan } from '../book';
+
+/** One corner of the cells that a reference names, from 0. Whole columns have no row, whole rows no column. */
+interface Corner {
+  c: number | null;
+  r: number | null;
+  /** Whether "$" holds the column, and the row. */
+  holdsC: boolean;
+  holdsR: boolean;
+}
+
+export interface Reference {
+  /** The name of another sheet. */
+  sheet: string | null;
+  from: Corner;
+  /** The same corner where only one cell is named. */
+  to: Corner;
+}
+
+const SHEET = String.raw`(?:('(?:[^']|'')+'|(?:\[[^\]]*\])?[\p{L}\d_.]+(?::[\p{L}\d_.]+)?)!)?`;
+const CELL = String.raw`\$?[a-z]{1,3}\$?\d+`;
+const CELLS = String.raw`(${CELL}(?::${CELL})?|\$?[a-z]{1,3}:\$?[a-z]{1,3}|\$?\d+:\$?\d+)`;
+
+/** References, and quoted texts and names in brackets, which may only look like some. */
+const PIECES = new RegExp(String.raw`"[^"]*"|(?<![\p{L}\d_.$#!])${SHEET}${CELLS}(?![\p{L}\d_.!]|\s*\()|'[^']*'|\[[^\]]*\]`, 'giu');
+const CORNER = /^(?:(\$?)([a-z]+))?(?:(\$?)(\d+))?$/i;
+
+function readCorner(text: string): Corner {
+  const [, holdsC, letters, holdsR, digits] = CORNER.exec(text)!;
+  return { c: letters ? colIndex(letters) : null, r: digits ? Number(digits) - 1 : null, holdsC: !!holdsC, holdsR: !!holdsR };
+}
+
+const spelled = ({ c, r, holdsC, holdsR }: Corner): string =>
+  (c === null ? '' : (holdsC ? '$' : '') + colName(c)) + (r === null ? '' : (holdsR ? '$' : '') + (r + 1));
+
+const isPlain = (name: string): boolean => /^[\p{L}_][\p{L}\d_]*$/u.test(name) && !/^(?:[a-z]{1,3}\d+|r\d*c?\d*|c\d*)$/i.test(name);
+
+/** A sheet's name as formulas have it before a reference. */
+const prefixOf = (sheet: string): string => `${isPlain(sheet) ? sheet : `'${sheet.replaceAll("'", "''")}'`}!`;
+
+/**
+ * A formula with other references: `change` gets each one, and answers the one for its place, itself where it stays, or null
+ * when what it named is gone.
+ */
+export function withReferences(formula: string, change: (reference: Reference) => Reference | null): string {
+  return formula.replace(PIECES, (piece, quoted?: string, cells?: string) => {
+    if (!cells) return piece;
+    const [first, last] = cells.split(':');
+    const from = readCorner(first);
+    const sheet = quoted?.replace(/^'|'$/g, '').replaceAll("''", "'") ?? null;
+    const before: Reference = { sheet, from, to: last ? readCorner(last) : from };
+    const after = change(before);
+    if (after === before) return piece;
+    const prefix = after?.sheet === sheet ? piece.slice(0, piece.length - cells.length) : after?.sheet ? prefixOf(after.sheet) : '';
+    return prefix + (after ? spelled(after.from) + (last ? `:${spelled(after.to)}` : '') : '#REF!');
+  });
+}
+
+/** What a reference becomes when a row or column comes or goes in the sheet that it names. */
+export function followed(reference: Reference, move: LineMove): Reference | null {
+  const { from, to } = reference;
+  const { axis } = move;
+  const [a, b] = [from[axis], to[axis]];
+  if (a === null || b === null) return reference;
+  const span = movedSpan([Math.min(a, b), Math.max(a, b)], move);
+  if (!span) return null;
+  const [first, last] = a <= b ? span : [span[1], span[0]];
+  return first === a && last === b ? reference : { ...reference, from: { ...from, [axis]: first }, to: { ...to, [axis]: last } };
+}
+
+/** What a reference becomes when its formula goes to another cell: all that "$" doesn't hold goes along. */
+export function carried(reference: Reference, { c: columns, r: rows }: CellPlace): Reference | null {
+  const carry = (corner: Corner): Corner => ({
+    ...corner,
+    c: corner.c === null || corner.holdsC ? corner.c : corner.c + columns,
+    r: corner.r === null || corner.holdsR ? corner.r : corner.r + rows,
+  });
+  const [from, to] = [carry(reference.from), carry(reference.to)];
+  const exists = ({ c, r }: Corner) => (c === null || (c >= 0 && c < MOST_COLUMNS)) && (r === null || (r >= 0 && r < MOST_ROWS));
+  return exists(from) && exists(to) ? { ...reference, from, to } : null;
+}

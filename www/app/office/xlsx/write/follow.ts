@@ -1,0 +1,119 @@
+import { type Area, type BookSheet, type Move, movedArea, movedSpan } from '../../book';
+import { followed, type Reference, withReferences } from '../../formula';
+import { areaText, readArea } from '../areas';
+
+/** The sheets of a book by the names that they had in its file, in small letters; null for those that are gone. */
+export type Origins = ReadonlyMap<string, BookSheet | null>;
+
+const FORMULAS = new Set(['f', 'formula', 'formula1', 'formula2', 'definedName', 'calculatedColumnFormula', 'totalsRowFormula']);
+const FORMULAS_OF = { hyperlink: 'location', sp: 'textlink' } as const;
+const AREAS = ['ref', 'sqref', 'activeCell', 'topLeftCell'];
+/** These have to stay, even empty. */
+const LASTING = new Set(['sheetView', 'commentList']);
+
+const moveAll = (area: Area | null, moves: readonly Move[]): Area | null =>
+  moves.reduce<Area | null>((now, move) => now && movedArea(now, move), area);
+
+/** Some cells of a sheet as the file names them ("A1:B2 D4"), after all moves. Nothing when they are gone. */
+function areasAfter(text: string, { moves }: BookSheet): string {
+  const areas = text.split(' ').map((one) => {
+    const area = readArea(one);
+    const moved = moveAll(area, moves);
+    return area ? moved && areaText(moved) : one;
+  });
+  return areas.filter(Boolean).join(' ');
+}
+
+/** A formula of the file, after all moves and with the new names of sheets. `owner` is the sheet that it belongs to. */
+export const formulaAfter = (formula: string, origins: Origins, owner?: BookSheet): string =>
+  withReferences(formula, (reference) => {
+    const sheet = reference.sheet === null ? owner : origins.get(reference.sheet.toLowerCase());
+    // Other files have sheets, too.
+    if (!sheet) return sheet === null ? null : reference;
+    let now: Reference | null = reference;
+    for (const move of sheet.moves) if (now && 'axis' in move) now = followed(now, move);
+    return now?.sheet && sheet.name !== sheet.part?.name ? { ...now, sheet: sheet.name } : now;
+  });
+
+/** Takes an element away, and the list around it when that is empty then: other programs call an empty one damaged. */
+function drop(element: Element): void {
+  const parent = element.parentElement;
+  if (!parent || element.localName === 'selection') return;
+  element.remove();
+  if (!parent.parentElement || LASTING.has(parent.localName)) return;
+  if (!parent.children.length) drop(parent);
+  else if (parent.hasAttribute('count')) parent.setAttribute('count', String(parent.children.length));
+}
+
+/** Has all in a part of the file that refers to cells follow them: charts, names, notes, rules for cells, and what is drawn over them. */
+export function follow(tree: Document, origins: Origins, owner?: BookSheet): void {
+  for (const element of tree.querySelectorAll('*')) {
+    const { localName } = element;
+    const text = element.children.length ? '' : (element.textContent ?? '');
+    if (FORMULAS.has(localName) && text) element.textContent = formulaAfter(text, origins, owner);
+    const attribute = FORMULAS_OF[localName as keyof typeof FORMULAS_OF];
+    const formula = attribute && element.getAttribute(attribute);
+    if (formula) element.setAttribute(attribute, formulaAfter(formula, origins, owner));
+    const sheet = origins.get(element.getAttribute('sheet')?.toLowerCase() ?? '') ?? owner;
+    if (!sheet) continue;
+    if (element.hasAttribute('sheet') && sheet !== owner) element.setAttribute('sheet', sheet.name);
+    if (localName === 'from') followAnchor(element, sheet.moves);
+    if (localName === 'pane') followFrozen(element, sheet.moves);
+    if (localName === 'sqref') {
+      element.textContent = areasAfter(text, sheet);
+      if (!element.textContent) drop(element.parentElement!);
+    }
+    for (const name of AREAS) {
+      const before = element.getAttribute(name);
+      if (!before) continue;
+      const after = areasAfter(before, sheet);
+      if (after) element.setAttribute(name, after);
+      else if (name.endsWith('ref')) drop(element);
+    }
+  }
+}
+
+/** Rows and columns that come or go among those that stay in sight belong to them. */
+function followFrozen(pane: Element, moves: readonly Move[]): void {
+  if (!pane.getAttribute('state')?.startsWith('frozen')) return;
+  for (const move of moves) {
+    if (!('axis' in move)) continue;
+    const name = move.axis === 'r' ? 'ySplit' : 'xSplit';
+    const count = Number(pane.getAttribute(name));
+    if (count > 0 && move.at < count) pane.setAttribute(name, String(Math.max(1, count + move.by)));
+  }
+}
+
+/** A picture or chart keeps its place between the cells. What lay on a line that is gone lies on the next one. */
+function followAnchor(from: Element, moves: readonly Move[]): void {
+  const to = from.nextElementSibling?.localName === 'to' ? from.nextElementSibling : from;
+  for (const axis of ['r', 'c'] as const) {
+    const [first, last] = [from, to].map((corner) =>
+      [...corner.children].find(({ localName }) => localName === (axis === 'r' ? 'row' : 'col')),
+    );
+    if (!first || !last) continue;
+    let span: readonly [number, number] = [Number(first.textContent), Number(last.textContent)];
+    for (const move of moves) if ('axis' in move && move.axis === axis) span = movedSpan(span, move) ?? span;
+    first.textContent = String(span[0]);
+    last.textContent = String(span[1]);
+  }
+}
+
+/** The frames of notes are drawn in an old format, which often isn't proper XML. */
+export const followNotes = (drawing: string, { moves }: BookSheet): string =>
+  drawing.replace(/<v:shape\s[\s\S]*?<\/v:shape>/g, (shape) => {
+    const [row, column] = ['Row', 'Column'].map((name) => new RegExp(`<x:${name}>\\s*(\\d+)`).exec(shape)?.[1]);
+    if (row === undefined || column === undefined) return shape;
+    const place = { c: Number(column), r: Number(row) };
+    const now = moveAll({ from: place, to: place }, moves)?.from;
+    if (!now) return '';
+    const steps = [now.c - place.c, now.r - place.r];
+    return shape
+      .replace(/(<x:Row>)\s*\d+/, `$1${now.r}`)
+      .replace(/(<x:Column>)\s*\d+/, `$1${now.c}`)
+      .replace(/(<x:Anchor>)([^<]*)/, (_, tag: string, list: string) => {
+        // Column, pixels, row, pixels, of one corner and then the other.
+        const numbers = list.split(',').map((number, i) => Number(number) + (i % 2 ? 0 : steps[(i / 2) % 2]));
+        return tag + numbers.join(', ');
+      });
+  });
