@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { videoMeta } from '#kit/files';
+import unmarked from './samples/unmarked.webm?url';
 import { VideoNoteRecorder } from './videonote';
 import { normalize, VoiceRecorder } from './voice';
 import { seekable } from './webm';
@@ -77,6 +78,16 @@ test('a microphone that is taken away leaves what it has recorded', async () => 
   for (const track of recorder.stream!.getTracks()) track.stop();
   await ended;
   expect((await recorder.stop())!.blob.size).toBeGreaterThan(0);
+});
+
+test('a recording whose sizes have eight bytes and whose sounds have no marks gets its length and places to begin from', async () => {
+  const recording = new Blob([await (await fetch(unmarked)).blob()], { type: 'audio/webm' });
+  const whole = await seekable(recording);
+  expect((await videoMeta(whole)).duration).toBeCloseTo(4.5, 0);
+  const added = new Uint8Array(await whole.arrayBuffer()).subarray(0, whole.size - recording.size + 400);
+  const hex = [...added].map((byte) => byte.toString(16).padStart(2, '0')).join('');
+  // A place holds its time, its track and its cluster.
+  expect(hex.match(/bb01000000000000..b301/g)).toHaveLength(3);
 });
 
 test('what is no recording stays as it is', async () => {

@@ -52,7 +52,8 @@ function* elements(bytes: Uint8Array, from: number, to: number, open: readonly n
     const length = Math.clz32(bytes[idEnd]) - 23;
     const start = idEnd + length;
     const id = numberIn(bytes, at, idEnd);
-    const end = start + numberIn(bytes, idEnd, start) - 2 ** (7 * length);
+    // With the bit that tells its length, a size of eight bytes would be past what a number holds exactly.
+    const end = start + (bytes[idEnd] & (0xff >> length)) * 256 ** (length - 1) + numberIn(bytes, idEnd + 1, start);
     const opens = open.includes(id);
     if (length > 8 || (!opens && end > to)) throw new Error('The recording breaks off');
     yield { id, at, start, end };
@@ -110,7 +111,8 @@ function measure(bytes: Uint8Array) {
       const ticks = clusterTicks + (((bytes[start + 1] << 24) | (bytes[start + 2] << 16)) >> 16);
       const before = last.get(from);
       last.set(from, { ticks, step: before ? ticks - before.ticks : 0 });
-      const begins = from === (video || from) && (id === ID.block || bytes[start + 3] & KEYFRAME);
+      // Sound can be heard from anywhere; not every browser says so.
+      const begins = !video || (from === video && (id === ID.block || bytes[start + 3] & KEYFRAME));
       const passed = ((ticks - (marks.at(-1)?.ticks ?? Number.NEGATIVE_INFINITY)) * tick) / MILLISECOND;
       if (begins && passed >= MARK_EVERY_MS) marks.push({ ticks, track: from, cluster });
     }
