@@ -1,7 +1,7 @@
 import { mediaBlobUrl, mediaUrl } from '#core/address';
 
 interface SoundOptions {
-  /** Seconds, until the file itself tells. */
+  /** Seconds, for when the file itself doesn't tell. */
   length?: number;
   /** It plays, pauses, moves on or is at another place. */
   onChange?(): void;
@@ -71,8 +71,9 @@ export class Sound {
   }
 
   get length(): number {
-    const own = this.audio.duration;
-    return Number.isFinite(own) && own > 0 ? own : (this.options.length ?? 0);
+    const { duration } = this.audio;
+    // Of a recording that has no length of its own, some browsers count only what they have read so far.
+    return Math.max(Number.isFinite(duration) ? duration : 0, this.options.length ?? 0);
   }
 
   /** From 0 to 1. */

@@ -3,6 +3,7 @@ import { socket } from '#core/net/socket';
 import { state } from '#core/state';
 import type { CallMode } from '#core/types';
 import { toast } from '#kit/toast';
+import { noCalls } from '../media/connection';
 import { hushPage } from '../window';
 import { type CallPlace, GroupCall } from './call';
 import { enter } from './enter';
@@ -16,7 +17,7 @@ export async function joinGroupCall(place: CallPlace, video = false, mode?: Call
   if (running.group?.chatId === place.id) return running.group.restore();
   const refused =
     (running.group && running.group !== before && 'Сначала завершите текущий звонок') ||
-    (!('RTCPeerConnection' in window) && 'Звонки доступны в приложении Vantiro для Android') ||
+    noCalls() ||
     (!socket.connected && 'Нет соединения с сервером') ||
     (wanted === 'stream' && !watches && role !== 'owner' && role !== 'admin' && 'Эфир может начать только администратор');
   if (refused) return void toast(refused);

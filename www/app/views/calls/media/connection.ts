@@ -1,5 +1,8 @@
 import type { GroupSignal } from '../types';
 
+/** Why this browser takes part in no calls; false when it can. */
+export const noCalls = (): string | false => !('RTCPeerConnection' in window) && 'Звонки доступны в приложении Vantiro для Android';
+
 /** What one device sends another: its microphone, one picture, and the sound that goes with a shared screen. */
 export type Slot = 'mic' | 'picture' | 'sound';
 const SLOTS: Slot[] = ['mic', 'picture', 'sound'];

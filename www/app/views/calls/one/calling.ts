@@ -6,6 +6,7 @@ import { checkUser } from '#core/records';
 import { state } from '#core/state';
 import type { ServerFrames, User } from '#core/types';
 import { toast } from '#kit/toast';
+import { noCalls } from '../media/connection';
 import { stopAll } from '../media/devices';
 import { phone } from '../phone';
 import { OneScreen } from './screen';
@@ -36,8 +37,8 @@ export async function startCall(peer: User, video: boolean): Promise<void> {
     );
     return;
   }
-  if (!devices?.getUserMedia || !window.RTCPeerConnection) return void toast('Звонки доступны в приложении Vantiro для Android');
-  if (!socket.connected) return void toast('Нет соединения с сервером');
+  const refused = noCalls() || (!socket.connected && 'Нет соединения с сервером');
+  if (refused) return void toast(refused);
   const id = Math.random().toString(36).slice(2) + Date.now().toString(36);
   last = new OneScreen(id, peer, video, true);
   await last.call.place();

@@ -159,6 +159,19 @@ test('what the line may have lost is said again, but nobody is called once more 
   expect(sent).toEqual(['call:end hangup']);
 });
 
+test('a browser without calls says so, and leaves the call to another device', async () => {
+  const { RTCPeerConnection } = window;
+  onTestFinished(() => void Object.assign(window, { RTCPeerConnection }));
+  Reflect.deleteProperty(window, 'RTCPeerConnection');
+  ring();
+  press('Принять');
+  expect([$('.toast')?.textContent, says(), sent]).toEqual([
+    'Звонки доступны в приложении Vantiro для Android',
+    'Входящий звонок',
+    ['call:ringing'],
+  ]);
+});
+
 test('of two calls at once, only the later one has the microphone, and the other gets it back', async () => {
   const [hold, goOn] = [vi.fn(), vi.fn()];
   running.group = { hold, goOn } as unknown as typeof running.group;

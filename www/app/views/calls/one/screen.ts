@@ -15,6 +15,7 @@ import { ringtone } from '#kit/sounds';
 import { toast } from '#kit/toast';
 import { stayLit } from '../awake';
 import { film, keepWhole } from '../film';
+import { noCalls } from '../media/connection';
 import { phone } from '../phone';
 import { AWAY, CallWindow, controls, hushPage } from '../window';
 import { OneCall, type Stage } from './call';
@@ -202,6 +203,9 @@ export class OneScreen {
     if (name === 'accept') {
       // Pressed here and on the phone's own screen.
       if (call.stage !== 'incoming') return;
+      // It rings on: another device of the user may take it.
+      const refused = noCalls();
+      if (refused) return void toast(refused);
       // The keys of the call lie where the finger is: the second half of a double tap isn't meant for them.
       sparePress(this.window.el);
       this.window.el.focus({ preventScroll: true });

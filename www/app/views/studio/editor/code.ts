@@ -113,6 +113,33 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
     select(from, to);
     return document.execCommand(text ? 'insertText' : 'delete', false, text);
   };
+  const reveal = (at: number) => {
+    const [line, column] = view.spot(at);
+    view.reveal(line, () => {
+      paint();
+      return layer.left(line, column);
+    });
+  };
+  /** Where the keys lead that go by pages, or to an end of the text. */
+  const leap = ({ key, ctrlKey }: KeyboardEvent, from: number): number | undefined => {
+    if (ctrlKey && key === 'Home') return 0;
+    if (ctrlKey && key === 'End') return field.textLength;
+    if (ctrlKey || !/^Page(Up|Down)$/.test(key)) return undefined;
+    const [line, column] = view.spot(from);
+    const to = Math.min(view.starts.length - 1, Math.max(0, key === 'PageUp' ? line - view.page() : line + view.page()));
+    return Math.min(view.starts[to] + column, (view.starts[to + 1] ?? field.textLength + 1) - 1);
+  };
+  /** The field is as long as its text, so browsers take all of it for one page, and not each follows its caret to the ends. */
+  const leapt = (event: KeyboardEvent): boolean => {
+    const { selectionStart, selectionEnd, selectionDirection } = field;
+    const [still, moving] = selectionDirection === 'backward' ? [selectionEnd, selectionStart] : [selectionStart, selectionEnd];
+    const to = event.altKey || event.metaKey ? undefined : leap(event, moving);
+    if (to === undefined) return false;
+    const anchor = event.shiftKey ? still : to;
+    field.setSelectionRange(Math.min(anchor, to), Math.max(anchor, to), to < anchor ? 'backward' : 'forward');
+    reveal(to);
+    return true;
+  };
   let editing = false;
   const edit = (wanted: Edit) => {
     const { from, to, text, select: now } = wanted;
@@ -123,11 +150,7 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
     editing = false;
     select(...now);
     onChange();
-    const [line, column] = view.spot(now[1]);
-    view.reveal(line, () => {
-      paint();
-      return layer.left(line, column);
-    });
+    reveal(now[1]);
   };
   const editOf = (event: KeyboardEvent): Edit | undefined => {
     const { value, selectionStart, selectionEnd } = field;
@@ -149,6 +172,7 @@ export function codeView(tab: EditorTab, changed: () => void): CodeView {
       event.preventDefault();
       return field.blur();
     }
+    if (leapt(event)) return event.preventDefault();
     if (field.readOnly) return;
     mark();
     const letter = (event.ctrlKey || event.metaKey) && !event.altKey && letterOf(event);

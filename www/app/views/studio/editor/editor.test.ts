@@ -74,6 +74,33 @@ test('of a long file the lines near the eye are drawn, with their numbers', asyn
   expect([scrollWidth <= clientWidth, scrollHeight <= clientHeight]).toEqual([true, true]);
 });
 
+test('the keys for pages and ends take the caret along, and the text under it', async () => {
+  await open('lib/a.js');
+  $('.ds-code-view')!.style.height = '400px';
+  type(Array.from({ length: 100 }, (_, at) => `line ${at}`).join('\n'));
+  field().setSelectionRange(3, 3);
+  const lineAt = (at: number) => field().value.slice(0, at).split('\n').length - 1;
+  const seen = () => {
+    const { scrollTop, clientHeight } = $('.ds-edit')!;
+    return [Math.ceil(scrollTop / 22), Math.floor((scrollTop + clientHeight) / 22)];
+  };
+  const press = (name: string, more?: KeyboardEventInit) => {
+    key(name, more);
+    const { selectionStart, selectionEnd, selectionDirection } = field();
+    const line = lineAt(selectionDirection === 'backward' ? selectionStart : selectionEnd);
+    const [from, to] = seen();
+    expect(line >= from - 1 && line <= to, `line ${line} among ${from} to ${to}`).toBe(true);
+    return line;
+  };
+  const page = press('PageDown');
+  expect(page).toBeGreaterThan(5);
+  expect(page).toBeLessThan(30);
+  expect(press('PageDown', { shiftKey: true })).toBe(2 * page);
+  expect([field().selectionStart, field().selectionEnd].map(lineAt)).toEqual([page, 2 * page]);
+  expect(press('End', { ctrlKey: true })).toBe(99);
+  expect([press('PageUp'), press('Home', { ctrlKey: true })]).toEqual([99 - page, 0]);
+});
+
 test('Tab, Enter and comments can be undone, also after a look at another file', async () => {
   await open('lib/a.js');
   type('if (x) {');

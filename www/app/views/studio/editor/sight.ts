@@ -18,6 +18,8 @@ export interface Sight {
   fit(): void;
   /** The lines in the window, and the one after them. */
   lines(): [from: number, to: number];
+  /** How many lines the keys for pages go on. */
+  page(): number;
   /** Line and column of a place in the text, both from 0. */
   spot(at: number): [line: number, column: number];
   /** Scrolls no farther than needed to have a place in the window. `left` tells how far it is from the edge, when its line is there. */
@@ -74,6 +76,7 @@ export function sight(scroller: HTMLElement, numbers: HTMLElement, box: HTMLElem
       const from = Math.min(starts.length - 1, Math.floor(scroller.scrollTop / height()));
       return [from, Math.min(starts.length, from + Math.ceil(scroller.clientHeight / height()) + 1)];
     },
+    page: () => Math.max(1, Math.floor(scroller.clientHeight / height()) - 1),
     spot(at) {
       const line = lineOf(at);
       return [line, at - starts[line]];
