@@ -55,7 +55,7 @@ async function read(body: string): Promise<string> {
     ],
     '',
   );
-  return docxToHtml(await file.arrayBuffer());
+  return (await docxToHtml(await file.arrayBuffer())).replace(/ data-from="[^"]+"/g, '');
 }
 
 const run = (text: string, format = '') => `<w:r>${format && `<w:rPr>${format}</w:rPr>`}<w:t>${text}</w:t></w:r>`;

@@ -1,5 +1,6 @@
 import { textBoxes } from './boxes';
-import { hexColour, PAGE_RULE, styleAttribute } from './markup';
+import { markOf } from './marks';
+import { hexColour, pageRule, styleAttribute } from './markup';
 import type { ListEntry } from './numbering';
 import { readParagraph } from './paragraphs';
 import type { Source } from './source';
@@ -11,7 +12,7 @@ export function blocksHtml(parent: Element, source: Source): string {
   let html = '';
   for (const element of contents(parent)) {
     if (element.localName === 'p') {
-      if (html && toggle(child(element, 'pPr'), 'pageBreakBefore')) html += lists.close() + PAGE_RULE;
+      if (html && toggle(child(element, 'pPr'), 'pageBreakBefore')) html += lists.close() + pageRule(markOf(element, source));
       const paragraph = readParagraph(element, source, (entry) => lists.fits(entry));
       html += (paragraph.entry ? lists.moveTo(paragraph.entry) : lists.close()) + paragraph.html;
       for (const box of textBoxes(element)) html += blocksHtml(box, source);
@@ -60,11 +61,11 @@ function tableHtml(table: Element, source: Source): string {
   let html = '';
   for (const row of contents(table)) {
     if (row.localName !== 'tr' || child(child(row, 'trPr'), 'del')) continue;
-    html += '<tr>';
+    html += `<tr${markOf(row, source)}>`;
     for (const cell of contents(row)) if (cell.localName === 'tc') html += cellHtml(cell, source);
     html += '</tr>';
   }
-  return `<table><tbody>${html}</tbody></table>`;
+  return `<table${markOf(table, source)}><tbody>${html}</tbody></table>`;
 }
 
 function cellHtml(cell: Element, source: Source): string {
@@ -72,7 +73,8 @@ function cellHtml(cell: Element, source: Source): string {
   const columns = Number(property(format, 'gridSpan'));
   const span = Number.isInteger(columns) && columns > 1 ? ` colspan="${columns}"` : '';
   const merge = child(format, 'vMerge');
-  if (merge && attribute(merge, 'val') !== 'restart') return `<td${span} class="vm"></td>`;
+  const mark = markOf(cell, source);
+  if (merge && attribute(merge, 'val') !== 'restart') return `<td${span} class="vm"${mark}></td>`;
   const fill = hexColour(attribute(child(format, 'shd'), 'fill'));
-  return `<td${span}${styleAttribute([fill && `background:${fill}`])}>${blocksHtml(cell, source)}</td>`;
+  return `<td${span}${styleAttribute([fill && `background:${fill}`])}${mark}>${blocksHtml(cell, source)}</td>`;
 }

@@ -1,3 +1,4 @@
+import { readZip } from '../../zip';
 import { blocksHtml } from './blocks';
 import { readSource } from './source';
 
@@ -9,7 +10,7 @@ const tooLarge = () => new Error('Документ слишком большой
 
 /** A Word document as the markup that the editor shows. What that can't carry is left out. */
 export async function docxToHtml(file: Uint8Array<ArrayBuffer> | ArrayBuffer): Promise<string> {
-  const source = await readSource(file);
+  const source = await readSource(readZip(file));
   let markup = '';
   try {
     markup = blocksHtml(source.body, source) || '<p><br></p>';

@@ -1,7 +1,7 @@
 /** Stands for a page break until the paragraph around it is known. No XML text can contain this character. */
 export const PAGE_BREAK = '\f';
 
-export const PAGE_RULE = '<hr class="pb">';
+export const pageRule = (mark: string): string => `<hr class="pb"${mark}>`;
 
 export const TAB = '\u2003';
 

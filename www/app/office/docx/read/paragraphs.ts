@@ -1,8 +1,9 @@
-import { escapeHtml, PAGE_BREAK, PAGE_RULE, styleAttribute, TAB, wrap } from './markup';
+import { markOf } from './marks';
+import { escapeHtml, PAGE_BREAK, pageRule, styleAttribute, TAB, wrap } from './markup';
 import type { ListEntry } from './numbering';
 import { inlineHtml } from './runs';
 import type { Source } from './source';
-import { attribute, child, property } from './xml';
+import { attribute, child, property, toggle } from './xml';
 
 /** A paragraph as markup. That of a list entry is left open, as deeper entries belong into it. */
 export interface Paragraph {
@@ -16,22 +17,24 @@ const TWIPS_PER_PIXEL = 15;
 export function readParagraph(paragraph: Element, source: Source, fits: (entry: ListEntry) => boolean): Paragraph {
   const format = child(paragraph, 'pPr');
   const text = inlineHtml(paragraph, source);
-  if (!text && isDeleted(format)) return { html: '' };
-  if (!text && child(child(format, 'pBdr'), 'bottom')) return { html: '<hr>' };
+  if (!text && isGone(format)) return { html: '' };
+  const mark = markOf(paragraph, source);
+  if (!text && child(child(format, 'pBdr'), 'bottom')) return { html: `<hr${mark}>` };
 
   const styleId = property(format, 'pStyle') ?? '';
-  const style = source.styles.get(styleId) ?? { name: styleId.toLowerCase() };
+  const style = source.styles.get(styleId) ?? { name: styleId.toLowerCase(), numbering: undefined };
   const heading = headingOf(style.name);
   const numbering = child(format, 'numPr') ?? style.numbering;
   const entry = numbering && source.numbering.next(numbering);
-  const look = styleAttribute([alignment(format), !entry && indent(format)]);
-  if (entry && !heading && fits(entry)) return { entry, html: `<li${look}>${(text || '<br>').replaceAll(PAGE_BREAK, PAGE_RULE)}` };
+  const look = styleAttribute([alignment(format), !entry && indent(format)]) + mark;
+  const rule = pageRule(mark);
+  if (entry && !heading && fits(entry)) return { entry, html: `<li${look}>${(text || '<br>').replaceAll(PAGE_BREAK, rule)}` };
 
   const isQuotation = /quot|цитат/.test(style.name);
   const tag = heading && !isQuotation ? `h${heading}` : 'p';
   const [start, end] = isQuotation ? ['<blockquote>', '</blockquote>'] : ['', ''];
   const line = entry?.list === 'ol' && entry.label ? labelled(text, entry.label) : text;
-  return { html: wrap(line || '<br>', `${start}<${tag}${look}>`, `</${tag}>${end}`).replaceAll(PAGE_BREAK, PAGE_RULE) };
+  return { html: wrap(line || '<br>', `${start}<${tag}${look}>`, `</${tag}>${end}`).replaceAll(PAGE_BREAK, rule) };
 }
 
 /** Puts the number of a clause before its text where no list can show it: others refer to the clause by it. */
@@ -55,8 +58,8 @@ function indent(format: Element | undefined): string | undefined {
   return pixels ? `margin-left:${pixels}px` : undefined;
 }
 
-/** A paragraph that was deleted or moved away while changes were tracked still stands in the file. */
-function isDeleted(format: Element | undefined): boolean {
+/** A paragraph that was deleted or moved away while changes were tracked, or is hidden, still stands in the file. */
+function isGone(format: Element | undefined): boolean {
   const mark = child(format, 'rPr');
-  return !!(child(mark, 'del') ?? child(mark, 'moveFrom'));
+  return !!(child(mark, 'del') ?? child(mark, 'moveFrom')) || toggle(mark, 'vanish');
 }

@@ -19,6 +19,7 @@ export async function readPictures(
   body: Element,
   targets: Map<string, string>,
   files: Map<string, ZipEntry>,
+  toAddress = async (file: ZipEntry, type: string) => dataAddress(await file.bytes(), type),
 ): Promise<Map<string, string>> {
   const pictures = new Map<string, string>();
   for (const shown of pictureElements(body).filter(isShown)) {
@@ -27,7 +28,7 @@ export async function readPictures(
     if (!target || pictures.has(id)) continue;
     const file = files.get(`word/${target.replace(/^\/?word\//, '').replace(/^\.\//, '')}`);
     const type = TYPES[target.split('.').pop()!.toLowerCase()];
-    if (file && type) pictures.set(id, await dataAddress(await file.bytes(), type));
+    if (file && type) pictures.set(id, await toAddress(file, type));
   }
   return pictures;
 }

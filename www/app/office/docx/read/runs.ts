@@ -4,6 +4,9 @@ import { pictureHtml } from './pictures';
 import type { Source } from './source';
 import { attribute, child, contents, property, relationId, toggle } from './xml';
 
+/** Stands for a picture where there is only text. */
+export const PICTURE = '\ufffc';
+
 const HIGHLIGHTS: Record<string, string> = {
   yellow: '#fff59d',
   green: '#a5d6a7',
@@ -38,7 +41,24 @@ function linkHtml(link: Element, source: Source): string {
   return wrap(inlineHtml(link, source), `<a href="${href}">`, '</a>');
 }
 
+/** Text that is hidden stays so: people hide what others shall not read. */
+function isHidden(run: Element, { styles }: Source): boolean {
+  const format = child(run, 'rPr');
+  return child(format, 'vanish') ? toggle(format, 'vanish') : !!styles.get(property(format, 'rStyle') ?? '')?.hidden;
+}
+
+/** What a part of a run shows on the sheet, a picture as a single character. */
+export function textOfPart(part: Element, run: Element, source: Source): string {
+  if (isHidden(run, source)) return '';
+  if (part.localName === 't') return part.textContent!.replaceAll('\n', ' ');
+  if (part.localName === 'AlternateContent') return [...contents(part)].map((inner) => textOfPart(inner, run, source)).join('');
+  return pieceHtml(part, source)
+    .replace('<br>', '\n')
+    .replace(/<img.*/s, PICTURE);
+}
+
 function runHtml(run: Element, source: Source): string {
+  if (isHidden(run, source)) return '';
   let html = '';
   for (const element of contents(run)) html += pieceHtml(element, source);
   if (!html) return '';

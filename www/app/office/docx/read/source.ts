@@ -1,7 +1,8 @@
-import { readZip, type ZipEntry } from '../../zip';
+import type { ZipEntry } from '../../zip';
+import { markedElements } from './marks';
 import { Numbering } from './numbering';
 import { readPictures } from './pictures';
-import { attribute, child, descendants, parseXml, property } from './xml';
+import { attribute, child, descendants, parseXml, property, toggle } from './xml';
 
 /** The text is read at once, which would stop the page for seconds. */
 const LONGEST = 32 * 1024 * 1024;
@@ -10,9 +11,11 @@ const MOST_TAGS = 1_500_000;
 /** What the conversion looks up while it goes through the text. */
 export interface Source {
   body: Element;
+  /** What the elements of the text are called on the sheet. Others than those of any other document. */
+  marks: Map<Element, string>;
   /** Targets of links and pictures by relationship id. */
   targets: Map<string, string>;
-  /** Styles of paragraphs by id. */
+  /** Styles of paragraphs and letters by id. */
   styles: Map<string, Style>;
   numbering: Numbering;
   /** Addresses of the pictures, with the data in them, by relationship id. */
@@ -24,10 +27,15 @@ export interface Style {
   name: string;
   /** Some styles make their paragraphs entries of a list. */
   numbering?: Element;
+  /** Some make their text invisible. */
+  hidden: boolean;
 }
 
-export async function readSource(file: Uint8Array<ArrayBuffer> | ArrayBuffer): Promise<Source> {
-  const files = readZip(file);
+/** `toAddress` makes the pictures' addresses. */
+export async function readSource(
+  files: Map<string, ZipEntry>,
+  toAddress?: (file: ZipEntry, type: string) => Promise<string>,
+): Promise<Source> {
   const main = files.get('word/document.xml');
   if (!main) throw new Error('Это не документ Word (.docx)');
   const text = await main.text();
@@ -38,12 +46,14 @@ export async function readSource(file: Uint8Array<ArrayBuffer> | ArrayBuffer): P
   if (!body) throw new Error('Файл повреждён или это не документ Office');
 
   const targets = readTargets(await optional(files.get('word/_rels/document.xml.rels')));
+  const key = Math.random().toString(36).slice(2, 8);
   return {
     body,
+    marks: new Map([...markedElements(body)].map(([name, element]) => [element, `${key}-${name}`])),
     targets,
     styles: readStyles(await optional(files.get('word/styles.xml'))),
     numbering: new Numbering(await optional(files.get('word/numbering.xml'))),
-    pictures: await readPictures(body, targets, files),
+    pictures: await readPictures(body, targets, files, toAddress),
   };
 }
 
@@ -56,7 +66,14 @@ function readStyles(styles: Document | undefined): Map<string, Style> {
   return new Map(
     descendants(styles, 'style').map((style) => {
       const id = attribute(style, 'styleId') ?? '';
-      return [id, { name: (property(style, 'name') ?? id).toLowerCase(), numbering: child(child(style, 'pPr'), 'numPr') }];
+      return [
+        id,
+        {
+          name: (property(style, 'name') ?? id).toLowerCase(),
+          numbering: child(child(style, 'pPr'), 'numPr'),
+          hidden: toggle(child(style, 'rPr'), 'vanish'),
+        },
+      ];
     }),
   );
 }

@@ -1,8 +1,14 @@
 import { type Format, formatInside, MONOSPACED } from './format';
 import { textIndent } from './numbering';
-import type { Package } from './package';
-import { lineXml, textXml } from './runs';
+import type { References } from './package';
+import { lineXml } from './runs';
 import { tableXml } from './tables';
+
+/** A line of text, a rule or a table, where it stands on the sheet. */
+export type Block =
+  | { kind: 'line'; nodes: Node[]; context: Context; within: HTMLElement }
+  | { kind: 'rule'; context: Context; within: HTMLElement }
+  | { kind: 'table'; context: Context; within: HTMLTableElement };
 
 /** What the blocks around a text give it. */
 export interface Context {
@@ -15,11 +21,13 @@ export interface Context {
 }
 
 /** The entry of a list that the text is in. */
-interface Item {
+export interface Item {
+  list: HTMLElement;
   numbered: boolean;
-  numbering: number;
+  /** Makes a list in the file when one is needed. */
+  numbering: (file: References) => number;
   level: number;
-  /** Whether its first paragraph, which has the bullet or the number, is written. */
+  /** Whether its first paragraph, which has the bullet or the number, is there. */
   labelled: boolean;
   /** Whether a list inside it goes on with its numbering, on the next level. */
   continued?: boolean;
@@ -41,29 +49,48 @@ const RULE = '<w:p><w:pPr><w:pBdr><w:bottom w:val="single" w:sz="6" w:space="1" 
 const EMPTY = '<w:p/>';
 
 /** The content of the body or of a cell. It must end in a paragraph, and only a paragraph keeps two tables apart. */
-export function contentXml(parent: Element, context: Context, file: Package): string {
+export function contentXml(blocks: Iterable<Block>, file: References): string {
   let xml = '';
   let last = '';
-  for (const block of blocksXml(parent, context, file)) {
-    if (isTable(last) && isTable(block)) xml += EMPTY;
-    xml += last = block;
+  for (const block of blocks) {
+    const next = blockXml(block, file);
+    if (!next) continue;
+    if (isTable(last) && isTable(next)) xml += EMPTY;
+    xml += last = next;
   }
   return !last || isTable(last) ? xml + EMPTY : xml;
 }
 
 const isTable = (block: string): boolean => block.startsWith('<w:tbl>');
 
-/** Goes through the blocks in a block; what stands between them is a paragraph too. */
-function* blocksXml(parent: Element, context: Context, file: Package): Generator<string> {
+export function blockXml(block: Block, file: References): string {
+  const { kind, context, within } = block;
+  if (kind === 'line') return paragraphXml(lineXml(block.nodes, context.format, file), context, file);
+  if (kind === 'rule') return isPageBreak(within) ? PAGE_BREAK : RULE;
+  return tableXml(within, (cell) => contentXml(blocksIn(cell, contextInside(cell, context)), file));
+}
+
+export const isPageBreak = (rule: HTMLElement): boolean => rule.classList.contains('pb');
+
+/** Goes through the blocks in a block; what stands between them is a line too. */
+export function* blocksIn(parent: HTMLElement, context: Context): Generator<Block> {
   let line: Node[] = [];
   for (const node of parent.childNodes) {
     if (isBlock(node)) {
-      if (line.length) yield paragraphXml(lineXml(line, context.format, file), context);
+      if (line.length) yield lineOf(line, context, parent);
       line = [];
-      yield* blockXml(node, context, file);
+      yield* blocksOf(node, context);
     } else if (line.length || !isBlank(node)) line.push(node);
   }
-  if (line.length) yield paragraphXml(lineXml(line, context.format, file), context);
+  if (line.length) yield lineOf(line, context, parent);
+}
+
+/** The first line of an entry has its bullet or its number. */
+function lineOf(nodes: Node[], context: Context, within: HTMLElement): Block {
+  const { item } = context;
+  const line: Block = { kind: 'line', nodes, context: item ? { ...context, item: { ...item } } : context, within };
+  if (item) item.labelled = true;
+  return line;
 }
 
 const isBlock = (node: Node): node is HTMLElement =>
@@ -72,35 +99,33 @@ const isBlock = (node: Node): node is HTMLElement =>
 const isBlank = (node: Node): boolean =>
   node.nodeType !== Node.ELEMENT_NODE && !(node.nodeType === Node.TEXT_NODE && node.textContent!.trim());
 
-function* blockXml(block: HTMLElement, around: Context, file: Package): Generator<string> {
+function* blocksOf(block: HTMLElement, around: Context): Generator<Block> {
   const context = contextInside(block, around);
   switch (block.tagName) {
-    case 'TABLE':
-      return yield* tableBlocks(block as HTMLTableElement, context, file);
+    case 'TABLE': {
+      const table = block as HTMLTableElement;
+      if (table.caption) yield* blocksIn(table.caption, context);
+      return yield { kind: 'table', context, within: table };
+    }
     case 'HR':
-      return yield block.classList.contains('pb') ? PAGE_BREAK : RULE;
+      return yield { kind: 'rule', context, within: block };
     case 'PRE':
-      for (const line of linesOf(block)) yield paragraphXml(textXml(line, { font: MONOSPACED }), { ...context, style: 'Code' });
+      for (const line of linesOf(block))
+        yield lineOf([new Text(line)], { ...context, style: 'Code', format: { font: MONOSPACED, keepsBlanks: true } }, block);
       return;
     case 'UL':
     case 'OL':
-      return yield* blocksXml(block, { ...context, item: listItem(block, around.item, file) }, file);
+      return yield* blocksIn(block, { ...context, item: listItem(block, around.item) });
   }
   let empty = true;
-  for (const xml of blocksXml(block, context, file)) {
+  for (const inner of blocksIn(block, context)) {
     empty = false;
-    yield xml;
+    yield inner;
   }
-  if (empty && LINES.test(block.tagName)) yield paragraphXml('', context);
+  if (empty && LINES.test(block.tagName)) yield lineOf([], context, block);
 }
 
-function* tableBlocks(table: HTMLTableElement, context: Context, file: Package): Generator<string> {
-  if (table.caption) yield* blocksXml(table.caption, context, file);
-  const xml = tableXml(table, (cell) => contentXml(cell, contextInside(cell, context), file));
-  if (xml) yield xml;
-}
-
-function contextInside(block: HTMLElement, around: Context): Context {
+export function contextInside(block: HTMLElement, around: Context): Context {
   const { tagName } = block;
   const context = {
     ...around,
@@ -121,16 +146,17 @@ const alignmentOf = (align: string): string | undefined => (align && align !== '
 const indentOf = (style: CSSStyleDeclaration): number => Number.parseInt(style.marginLeft || style.paddingLeft, 10) * TWIPS_PER_PIXEL;
 
 /** A list inside an entry goes on with its numbering, which begins anew below each entry; any other numbered list has its own. */
-function listItem(list: HTMLElement, outer: Item | undefined, file: Package): Item {
+function listItem(list: HTMLElement, outer: Item | undefined): Item {
   const level = Math.min((outer?.level ?? -1) + 1, DEEPEST_LEVEL);
-  const item = { numbered: list.tagName === 'OL', level, labelled: true };
-  if (!item.numbered) return { ...item, numbering: file.bullets };
+  const item = { list, numbered: list.tagName === 'OL', level, labelled: true };
+  if (!item.numbered) return { ...item, numbering: (file) => file.bullets };
   const start = Number.parseInt(list.getAttribute('start') ?? '1', 10) || 1;
   if (outer?.numbered && outer.labelled && !outer.continued && outer.level < level && start === 1) {
     outer.continued = true;
     return { ...item, numbering: outer.numbering };
   }
-  return { ...item, numbering: file.addList({ level, start, multilevel: !!list.closest('ol.multilevel') }) };
+  let number = 0;
+  return { ...item, numbering: (file) => (number ||= file.addList({ level, start, multilevel: !!list.closest('ol.multilevel') })) };
 }
 
 function linesOf(block: HTMLElement): string[] {
@@ -138,15 +164,12 @@ function linesOf(block: HTMLElement): string[] {
   return block.textContent!.split('\n');
 }
 
-function paragraphXml(line: string, context: Context): string {
+function paragraphXml(line: string, context: Context, file: References): string {
   const { style, alignment, item } = context;
   let { indent = 0 } = context;
   let numbering = '';
   if (item?.labelled) indent += textIndent(item.level);
-  else if (item) {
-    item.labelled = true;
-    numbering = `<w:numPr><w:ilvl w:val="${item.level}"/><w:numId w:val="${item.numbering}"/></w:numPr>`;
-  }
+  else if (item) numbering = `<w:numPr><w:ilvl w:val="${item.level}"/><w:numId w:val="${item.numbering(file)}"/></w:numPr>`;
   const properties =
     (style ? `<w:pStyle w:val="${style}"/>` : '') +
     numbering +

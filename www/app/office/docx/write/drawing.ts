@@ -1,9 +1,9 @@
-import type { Package } from './package';
+import type { References } from './package';
 
 const EMU_PER_PIXEL = 9525;
 
 /** The run that shows a picture; nothing for one that could not be had. */
-export function pictureXml(image: HTMLElement, file: Package): string {
+export function pictureXml(image: HTMLElement, file: References): string {
   const picture = file.pictures.get(image);
   if (!picture) return '';
   const { id, number, name } = file.addPicture(picture);

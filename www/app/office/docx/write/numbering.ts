@@ -6,7 +6,11 @@ const BULLETS = ['•', '◦', '▪'];
 /** Where the text of a list's entry begins, in twips. */
 export const textIndent = (level: number): number => 720 + 360 * level;
 
-function listDefinition(id: number, format: string, label: (level: number) => string): string {
+/** How the entries of a list are marked. */
+export type ListKind = 'bullet' | 'number' | 'multilevel';
+
+export function definitionXml(kind: ListKind, id: number): string {
+  const [format, label] = KINDS[kind];
   const levels = LEVELS.map(
     (level) => `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${label(level)}"/>\
 <w:lvlJc w:val="left"/><w:pPr><w:ind w:left="${textIndent(level)}" w:hanging="360"/></w:pPr></w:lvl>`,
@@ -29,15 +33,22 @@ const multilevelLabel = (level: number): string =>
     .map(numberLabel)
     .join('');
 
+const KINDS: Record<ListKind, [format: string, label: (level: number) => string]> = {
+  bullet: ['bullet', bulletLabel],
+  number: ['decimal', numberLabel],
+  multilevel: ['decimal', multilevelLabel],
+};
+
+export const listXml = (id: number, definition: number, { level, start }: NumberedList): string =>
+  `<w:num w:numId="${id}"><w:abstractNumId w:val="${definition}"/>\
+<w:lvlOverride w:ilvl="${level}"><w:startOverride w:val="${start}"/></w:lvlOverride></w:num>`;
+
 /** Bullets are list 1, the numbered lists follow. */
 export function numberingXml(numbered: NumberedList[]): string {
   const lists = numbered.length ? numbered : [{ level: 0, start: 1, multilevel: false }];
-  const definitions = [listDefinition(0, 'bullet', bulletLabel), listDefinition(1, 'decimal', numberLabel)];
-  if (lists.some((list) => list.multilevel)) definitions.push(listDefinition(2, 'decimal', multilevelLabel));
-  const instances = lists.map(
-    ({ level, start, multilevel }, i) => `<w:num w:numId="${i + 2}"><w:abstractNumId w:val="${multilevel ? 2 : 1}"/>\
-<w:lvlOverride w:ilvl="${level}"><w:startOverride w:val="${start}"/></w:lvlOverride></w:num>`,
-  );
+  const definitions = [definitionXml('bullet', 0), definitionXml('number', 1)];
+  if (lists.some((list) => list.multilevel)) definitions.push(definitionXml('multilevel', 2));
+  const instances = lists.map((list, i) => listXml(i + 2, list.multilevel ? 2 : 1, list));
   return `${DECLARATION}<w:numbering xmlns:w="${WORD}">${definitions.join('')}\
 <w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>${instances.join('')}</w:numbering>`;
 }

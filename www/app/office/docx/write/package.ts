@@ -6,17 +6,27 @@ import { CONTENT_TYPES, corePropertiesXml, DOCUMENT_RELATIONS, documentXml, PACK
 import type { Picture } from './pictures';
 import { STYLES_XML } from './styles';
 
-const MIME = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
+export const MIME = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
 
-/** The file while it is written: what its text refers to. */
-export class Package {
+/** What a text refers to in its file. Each method adds something there and gives the name that it has in the text. */
+export interface References {
+  /** The pictures by their elements; those that could not be had are missing. */
+  readonly pictures: Map<Element, Picture>;
+  /** The list for all bullets. */
+  readonly bullets: number;
+  addLink(address: string): string;
+  addPicture(picture: Picture): { id: string; number: number; name: string };
+  addList(list: NumberedList): number;
+}
+
+/** A new file while it is written. */
+export class Package implements References {
   readonly bullets = 1;
   private relations = '';
   private lastId = 10;
   private media: [path: string, bytes: Uint8Array<ArrayBuffer>][] = [];
   private lists: NumberedList[] = [];
 
-  /** The pictures by their elements; those that could not be had are missing. */
   constructor(readonly pictures: Map<Element, Picture>) {}
 
   addLink(address: string): string {

@@ -1,7 +1,7 @@
 import { DECLARATION, OPEN_XML, RELATIONS, WORD } from './names';
 
-const PACKAGE = `${OPEN_XML}/package/2006`;
-const OFFICE_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml';
+export const PACKAGE = `${OPEN_XML}/package/2006`;
+export const OFFICE_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml';
 
 export const CONTENT_TYPES = `${DECLARATION}<Types xmlns="${PACKAGE}/content-types">\
 <Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>\

@@ -2,19 +2,19 @@ import { xmlEsc } from '../../xml';
 import { isSafeLink } from '../links';
 import { pictureXml } from './drawing';
 import { type Format, formatInside } from './format';
-import type { Package } from './package';
+import type { References } from './package';
 
 const LINE_BREAK = '<w:r><w:br/></w:r>';
 const LINK_COLOUR = '0563C1';
 
 /** One line of text with its formatting, links and pictures. */
-export function lineXml(nodes: Iterable<Node>, format: Format, file: Package): string {
+export function lineXml(nodes: Iterable<Node>, format: Format, file: References): string {
   const xml = inlineXml(nodes, format, file);
   // The last break of a line only holds an empty line open in the browser.
   return xml.endsWith(LINE_BREAK) ? xml.slice(0, -LINE_BREAK.length) : xml;
 }
 
-function inlineXml(nodes: Iterable<Node>, format: Format, file: Package): string {
+function inlineXml(nodes: Iterable<Node>, format: Format, file: References): string {
   let xml = '';
   for (const node of nodes) {
     if (node.nodeType === Node.TEXT_NODE) xml += textXml(tidy(node.textContent!, !!format.keepsBlanks), format);
@@ -23,19 +23,26 @@ function inlineXml(nodes: Iterable<Node>, format: Format, file: Package): string
   return xml;
 }
 
-function elementXml(element: HTMLElement, around: Format, file: Package): string {
+function elementXml(element: HTMLElement, around: Format, file: References): string {
   if (element.tagName === 'BR') return LINE_BREAK;
   if (element.tagName === 'IMG') return pictureXml(element, file);
   const format = formatInside(element, around);
-  const address = element.tagName === 'A' ? (element.getAttribute('href') ?? '').trim() : '';
-  if (!address || address.startsWith('#') || !isSafeLink(address)) return inlineXml(element.childNodes, format, file);
+  const address = addressOf(element);
+  if (!address) return inlineXml(element.childNodes, format, file);
   const id = file.addLink(address);
-  const text = inlineXml(element.childNodes, { ...format, underline: true, colour: format.colour ?? LINK_COLOUR }, file);
-  return `<w:hyperlink r:id="${id}">${text}</w:hyperlink>`;
+  return `<w:hyperlink r:id="${id}">${inlineXml(element.childNodes, linked(format), file)}</w:hyperlink>`;
 }
 
+/** Where a link leads; nothing for other elements, and for links to a place in the text. */
+export function addressOf(element: HTMLElement): string {
+  const address = element.tagName === 'A' ? (element.getAttribute('href') ?? '').trim() : '';
+  return address.startsWith('#') || !isSafeLink(address) ? '' : address;
+}
+
+export const linked = (format: Format): Format => ({ ...format, underline: true, colour: format.colour ?? LINK_COLOUR });
+
 /** Blanks as the browser shows them: line breaks of the markup and blanks in a row are one blank, tabs stay. */
-const tidy = (text: string, keepsBlanks: boolean): string =>
+export const tidy = (text: string, keepsBlanks: boolean): string =>
   text.replace(/\s+/g, (blanks) => {
     const line = blanks.includes('\n') ? blanks.replace(/[ \t\r\n]+/g, ' ') : blanks;
     const tabbed = line.replaceAll('\u2003', '\t');
@@ -50,7 +57,7 @@ export function textXml(text: string, format: Format): string {
     .join('<w:r><w:tab/></w:r>');
 }
 
-function formatXml(format: Format): string {
+export function formatXml(format: Format): string {
   const font = format.font && xmlEsc(format.font);
   const properties = [
     font && `<w:rFonts w:ascii="${font}" w:hAnsi="${font}" w:cs="${font}"/>`,

@@ -53,4 +53,10 @@ const styleXml = ({ id, name, paragraph, run, once }: Style): string =>
   (id === 'Code' ? '' : '<w:qFormat/>') +
   `<w:pPr>${paragraph}</w:pPr>${run ? `<w:rPr>${run}</w:rPr>` : ''}</w:style>`;
 
+/** The styles that our texts name, by their ids: their names, and what they are. */
+export const NAMED_STYLES = new Map([
+  ...STYLES.map((style): [string, [name: string, xml: string]] => [style.id, [style.name, styleXml(style)]]),
+  ['TableGrid', ['Table Grid', TABLE]],
+]);
+
 export const STYLES_XML = `${DECLARATION}<w:styles xmlns:w="${WORD}">${DEFAULTS}${NORMAL}${STYLES.map(styleXml).join('')}${TABLE}</w:styles>`;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { docxToHtml, htmlToDocx } from '#office/docx';
 import { insertPageBreak } from './insert';
 import { toggleList } from './lists';
 import { indent, outdent, setStyle } from './styles';
@@ -6,7 +7,7 @@ import { Surface } from './surface';
 
 const DOCUMENT =
   '<h1>Акт</h1><p>один <b>два</b> три</p><ul><li>a<ul><li>b</li></ul></li><li>c</li></ul><blockquote><p>q</p><p>r</p></blockquote>' +
-  '<table><tbody><tr><td>x</td><td>y</td></tr><tr><td>z</td><td><br></td></tr></tbody></table><p>конец</p>';
+  '<table><tbody><tr><td>x</td><td>y</td></tr><tr><td>z</td><td><br></td></tr></tbody></table><p>конец</p><ol><li>d</li><li>e</li></ol>';
 
 function paste({ el }: Surface): void {
   const clipboardData = new DataTransfer();
@@ -35,7 +36,26 @@ const COMMANDS: ((surface: Surface) => unknown)[] = [
   (surface) => surface.redo(),
 ];
 
-test('whatever was done, wherever, all of it can be taken back', async () => {
+/** The lines of a file as a reader sees them: bullets and numbers, quotations, cells and page breaks with their texts. */
+async function linesOf(file: Blob): Promise<string[]> {
+  const root = document.createElement('div');
+  root.innerHTML = await docxToHtml(await file.arrayBuffer());
+  const lines = [...root.querySelectorAll('p, h1, li, hr')].map((line) => {
+    const own = line.cloneNode(true) as Element;
+    for (const inner of own.querySelectorAll('ul, ol')) inner.remove();
+    const text = own.textContent!.replace(/\s+/g, ' ').trim();
+    if (line.localName === 'hr') return 'page';
+    const around = ['td', 'blockquote', 'li'].filter((name) => line.closest(name));
+    return text && [...around, line.closest('td') ? '' : line.localName, line.closest('ul, ol')?.localName, text].join(' ');
+  });
+  return lines.filter(Boolean);
+}
+
+test('whatever was done, wherever, the file that was opened says what the sheet shows, and all of it can be taken back', async () => {
+  const first = document.createElement('div');
+  first.innerHTML = DOCUMENT;
+  const bytes = new Uint8Array(await (await htmlToDocx(first)).arrayBuffer());
+  const markup = await docxToHtml(bytes);
   let seed = 1;
   const random = (below: number) => (seed = (seed * 48271) % 2147483647) % below;
   const somewhere = (el: HTMLElement): [Node, number] => {
@@ -49,7 +69,7 @@ test('whatever was done, wherever, all of it can be taken back', async () => {
     const life = new AbortController();
     const surface = new Surface();
     const { el } = surface;
-    el.innerHTML = DOCUMENT;
+    el.innerHTML = markup;
     document.body.append(el);
     el.focus();
     surface.start(() => {}, life.signal);
@@ -62,8 +82,10 @@ test('whatever was done, wherever, all of it can be taken back', async () => {
       // The history learns of changes when the command has ended.
       await Promise.resolve();
     }
+    const saved = await linesOf(await htmlToDocx(el, { opened: { bytes, markup } }));
+    expect(saved, `run ${run}: ${done}`).toEqual(await linesOf(await htmlToDocx(el)));
     for (let i = 0; i < 20; i++) surface.undo();
-    expect(el.innerHTML, `run ${run}: ${done}`).toBe(DOCUMENT);
+    expect(el.innerHTML, `run ${run}: ${done}`).toBe(markup);
     life.abort();
     el.remove();
   }

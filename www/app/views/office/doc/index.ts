@@ -12,10 +12,10 @@ import { drawToolbar } from './toolbar';
 const BEGINNING = '<h1>Заголовок</h1><p>Начните печатать здесь…</p>';
 
 export const docEditor: EditorFactory = async ({ body, tool, foot, name, setDirty, signal }, bytes) => {
-  const markup = bytes?.length ? await docxToHtml(bytes) : BEGINNING;
+  const opened = bytes?.length ? { bytes, markup: await docxToHtml(bytes) } : undefined;
   const surface = new Surface();
   const { el } = surface;
-  el.innerHTML = markup;
+  el.innerHTML = opened?.markup ?? BEGINNING;
   // Below a table or a rule there must be a line for the caret.
   if (el.lastElementChild?.matches('table, hr')) el.append(emptyLine());
 
@@ -44,7 +44,7 @@ export const docEditor: EditorFactory = async ({ body, tool, foot, name, setDirt
 
   return {
     ext: () => 'docx',
-    save: () => htmlToDocx(el, { title: name() }),
+    save: () => htmlToDocx(el, { title: name(), opened }),
     print: (title) => printHtml(trusted(el.innerHTML), title),
   };
 };

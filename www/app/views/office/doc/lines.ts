@@ -94,12 +94,19 @@ export function linesIn(surface: HTMLElement, range: Range): HTMLElement[] {
   return lines;
 }
 
-/** Changes what the line is, and keeps how it stands on the sheet. */
+/** What a line keeps when another element becomes it: how it stands on the sheet, and where in the file it came from. */
+export function inherit(next: Element, line: Element): void {
+  for (const name of ['style', 'data-from']) {
+    const value = line.getAttribute(name);
+    if (value) next.setAttribute(name, value);
+  }
+}
+
+/** Changes what the line is. */
 export function retag(line: HTMLElement, tag: string): HTMLElement {
   if (line.localName === tag) return line;
   const next = document.createElement(tag);
-  const style = line.getAttribute('style');
-  if (style) next.setAttribute('style', style);
+  inherit(next, line);
   next.append(...line.childNodes);
   line.replaceWith(next);
   return next;

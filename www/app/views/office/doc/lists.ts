@@ -1,4 +1,4 @@
-import { isList, retag, wrapLoose } from './lines';
+import { inherit, isList, retag, wrapLoose } from './lines';
 
 type ListTag = 'ul' | 'ol';
 
@@ -52,8 +52,7 @@ export function outdentEntry(entry: HTMLElement): void {
   }
   wrapLoose(entry);
   const blocks = [...entry.children];
-  const style = entry.getAttribute('style');
-  if (style) blocks[0]?.setAttribute('style', style);
+  if (blocks[0]) inherit(blocks[0], entry);
   const inner = blocks.at(-1);
   list.after(...blocks, ...(rest ? [rest] : []));
   entry.remove();

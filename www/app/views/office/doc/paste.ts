@@ -3,7 +3,7 @@ import { isBlock, isEmpty, lineAt, retag } from './lines';
 import type { Surface } from './surface';
 
 /** What a document can carry: all else of a foreign page stays behind. */
-const ATTRIBUTES = new Set(['href', 'src', 'colspan', 'rowspan', 'start', 'style']);
+const ATTRIBUTES = new Set(['href', 'src', 'colspan', 'rowspan', 'start', 'style', 'data-from']);
 const STYLES = new Set(
   'font-weight font-style text-decoration text-decoration-line color background-color font-size font-family text-align margin-left'.split(
     ' ',

@@ -1,0 +1,80 @@
+import { textOfPart } from '../read/runs';
+import type { Source } from '../read/source';
+import { attribute, child } from '../read/xml';
+import { PARAGRAPH, type Sign } from './signs';
+
+/** A piece of a paragraph in the file: one sign, or something that the sheet doesn't show. */
+export interface Part {
+  /** What it shows. */
+  text: string;
+  /** How the sheet showed it. */
+  sign?: Sign;
+  /** Its run; none for what stands between runs. */
+  run?: Element;
+  /** What it is, unless it is a letter. */
+  node?: Element;
+  /** Links, insertions, content controls and the like that it is in, from the outermost. */
+  around: Element[];
+  /** Shown, but not as a text of the paragraph: the number of a list, or a page that begins with it. */
+  made?: 'label' | 'break';
+}
+
+const AROUND = /^(?:hyperlink|ins|moveTo|smartTag|fldSimple|customXml|dir|bdo|sdt|sdtContent|AlternateContent|Choice)$/;
+/** What says something about the element around it and is no content. */
+export const PROPERTIES = /Pr$|^(?:fldData|Fallback)$/;
+
+function* partsIn(parent: Element, around: Element[], source: Source): Generator<Part> {
+  for (const element of parent.children) {
+    if (PROPERTIES.test(element.localName)) continue;
+    if (AROUND.test(element.localName)) yield* partsIn(element, [...around, element], source);
+    else if (element.localName === 'r') {
+      for (const node of element.children) {
+        if (PROPERTIES.test(node.localName)) continue;
+        const [first = '', ...more] = textOfPart(node, element, source);
+        const letters = node.localName === 't' && first;
+        yield { text: first, run: element, node: letters ? undefined : node, around };
+        for (const text of more) yield { text, run: element, around };
+      }
+    } else yield { text: '', node: element, around };
+  }
+}
+
+/**
+ * The parts of a paragraph together with the signs that the sheet showed for it, and its end. Nothing where the two don't fit.
+ */
+export function partsOf(paragraph: Element, signs: readonly Sign[], source: Source): Part[] | undefined {
+  const parts = [...partsIn(paragraph, [], source)];
+  const shown = parts.filter(({ text }) => text);
+  // The sheet has no line below a last break.
+  if (shown.at(-1)?.text === '\n' && shown.length > signs.length) shown.pop()!.text = '';
+  const breaks = shown.findIndex(({ text }) => text !== '\f');
+  const made: Part[] = [];
+  let rest = signs.length - shown.length;
+  if (rest > 0 && signs[0].text === '\f' && child(child(paragraph, 'pPr'), 'pageBreakBefore')) {
+    made.push({ text: '\f', sign: signs[0], around: [], made: 'break' });
+    rest--;
+  }
+  const start = made.length + (breaks < 0 ? shown.length : breaks);
+  const label = signs.slice(start, start + Math.max(rest, 0)).map((sign): Part => ({ text: sign.text, sign, around: [], made: 'label' }));
+  const texts = [...signs.slice(made.length, start), ...signs.slice(start + label.length)];
+  if (texts.length !== shown.length || texts.some(({ text }, i) => text[0] !== shown[i].text[0])) return undefined;
+  for (const [i, part] of shown.entries()) part.sign = texts[i];
+  const end: Part = { text: PARAGRAPH, sign: { text: PARAGRAPH, format: {}, link: '' }, around: [] };
+  const first = parts.findIndex(({ text }) => text && text !== '\f');
+  return [...made, ...parts.slice(0, Math.max(first, 0)), ...label, ...parts.slice(Math.max(first, 0)), end];
+}
+
+/** The parts that belong to one field, as far as it begins and ends among these. What it shows doesn't belong to it. */
+export function fieldsIn(parts: readonly Part[]): Map<Part, Part[]> {
+  const fields = new Map<Part, Part[]>();
+  const open: Part[][] = [];
+  for (const part of parts) {
+    const type = part.node?.localName === 'fldChar' && attribute(part.node, 'fldCharType');
+    if (type === 'begin') open.push([]);
+    if (!part.text) open.at(-1)?.push(part);
+    if (type !== 'end') continue;
+    const field = open.pop();
+    for (const own of field ?? []) fields.set(own, field!);
+  }
+  return fields;
+}

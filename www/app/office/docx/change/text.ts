@@ -1,0 +1,186 @@
+import type { Source } from '../read/source';
+import { attribute, child, descendants } from '../read/xml';
+import type { Block } from '../write/blocks';
+import { compare } from './compare';
+import type { OpenedPackage } from './package';
+import { fieldsIn, type Part, PROPERTIES, partsOf } from './parts';
+import { PARAGRAPH, type Sign } from './signs';
+import { type Piece, Writer } from './writer';
+import { elementsOf, removeProperties, setProperty } from './xml';
+
+/** A paragraph of the file, and the text that the sheet showed for it. */
+export interface Shown {
+  paragraph: Element;
+  signs: readonly Sign[];
+}
+
+export interface Surroundings {
+  source: Source;
+  file: OpenedPackage;
+  /** Whether text boxes in the element hold what the sheet still shows. */
+  holdsShown(element: Element): boolean;
+}
+
+/** Places and ends of ranges that others refer to: they stay when the text around them goes. */
+const STAYS = /^(?:bookmark|commentRange|perm|moveFromRange|moveToRange|custom\w+Range)(?:Start|End)$/;
+
+const END: Sign = { text: PARAGRAPH, format: {}, link: '' };
+
+const isLink = ({ localName }: Element): boolean => localName === 'hyperlink';
+const isEnd = ({ sign }: Piece): boolean => sign?.text === PARAGRAPH;
+
+/**
+ * Gives a paragraph of the file, and others that were joined to it, the text that the sheet shows. What didn't change, and what
+ * the sheet doesn't show, stays as it was. Answers the paragraphs that it is now, and the new blocks that stand between them.
+ */
+export function changeText(shown: readonly Shown[], signs: readonly Sign[], surroundings: Surroundings): (Element | Block[])[] {
+  const parts = shown.flatMap((one) => partsOf(one.paragraph, one.signs, surroundings.source) ?? unknown(one));
+  const { kept, left, added, old } = sort(parts, [...signs, END], surroundings);
+  const [{ paragraph }] = shown;
+  const properties = child(paragraph, 'pPr');
+  const isNumbered = parts.every((part) => part.made !== 'label' || kept.has(part));
+  if (properties && !isNumbered) setProperty(properties, elementsOf('<w:numPr><w:numId w:val="0"/></w:numPr>', properties)[0]);
+  if (properties && parts.some((part) => part.made === 'break' && !kept.has(part))) removeProperties(properties, 'pageBreakBefore');
+
+  const pieces: Piece[] = [];
+  for (const part of parts) {
+    pieces.push(...(added.get(part) ?? []));
+    const sign = kept.get(part);
+    // The number of an entry and the page that begins with it are properties.
+    if (part.made === 'break' || (part.made && isNumbered) || !(sign || left.has(part))) continue;
+    pieces.push({ part, sign, around: sign ? old.around(part, sign) : part.around });
+  }
+  pieces.push(...(added.get(undefined) ?? []));
+  return write(shown, pieces, surroundings);
+}
+
+/** Where a text can't be told apart, the sheet's takes its place, and only what it doesn't show stays. */
+function unknown({ paragraph, signs }: Shown): Part[] {
+  for (const text of descendants(paragraph, 't')) text.remove();
+  const kept = [...paragraph.children].filter(({ localName }) => !PROPERTIES.test(localName));
+  return [
+    ...signs.map((sign): Part => ({ text: sign.text, sign, around: [] })),
+    ...kept.map((node): Part => ({ text: '', node, around: [] })),
+    { text: PARAGRAPH, around: [] },
+  ];
+}
+
+/** Tells what of the old parts is still there, and where the new signs go. */
+function sort(parts: readonly Part[], now: readonly Sign[], { source, file, holdsShown }: Surroundings) {
+  const old = parts.filter(({ text }) => text);
+  const found = compare(
+    old.map(({ sign, text }) => sign?.text ?? text),
+    now.map(({ text }) => text),
+  );
+  const kept = new Map<Part, Sign>();
+  for (const [to, from] of found.entries()) if (from >= 0) kept.set(old[from], now[to]);
+
+  const links = new Map<string, Element>();
+  /** Puts a link around, or takes it away, where that is what changed. */
+  const linked = (around: Element[], before: string, after: string): Element[] => {
+    if (before === after) return around;
+    const others = around.filter((element) => !isLink(element));
+    if (!after) return others;
+    const link = links.get(after) ?? elementsOf(`<w:hyperlink r:id="${file.addLink(after)}"/>`, source.body)[0];
+    links.set(after, link);
+    return [...others, link];
+  };
+
+  /** By the old parts before which they stand; those at the very end by none. */
+  const added = new Map<Part | undefined, Piece[]>();
+  /** New signs stand where deleted ones stood, or else right behind the one before them. */
+  const place = (signs: readonly Sign[], from: number, to: number) => {
+    const gone = old.slice(from + 1, to).find((part) => part.run);
+    const last = old[from];
+    const like = gone ?? old.slice(0, from + 1).findLast((part) => part.run) ?? old.slice(to).find((part) => part.run);
+    // Behind the last sign of a link, a field or a content control one is outside.
+    const shared = gone?.around ?? last?.around.filter((element, i) => element === old[to]?.around[i]) ?? [];
+    let at = parts.indexOf(gone ?? last) + Number(!gone);
+    for (let i = at; !gone && last && parts[i] && !parts[i].text; i++)
+      if (attribute(parts[i].node, 'fldCharType') === 'end' || parts[i].around.length > shared.length) at = i + 1;
+    const before = like?.sign?.link ?? '';
+    const pieces = signs.map((sign): Piece => {
+      const around = sign.link && sign.link === before ? like!.around : linked(shared, shared.some(isLink) ? before : '', sign.link);
+      return { sign, like, around };
+    });
+    added.set(parts[at], [...(added.get(parts[at]) ?? []), ...pieces]);
+  };
+  let from = -1;
+  let since = 0;
+  for (const [at, was] of found.entries()) {
+    if (was < 0) continue;
+    if (at > since) place(now.slice(since, at), from, was);
+    from = was;
+    since = at + 1;
+  }
+  if (since < now.length) place(now.slice(since), from, old.length);
+  return {
+    kept,
+    added,
+    left: unseen(parts, kept, holdsShown),
+    old: { around: (part: Part, sign: Sign) => linked(part.around, part.sign?.link ?? '', sign.link) },
+  };
+}
+
+/** What the sheet doesn't show goes with the text when that is deleted on both sides of it. */
+function unseen(parts: readonly Part[], kept: Map<Part, Sign>, holdsShown: (element: Element) => boolean): Set<Part> {
+  const left = new Set<Part>();
+  const fields = fieldsIn(parts);
+  let isGone = false;
+  let waiting: Part[] = [];
+  for (const part of parts) {
+    if (!part.text) {
+      waiting.push(part);
+      continue;
+    }
+    const isNextGone = !kept.has(part);
+    for (const one of waiting) {
+      const isHalf = attribute(one.node, 'fldCharType') && !fields.has(one);
+      if (!isGone || !isNextGone || isHalf || STAYS.test(one.node!.localName) || holdsShown(one.node!)) left.add(one);
+    }
+    waiting = [];
+    isGone = isNextGone;
+  }
+  // A field stays or goes as a whole.
+  for (const field of new Set(fields.values())) if (field.some((part) => left.has(part))) for (const part of field) left.add(part);
+  return left;
+}
+
+function write([{ paragraph }, ...joined]: readonly Shown[], pieces: readonly Piece[], surroundings: Surroundings): (Element | Block[])[] {
+  const sectionOf = (one: Element) => child(child(one, 'pPr'), 'sectPr');
+  const section = sectionOf(paragraph) ?? joined.map((one) => sectionOf(one.paragraph)).findLast((one) => one);
+  section?.remove();
+  const result: (Element | Block[])[] = [paragraph];
+  const writer = new Writer(surroundings.file);
+  let current = paragraph;
+  writer.begin(current);
+  // What is behind the last end has lost its own paragraph.
+  const last = pieces.findLastIndex(isEnd);
+  for (const piece of [...pieces.slice(0, last), ...pieces.slice(last + 1)]) {
+    if (!isEnd(piece)) {
+      writer.add(piece);
+      continue;
+    }
+    current = another(current);
+    result.push(piece.sign!.between ?? [], current);
+    writer.begin(current);
+  }
+  // A section ends with its last paragraph.
+  if (section) {
+    if (!child(current, 'pPr')) current.prepend(elementsOf('<w:pPr/>', current)[0]);
+    setProperty(child(current, 'pPr')!, section);
+  }
+  return result;
+}
+
+/** A paragraph with the same properties, without what one has only once. */
+export function another(paragraph: Element): Element {
+  const next = paragraph.cloneNode() as Element;
+  for (const { name, localName } of [...next.attributes]) if (/^(?:para|text)Id$/.test(localName)) next.removeAttribute(name);
+  const properties = child(paragraph, 'pPr')?.cloneNode(true) as Element | undefined;
+  if (properties) {
+    removeProperties(properties, 'pageBreakBefore', 'sectPr', 'pPrChange');
+    next.append(properties);
+  }
+  return next;
+}

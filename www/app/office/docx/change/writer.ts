@@ -1,0 +1,113 @@
+import { xmlText } from '../../xml';
+import { child } from '../read/xml';
+import { pictureXml } from '../write/drawing';
+import type { Format } from '../write/format';
+import type { References } from '../write/package';
+import { linked, textXml } from '../write/runs';
+import { restyle, sameFormat } from './looks';
+import type { Part } from './parts';
+import type { Sign } from './signs';
+import { elementsOf, removeProperties, shell } from './xml';
+
+/** One thing on its way into a paragraph: an old part, or a new sign that goes on with the run of the one beside it. */
+export interface Piece {
+  part?: Part;
+  sign?: Sign;
+  like?: Part;
+  /** The elements of the old text that it is in, from the outermost. */
+  around: Element[];
+}
+
+/** What a line without letters says about those that are written into it. */
+const OF_EMPTY_LINES = /^(?:rFonts|sz|szCs|lang)$/;
+
+const BREAKS: Record<string, string> = { '\n': '<w:br/>', '\f': '<w:br w:type="page"/>', '\u2003': '<w:tab/>', '\t': '<w:tab/>' };
+
+/** Fills paragraphs piece by piece. Pieces that belonged to one element, and still look the same, share one again. */
+export class Writer {
+  private paragraph!: Element;
+  private open: { old: Element; made: Element }[] = [];
+  private run?: { old?: Element; look: string; made: Element };
+  private seen = new Set<Element>();
+
+  constructor(private file: References) {}
+
+  /** From now on everything goes into this paragraph, which loses its old text. */
+  begin(paragraph: Element): void {
+    for (const old of [...paragraph.childNodes]) if ((old as Element).localName !== 'pPr') old.remove();
+    this.paragraph = paragraph;
+    this.open = [];
+    this.run = undefined;
+  }
+
+  add({ part, sign, like, around }: Piece): void {
+    const parent = this.inside(around);
+    const old = (part ?? like)?.run;
+    if (part?.node && !old) {
+      this.run = undefined;
+      parent.append(part.node);
+    } else if (sign?.picture && !part) {
+      this.run = undefined;
+      parent.append(...elementsOf(pictureXml(sign.picture, this.file), parent));
+    } else {
+      const before = (part ?? like)?.sign;
+      const run = this.runFor(parent, old, before?.format ?? {}, sign ? formatOf(sign, before) : (before?.format ?? {}));
+      if (part?.node) run.append(part.node);
+      else if (part?.run) addText(run, part.text);
+      else write(run, sign!);
+    }
+  }
+
+  private runFor(parent: Element, old: Element | undefined, before: Format, after: Format): Element {
+    const look = sameFormat(before, after) ? '' : JSON.stringify(after);
+    if (this.run && this.run.old === old && this.run.look === look) return this.run.made;
+    const made = old ? shell(old) : this.newRun();
+    if (look) restyle(made, before, after);
+    parent.append(made);
+    this.run = { old, look, made };
+    return made;
+  }
+
+  private newRun(): Element {
+    const [run] = elementsOf('<w:r><w:rPr/></w:r>', this.paragraph);
+    const mark = child(child(this.paragraph, 'pPr'), 'rPr');
+    for (const said of mark?.children ?? []) if (OF_EMPTY_LINES.test(said.localName)) run.firstElementChild!.append(said.cloneNode(true));
+    return run;
+  }
+
+  /** The element that stands for the innermost of the old ones. */
+  private inside(around: readonly Element[]): Element {
+    let same = 0;
+    while (same < this.open.length && this.open[same].old === around[same]) same++;
+    if (same < Math.max(this.open.length, around.length)) this.run = undefined;
+    this.open.length = same;
+    for (const old of around.slice(same)) {
+      const made = shell(old);
+      // Each content control has an id of its own.
+      if (this.seen.has(old)) for (const said of made.children) removeProperties(said, 'id');
+      this.seen.add(old);
+      this.innermost.append(made);
+      this.open.push({ old, made });
+    }
+    return this.innermost;
+  }
+
+  private get innermost(): Element {
+    return this.open.at(-1)?.made ?? this.paragraph;
+  }
+}
+
+/** A new link looks like one. */
+const formatOf = ({ format, link }: Sign, before: Sign | undefined): Format => (link && link !== before?.link ? linked(format) : format);
+
+function write(run: Element, { text, format }: Sign): void {
+  if (BREAKS[text]) run.append(...elementsOf(BREAKS[text], run));
+  // Browsers write the second of two blanks so.
+  else addText(run, xmlText(text === '\u00a0' && !format.keepsBlanks ? ' ' : text));
+}
+
+function addText(run: Element, text: string): void {
+  const last = run.lastElementChild;
+  if (last?.localName === 't') last.append(text);
+  else if (text) run.append(elementsOf(textXml(text.replace('\t', ' '), {}), run)[0].lastElementChild!);
+}

@@ -1,0 +1,53 @@
+import { OPEN_XML, RELATIONS } from '../write/names';
+
+/** Makes elements of a text in which our own writer's prefixes stand, to be put into another document. */
+export function elementsOf(xml: string, into: Element): Element[] {
+  // The standard has two names for its own elements, and a document keeps to one.
+  const word = into.namespaceURI;
+  const text = `<x xmlns="${word}" xmlns:w="${word}" xmlns:r="${RELATIONS}" xmlns:wp="${OPEN_XML}/drawingml/2006/wordprocessingDrawing" \
+xmlns:a="${OPEN_XML}/drawingml/2006/main" xmlns:pic="${OPEN_XML}/drawingml/2006/picture">${xml}</x>`;
+  const { documentElement } = new DOMParser().parseFromString(text, 'application/xml');
+  return [...documentElement.children].map((element) => into.ownerDocument.importNode(element, true));
+}
+
+/** In the order that the format demands: some programs refuse a file with another one. */
+const PARAGRAPH =
+  'pStyle keepNext keepLines pageBreakBefore framePr widowControl numPr suppressLineNumbers pBdr shd tabs suppressAutoHyphens kinsoku ' +
+  'wordWrap overflowPunct topLinePunct autoSpaceDE autoSpaceDN bidi adjustRightInd snapToGrid spacing ind contextualSpacing mirrorIndents ' +
+  'suppressOverlap jc textDirection textAlignment textboxTightWrap outlineLvl divId cnfStyle rPr sectPr pPrChange';
+const RUN =
+  'rStyle rFonts b bCs i iCs caps smallCaps strike dstrike outline shadow emboss imprint noProof snapToGrid vanish webHidden color ' +
+  'spacing w kern position sz szCs highlight u effect bdr shd fitText vertAlign rtl cs em lang eastAsianLayout specVanish oMath rPrChange';
+const ORDERS: Record<string, string[]> = { pPr: PARAGRAPH.split(' '), rPr: RUN.split(' ') };
+
+/** Puts a property where it belongs, in the place of the one of that name. */
+export function setProperty(properties: Element, property: Element): void {
+  removeProperties(properties, property.localName);
+  const order = ORDERS[properties.localName] ?? [];
+  const later = order.slice(order.indexOf(property.localName) + 1);
+  properties.insertBefore(property, [...properties.children].find(({ localName }) => later.includes(localName)) ?? null);
+}
+
+export function removeProperties(properties: Element, ...names: string[]): void {
+  for (const property of [...properties.children]) if (names.includes(property.localName)) property.remove();
+}
+
+/** The properties of a paragraph or a run, which stand first in it. */
+export function propertiesOf(element: Element): Element {
+  const name = `${element.localName}Pr`;
+  const [first] = element.children;
+  if (first?.localName === name) return first;
+  const [made] = elementsOf(`<w:${name}/>`, element);
+  element.prepend(made);
+  return made;
+}
+
+/** What an element says about its content. */
+const SAYS = /Pr$|^(?:fldData|tblGrid)$/;
+
+/** An element like another one, without its content. */
+export function shell(old: Element): Element {
+  const made = old.cloneNode() as Element;
+  for (const said of old.children) if (SAYS.test(said.localName)) made.append(said.cloneNode(true));
+  return made;
+}
