@@ -42,7 +42,8 @@ test('numbers look as their formats say', () => {
 });
 
 test('days are read only if they exist', () => {
-  for (const text of ['01.02.2026', '1.2.26', '2026-02-01']) expect(readDay(text), text).toEqual({ v: 46054, format: 'dd.mm.yyyy' });
+  expect(readDay('2026-02-01')).toEqual({ v: 46054, format: 'yyyy-mm-dd' });
+  for (const text of ['01.02.2026', '1.2.26']) expect(readDay(text), text).toEqual({ v: 46054, format: 'dd.mm.yyyy' });
   expect(readDay('01.02.2026 12:00')).toEqual({ v: 46054.5, format: 'dd.mm.yyyy hh:mm' });
   for (const text of ['30.02.2026', '1.13.2026', '1.2', '1.2.3.4', '01.02.2026 25:00']) expect(readDay(text), text).toBeUndefined();
 });

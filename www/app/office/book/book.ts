@@ -1,3 +1,4 @@
+import type { Encoding } from '../decode';
 import type { ZipEntry } from '../zip';
 import { Cells } from './cells';
 import type { Area, Move } from './moves';
@@ -7,8 +8,24 @@ export interface Book {
   sheets: BookSheet[];
   /** The parts of the workbook that it was read from. All that isn't shown here goes back as it stands there. */
   file?: ReadonlyMap<string, ZipEntry>;
+  /** How the text was written that it was read from. */
+  csv?: CsvForm;
   /** What the numbers of its days lack to the usual ones: some programs begin to count in 1904. */
   days?: number;
+}
+
+/** The way in which a text file holds a table. */
+export interface CsvForm {
+  separator: string;
+  lineEnd: string;
+  /** Whether the last line has such an end, too. */
+  endsLine: boolean;
+  /** Whether texts, and numbers, stand in quotes that don't need them. */
+  quotesTexts: boolean;
+  quotesNumbers: boolean;
+  /** Whether fractions have a comma. */
+  comma: boolean;
+  encoding: Encoding;
 }
 
 export interface BookSheet {
@@ -35,7 +52,7 @@ export interface BookSheet {
 export interface Cell {
   /** A number or a text that isn't empty. Beside a formula it is the result that the file had kept. */
   readonly v?: number | string;
-  /** The value as its file spells it, where the number alone would lose that: "1,50". Written back like that until somebody edits the cell. */
+  /** The value as its text file spells it, quotes and all. Written back like that until somebody edits the cell. */
   readonly fileV?: string;
   /** The formula without its "=". */
   readonly f?: string;

@@ -38,9 +38,9 @@ export class Cells {
     return this.byNumber.get(r)?.cell(c);
   }
 
-  /** Notes a row of the file, which may have a height or be hidden without any cells. */
-  begin(r: number, at: number): void {
-    (this.byNumber.get(r) ?? this.addRow(r)).at = at;
+  /** Notes a row of the file: without any cells, it may have a height or empty fields. */
+  begin(r: number, at: number | undefined, fields?: number): void {
+    Object.assign(this.byNumber.get(r) ?? this.addRow(r), { at, fields });
   }
 
   /**
@@ -116,7 +116,7 @@ export class Cells {
       const own = copy.addRow(row.r);
       own.cols.push(...row.cols);
       own.cells.push(...row.cells);
-      own.at = row.at;
+      Object.assign(own, { at: row.at, fields: row.fields });
     }
     copy.size = this.size;
     copy.edits = this.edits?.copy();
@@ -172,7 +172,7 @@ export class Cells {
     this.sorted = false;
     for (const row of rows) {
       const r = number(row.r);
-      if (r === null || !(row.cols.length || row.at !== undefined)) {
+      if (r === null || !(row.cols.length || row.at !== undefined || row.fields !== undefined)) {
         this.size -= row.size;
         continue;
       }

@@ -73,5 +73,6 @@ export function readDay(text: string): { v: number; format: string } | undefined
   // There is no 30 February and no hour 25.
   if (date.getUTCMonth() !== month - 1 || date.getUTCDate() !== day || year < 1900 || Number(hours ?? 0) > 23 || Number(minutes) > 59)
     return undefined;
-  return { v: date.getTime() / DAY + EPOCH + time / 1440, format: hours === undefined ? DAYS : DAYS_AND_TIMES };
+  const format = isoYear ? 'yyyy-mm-dd' : DAYS;
+  return { v: date.getTime() / DAY + EPOCH + time / 1440, format: hours === undefined ? format : `${format} hh:mm` };
 }

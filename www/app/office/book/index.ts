@@ -1,5 +1,5 @@
 export { addr, type CellPlace, colIndex, colName, MOST_COLUMNS, MOST_ROWS, parseAddr } from './address';
-export { type Book, type BookSheet, type Cell, lookOf, newBook, newSheet } from './book';
+export { type Book, type BookSheet, type Cell, type CsvForm, lookOf, newBook, newSheet } from './book';
 export { Cells } from './cells';
 export { DAYS, DAYS_AND_TIMES, isOfDays, readDay, serialOf } from './dates';
 export { disp, written } from './display';

@@ -9,6 +9,8 @@ export class Row {
   readonly cells: Cell[] = [];
   /** Where it begins in its part of the file. */
   at?: number;
+  /** How many fields its line has in a text file, empty ones too. */
+  fields?: number;
 
   constructor(public r: number) {}
 
@@ -64,6 +66,7 @@ export class Row {
 
   /** Moves the cells at column `c` and beyond by `by` columns. */
   shift(c: number, by: number): void {
+    if (this.fields !== undefined && this.fields > c) this.fields += by;
     for (let i = this.from(c); i < this.cols.length; i++) this.cols[i] += by;
   }
 }

@@ -66,7 +66,7 @@ export class Changes {
     const row = cells.rows()[cells.rowFrom(at)];
     const cols = row?.r === at ? [...row.cols] : [];
     for (const c of cols) this.put(c, at, undefined);
-    this.moveLine({ axis: 'r', at, by: -1 }, cols.length > 0, row?.r === at ? row.at : undefined);
+    this.moveLine({ axis: 'r', at, by: -1 }, cols.length > 0, row?.r === at ? { at: row.at, fields: row.fields } : undefined);
   }
 
   deleteCol(at: number): void {
@@ -89,8 +89,8 @@ export class Changes {
     );
   }
 
-  /** `lost` tells whether a line that goes held anything, `rowAt` where a row was in its file. */
-  private moveLine(move: LineMove, lost = false, rowAt?: number): void {
+  /** `lost` tells whether a line that goes held anything, `row` what its file said of it. */
+  private moveLine(move: LineMove, lost = false, row?: { at?: number; fields?: number }): void {
     const { sheet } = this.step;
     const { cells } = sheet;
     const { axis, at, by } = move;
@@ -106,7 +106,7 @@ export class Changes {
         cells.moveLine(back);
         if (axis === 'c') sheet.colW = movedColumns(sheet.colW, back);
         if (width !== undefined) sheet.colW.set(at, width);
-        if (rowAt !== undefined) cells.begin(at, rowAt);
+        if (row) cells.begin(at, row.at, row.fields);
       },
       lost,
     );

@@ -1,20 +1,24 @@
-import { type Book, type Cell, MOST_COLUMNS, MOST_ROWS, newBook } from '../../book';
+import { type Book, type Cell, type CsvForm, MOST_COLUMNS, MOST_ROWS, newBook, readDay } from '../../book';
+import type { Encoding } from '../../decode';
 import { inTurns } from '../turns';
+import { fieldText } from '../write/csv';
 import { tooLarge } from './failures';
 import { keepsDigits, readNumber } from './numbers';
 
 /** A cell of millions of characters stops the page. */
 const LONGEST = 1_000_000;
 
-/** Reads the text of a CSV file, whatever separates its fields. */
-export const readCsv = (text: string): Promise<Book> => inTurns(read(text));
+/** Reads the text of a CSV file, whatever separates its fields. It can be written in the same way again. */
+export const readCsv = (text: string, encoding: Encoding = { name: 'utf-8', mark: true }): Promise<Book> => inTurns(read(text, encoding));
 
-function* read(text: string): Generator<void, Book> {
+function* read(text: string, encoding: Encoding): Generator<void, Book> {
   const book = newBook();
   const { cells } = book.sheets[0];
   const separator = separatorOf(text);
+  const form: CsvForm = { separator, lineEnd: '\r\n', endsLine: false, quotesTexts: false, quotesNumbers: false, comma: false, encoding };
+  const seen = new Seen();
   const stop = new RegExp(`[${separator}"\r\n]`, 'g');
-  let [c, r, at, field] = [0, 0, 0, ''];
+  let [c, r, at, start, field] = [0, 0, 0, 0, ''];
   for (let steps = 1; ; steps++) {
     if (steps % 1000 === 0) yield;
     stop.lastIndex = at;
@@ -34,19 +38,74 @@ function* read(text: string): Generator<void, Book> {
       continue;
     }
     if (c >= MOST_COLUMNS || r >= MOST_ROWS) throw tooLarge();
-    if (field) cells.put(c, r, cellOf(field));
-    if (end === text.length) return book;
+    const spelled = text.slice(start, end);
+    if (field) cells.put(c, r, { ...cellOf(field), fileV: spelled });
+    if (field) seen.add(field, spelled);
+    if (end >= text.length || text[end] !== separator) {
+      // After the last line break there is no further line.
+      if (end < text.length || c || spelled) cells.begin(r, undefined, c + 1);
+      else form.endsLine = r > 0;
+    }
+    if (end >= text.length) break;
     field = '';
     if (text[end] === separator) c++;
-    else [c, r] = [0, r + 1];
-    if (text[end] === '\r' && text[at] === '\n') at++;
+    else {
+      const lineEnd = text[end] === '\r' && text[at] === '\n' ? '\r\n' : text[end];
+      if (!r) form.lineEnd = lineEnd;
+      at = end + lineEnd.length;
+      [c, r] = [0, r + 1];
+    }
+    start = at;
+  }
+  book.csv = { ...form, ...seen.habits() };
+  // What is written by itself as the file has it needs no second copy.
+  for (const row of cells.rows()) {
+    for (const [i, cell] of row.cells.entries()) {
+      if (fieldText(cell.v ?? '', cell.format, book.csv) === cell.fileV) cells.put(row.cols[i], row.r, { ...cell, fileV: undefined });
+    }
+    yield;
+  }
+  return book;
+}
+
+/** What a file does with its fields: new ones are written in the same way. */
+class Seen {
+  private texts = 0;
+  private numbers = 0;
+  private quotedTexts = 0;
+  private quotedNumbers = 0;
+  private comma = false;
+
+  add(field: string, spelled: string): void {
+    const quoted = Number(spelled.startsWith('"'));
+    if (!/^[-+\d.,\s]+$/.test(field)) {
+      this.texts++;
+      this.quotedTexts += quoted;
+      return;
+    }
+    this.numbers++;
+    this.quotedNumbers += quoted;
+    this.comma ||= /^[-+\s\d]*,\d+\s*$/.test(field);
+  }
+
+  habits(): Pick<CsvForm, 'quotesTexts' | 'quotesNumbers' | 'comma'> {
+    const { texts, numbers, quotedTexts, quotedNumbers, comma } = this;
+    return { quotesTexts: texts > 0 && quotedTexts === texts, quotesNumbers: numbers > 0 && quotedNumbers === numbers, comma };
   }
 }
 
+/** So many lines tell what separates the fields of all. */
+const LINES_TO_JUDGE = 20;
+
+/** What stands between fields: the most frequent of the three, where a comma inside a number is none. */
 function separatorOf(text: string): string {
-  const [line] = /^[^\n]*/.exec(text)!;
-  if (line.split(';').length > line.split(',').length) return ';';
-  return text.includes('\t') && !text.includes(',') ? '\t' : ',';
+  const lines = text.slice(0, LONGEST).split(/\r\n?|\n/, LINES_TO_JUDGE);
+  const plain = lines.join('\n').replace(/"(?:[^"]|"")*"/g, '');
+  const count = (pattern: RegExp) => plain.match(pattern)?.length ?? 0;
+  const commas = count(/(?<!\d),|,(?!\d)/g);
+  const [semicolons, tabs] = [count(/;/g), count(/\t/g)];
+  if (tabs > semicolons && tabs >= commas) return '\t';
+  return semicolons > commas ? ';' : ',';
 }
 
 /** Where a quoted passage ends. Two quotes in a row stand for one that belongs to it. */
@@ -56,10 +115,9 @@ function closingQuote(text: string, from: number): number {
   return at < 0 ? text.length : at;
 }
 
-/** A number if nothing gets lost by it: "007" and the twenty digits of an account stay texts. */
+/** A day, or a number if nothing gets lost by it: "007" and the twenty digits of an account stay texts. */
 function cellOf(field: string): Cell {
   const text = field.trim().replace(',', '.');
   const number = /^0\d/.test(text) ? undefined : readNumber(text);
-  if (number === undefined || !keepsDigits(text, number)) return { v: field };
-  return String(number) === field ? { v: number } : { v: number, fileV: field };
+  return number !== undefined && keepsDigits(text, number) ? { v: number } : (readDay(field) ?? { v: field });
 }

@@ -1,29 +1,46 @@
-import { type BookSheet, written } from '../../book';
+import { type BookSheet, type CsvForm, written } from '../../book';
+import { encoded } from '../../decode';
 import { makeEngine } from '../../formula';
 
 /** In a larger area the rows end with their last value: a single cell in the last row and column would make 17 gigabytes of semicolons. */
 const MOST_FIELDS = 10_000_000;
 
-/** Writes the values of a sheet the way Russian programs expect it: with semicolons and a byte-order mark. `sheets` are those of its book. */
-export function writeCsv(sheet: BookSheet, sheets?: readonly BookSheet[]): Blob {
+/** What Russian programs expect. */
+const USUAL: CsvForm = {
+  ...{ separator: ';', lineEnd: '\r\n', endsLine: false, quotesTexts: false, quotesNumbers: false, comma: false },
+  encoding: { name: 'utf-8', mark: true },
+};
+
+/** Writes the values of a sheet, in the form of the file that it came from. `sheets` are those of its book. */
+export function writeCsv(sheet: BookSheet, sheets?: readonly BookSheet[], form = USUAL): Blob {
   const { cols: width, rows: height } = sheet.cells.extent();
-  const length = width * height > MOST_FIELDS ? 0 : width;
-  const blank = ';'.repeat(Math.max(length - 1, 0));
+  const { separator } = form;
   const engine = makeEngine(sheet, sheets);
   const lines: string[] = [];
-  for (const { r, cols, cells } of sheet.cells.rows()) {
-    if (!cells.length) continue;
+  const rows = sheet.cells.rows().filter((row) => row.width || row.fields !== undefined);
+  const usual = rows[0]?.fields ?? (width * height > MOST_FIELDS ? 0 : width);
+  const blank = separator.repeat(Math.max(usual - 1, 0));
+  for (const { r, cols, cells, fields: own = usual } of rows) {
     while (lines.length < r) lines.push(blank);
-    const fields: string[] = Array(length).fill('');
+    const fields: string[] = Array(own).fill('');
     for (const [i, c] of cols.entries()) {
-      const text = cells[i].fileV ?? written(engine.at(c, r), cells[i].format);
+      const { fileV, format } = cells[i];
+      const text = fileV ?? fieldText(engine.at(c, r), format, form);
       if (!text) continue;
       while (fields.length < c) fields.push('');
-      fields[c] = quoted(text);
+      fields[c] = text;
     }
-    lines.push(fields.join(';'));
+    lines.push(fields.join(separator));
   }
-  return new Blob(['\ufeff', lines.join('\r\n')], { type: 'text/csv;charset=utf-8' });
+  if (form.endsLine) lines.push('');
+  return new Blob([encoded(lines.join(form.lineEnd), form.encoding)], { type: `text/csv;charset=${form.encoding.name}` });
 }
 
-const quoted = (text: string): string => (/[;"\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
+/** A value as a field. */
+export function fieldText(value: number | string | boolean, format: string | undefined, form: CsvForm): string {
+  const isNumber = typeof value === 'number';
+  const text = written(value, format);
+  const spelled = isNumber && form.comma && /^-?\d+\.\d+%?$/.test(text) ? text.replace('.', ',') : text;
+  const needsQuotes = spelled.includes(form.separator) || /["\r\n]/.test(spelled);
+  return spelled && (needsQuotes || (isNumber ? form.quotesNumbers : form.quotesTexts)) ? `"${spelled.replaceAll('"', '""')}"` : spelled;
+}

@@ -1,6 +1,6 @@
 import { h, html } from '#kit/html';
 import { type Book, newBook } from '#office/book';
-import { decodeText } from '#office/decode';
+import { decoded } from '#office/decode';
 import { readCsv, readXlsx, writeCsv, writeXlsx } from '#office/xlsx';
 import { extOf } from '../kinds';
 import { printHtml } from '../print';
@@ -18,7 +18,9 @@ import './sheet.css';
 
 async function read(bytes: Uint8Array<ArrayBuffer> | undefined, isCsv: boolean): Promise<Book> {
   if (!bytes?.length) return newBook();
-  return isCsv ? readCsv(decodeText(bytes)) : readXlsx(bytes);
+  if (!isCsv) return readXlsx(bytes);
+  const { text, encoding } = decoded(bytes);
+  return readCsv(text, encoding);
 }
 
 /** Opens a spreadsheet: a workbook, or with `isCsv` the text of one. */
@@ -46,7 +48,7 @@ export async function sheetEditor(
 
   const csv = () => {
     book.endEdit();
-    return writeCsv(book.sheet, book.book.sheets);
+    return writeCsv(book.sheet, book.book.sheets, book.book.csv);
   };
   return {
     ext: () => (isCsv ? 'csv' : 'xlsx'),

@@ -159,8 +159,8 @@ test('formulas go along with their rows, and totals stay below what they add up'
   expect(shown()).toBe('Товар|Штук|Цена|Сумма|1\nЧай|1|300|300\nЯблоки|2|50|100\nКофе|3|100|300\nИтого|||700');
   await userEvent.click(cell('Яблоки'));
   await press('Вставить строку');
-  await userEvent.keyboard('Мёд{Tab}{Tab}{Tab}5{Enter}');
-  expect(shown()).toContain('Мёд|||5');
+  await userEvent.keyboard('x{Tab}{Tab}{Tab}5{Enter}');
+  expect(shown()).toContain('x|||5');
   expect(shown()).toContain('Итого|||705');
 });
 
