@@ -2,6 +2,7 @@ import { shareToChats } from '#components/pickers';
 import { postText } from '#core/messages/outbox';
 import { upload } from '#core/net/upload';
 import { busy, onActs } from '#kit/actions';
+import { modal } from '#kit/dialog';
 import { $, $$ } from '#kit/html';
 import { letterOf } from '#kit/keys';
 import { download } from '#kit/outside';
@@ -21,6 +22,8 @@ interface OpenDocument {
   host: EditorHost;
   source: OfficeSource;
   unsaved: Unsaved;
+  /** What the user knows to be gone from the file. */
+  told: Set<string>;
 }
 
 interface Saved {
@@ -30,14 +33,34 @@ interface Saved {
   settle(): boolean;
 }
 
-/** Makes the file, and gives the name the ending that fits it. */
-async function save({ editor, field, host, unsaved }: OpenDocument): Promise<Saved> {
+/** Tells once what would go without having been seen. Answers the name to save under; nothing when the user had rather not. */
+async function nameFor({ editor, host, told }: OpenDocument): Promise<string | null> {
+  const name = withExt(host.name(), editor.ext());
+  const lost = editor.lost?.().filter((words) => !told.has(words)) ?? [];
+  if (!lost.length) return name;
+  const chosen = await modal({
+    title: 'Сохранить копию?',
+    text: `Вместе с удалённым из файла уйдёт то, чего здесь не видно: ${lost.join(', ')}. В копии их не будет, а исходный файл останется целым.`,
+    buttons: [
+      { label: 'Отмена', value: null, cls: 'secondary' },
+      { label: 'Сохранить так', value: name, cls: 'secondary' },
+      { label: 'Сохранить копию', value: name.replace(/(?=\.[^.]*$)/, ' (копия)'), cls: 'primary' },
+    ],
+  });
+  if (chosen) for (const words of lost) told.add(words);
+  return chosen;
+}
+
+/** Makes the file, and gives the name the ending that fits it. Nothing when the user had rather not. */
+async function save(open: OpenDocument): Promise<Saved | null> {
+  const { editor, field, host, unsaved } = open;
   try {
     const making = editor.save();
     // Not before the call: what was still being typed into a cell counts as a change, and is in the file.
     const settle = unsaved.saving();
     const file = await making;
-    const name = withExt(host.name(), editor.ext());
+    const name = await nameFor(open);
+    if (!name) return null;
     field.value = name;
     return { file, name, settle };
   } catch (error) {
@@ -47,7 +70,9 @@ async function save({ editor, field, host, unsaved }: OpenDocument): Promise<Sav
 }
 
 async function saveToDevice(open: OpenDocument): Promise<void> {
-  const { file, name, settle } = await save(open);
+  const saved = await save(open);
+  if (!saved) return;
+  const { file, name, settle } = saved;
   download(file, name);
   settle();
   toast('Файл скачан');
@@ -55,7 +80,9 @@ async function saveToDevice(open: OpenDocument): Promise<void> {
 
 /** Sends the file to the chat. What was written meanwhile is not in it, and keeps the page open. */
 async function send(open: OpenDocument): Promise<void> {
-  const { file, name, settle } = await save(open);
+  const saved = await save(open);
+  if (!saved) return;
+  const { file, name, settle } = saved;
   await open.source.onSend!(file, name);
   if (settle() && !open.entry.closed) {
     // The user may have been asked meanwhile whether to leave without saving.
@@ -66,7 +93,9 @@ async function send(open: OpenDocument): Promise<void> {
 }
 
 async function share(open: OpenDocument): Promise<void> {
-  const { file, name } = await save(open);
+  const saved = await save(open);
+  if (!saved) return;
+  const { file, name } = saved;
   shareToChats(async ({ id }) => {
     const { url } = await upload(file, name);
     const media = { url, name, size: file.size, mime: file.type };

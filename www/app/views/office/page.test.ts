@@ -6,6 +6,7 @@ import { $, $$, h, html } from '#kit/html';
 import { closePanels } from '#kit/overlays';
 import { closeAllPages, handleBack, page, stack } from '#kit/pages';
 import { buildShell, registerTab, switchTab } from '#kit/shell';
+import { writeZip } from '#office/zip';
 import { canOpen, newDocument, openOffice } from './screens';
 import type { OfficeSource } from './types';
 
@@ -93,6 +94,29 @@ test('a file is saved under the name that its content has', async () => {
     await expect.poll(dirty).toBe(false);
   }
   expect(new Set(await Promise.all(files.map(({ text }) => text)))).toEqual(new Set(['раз\nдва\nтри']));
+});
+
+test('what goes from a file without having been seen is told before the first saving', async () => {
+  const files = downloads();
+  const word = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main';
+  const text = `<w:document xmlns:w="${word}"><w:body><w:p><w:r><w:t>раз</w:t><w:footnoteReference/><w:t>два</w:t></w:r></w:p></w:body></w:document>`;
+  await openOffice({ name: 'Акт.docx', blob: await writeZip([['word/document.xml', text]], '') });
+  $('.paper p')!.textContent = 'р';
+  const save = () => $('[data-act="download"]')!.click();
+  await expect.poll(dirty).toBe(true);
+  save();
+  await expect.poll(() => question()?.textContent).toContain('сноски');
+  expect($('.modal .primary')!.textContent).toBe('Сохранить копию');
+  press('Отмена');
+  await expect.poll(() => $$('.modal').length).toBe(0);
+  expect([files.length, dirty()]).toEqual([0, true]);
+  save();
+  await expect.poll(question).toBeTruthy();
+  press('Сохранить копию');
+  await expect.poll(() => files.at(-1)?.name).toBe('Акт (копия).docx');
+  await expect.poll(dirty).toBe(false);
+  save();
+  await expect.poll(() => files.length).toBe(2);
 });
 
 test('what is sent leaves with the page, unless it failed or more was written meanwhile', async () => {

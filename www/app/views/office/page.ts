@@ -102,7 +102,7 @@ export async function openOffice(source: OfficeSource): Promise<void> {
     try {
       const create = await kind.load();
       const editor = await create(host, bytes);
-      if (!signal.aborted) offerActions({ editor, entry, field, host, source, unsaved });
+      if (!signal.aborted) offerActions({ editor, entry, field, host, source, unsaved, told: new Set() });
     } catch (error) {
       if (signal.aborted) return;
       fill(host.body, emptyState('file', 'Не удалось открыть', wordsOf(error)));

@@ -32,6 +32,8 @@ export interface OfficeEditor {
   ext: () => string;
   /** The document as it is at the call: the user may go on while the file is made. */
   save: () => Promise<Blob>;
+  /** What the opened file had and the one that was just made has no more, although nobody could see it here. In words. */
+  lost?: () => string[];
   print: (title: string) => void | Promise<void>;
   /** The current sheet, where there are sheets. */
   csv?: () => Blob | Promise<Blob>;

@@ -3,6 +3,7 @@ import { markedElements } from '../read/marks';
 import { readSource, type Source } from '../read/source';
 import { child, contents, descendants, property } from '../read/xml';
 import { type Block, blocksIn, blockXml, type Context, contentXml } from '../write/blocks';
+import { MIME } from '../write/package';
 import type { Picture } from '../write/pictures';
 import { increasing } from './increasing';
 import { sameFormat } from './looks';
@@ -10,18 +11,18 @@ import { OpenedPackage } from './package';
 import { sameContext, settle } from './properties';
 import { type Group, groupsOf, textOf } from './signs';
 import { another, changeText, type Shown } from './text';
+import { unseenIn } from './unseen';
 import { elementsOf, removeProperties, shell } from './xml';
 
 /** A file that was opened, and the markup that the sheet had from it. */
 export interface Opened {
   bytes: Uint8Array<ArrayBuffer>;
   markup: string;
+  /** Gets what the user deleted without seeing it, in words. */
+  lost: Set<string>;
 }
 
 const PLAIN: Context = { format: {} };
-
-/** What the sheet doesn't show, and nobody can have meant to delete with an empty line. */
-const CONTENT = ['drawing', 'pict', 'object', 'oMath', 'sym', 'footnoteReference', 'endnoteReference'];
 
 /** What was read from the file, by the names that it got there. Of several with one name the first is the one, the others are copies. */
 function marked(root: HTMLElement, elements = new Map<string, HTMLElement>()): Map<string, HTMLElement> {
@@ -85,6 +86,8 @@ export class Change {
   }
 
   async save(pictures: Map<Element, Picture>): Promise<Blob> {
+    this.opened.lost.clear();
+    if (this.isNothing()) return new Blob([this.opened.bytes], { type: MIME });
     const files = readZip(this.opened.bytes);
     this.source = await readSource(files, async () => 'data:');
     const { body } = this.source;
@@ -94,6 +97,17 @@ export class Change {
     this.fill(body, this.before, this.sheet);
     this.mendRobbed();
     return this.file.save(body.ownerDocument);
+  }
+
+  /** Whether all is as it was. The sheet has a line below a last table. */
+  private isNothing(): boolean {
+    const old = this.before.childNodes;
+    const [filler, ...more] = [...this.sheet.childNodes].slice(old.length);
+    return (
+      !more.length &&
+      (!filler || (filler as Element).outerHTML === '<p><br></p>') &&
+      [...old].every((node, i) => node.isEqualNode(this.sheet.childNodes[i] ?? null))
+    );
   }
 
   private markOf = (element: Element): string => `${this.key}-${this.names.get(element)}`;
@@ -172,13 +186,14 @@ export class Change {
       if (this.now.has(mark)) continue;
       const paragraph = this.elementOf(mark);
       if (group.blocks[0].kind === 'table') {
-        this.take(paragraph);
+        this.lose(paragraph);
         continue;
       }
       const { signs } = textOf(group);
-      if (!signs.length && CONTENT.some((name) => descendants(paragraph, name).length)) continue;
+      // Nobody can have meant to delete this with an empty line.
+      if (!signs.length && unseenIn(paragraph, this.source).length) continue;
       if (taker) joined.set(taker, [...(joined.get(taker) ?? []), { paragraph, signs }]);
-      else this.take(paragraph);
+      else this.lose(paragraph);
     }
     return joined;
   }
@@ -190,6 +205,7 @@ export class Change {
     const result = changeText([{ paragraph, signs: old.signs }, ...joined], text.signs, {
       source: this.source,
       file: this.file,
+      lost: this.opened.lost,
       holdsShown: (element) => descendants(element, 'p').some((inner) => this.isShown(inner)),
     });
     for (const { paragraph: gone } of joined) this.take(gone);
@@ -218,7 +234,12 @@ export class Change {
     }
     const { signs, contexts } = textOf(group);
     const copy = another(this.elementOf(group.mark!));
-    const result = changeText([{ paragraph: copy, signs: [] }], signs, { source: this.source, file: this.file, holdsShown: () => false });
+    const result = changeText([{ paragraph: copy, signs: [] }], signs, {
+      source: this.source,
+      file: this.file,
+      lost: this.opened.lost,
+      holdsShown: () => false,
+    });
     const was = textOf(this.groupOf(group.mark!)).contexts[0];
     if (was && contexts[0]) settle(copy, was, this.inList(contexts[0]), this.file);
     return result.flatMap((one) => (Array.isArray(one) ? this.written(one) : [one]));
@@ -268,7 +289,7 @@ export class Change {
   ): Generator<[one: T, element: Element, isOld: boolean]> {
     const names = new Set(now.map((one) => one.dataset.from));
     const parts = [...contents(parent)].filter(({ localName }) => /^t[rc]$/.test(localName));
-    for (const part of parts) if (this.old.has(this.markOf(part)) && !names.has(this.markOf(part))) part.remove();
+    for (const part of parts) if (this.old.has(this.markOf(part)) && !names.has(this.markOf(part))) this.lose(part);
     let last: Element | undefined;
     for (const one of now) {
       const isOld = this.now.get(one.dataset.from ?? '') === one;
@@ -287,6 +308,11 @@ export class Change {
     removeProperties(format, 'vMerge');
     made.prepend(format);
     return made;
+  }
+
+  private lose(element: Element): void {
+    for (const words of unseenIn(element, this.source)) this.opened.lost.add(words);
+    this.take(element);
   }
 
   private take(element: Element): void {

@@ -5,6 +5,7 @@ import { compare } from './compare';
 import type { OpenedPackage } from './package';
 import { fieldsIn, type Part, PROPERTIES, partsOf } from './parts';
 import { PARAGRAPH, type Sign } from './signs';
+import { unseenIn } from './unseen';
 import { type Piece, Writer } from './writer';
 import { elementsOf, removeProperties, setProperty } from './xml';
 
@@ -17,6 +18,8 @@ export interface Shown {
 export interface Surroundings {
   source: Source;
   file: OpenedPackage;
+  /** What went with the text, in words for the user. */
+  lost: Set<string>;
   /** Whether text boxes in the element hold what the sheet still shows. */
   holdsShown(element: Element): boolean;
 }
@@ -46,6 +49,7 @@ export function changeText(shown: readonly Shown[], signs: readonly Sign[], surr
   for (const part of parts) {
     pieces.push(...(added.get(part) ?? []));
     const sign = kept.get(part);
+    if (!part.text && !left.has(part)) for (const words of unseenIn(part.node!, surroundings.source)) surroundings.lost.add(words);
     // The number of an entry and the page that begins with it are properties.
     if (part.made === 'break' || (part.made && isNumbered) || !(sign || left.has(part))) continue;
     pieces.push({ part, sign, around: sign ? old.around(part, sign) : part.around });
@@ -96,8 +100,14 @@ function sort(parts: readonly Part[], now: readonly Sign[], { source, file, hold
     // Behind the last sign of a link, a field or a content control one is outside.
     const shared = gone?.around ?? last?.around.filter((element, i) => element === old[to]?.around[i]) ?? [];
     let at = parts.indexOf(gone ?? last) + Number(!gone);
-    for (let i = at; !gone && last && parts[i] && !parts[i].text; i++)
-      if (attribute(parts[i].node, 'fldCharType') === 'end' || parts[i].around.length > shared.length) at = i + 1;
+    // Letters belong to the word before its footnote, all else comes behind that.
+    let isBehind = !/^[\p{L}\p{N}]/u.test(signs[0].text);
+    for (let i = at; !gone && last && parts[i] && !parts[i].text; i++) {
+      const { node, around } = parts[i];
+      const type = attribute(node, 'fldCharType');
+      if (type === 'begin' || node!.localName.endsWith('Start')) isBehind = false;
+      if (isBehind || type === 'end' || around.length > shared.length) at = i + 1;
+    }
     const before = like?.sign?.link ?? '';
     const pieces = signs.map((sign): Piece => {
       const around = sign.link && sign.link === before ? like!.around : linked(shared, shared.some(isLink) ? before : '', sign.link);

@@ -82,7 +82,7 @@ test('whatever was done, wherever, the file that was opened says what the sheet 
       // The history learns of changes when the command has ended.
       await Promise.resolve();
     }
-    const saved = await linesOf(await htmlToDocx(el, { opened: { bytes, markup } }));
+    const saved = await linesOf(await htmlToDocx(el, { opened: { bytes, markup, lost: new Set() } }));
     expect(saved, `run ${run}: ${done}`).toEqual(await linesOf(await htmlToDocx(el)));
     for (let i = 0; i < 20; i++) surface.undo();
     expect(el.innerHTML, `run ${run}: ${done}`).toBe(markup);

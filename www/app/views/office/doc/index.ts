@@ -12,7 +12,7 @@ import { drawToolbar } from './toolbar';
 const BEGINNING = '<h1>Заголовок</h1><p>Начните печатать здесь…</p>';
 
 export const docEditor: EditorFactory = async ({ body, tool, foot, name, setDirty, signal }, bytes) => {
-  const opened = bytes?.length ? { bytes, markup: await docxToHtml(bytes) } : undefined;
+  const opened = bytes?.length ? { bytes, markup: await docxToHtml(bytes), lost: new Set<string>() } : undefined;
   const surface = new Surface();
   const { el } = surface;
   el.innerHTML = opened?.markup ?? BEGINNING;
@@ -45,6 +45,7 @@ export const docEditor: EditorFactory = async ({ body, tool, foot, name, setDirt
   return {
     ext: () => 'docx',
     save: () => htmlToDocx(el, { title: name(), opened }),
+    lost: () => [...(opened?.lost ?? [])],
     print: (title) => printHtml(trusted(el.innerHTML), title),
   };
 };

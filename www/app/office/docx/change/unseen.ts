@@ -1,0 +1,25 @@
+import { textOfPart } from '../read/runs';
+import type { Source } from '../read/source';
+import { descendants } from '../read/xml';
+
+/** What a text may hold that the sheet doesn't show, in words for the user. */
+const CONTENT: Record<string, string> = {
+  footnoteReference: 'сноски',
+  endnoteReference: 'сноски',
+  commentReference: 'примечания',
+  oMath: 'формулы',
+  drawing: 'рисунки и диаграммы',
+  pict: 'рисунки и диаграммы',
+  object: 'рисунки и диаграммы',
+  sym: 'значки',
+};
+
+/** What somebody would miss of an element, and can't see on the sheet. */
+export function unseenIn(element: Element, source: Source): string[] {
+  const found = Object.entries(CONTENT).filter(([name]) =>
+    [...(element.localName === name ? [element] : []), ...descendants(element, name)].some(
+      (one) => !textOfPart(one, one.closest('r') ?? one, source),
+    ),
+  );
+  return found.map(([, words]) => words);
+}
