@@ -180,7 +180,7 @@ test('what a full disk or a power cut has left half written keeps no start from 
   writeFileSync(join(data, 'running'), '');
   mkdirSync(join(data, 'backups'));
   writeFileSync(join(data, 'backups/vantiro-2026-12-31-03-00-00-000.db.part'), 'SQLite');
-  const first = await startService({ port: 0, data, log: () => {} });
+  const first = await startService({ port: 0, data, print: () => {} });
   expect(readdirSync(join(data, 'backups'))).toEqual([]);
   first.db.run`UPDATE users SET folders = '[{"id":' WHERE username = 'anya'`;
   expect(first.db.one`SELECT * FROM users WHERE username = 'anya'`).toMatchObject({ name: 'Аня Ветрова' });

@@ -28,7 +28,7 @@ export interface Settings {
   data?: string;
   /** The built client. */
   web?: string;
-  log?: (text: string) => void;
+  print?: (text: string) => void;
   /** Areas besides those of the folders, for tests. */
   areas?: Parameters<typeof findAreas>[0];
 }
@@ -70,21 +70,21 @@ function begin(
   door: Door,
   folder: string,
   release: () => void,
-  { host = LOOPBACK, web = 'dist/web', log = console.log, areas: more }: Settings,
+  { host = LOOPBACK, web = 'dist/web', print = console.log, areas: more }: Settings,
 ): Running {
   const areas = findAreas(more);
   const { db, filled } = openData(folder, areas);
-  const later = new Later(log);
+  const later = new Later(print);
   const events = new Events();
   const routes = new Routes(db);
-  const timers = new Timers(db, log);
+  const timers = new Timers(db, print);
   const guests: Guests = {
     find: (token) => findSession(db, token),
     note: (session, address) => noteUse(db, session, address),
   };
-  const realtime = new Realtime(db, guests, events, later, log);
+  const realtime = new Realtime(db, guests, events, later, print);
   const life = new AbortController();
-  const service: Service = { db, realtime, routes, timers, events, areas, log, folder, url: door.url, host, signal: life.signal };
+  const service: Service = { db, realtime, routes, timers, events, areas, print, folder, url: door.url, host, signal: life.signal };
   const { note, forget } = instance(service);
   const endPolls = polling(routes, realtime);
   db.transaction(() => {

@@ -19,7 +19,7 @@ export function useService(settings: Settings = {}): void {
   const folder = mkdtempSync(join(tmpdir(), 'vantiro-'));
   reportAnswers();
   const start = async () => {
-    service = await startService({ ...settings, port: 0, data: folder, log: (line) => printed.push(line) });
+    service = await startService({ ...settings, port: 0, data: folder, print: (line) => printed.push(line) });
   };
   restart = async () => {
     await service.close();

@@ -23,7 +23,7 @@ export async function world(measure) {
   /** Starts the service, or starts it again with another build of the client. */
   const serve = async (web = 'dist/web') => {
     await service?.close();
-    service = await startService({ port: 0, data, web, log });
+    service = await startService({ port: 0, data, web, print: log });
     return service;
   };
   await serve();

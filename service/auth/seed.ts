@@ -14,13 +14,13 @@ function password(): string {
 
 /** Lets somebody sign in, with a password that the console shows. */
 export function grantAccess(seed: Seed, username: string): void {
-  const { db, log } = seed.service;
+  const { db, print } = seed.service;
   const given = password();
   db.change('users', seed.user(username), {
     email: username === WITHOUT_MAIL ? null : `${username}@example.org`,
     password: hashPasswordNow(given),
   });
-  db.afterwards(() => log(`Sign in as ${username} with the password ${given}`));
+  db.afterwards(() => print(`Sign in as ${username} with the password ${given}`));
 }
 
 export function seedAccess(seed: Seed): void {

@@ -4,7 +4,7 @@ import type { BackupFile } from '../../www/app/views/admin/types';
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { sendFile } from '../base/web';
-import { logAction } from '../duty/log';
+import { logForStaff } from '../duty/log';
 import { onDuty } from '../duty/roles';
 
 /** Copies of everything that people have written, made every day. The files that they sent lie beside the data. */
@@ -20,7 +20,7 @@ const KEEP = 7;
 const NAME = /^vantiro-[\d-]+\.db$/;
 
 function start(service: Service): void {
-  const { db, folder, log, routes, timers } = service;
+  const { db, folder, print, routes, timers } = service;
   const place = join(folder, 'backups');
 
   // A copy that was under way when the service was killed.
@@ -46,7 +46,7 @@ function start(service: Service): void {
   timers.on('daily backup', () => {
     tomorrow();
     db.afterwards(() => {
-      make().catch((error) => log(`Backup: ${error.message}`));
+      make().catch((error) => print(`Backup: ${error.message}`));
     });
   });
   if (!db.number`SELECT 1 FROM timers WHERE name = 'daily backup'`) tomorrow();
@@ -59,7 +59,7 @@ function start(service: Service): void {
   routes.async('POST /api/admin/backups', async ({ me }) => {
     onDuty(me, 'service');
     await make();
-    logAction(db, 'backup', { by: me });
+    logForStaff(db, 'backup', { by: me });
   });
   routes.async('GET /api/admin/backups/:name', async ({ me, name, request, response }) => {
     onDuty(me, 'service');

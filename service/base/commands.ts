@@ -46,10 +46,10 @@ function inBackground(): boolean {
 
 /** Listens to the console, and says how. */
 export function takeCommands(service: Service): void {
-  service.log(helpOf(service));
+  service.print(helpOf(service));
   const lines = createInterface({ input: process.stdin });
   lines.on('line', (line) => {
-    if (line.trim()) service.log(obey(service, line));
+    if (line.trim()) service.print(obey(service, line));
   });
   const listen = () => (inBackground() ? lines.pause() : lines.resume());
   process.on('SIGCONT', listen);

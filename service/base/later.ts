@@ -3,7 +3,7 @@ export class Later {
   private timers = new Set<NodeJS.Timeout>();
   private ended = false;
 
-  constructor(private log: (text: string) => void) {}
+  constructor(private print: (text: string) => void) {}
 
   after(ms: number, run: () => void): void {
     if (this.ended) return;
@@ -12,7 +12,7 @@ export class Later {
       try {
         run();
       } catch (error) {
-        this.log(`Later: ${error instanceof Error ? error.stack : error}`);
+        this.print(`Later: ${error instanceof Error ? error.stack : error}`);
       }
     }, ms);
     this.timers.add(timer);

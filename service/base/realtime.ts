@@ -65,7 +65,7 @@ export class Realtime {
     private guests: Guests,
     private events: Events,
     private later: Later,
-    private log: (text: string) => void,
+    private print: (text: string) => void,
   ) {}
 
   /** What to do with a type of frame that clients send. Like a request it is one transaction. */
@@ -171,7 +171,7 @@ export class Realtime {
     try {
       this.db.transaction(() => this.events.tell(name, what));
     } catch (error) {
-      this.log(`${name}: ${error instanceof Error ? error.stack : error}`);
+      this.print(`${name}: ${error instanceof Error ? error.stack : error}`);
     }
   }
 
@@ -198,7 +198,7 @@ export class Realtime {
         if (me) run({ me, session: link.session, link, body: d as Body });
       });
     } catch (error) {
-      if (!(error instanceof Refusal)) this.log(`Frame ${t}: ${error instanceof Error ? error.stack : error}`);
+      if (!(error instanceof Refusal)) this.print(`Frame ${t}: ${error instanceof Error ? error.stack : error}`);
     }
   }
 

@@ -39,7 +39,7 @@ export const listener =
       // Whoever gave up waiting needs no answer.
       if (response.headersSent || !request.socket || request.socket.destroyed) return response.destroy();
       if (error instanceof Refusal) return sendJson(response, error.status, { error: error.message, ...error.more });
-      service.log(`${request.method} ${request.url}: ${error?.stack ?? error}`);
+      service.print(`${request.method} ${request.url}: ${error?.stack ?? error}`);
       sendJson(response, 500, { error: 'Что-то сломалось. Попробуйте ещё раз' });
     });
   };

@@ -49,7 +49,7 @@ export interface Service {
   /** All areas, those first that others need. */
   areas: Area[];
   /** The console. Codes that would be mailed are printed there. */
-  log: (text: string) => void;
+  print: (text: string) => void;
   /** Where the data and the uploaded files lie. */
   folder: string;
   /** Where it answers, for links that leave the application. People may come by another address. */

@@ -30,7 +30,7 @@ export class Timers {
 
   constructor(
     private db: Database,
-    private log: (text: string) => void,
+    private print: (text: string) => void,
   ) {}
 
   /** Tells what to do when the time has come, in a transaction of its own. */
@@ -79,7 +79,7 @@ export class Timers {
           this.db.transaction(() => this.runs.get(next.name)?.(next.data as never));
         } catch (error) {
           // Somebody may have lost the right to it since.
-          if (!(error instanceof Refusal)) this.log(`Timer ${next.name}: ${error instanceof Error ? error.stack : error}`);
+          if (!(error instanceof Refusal)) this.print(`Timer ${next.name}: ${error instanceof Error ? error.stack : error}`);
         }
       });
     }

@@ -109,7 +109,7 @@ export function broadcasts(service: Service): void {
     });
     db.afterwards(() => {
       run(row.id, users).catch((error) => {
-        service.log(`Broadcast ${row.id}: ${error?.stack ?? error}`);
+        service.print(`Broadcast ${row.id}: ${error?.stack ?? error}`);
         if (!db.closed) db.run`UPDATE bot_broadcasts SET status = 'interrupted' WHERE id = ${row.id} AND status = 'running'`;
       });
     });

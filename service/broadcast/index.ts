@@ -6,7 +6,7 @@ import type { Area, Service } from '../base/service';
 import { countMembers } from '../chatlist/records';
 import { join } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
-import { logAction } from '../duty/log';
+import { logForStaff } from '../duty/log';
 import { onDuty } from '../duty/roles';
 import { post } from '../messages/posting';
 import { OWN } from '../people/names';
@@ -48,7 +48,7 @@ function start(service: Service): void {
       (id) => id !== me.id && realtime.online(id),
     );
     realtime.send(readers, 'notify', { kind: 'broadcast', text: text || 'Новое сообщение', chat_id: chat.id });
-    logAction(db, 'broadcast', { by: me, details: [text.slice(0, 100)] });
+    logForStaff(db, 'broadcast', { by: me, details: [text.slice(0, 100)] });
     return { recipients: countMembers(service, chat) };
   });
 }

@@ -69,7 +69,7 @@ declare module '../base/database' {
 }
 
 /** Notes in a server's log what somebody did who keeps order there. Groups and channels have none. */
-export function log(
+export function logOnServer(
   { db }: Service,
   chat_id: number,
   action: Action,

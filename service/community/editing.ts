@@ -7,7 +7,7 @@ import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { chatFor } from '../chatlist/records';
 import { ownChat } from '../chats/access';
-import { log } from '../chats/audit';
+import { logOnServer } from '../chats/audit';
 import { tellChat } from '../chats/members';
 import { need } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
@@ -59,7 +59,7 @@ export function editing(service: Service): void {
     need(service, chat, member, 'change_info', 'Изменить чат могут только его администраторы');
     const changes = faceFrom(service, chat, me, body);
     const changed = db.change('chats', chat, changes);
-    log(service, id, 'server_update', me);
+    logOnServer(service, id, 'server_update', me);
     tellChat(service, id, 'chat', { id, ...changes });
     if (chat.type === 'group' && changed.title !== chat.title)
       note(service, id, `${me.name} ${verb(me, 'назвал')} ${kindName(chat).whom} ${quoted(changed.title)}`);

@@ -4,7 +4,7 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { chatFor, tellCount } from '../chatlist/records';
 import { ownChat } from '../chats/access';
-import { log } from '../chats/audit';
+import { logOnServer } from '../chats/audit';
 import { join } from '../chats/members';
 import { may, need, needAbove } from '../chats/rights';
 import { note, verb } from '../messages/posting';
@@ -48,7 +48,7 @@ export function people(service: Service): void {
     need(service, chat, member, right, 'Удалять участников могут администраторы');
     if (userId === me.id) refuse(400, 'Себя удалить нельзя: выйдите из чата');
     needAbove(service, chat, member, other);
-    log(service, id, right === 'ban_members' ? 'ban' : 'kick', me, { target_id: userId, details: { reason } });
+    logOnServer(service, id, right === 'ban_members' ? 'ban' : 'kick', me, { target_id: userId, details: { reason } });
     realtime.send([userId], 'chat_removed', { chat_id: id });
     db.delete('members', id, userId);
     events.tell('left', { chat, member: other });
@@ -83,6 +83,6 @@ export function people(service: Service): void {
 
   routes.on('DELETE /api/chats/:id/ban/:user_id', ({ me, id, user_id }) => {
     judge(id, me);
-    if (db.delete('bans', id, user_id)) log(service, id, 'unban', me, { target_id: user_id });
+    if (db.delete('bans', id, user_id)) logOnServer(service, id, 'unban', me, { target_id: user_id });
   });
 }

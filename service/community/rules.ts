@@ -4,7 +4,7 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { chatFor } from '../chatlist/records';
 import { ownChat } from '../chats/access';
-import { log } from '../chats/audit';
+import { logOnServer } from '../chats/audit';
 import { tellChat } from '../chats/members';
 import { ChatRights, may, need, topicOf } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
@@ -29,7 +29,7 @@ export function rules(service: Service): void {
   routes.on('POST /api/chats/:id/slowmode', ({ me, id, body }) => {
     const slow_mode = Math.min(check.id(body.seconds, 'Медленный режим'), LONGEST_WAIT);
     const record = decide(id, me, { slow_mode });
-    log(service, id, 'slowmode', me, { details: { seconds: slow_mode } });
+    logOnServer(service, id, 'slowmode', me, { details: { seconds: slow_mode } });
     return record;
   });
   routes.on('POST /api/chats/:id/voice-room', ({ me, id, body }) =>

@@ -14,7 +14,7 @@ const CODE_LIVES = 10 * 60_000;
 const written = (digits: string): string => `+${digits}`.replace(/^\+7(\d{3})(\d{3})(\d\d)(\d\d)$/, '+7 $1 $2-$3-$4');
 
 export function phones(service: Service): void {
-  const { db, routes, log } = service;
+  const { db, routes, print } = service;
   const attempts: Attempts = new Attempts();
   const waiting = new Map<number, { phone: string; code: string; until: number }>();
 
@@ -33,7 +33,7 @@ export function phones(service: Service): void {
     }
     const code = String(randomInt(1_000_000)).padStart(6, '0');
     waiting.set(me.id, { phone, code, until: Date.now() + CODE_LIVES });
-    log(`Code for ${written(phone)}: ${code}`);
+    print(`Code for ${written(phone)}: ${code}`);
     return { sent_to: written(phone) };
   });
 

@@ -27,6 +27,6 @@ interface Details {
 }
 
 /** Writes down what was done to look after the service. */
-export function logAction(db: Database, action: StaffAction, { by, target_id, details = [], at = Date.now() }: Details): void {
+export function logForStaff(db: Database, action: StaffAction, { by, target_id, details = [], at = Date.now() }: Details): void {
   db.add('staff_actions', { action, by_id: by?.id, target_id, details: details.filter(Boolean).join(' · '), created_at: at });
 }

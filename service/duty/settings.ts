@@ -2,7 +2,7 @@ import * as check from '../base/check';
 import type { Person } from '../base/guests';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { logAction } from './log';
+import { logForStaff } from './log';
 
 /** What administrators change while the service runs: prices, fees and limits. */
 
@@ -160,5 +160,5 @@ export function changeSettings(
     db.put('settings', { name, value: JSON.stringify(value) });
     details.push(typeof value === 'object' ? SETTINGS[name].what : `${SETTINGS[name].what}: ${shown(value)}`);
   }
-  if (details.length) logAction(db, action, { by, details });
+  if (details.length) logForStaff(db, action, { by, details });
 }

@@ -6,7 +6,7 @@ import type { Body } from '../base/routes';
 import { secret } from '../base/secret';
 import type { Service } from '../base/service';
 import { privateChat } from '../chats/members';
-import { logAction } from '../duty/log';
+import { logForStaff } from '../duty/log';
 import { onDuty } from '../duty/roles';
 import { changeSettings, setting } from '../duty/settings';
 import { post } from '../messages/posting';
@@ -153,7 +153,7 @@ export function office(service: Service): void {
           media: mediaOf(service, given),
         });
     }
-    logAction(db, 'gift', { by: me, target_id: user.id, details: [`${kind.name}${count > 1 ? ` × ${count}` : ''}`, message] });
+    logForStaff(db, 'gift', { by: me, target_id: user.id, details: [`${kind.name}${count > 1 ? ` × ${count}` : ''}`, message] });
     changed();
   });
 }

@@ -261,7 +261,7 @@ export class Hosted {
     } catch (error) {
       if (error instanceof Refusal) throw error;
       // The words of a fault tell of the service's insides.
-      this.service.log(`Bot ${this.id}, ${name}: ${error instanceof Error ? error.stack : error}`);
+      this.service.print(`Bot ${this.id}, ${name}: ${error instanceof Error ? error.stack : error}`);
       return refuse(500, 'Что-то сломалось. Попробуйте ещё раз');
     }
   }

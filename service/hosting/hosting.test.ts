@@ -328,7 +328,7 @@ test('bots end with the service, and whoever writes to them after the next start
   onTestFinished(() => rmSync(data, { recursive: true }));
   const lines: string[] = [];
   const begin = async () => {
-    const { url, close } = await startService({ port: 0, data, log: (line) => lines.push(line) });
+    const { url, close } = await startService({ port: 0, data, print: (line) => lines.push(line) });
     const password = lines.join('\n').match(/Sign in as anya with the password (\S+)/)?.[1];
     const { body } = await ask<{ token: string }>('POST', '/api/auth/login', { username: 'anya', password }, undefined, url);
     return {

@@ -60,7 +60,7 @@ function start(service: Service): void {
 
   signal.addEventListener('abort', () => hosting.end());
   begin(service, hosting).catch((error) => {
-    if (!signal.aborted) service.log(`Bots: ${error.stack}`);
+    if (!signal.aborted) service.print(`Bots: ${error.stack}`);
   });
 }
 

@@ -1,7 +1,7 @@
 import type { HostedProject, HostingLog, HostingState } from '../../www/app/views/admin/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { logAction } from '../duty/log';
+import { logForStaff } from '../duty/log';
 import { onDuty } from '../duty/roles';
 import { changeSettings } from '../duty/settings';
 import type { UserRow } from '../people/tables';
@@ -55,12 +55,12 @@ export function staff(service: Service, hosting: Hosting): void {
     const hosted = known(me, id);
     hosted.stop();
     hosted.log([{ level: 'warn', text: 'Бот остановлен администратором' }]);
-    logAction(db, 'bot_stop', { by: me, target_id: id });
+    logForStaff(db, 'bot_stop', { by: me, target_id: id });
     return state();
   });
   routes.async('POST /api/admin/bothost/:id/restart', async ({ me, id }) => {
     known(me, id).start();
-    logAction(db, 'bot_restart', { by: me, target_id: id });
+    logForStaff(db, 'bot_restart', { by: me, target_id: id });
     return state();
   });
 }

@@ -185,7 +185,7 @@ function start(service: Service): void {
     setImmediate(() => {
       carry(row, { state: row.peer_id ? 'asked' : 'read' })
         .then(() => tellDone(row))
-        .catch((error) => service.log(`Import ${row.id}: ${error?.stack ?? error}`));
+        .catch((error) => service.print(`Import ${row.id}: ${error?.stack ?? error}`));
     });
 }
 

@@ -7,7 +7,7 @@ import type { Area, Service } from '../base/service';
 import { enter } from '../chatlist/joining';
 import { countMembers } from '../chatlist/records';
 import { ownChat } from '../chats/access';
-import { log } from '../chats/audit';
+import { logOnServer } from '../chats/audit';
 import { listeners } from '../chats/members';
 import { ChatRights, need } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
@@ -184,7 +184,7 @@ function start(service: Service): void {
       expires_at: hours ? Date.now() + Math.min(hours, 24 * 366) * HOUR : undefined,
       approval: check.flag(body.approval ?? false, 'Вступление по заявке'),
     });
-    log(service, id, 'invite_create', me);
+    logOnServer(service, id, 'invite_create', me);
     return { link: `http://${request.headers.host}/+${code}` };
   });
 
@@ -193,7 +193,7 @@ function start(service: Service): void {
     const invite = db.get('invites', code);
     if (invite?.chat_id !== id) refuse(404, 'Эту ссылку уже удалили');
     db.delete('invites', code);
-    log(service, id, 'invite_revoke', me, { target: invite.name || undefined });
+    logOnServer(service, id, 'invite_revoke', me, { target: invite.name || undefined });
     if (invite.main) realtime.send([me.id], 'chat', { id, invite_link: `/+${mainOf(id).code}` });
   });
 

@@ -3,7 +3,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import { Sealing } from '../base/sealing';
 import type { Area, Service } from '../base/service';
-import { logAction } from '../duty/log';
+import { logForStaff } from '../duty/log';
 import { onDuty } from '../duty/roles';
 import { MAIL, mailboxOf } from './letter';
 import { addressOf, type MailFault, sendMail, tryMailbox } from './smtp';
@@ -27,7 +27,7 @@ function start(service: Service): void {
     if (host && !MAIL.test(addressOf(from_name || user))) refuse(400, 'Отправитель: нужен адрес почты');
     const pass = body.pass ? new Sealing(service).seal(Buffer.from(check.text(body.pass, 'Пароль', 200))) : db.get('mail', 1)?.pass;
     db.put('mail', { id: 1, host, port, user, from_name, pass, last_error: '' });
-    logAction(db, 'settings', { by: me, details: ['Почта для кодов'] });
+    logForStaff(db, 'settings', { by: me, details: ['Почта для кодов'] });
   });
 
   routes.async('POST /api/admin/mail/test', async ({ me, body }) => {

@@ -48,9 +48,9 @@ export function mailSettings(service: Service): MailSettings {
 
 /** Sends somebody a letter, once what it tells of has happened. `printed` is what the console says in its place. */
 export function letter(service: Service, to: string, subject: string, text: string, printed: string): void {
-  const { db, log } = service;
+  const { db, print } = service;
   const box = mailboxOf(service);
-  if (!box) return log(printed);
+  if (!box) return print(printed);
   const note = (last_error: string) => {
     const row = !db.closed && db.get('mail', 1);
     if (row) db.change('mail', row, { last_error });
@@ -59,7 +59,7 @@ export function letter(service: Service, to: string, subject: string, text: stri
     sendMail(box, to, subject, text).then(
       () => note(''),
       (error: Error) => {
-        log(`Mail: ${error.message}`);
+        print(`Mail: ${error.message}`);
         note(error.message);
       },
     );

@@ -2,7 +2,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
-import { log } from '../chats/audit';
+import { logOnServer } from '../chats/audit';
 import { tellChat, tellReaders } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
@@ -70,7 +70,8 @@ export function deleting(service: Service): void {
       if (forAll) {
         erase(service, chat, messages);
         const others = messages.filter(({ sender_id }) => sender_id !== me.id);
-        if (others.length) log(service, id, 'message_delete', me, { target_id: others[0].sender_id, details: { count: others.length } });
+        if (others.length)
+          logOnServer(service, id, 'message_delete', me, { target_id: others[0].sender_id, details: { count: others.length } });
         continue;
       }
       for (const message of messages) {

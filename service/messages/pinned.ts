@@ -2,7 +2,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { mayPin, ownChat } from '../chats/access';
-import { log } from '../chats/audit';
+import { logOnServer } from '../chats/audit';
 import { tellChat } from '../chats/members';
 import { seenMessage } from './access';
 import { note, verb } from './posting';
@@ -29,7 +29,7 @@ export function pinning(service: Service): void {
     if (message && message.chat_id !== id) refuse(404, 'Сообщение не найдено');
     db.change('chats', chat, { pinned_id: message?.id ?? null });
     tellPinned(service, id, message);
-    log(service, id, message ? 'pin' : 'unpin', me);
+    logOnServer(service, id, message ? 'pin' : 'unpin', me);
     if (message && chat.type === 'group') note(service, id, `${me.name} ${verb(me, 'закрепил')} сообщение`);
   });
 }

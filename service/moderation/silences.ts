@@ -5,7 +5,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { ownChat } from '../chats/access';
-import { log } from '../chats/audit';
+import { logOnServer } from '../chats/audit';
 import { need, needAbove } from '../chats/rights';
 import { note, verb } from '../messages/posting';
 import type { UserRow } from '../people/tables';
@@ -73,12 +73,12 @@ export function silences(service: Service): void {
       // Administrators may think better of what they decided before.
       db.delete('silences', id, user_id);
       silence(service, id, user_id, length, reason || undefined);
-      log(service, id, 'timeout', me, { target_id: user_id, details: { minutes: length, reason: reason || undefined } });
+      logOnServer(service, id, 'timeout', me, { target_id: user_id, details: { minutes: length, reason: reason || undefined } });
       note(service, id, `${me.name} ${verb(me, 'запретил')} писать ${period(length)}: ${name}${reason && `. Причина: ${reason}`}`);
     } else if (db.delete('silences', id, user_id)) {
       timers.cancel('silence over', `${id}:${user_id}`);
       tell(id, user_id);
-      log(service, id, 'untimeout', me, { target_id: user_id });
+      logOnServer(service, id, 'untimeout', me, { target_id: user_id });
       note(service, id, `${me.name} снова ${verb(me, 'разрешил')} писать: ${name}`);
     }
   });

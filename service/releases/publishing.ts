@@ -4,7 +4,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
-import { logAction } from '../duty/log';
+import { logForStaff } from '../duty/log';
 import { onDuty } from '../duty/roles';
 import { Archive } from '../importer/archive';
 import { uploaded, uploadFolder } from '../uploads/files';
@@ -71,14 +71,14 @@ export function publishing(service: Service): void {
     const version_code = check.id(body.version_code, 'versionCode');
     if (!version_code) refuse(400, 'versionCode: нужно число больше нуля');
     publish(service, { version_name, version_code, ...about(body) });
-    logAction(db, 'release', { by: me, details: [named({ version_name, version_code })] });
+    logForStaff(db, 'release', { by: me, details: [named({ version_name, version_code })] });
   });
   routes.on('POST /api/admin/desktop-release', ({ me, body }) => {
     onDuty(me, 'service');
     const version = check.text(body.version, 'Версия', 40, 1);
     if (!NUMBERS.test(version)) refuse(400, 'Версия в формате 1.9.0');
     publish(service, { version, ...about(body) });
-    logAction(db, 'release', { by: me, details: [named({ version })] });
+    logForStaff(db, 'release', { by: me, details: [named({ version })] });
   });
   for (const [path, program] of [
     ['app-release', 'phone'],
@@ -89,6 +89,6 @@ export function publishing(service: Service): void {
       const taken = db.get('releases', program);
       if (!taken) return;
       db.delete('releases', program);
-      logAction(db, 'release_undo', { by: me, details: [named(taken.record)] });
+      logForStaff(db, 'release_undo', { by: me, details: [named(taken.record)] });
     });
 }

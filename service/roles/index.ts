@@ -7,7 +7,7 @@ import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import { chatFor } from '../chatlist/records';
 import { ownChat } from '../chats/access';
-import { log } from '../chats/audit';
+import { logOnServer } from '../chats/audit';
 import { tellChat } from '../chats/members';
 import { ADMIN_DEFAULTS, ADMIN_RIGHTS, GROUP_RIGHTS, hintsOf, labelOf, type Right, SERVER_RIGHTS } from '../chats/rightnames';
 import { adminRightsOf, ChatRights, everyoneIn, may, need, needAbove, rightsOf } from '../chats/rights';
@@ -113,7 +113,7 @@ function start(service: Service): void {
     if (rights.roles.size >= MOST_ROLES) refuse(400, `Можно создать до ${MOST_ROLES} ролей`);
     const position = 1 + Math.max(0, ...[...rights.roles.values()].map((role) => role.position));
     const role = db.add('roles', { ...roleFrom(body, chat, member), chat_id: id, position });
-    log(service, id, 'role_create', me, { target: role.name });
+    logOnServer(service, id, 'role_create', me, { target: role.name });
     tellRights(service, chat);
     return { id: role.id };
   });
@@ -121,7 +121,7 @@ function start(service: Service): void {
     const { chat, member, role } = lowerRole(id, role_id, me);
     const perms = { ...role.perms, ...check.fields(body.perms ?? {}, 'Права') };
     db.change('roles', role, roleFrom({ ...role, ...body, perms }, chat, member, role));
-    log(service, id, 'role_update', me, { target: role.name });
+    logOnServer(service, id, 'role_update', me, { target: role.name });
     tellRights(service, chat);
   });
   routes.on('DELETE /api/chats/:id/roles/:role_id', ({ me, id, role_id }) => {
@@ -130,7 +130,7 @@ function start(service: Service): void {
     db.run`
       UPDATE members SET role_ids = (SELECT json_group_array(value) FROM json_each(role_ids) WHERE value <> ${role_id})
       WHERE chat_id = ${id} AND EXISTS (SELECT 1 FROM json_each(role_ids) WHERE value = ${role_id})`;
-    log(service, id, 'role_delete', me, { target: role.name });
+    logOnServer(service, id, 'role_delete', me, { target: role.name });
     tellRights(service, chat);
   });
   routes.on('POST /api/chats/:id/roles/order', ({ me, id, body }) => {
@@ -144,7 +144,7 @@ function start(service: Service): void {
         refuse(403, 'Переставить можно только роли ниже вашей');
     });
     ids.forEach((role, at) => void db.run`UPDATE roles SET position = ${at + 1} WHERE id = ${role}`);
-    log(service, id, 'role_update', me);
+    logOnServer(service, id, 'role_update', me);
     tellRights(service, chat);
   });
 
@@ -161,7 +161,7 @@ function start(service: Service): void {
     if (!changed.length) return;
     db.change('members', other, { role_ids: wanted });
     const names = rights.rolesOf({ ...other, role_ids: wanted }).map(({ name }) => name);
-    log(service, id, 'member_roles', me, { target_id: userId, details: { roles: names } });
+    logOnServer(service, id, 'member_roles', me, { target_id: userId, details: { roles: names } });
     tellOne(chat, userId);
   };
   routes.on('POST /api/chats/:id/members/:user_id/role', ({ me, id, user_id, body }) =>
@@ -179,12 +179,12 @@ function start(service: Service): void {
     needAbove(service, chat, member, other);
     if (!check.flag(body.admin, 'Администратор')) {
       const lowered = db.change('members', other, { role: 'member', rights: undefined, admin_title: null });
-      log(service, id, 'admin_remove', me, { target_id: user_id });
+      logOnServer(service, id, 'admin_remove', me, { target_id: user_id });
       events.tell('ranked', { chat, member: lowered });
       return tellOne(chat, user_id);
     }
     const raised = db.change('members', other, { role: 'admin', ...rankFrom(service, chat, member, body, other) });
-    log(service, id, 'admin_update', me, { target_id: user_id });
+    logOnServer(service, id, 'admin_update', me, { target_id: user_id });
     events.tell('ranked', { chat, member: raised });
     tellOne(chat, user_id);
   });
@@ -205,7 +205,7 @@ function start(service: Service): void {
     } else if (!may(service, chat, member, 'manage_nicks')) need(service, chat, member, 'change_nick', 'Менять ник на этом сервере нельзя');
     const nick = check.text(body.nick, 'Ник', 32) || null;
     db.change('members', other, { nick });
-    if (user_id !== me.id) log(service, id, 'nick', me, { target_id: user_id, details: { nick } });
+    if (user_id !== me.id) logOnServer(service, id, 'nick', me, { target_id: user_id, details: { nick } });
     const nicks = nicksOf(id);
     tellChat(service, id, 'chat', (reader) => ({ id, nicks, my_nick: nicks[reader] ?? null }));
   });
@@ -215,7 +215,7 @@ function start(service: Service): void {
     if (chat.type !== 'group') refuse(400, 'Разрешения бывают в группах');
     need(service, chat, member, chat.server ? 'manage_roles' : 'change_info', 'Это решают администраторы');
     const changed = db.change('chats', chat, { perms: { ...chat.perms, ...rightMap(body, GROUP_RIGHTS) } });
-    log(service, id, 'perms', me);
+    logOnServer(service, id, 'perms', me);
     tellRights(service, changed);
   });
 

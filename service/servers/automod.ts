@@ -4,7 +4,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
-import { log } from '../chats/audit';
+import { logOnServer } from '../chats/audit';
 import { listeners } from '../chats/members';
 import { ChatRights, isAdmin, may } from '../chats/rights';
 import type { ChatRow, MemberRow } from '../chats/tables';
@@ -87,7 +87,7 @@ export function automod(service: Service): void {
     const sent = { ...now, words: now.words.join('\n'), link_allow: now.link_allow.join(' ') };
     const seen = settingsFrom({ ...sent, ...check.fields(body.seen ?? {}, 'Форма') });
     db.put('automod', { chat_id: id, settings: merged(now, seen, settingsFrom({ ...sent, ...body })) });
-    log(service, id, 'automod_update', me);
+    logOnServer(service, id, 'automod_update', me);
   });
 
   const isFlood = (chat: ChatRow, { user_id }: MemberRow, text: string): boolean => {
@@ -117,7 +117,7 @@ export function automod(service: Service): void {
     const { name } = db.get('users', user_id) as UserRow;
     if (timeout) silence(service, chat.id, user_id, timeout, 'Автомодерация');
     if (!notify) return;
-    log(service, chat.id, 'automod', null, { target_id: user_id, details: { reason, text: text.slice(0, 200) } });
+    logOnServer(service, chat.id, 'automod', null, { target_id: user_id, details: { reason, text: text.slice(0, 200) } });
     const rights = new ChatRights(service, chat);
     const keepers = listeners(service, chat.id).filter((reader) => rights.of(db.get('members', chat.id, reader)).has('timeout_members'));
     realtime.send(keepers, 'automod', { chat_id: chat.id, user: name, reason });

@@ -6,7 +6,7 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { callIn } from '../calls/rooms';
 import { countMembers } from '../chatlist/records';
-import { log } from '../chats/audit';
+import { logOnServer } from '../chats/audit';
 import { listeners } from '../chats/members';
 import type { ChatRow } from '../chats/tables';
 import { serverFor } from './records';
@@ -70,6 +70,6 @@ export function catalogue(service: Service): void {
     ];
     const games = names(body.games, 'Игры', MOST_OF.games);
     db.put('server_listings', { chat_id: id, listed, games, tags: names(body.tags, 'Темы', TOPICS.length) });
-    log(service, id, 'catalog_update', me);
+    logOnServer(service, id, 'catalog_update', me);
   });
 }

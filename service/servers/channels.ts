@@ -5,7 +5,7 @@ import { merged } from '../base/merged';
 import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
-import { log } from '../chats/audit';
+import { logOnServer } from '../chats/audit';
 import { ChatRights, rightsOf, type Topic } from '../chats/rights';
 import type { Category, ChatRow, TopicFields } from '../chats/tables';
 import { LONGEST_WAIT } from '../community/rules';
@@ -87,7 +87,7 @@ export function channels(service: Service): void {
       changeChannel(chat, topic.id, { position: at + 1, ...movedTo(chat, topic, stands ? wanted : null) });
     });
     const changed = db.change('chats', db.get('chats', id) as ChatRow, { categories });
-    log(service, id, 'channels_layout', me);
+    logOnServer(service, id, 'channels_layout', me);
     tellTopics(service, id);
     return serverRecord(service, changed, member);
   });
@@ -100,7 +100,7 @@ export function channels(service: Service): void {
       kind: check.oneOf(body.kind ?? 'text', KINDS, 'Вид канала'),
       category: knownCategory(chat, body.category ?? null),
     });
-    log(service, id, 'channel_create', me, { target: topic.title });
+    logOnServer(service, id, 'channel_create', me, { target: topic.title });
     tellTopics(service, id);
     return channelsFor(service, chat, member).find((channel) => channel.id === topic.id);
   });
@@ -120,7 +120,7 @@ export function channels(service: Service): void {
       changes.overwrites = overwritesFrom(merged(body, { overwrites: known }).overwrites, known, rightsOf(service, chat, member));
     }
     changeChannel(chat, channel_id, changes);
-    log(service, id, 'overwrites' in body ? 'channel_access' : 'channel_update', me, { target: changes.title ?? topic.title });
+    logOnServer(service, id, 'overwrites' in body ? 'channel_access' : 'channel_update', me, { target: changes.title ?? topic.title });
     tellTopics(service, id);
   });
 
@@ -134,7 +134,7 @@ export function channels(service: Service): void {
     if (body.sync === true)
       for (const topic of new ChatRights(service, chat).topics.values())
         if (topic.category === name) changeChannel(chat, topic.id, { overwrites: null });
-    log(service, id, 'category_access', me, { target: name ?? undefined });
+    logOnServer(service, id, 'category_access', me, { target: name ?? undefined });
     tellTopics(service, id);
   });
 }

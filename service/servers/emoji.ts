@@ -2,7 +2,7 @@ import type { ServerEmojiSet } from '../../www/app/views/server/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { log } from '../chats/audit';
+import { logOnServer } from '../chats/audit';
 import { tellChat } from '../chats/members';
 import { may } from '../chats/rights';
 import { stickerKind } from '../stickers/kind';
@@ -37,7 +37,7 @@ export function emoji(service: Service): void {
     const pack = packOf(id) ?? db.add('packs', { type: 'emoji', title: chat.title, chat_id: id, price: 0, sales: 0, earned: 0 });
     if (stickersOf(service, pack.id).length >= MOST) refuse(400, `На сервере может быть до ${MOST} эмодзи`);
     db.add('stickers', { pack_id: pack.id, url, kind, emoji: '🙂', name });
-    log(service, id, 'emoji_create', me, { target: name });
+    logOnServer(service, id, 'emoji_create', me, { target: name });
     tellChat(service, id, 'server:emoji', { chat_id: id });
   });
 
@@ -46,7 +46,7 @@ export function emoji(service: Service): void {
     const found = db.get('stickers', emoji_id);
     if (!found || found.pack_id !== packOf(id)?.id) refuse(404, 'Этот эмодзи уже удалили');
     db.delete('stickers', emoji_id);
-    log(service, id, 'emoji_delete', me, { target: found.name });
+    logOnServer(service, id, 'emoji_delete', me, { target: found.name });
     tellChat(service, id, 'server:emoji', { chat_id: id });
   });
 }

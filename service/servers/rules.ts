@@ -3,7 +3,7 @@ import type { ServerRules } from '../../www/app/views/server/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { chatFor } from '../chatlist/records';
-import { log } from '../chats/audit';
+import { logOnServer } from '../chats/audit';
 import { tellTopics } from '../topics/records';
 import { uploadedFace } from '../uploads/files';
 import { serverFor, serverOf } from './records';
@@ -27,7 +27,7 @@ export function rules(service: Service): void {
       image: uploadedFace(service, body.image, /^image\//, 'Картинка'),
     };
     db.change('chats', chat, { rules });
-    log(service, id, 'rules_update', me);
+    logOnServer(service, id, 'rules_update', me);
     tellTopics(service, id);
   });
 

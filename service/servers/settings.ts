@@ -3,7 +3,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { chatFor } from '../chatlist/records';
-import { log } from '../chats/audit';
+import { logOnServer } from '../chats/audit';
 import { tellChat } from '../chats/members';
 import { CHANNEL_RIGHTS, hintsOf, labelOf, type Right, SERVER_RIGHTS } from '../chats/rightnames';
 import { ChatRights, everyoneIn, rightsOf, VERIFY_LEVELS } from '../chats/rights';
@@ -50,7 +50,7 @@ export function settings(service: Service): void {
     }
     if ('afk_timeout' in body) changes.afk_timeout = Math.min(check.id(body.afk_timeout, 'AFK'), 24 * 60) || 5;
     const changed = db.change('chats', chat, changes);
-    log(service, id, 'settings', me);
+    logOnServer(service, id, 'settings', me);
     tellChat(service, id, 'chat', (reader) => chatFor(service, changed, reader));
     return chatFor(service, changed, me.id);
   });
@@ -83,7 +83,7 @@ export function settings(service: Service): void {
       if (given && !before[key] && !own.has(key as Right))
         refuse(403, `Нельзя выдать право, которого нет у вас: «${labelOf(key as never)}»`);
     const changed = db.change('chats', chat, { perms: { ...chat.perms, ...perms } });
-    log(service, id, 'perms', me);
+    logOnServer(service, id, 'perms', me);
     tellRights(service, changed);
   });
 

@@ -1,7 +1,7 @@
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { log } from '../chats/audit';
+import { logOnServer } from '../chats/audit';
 import { ChatRights, may, need, needAbove } from '../chats/rights';
 import type { ChatRow, MemberRow, TopicRow } from '../chats/tables';
 import type { UserRow } from '../people/tables';
@@ -52,6 +52,6 @@ export function voice(service: Service): void {
     const order = to ? { to: to.id } : (action as Exclude<typeof action, 'move'>);
     events.tell('voice order', { chat_id: -channel_id, user_id, order });
     if (action !== 'move')
-      log(service, id, action === 'kick' ? 'voice_kick' : 'voice_mute', me, { target_id: user_id, target: channel.title });
+      logOnServer(service, id, action === 'kick' ? 'voice_kick' : 'voice_mute', me, { target_id: user_id, target: channel.title });
   });
 }

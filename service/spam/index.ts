@@ -1,7 +1,7 @@
 import { refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
 import { isAdmin } from '../chats/rights';
-import { logAction } from '../duty/log';
+import { logForStaff } from '../duty/log';
 import { setting } from '../duty/settings';
 import { silence } from '../moderation/silences';
 import type { UserRow } from '../people/tables';
@@ -46,7 +46,7 @@ function start(service: Service): void {
     if (count >= setting(service, 'spam_ban_strikes')) return ban(service, undefined, user, REASON);
     const minutes = SILENCES[Math.min(count, SILENCES.length) - 1];
     silence(service, chat_id, user.id, minutes, REASON);
-    logAction(db, 'automute', { target_id: user.id, details: [`${minutes / 60} ч`] });
+    logForStaff(db, 'automute', { target_id: user.id, details: [`${minutes / 60} ч`] });
   };
   events.on('posted', ({ chat, message: { sender_id } }) => {
     if (chat.type !== 'group' || !sender_id) return;

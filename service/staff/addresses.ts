@@ -2,7 +2,7 @@ import type { UserAddresses } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { logAction } from '../duty/log';
+import { logForStaff } from '../duty/log';
 import { needAbove, onDuty } from '../duty/roles';
 import { personAt } from '../people/faces';
 import type { UserRow } from '../people/tables';
@@ -48,7 +48,7 @@ export function addresses(service: Service): void {
     if (!ips.length) refuse(400, 'У этого пользователя нет адресов, которые можно заблокировать');
     const named = ips.length > 2 ? `${ips[0]} и ещё ${ips.length - 1}` : ips.join(', ');
     for (const ip of ips) db.put('address_bans', { ip, reason, by_id: me.id, created_at: Date.now() });
-    logAction(db, 'ip_ban', { by: me, target_id: user.id, details: [named, reason] });
+    logForStaff(db, 'ip_ban', { by: me, target_id: user.id, details: [named, reason] });
     const found = db.all<UserRow>`
       SELECT * FROM users
       WHERE gone IS NOT TRUE AND is_bot IS NOT TRUE AND id NOT IN (SELECT user_id FROM account_bans)
@@ -66,6 +66,6 @@ export function addresses(service: Service): void {
   routes.on('DELETE /api/admin/ipbans/:ip', ({ me, ip }) => {
     onDuty(me, 'service');
     if (!db.delete('address_bans', ip)) refuse(404, 'Этот адрес не заблокирован');
-    logAction(db, 'ip_unban', { by: me, details: [ip] });
+    logForStaff(db, 'ip_unban', { by: me, details: [ip] });
   });
 }

@@ -1,7 +1,7 @@
 import { endSessions } from '../auth/sessions';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { logAction } from '../duty/log';
+import { logForStaff } from '../duty/log';
 import { needAbove } from '../duty/roles';
 import type { UserRow } from '../people/tables';
 
@@ -22,7 +22,7 @@ export function ban(service: Service, by: UserRow | undefined, user: UserRow, re
   db.run`INSERT INTO banned_sessions SELECT id, user_id FROM sessions WHERE user_id = ${user.id}`;
   endSessions(service, user.id);
   events.tell('banned', user);
-  logAction(db, by ? 'ban' : 'autoban', { by, target_id: user.id, details: [reason] });
+  logForStaff(db, by ? 'ban' : 'autoban', { by, target_id: user.id, details: [reason] });
 }
 
 /** Lets somebody in again. */
@@ -30,5 +30,5 @@ export function unban({ db, events }: Service, by: UserRow, user: UserRow): void
   needAbove(by, user);
   if (!db.delete('account_bans', user.id)) return;
   events.tell('banned', user);
-  logAction(db, 'unban', { by, target_id: user.id });
+  logForStaff(db, 'unban', { by, target_id: user.id });
 }

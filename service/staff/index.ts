@@ -3,7 +3,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Area } from '../base/service';
 import { tellChat } from '../chats/members';
-import { logAction } from '../duty/log';
+import { logForStaff } from '../duty/log';
 import { onDuty } from '../duty/roles';
 import { addresses } from './addresses';
 import { figures } from './figures';
@@ -40,7 +40,7 @@ export default {
       const verified = check.flag(body.verified, 'Галочка');
       db.change('chats', chat, { verified });
       tellChat(service, id, 'chat', { id, verified });
-      logAction(db, verified ? 'verify_give' : 'verify_remove', { by: me, details: [quoted(chat.title)] });
+      logForStaff(db, verified ? 'verify_give' : 'verify_remove', { by: me, details: [quoted(chat.title)] });
       return { verified };
     });
   },

@@ -5,7 +5,7 @@ import { refuse } from '../base/refusal';
 import type { Body } from '../base/routes';
 import type { Service } from '../base/service';
 import { tellStaff } from '../duty/counts';
-import { logAction } from '../duty/log';
+import { logForStaff } from '../duty/log';
 import { pageOf } from '../duty/pages';
 import { needAbove, onDuty } from '../duty/roles';
 import { unpublish } from '../feed/posts';
@@ -110,7 +110,11 @@ export function reports(service: Service): void {
     const done = resolved ? act(report, me, body) : [];
     const action = resolved ? done.join(', ') || 'без действий' : 'отклонена';
     db.change('reports', report, { status: resolved ? 'resolved' : 'rejected', action });
-    logAction(db, resolved ? 'report_resolve' : 'report_reject', { by: me, target_id: report.about_id, details: [resolved ? action : ''] });
+    logForStaff(db, resolved ? 'report_resolve' : 'report_reject', {
+      by: me,
+      target_id: report.about_id,
+      details: [resolved ? action : ''],
+    });
     tellStaff(service, 'report');
     return { done };
   });

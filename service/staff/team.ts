@@ -4,7 +4,7 @@ import type { Command } from '../base/commands';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { tellStaff } from '../duty/counts';
-import { type ActionRow, logAction } from '../duty/log';
+import { type ActionRow, logForStaff } from '../duty/log';
 import { givenBy, needAbove, onDuty, ROLES, roleFields } from '../duty/roles';
 import { faceAt } from '../people/faces';
 import { userByName } from '../people/names';
@@ -19,7 +19,7 @@ function setRole(service: Service, user: UserRow, role: StaffRole | null, by?: U
   const { db, realtime } = service;
   if (user.is_bot || user.gone) refuse(400, 'Роль можно дать только человеку');
   db.change('users', user, roleFields(role));
-  logAction(db, 'role', { by, target_id: user.id, details: [role ? ROLES[role] : 'Без роли'] });
+  logForStaff(db, 'role', { by, target_id: user.id, details: [role ? ROLES[role] : 'Без роли'] });
   realtime.send([user.id], 'me:refresh', {});
   tellStaff(service, 'team');
 }

@@ -6,7 +6,7 @@ import { type Sql, sql } from '../base/sql';
 import { anyWith } from '../base/words';
 import type { ChatRow } from '../chats/tables';
 import { eraseComments } from '../comments/index';
-import { logAction } from '../duty/log';
+import { logForStaff } from '../duty/log';
 import { countOf } from '../duty/pages';
 import { needAbove, onDuty } from '../duty/roles';
 import { unpublish } from '../feed/posts';
@@ -113,7 +113,7 @@ export function users(service: Service): void {
     if (given) grantPremium(service, id, 0, days as number);
     else if (premiumUntil(service, id)) endPremium(service, user);
     else return;
-    logAction(db, given ? 'premium_give' : 'premium_remove', { by: me, target_id: id, details: [given ? `${days} дн.` : ''] });
+    logForStaff(db, given ? 'premium_give' : 'premium_remove', { by: me, target_id: id, details: [given ? `${days} дн.` : ''] });
   });
 
   routes.keyed('POST /api/admin/users/:id/verify', ({ me, id, body }) => {
@@ -125,7 +125,7 @@ export function users(service: Service): void {
     // Somebody else of the staff was faster.
     if (!!user.verified === verified) return;
     setBadge(service, user, verified);
-    logAction(db, verified ? 'verify_give' : 'verify_remove', { by: me, target_id: id });
+    logForStaff(db, verified ? 'verify_give' : 'verify_remove', { by: me, target_id: id });
   });
 
   routes.keyed('POST /api/admin/users/:id/ban', ({ me, id, body }) => {
@@ -151,7 +151,7 @@ export function users(service: Service): void {
     const published = body.posts === true ? db.all<PostRow>`SELECT * FROM posts WHERE user_id = ${id}` : [];
     for (const post of published) unpublish(service, post);
     const posts = published.length;
-    logAction(db, 'purge', { by: me, target_id: id, details: [`сообщений: ${messages}, постов: ${posts}`] });
+    logForStaff(db, 'purge', { by: me, target_id: id, details: [`сообщений: ${messages}, постов: ${posts}`] });
     return { messages, posts };
   });
 }

@@ -6,7 +6,7 @@ import type { Body } from '../base/routes';
 import type { Area, Service } from '../base/service';
 import { chatFor } from '../chatlist/records';
 import { ownChat, seenChat } from '../chats/access';
-import { log } from '../chats/audit';
+import { logOnServer } from '../chats/audit';
 import { lastMessage, tellChat } from '../chats/members';
 import { ChatRights, may, need } from '../chats/rights';
 import type { ChatRow, MemberRow, TopicFields, TopicRow } from '../chats/tables';
@@ -76,7 +76,7 @@ function start(service: Service): void {
     const { chat, member } = forumOf(id, me);
     need(service, chat, member, chat.server ? 'manage_channels' : 'send_messages');
     const topic = addTopic(service, chat, me, { ...looksFrom(body), title: LOOKS.title(body.title) });
-    log(service, id, 'channel_create', me, { target: topic.title });
+    logOnServer(service, id, 'channel_create', me, { target: topic.title });
     tellTopics(service, id);
     return topicFor(service, chat, topic.id, me);
   });
@@ -96,7 +96,7 @@ function start(service: Service): void {
     if ('pinned' in body) changes.pinned = check.flag(body.pinned, 'Закрепление');
     if ('closed' in body) changes.closed = check.flag(body.closed, 'Закрытие');
     db.change('topics', topic, changes);
-    log(service, chat.id, 'channel_update', me, { target: changes.title ?? topic.title });
+    logOnServer(service, chat.id, 'channel_update', me, { target: changes.title ?? topic.title });
     tellTopics(service, chat.id);
     return topicFor(service, chat, id, me);
   });
@@ -111,7 +111,7 @@ function start(service: Service): void {
     for (const message of messages) events.tell('deleted', { message });
     events.tell('topic gone', { chat, topic });
     if (pinned?.topic_id === id) tellPinned(service, chat.id, null);
-    log(service, chat.id, 'channel_delete', me, { target: topic.title });
+    logOnServer(service, chat.id, 'channel_delete', me, { target: topic.title });
     tellChat(service, chat.id, 'topic:deleted', { chat_id: chat.id, topic_id: id });
     tellTopics(service, chat.id);
     tellChat(service, chat.id, 'chat', (reader) => ({

@@ -60,13 +60,13 @@ export async function clearLeftovers(service: Service, now = Date.now()): Promis
 
 /** Does so every day. */
 export function leftovers(service: Service): void {
-  const { db, timers, log } = service;
+  const { db, timers, print } = service;
   const tomorrow = () => timers.set('files looked through', Date.now() + DAY, {});
   timers.on('files looked through', () => {
     tomorrow();
     db.afterwards(() => {
       clearLeftovers(service).catch((error) => {
-        if (!db.closed) log(`Leftover files: ${error.stack}`);
+        if (!db.closed) print(`Leftover files: ${error.stack}`);
       });
     });
   });

@@ -3,7 +3,7 @@ import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import type { Step } from '../base/steps';
 import { tellStaff } from '../duty/counts';
-import { logAction } from '../duty/log';
+import { logForStaff } from '../duty/log';
 import { tellOthers } from '../people/presence';
 import type { UserRow } from '../people/tables';
 
@@ -87,6 +87,6 @@ export function decide(service: Service, id: number, approved: boolean, { reason
   if (approved) setBadge(service, db.get('users', user_id) as UserRow, true);
   realtime.send([user_id], 'notify', { kind: 'verify', status, reason });
   if (!approved) realtime.send([user_id], 'me:refresh', {});
-  logAction(db, approved ? 'verify_approve' : 'verify_reject', { by, target_id: user_id, details: [reason] });
+  logForStaff(db, approved ? 'verify_approve' : 'verify_reject', { by, target_id: user_id, details: [reason] });
   tellStaff(service, 'verify');
 }

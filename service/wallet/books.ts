@@ -1,7 +1,7 @@
 import type { OperationKind } from '../../www/app/core/types';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
-import { logAction } from '../duty/log';
+import { logForStaff } from '../duty/log';
 import { setting } from '../duty/settings';
 import type { UserRow } from '../people/tables';
 import type { AccountRow, House } from './tables';
@@ -80,7 +80,7 @@ export function adjust(service: Service, user_id: number, amount: number, commen
   book(service, sides);
   if (amount > 0) service.realtime.send([user_id], 'notify', { kind: 'topup', amount: amount / 100 });
   const details = [`${(Math.abs(amount) / 100).toLocaleString('ru-RU')} ₽`, comment];
-  logAction(service.db, amount > 0 ? 'balance_add' : 'balance_sub', { by, target_id: user_id, details });
+  logForStaff(service.db, amount > 0 ? 'balance_add' : 'balance_sub', { by, target_id: user_id, details });
 }
 
 interface Sale {

@@ -4,7 +4,7 @@ import * as check from '../base/check';
 import { refuse } from '../base/refusal';
 import type { Service } from '../base/service';
 import { tellStaff } from '../duty/counts';
-import { logAction } from '../duty/log';
+import { logForStaff } from '../duty/log';
 import { setting } from '../duty/settings';
 import type { UserRow } from '../people/tables';
 import { book, kopecks } from './books';
@@ -92,7 +92,7 @@ const forget = ({ db }: Service, userId: number): void =>
 
 /** People ask for their rubles. The sum leaves the balance at once and waits until somebody has decided. */
 export function withdrawals(service: Service): void {
-  const { db, events, routes, log } = service;
+  const { db, events, routes, print } = service;
 
   routes.on('GET /api/wallet/withdrawals', ({ me }) =>
     db.all<WithdrawalRow>`SELECT * FROM withdrawals WHERE user_id = ${me.id} ORDER BY id DESC LIMIT 50`.map(recordOf),
@@ -110,7 +110,7 @@ export function withdrawals(service: Service): void {
     if (!WAYS[method].fits(card)) refuse(400, WAYS[method].wrong);
     const holder = method === 'card' ? check.text(body.holder, 'Имя владельца', 80) || undefined : undefined;
     const request = hold(service, { user_id: me.id, amount, method, card, holder, created_at: Date.now() });
-    db.afterwards(() => log(`${me.username} wants ${amount / 100} ₽ paid out: "paid ${request.id}" or "reject ${request.id} why"`));
+    db.afterwards(() => print(`${me.username} wants ${amount / 100} ₽ paid out: "paid ${request.id}" or "reject ${request.id} why"`));
     tellStaff(service, 'withdraw');
     return recordOf(request);
   });
@@ -143,7 +143,7 @@ export function decide(
   if (db.get('users', user_id)?.gone) forget(service, user_id);
   realtime.send([user_id], 'notify', { kind: 'withdraw', status, amount: amount / 100, comment });
   const details = [`${(amount / 100).toLocaleString('ru-RU')} ₽`, comment];
-  logAction(db, paid ? 'withdraw_paid' : 'withdraw_reject', { by, target_id: user_id, details, at });
+  logForStaff(db, paid ? 'withdraw_paid' : 'withdraw_reject', { by, target_id: user_id, details, at });
   tellStaff(service, 'withdraw');
   return recordOf(decided);
 }

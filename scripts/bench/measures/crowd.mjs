@@ -42,7 +42,7 @@ function fill({ db }) {
 
 async function serve(data, port) {
   const { startService } = await import('../../../dist/service/main.js');
-  const service = await startService({ port: Number(port), data, log: () => {} });
+  const service = await startService({ port: Number(port), data, print: () => {} });
   process.send({ port: service.port, ...(port === '0' && fill(service)) });
   process.once('SIGTERM', () => void service.close().then(() => process.exit()));
 }

@@ -12,7 +12,7 @@ const PAGES = 2000;
 const WORDS = 'поход костёр гитара палатка дорога река вечер погода карта рюкзак чай музыка город работа встреча завтра'.split(' ');
 
 const { startService } = await import('../../../dist/service/main.js');
-const start = (data, log = () => {}) => startService({ port: 0, data, log });
+const start = (data, print = () => {}) => startService({ port: 0, data, print });
 
 /** Half of the messages are in one chat of Anya's, the others in forty. */
 function fill({ db }) {

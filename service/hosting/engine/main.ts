@@ -4,10 +4,10 @@ import { join } from 'node:path';
 import { fullFor, writeWhole } from '../disk';
 import surroundings from '../inside/main.ts?program';
 import { tidyPath } from '../paths';
-import { Journal } from './journal';
 import { Keeper } from './keeper';
 import { hearLines, sayLine } from './lines';
 import { type Machine, startMachine, worked } from './machine';
+import { Output } from './output';
 import { Pace } from './pace';
 import { LONGEST_SAID, saidBy } from './said';
 import { Share } from './share';
@@ -36,7 +36,7 @@ const line = new Socket({ fd: 3, readable: true, writable: true });
 /** What a script has a hand in is never passed on as it is. */
 const send = (message: FromBot, done?: () => void): void => sayLine(line, saidBy(message) ?? {}, done);
 
-const journal = new Journal((lines) => send({ t: 'log', lines }));
+const output = new Output((lines) => send({ t: 'log', lines }));
 const asks = new Pace(ASKS_A_SECOND);
 const timers = new Map<number, NodeJS.Timeout>();
 
@@ -59,13 +59,13 @@ class Desk {
     if (wrong) return this.fail(wrong);
     this.keeper.handOn();
     this.begun = true;
-    journal.flush();
+    output.flush();
     send({ t: 'started' });
   }
 
   /** The process can't go on. What breaks at once would break again. */
   fail(error: string): void {
-    journal.end();
+    output.end();
     send({ t: 'failed', error, final: !this.begun }, () => process.exit(1));
   }
 
@@ -101,7 +101,7 @@ class Desk {
       throw new Error('Слишком много данных за один раз: не больше 1 МБ');
     switch (message.t) {
       case 'log':
-        return journal.add(message.level, String(message.text));
+        return output.add(message.level, String(message.text));
       case 'ask':
         // Whoever sees what comes of it finds what was kept before.
         this.keeper.handOn();
@@ -161,7 +161,7 @@ class Desk {
     if (message.t === 'call' && message.kind === 'update') send({ t: 'heard', id: message.id });
     try {
       const wrong = this.machine?.tell(JSON.stringify(message));
-      if (wrong) journal.add('error', wrong);
+      if (wrong) output.add('error', wrong);
       this.keeper.handOn();
     } catch (error) {
       this.fail(error instanceof Error ? error.message : String(error));

@@ -48,7 +48,7 @@ export async function runLine(service: Service, hosted: Hosted, text: string, fr
     return { out: given.length > LONGEST_OUT ? `${given.slice(0, LONGEST_OUT)}\n…` : given, cwd };
   } catch (error) {
     if (!(error instanceof Error)) throw error;
-    if (!(error instanceof Refusal)) service.log(`Terminal: ${error.stack}`);
+    if (!(error instanceof Refusal)) service.print(`Terminal: ${error.stack}`);
     return { out: error.message, error: true, cwd };
   }
 }

@@ -82,7 +82,7 @@ export const cafe =
       else refuse(404, 'Здесь ничего нет');
     } catch (error) {
       if (error instanceof Refusal) return sendJson(response, error.status, { error: error.message });
-      service.log(`The café: ${error instanceof Error ? error.stack : error}`);
+      service.print(`The café: ${error instanceof Error ? error.stack : error}`);
       sendJson(response, 500, { error: 'Кофемашина сломалась. Попробуйте ещё раз' });
     }
   };

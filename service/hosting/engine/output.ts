@@ -5,7 +5,7 @@ import type { LogLine } from './talk';
 const LINES_A_SECOND = 50;
 
 /** What a script writes, handed on some lines at a time. A flood is counted, not kept. */
-export class Journal {
+export class Output {
   private lines: LogLine[] = [];
   private left = LINES_A_SECOND;
   private skipped = 0;
