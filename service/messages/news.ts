@@ -1,16 +1,20 @@
 import { KNOWN_CALLS } from '../../www/app/core/messages/kinds';
 import type { Chat } from '../../www/app/core/types';
 import type { Service } from '../base/service';
-import { sql } from '../base/sql';
+import { type Sql, sql } from '../base/sql';
 import type { ChatRow, MemberRow } from '../chats/tables';
 import { messageFor } from './records';
 import type { MessageRow } from './tables';
 import { visibleIn, visibleTo } from './visible';
 
 /** Nobody counts further than this. */
-const MOST_UNREAD = 9999;
+export const MOST_UNREAD = 9999;
 
-/** Messages of others that somebody hasn't read: in a whole chat, or in one topic. As `isNews` has it, in a query. */
+/** Leaves in a query over `messages` what waits to be seen by somebody: the function of this name says it to the client. */
+export const isNews = (reader: number): Sql => sql`
+  type <> 'system' AND NOT (type = 'call' AND media ->> 'status' IN (SELECT value FROM json_each(${KNOWN_CALLS}))) AND sender_id IS NOT ${reader}`;
+
+/** Messages of others that somebody hasn't read: in a whole chat, or in one topic. */
 export function unreadOf(service: Service, chat: ChatRow, member: MemberRow, topicId?: number): number {
   const { user_id, read } = member;
   // Whoever reads topic by topic has a mark in each.
@@ -24,7 +28,7 @@ export function unreadOf(service: Service, chat: ChatRow, member: MemberRow, top
     SELECT 1 FROM messages
     WHERE chat_id = ${chat.id} ${topicId === undefined ? sql`` : sql`AND topic_id IS ${topicId || null}`}
       AND ${visibleTo(service, chat, member, read)} ${marks || sql``}
-      AND type <> 'system' AND NOT (type = 'call' AND media ->> 'status' IN (SELECT value FROM json_each(${KNOWN_CALLS}))) AND sender_id IS NOT ${user_id}
+      AND ${isNews(user_id)}
     LIMIT ${MOST_UNREAD})`;
 }
 

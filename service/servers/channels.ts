@@ -11,6 +11,7 @@ import type { Category, ChatRow, TopicFields } from '../chats/tables';
 import { LONGEST_WAIT } from '../community/rules';
 import type { UserRow } from '../people/tables';
 import { addTopic } from '../topics';
+import { changeTopic, setTopic } from '../topics/changing';
 import { tellTopics } from '../topics/records';
 import { overwritesFrom } from './overwrites';
 import { channelsFor, serverFor, serverOf, serverRecord } from './records';
@@ -40,10 +41,6 @@ function movedTo({ categories }: ChatRow, topic: Topic, category: string | null)
 export function channels(service: Service): void {
   const { db, routes } = service;
 
-  const changeChannel = (chat: ChatRow, id: number, changes: TopicFields) => {
-    if (!id) db.change('chats', chat, { general: { ...db.get('chats', chat.id)?.general, ...changes } });
-    else db.change('topics', db.get('topics', id) ?? refuse(404, 'Канал не найден'), changes);
-  };
   const seenChannel = (chatId: number, id: number, me: UserRow) => {
     const found = serverFor(service, chatId, me, 'manage_channels');
     const rights = new ChatRights(service, found.chat);
@@ -84,7 +81,7 @@ export function channels(service: Service): void {
       const named = isMoved.has(topic) ? sent.get(topic.id)?.name : topic.category;
       const wanted = typeof named === 'string' ? (renamed.get(named) ?? named) : null;
       const stands = wanted !== null && names.includes(wanted);
-      changeChannel(chat, topic.id, { position: at + 1, ...movedTo(chat, topic, stands ? wanted : null) });
+      setTopic(service, chat, topic.id, { position: at + 1, ...movedTo(chat, topic, stands ? wanted : null) });
     });
     const changed = db.change('chats', db.get('chats', id) as ChatRow, { categories });
     logOnServer(service, id, 'channels_layout', me);
@@ -119,9 +116,7 @@ export function channels(service: Service): void {
       const known = new ChatRights(service, chat).overwritesOf(topic);
       changes.overwrites = overwritesFrom(merged(body, { overwrites: known }).overwrites, known, rightsOf(service, chat, member));
     }
-    changeChannel(chat, channel_id, changes);
-    logOnServer(service, id, 'overwrites' in body ? 'channel_access' : 'channel_update', me, { target: changes.title ?? topic.title });
-    tellTopics(service, id);
+    changeTopic(service, { chat, id: channel_id, by: me }, changes, 'overwrites' in body ? 'channel_access' : 'channel_update');
   });
 
   routes.on('POST /api/servers/:id/categories/overwrites', ({ me, id, body }: { me: UserRow; id: number; body: Body }) => {
@@ -133,7 +128,7 @@ export function channels(service: Service): void {
     db.change('chats', chat, { categories: chat.categories?.map((one) => (one.name === name ? { name, overwrites } : one)) as Category[] });
     if (body.sync === true)
       for (const topic of new ChatRights(service, chat).topics.values())
-        if (topic.category === name) changeChannel(chat, topic.id, { overwrites: null });
+        if (topic.category === name) setTopic(service, chat, topic.id, { overwrites: null });
     logOnServer(service, id, 'category_access', me, { target: name ?? undefined });
     tellTopics(service, id);
   });

@@ -8,7 +8,7 @@ import { tellChat } from '../chats/members';
 import { CHANNEL_RIGHTS, hintsOf, labelOf, type Right, SERVER_RIGHTS } from '../chats/rightnames';
 import { ChatRights, everyoneIn, rightsOf, VERIFY_LEVELS } from '../chats/rights';
 import type { ChatRow } from '../chats/tables';
-import { tellRights } from '../roles';
+import { tellRights } from '../roles/chat';
 import { rightMap } from '../roles/ranks';
 import { serverFor, serverOf } from './records';
 

@@ -18,7 +18,7 @@ export function figures(service: Service): void {
     const today = beginOf(dayOf());
     const earned = (since: number) =>
       db.number`SELECT total(amount) FROM entries WHERE kind = 'earn' AND amount > 0 AND created_at >= ${since}` / 100;
-    const payouts = (status: string) => db.number`SELECT total(amount) FROM withdrawals WHERE status = ${status}` / 100;
+    const withdrawn = (status: string) => db.number`SELECT total(amount) FROM withdrawals WHERE status = ${status}` / 100;
     return {
       ...countsFor(service, me),
       users: db.number`SELECT count(*) FROM users WHERE ${PEOPLE}`,
@@ -30,8 +30,8 @@ export function figures(service: Service): void {
       balances: db.number`SELECT total(balance) FROM accounts WHERE user_id IS NOT NULL` / 100,
       earned_today: earned(today),
       earned_total: earned(0),
-      withdraw_pending_sum: payouts('pending'),
-      withdraw_paid_sum: payouts('paid'),
+      withdraw_pending_sum: withdrawn('pending'),
+      withdraw_paid_sum: withdrawn('paid'),
       community_id: db.number`SELECT id FROM chats WHERE username = 'vantiro_chat'` || undefined,
     };
   };

@@ -1,4 +1,4 @@
-import type { PayoutRequest, VerificationRequest } from '../../www/app/views/admin/types';
+import type { VerificationRequest, WithdrawalRequest } from '../../www/app/views/admin/types';
 import * as check from '../base/check';
 import type { Service } from '../base/service';
 import { pageOf } from '../duty/pages';
@@ -7,20 +7,20 @@ import { faceAt } from '../people/faces';
 import { decide as decideBadge, type VerificationRow } from '../verification/requests';
 import { accountOf, incomeOf } from '../wallet/books';
 import type { WithdrawalRow } from '../wallet/tables';
-import { decide as decidePayout, payoutOf } from '../wallet/withdrawals';
+import { decide as decideWithdrawal, withdrawalOf } from '../wallet/withdrawals';
 
 /** Administrators pay out what people want of their rubles, and look at the pictures of those who want the badge. */
 export function requests(service: Service): void {
   const { db, routes } = service;
 
-  routes.on('GET /api/admin/withdrawals', ({ me, query }): PayoutRequest[] => {
+  routes.on('GET /api/admin/withdrawals', ({ me, query }): WithdrawalRequest[] => {
     onDuty(me, 'service');
     const found = db.all<WithdrawalRow>`SELECT * FROM withdrawals WHERE ${pageOf(query, ['pending', 'paid', 'rejected'])}`;
     return found.map((row) => {
       const face = faceAt(service, row.user_id);
       const { balance } = accountOf(service, row.user_id);
       const earned = incomeOf(service, row.user_id, 'earn');
-      return { ...payoutOf(row), user: face && { ...face, balance: balance / 100, earned } };
+      return { ...withdrawalOf(row), user: face && { ...face, balance: balance / 100, earned } };
     });
   });
 
@@ -28,7 +28,7 @@ export function requests(service: Service): void {
     onDuty(me, 'service');
     const paid = check.oneOf(body.action, ['paid', 'reject'], 'Решение') === 'paid';
     const comment = paid ? '' : check.text(body.comment, 'Причина', 200);
-    decidePayout(service, id, paid ? 'paid' : 'rejected', { comment, by: me });
+    decideWithdrawal(service, id, paid ? 'paid' : 'rejected', { comment, by: me });
   });
 
   routes.on('GET /api/admin/verifications', ({ me, query }): VerificationRequest[] => {

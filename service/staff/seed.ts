@@ -19,14 +19,14 @@ export function seedStaff(seed: Seed): void {
   grantAccess(seed, 'sonya');
   grantAccess(seed, 'timur');
 
-  const payout = (name: string, rubles: number, hours: number) => ({
+  const withdrawal = (name: string, rubles: number, hours: number) => ({
     user_id: seed.user(name).id,
     amount: rubles * 100,
     created_at: now - hours * HOUR,
   });
-  hold(service, { ...payout('lena', 1200, 26), method: 'card', card: '2200 4810 0000 1235', holder: 'ELENA ORLOVA' });
-  hold(service, { ...payout('dina', 300, 5), method: 'phone', card: '+7 900 000-00-14' });
-  hold(service, { ...payout('oksana', 450, 1), method: 'game', card: 'borsch-the-cat' });
+  hold(service, { ...withdrawal('lena', 1200, 26), method: 'card', card: '2200 4810 0000 1235', holder: 'ELENA ORLOVA' });
+  hold(service, { ...withdrawal('dina', 300, 5), method: 'phone', card: '+7 900 000-00-14' });
+  hold(service, { ...withdrawal('oksana', 450, 1), method: 'game', card: 'borsch-the-cat' });
 
   const badge = (name: string, number: 1 | 2, code: string, first_name: string, last_name: string, birth_date: string) =>
     db.add('verifications', {

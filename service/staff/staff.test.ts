@@ -7,12 +7,12 @@ import type {
   AdminUserCard,
   AdminUserRow,
   GiftOffice,
-  PayoutRequest,
   PremiumPrices,
   StaffRole,
   StaffTeam,
   UserAddresses,
   VerificationRequest,
+  WithdrawalRequest,
 } from '../../www/app/views/admin/types';
 import type { PremiumInfo } from '../../www/app/views/premium/types';
 import { obey } from '../base/commands';
@@ -185,7 +185,7 @@ test('what people ask for reaches the staff, is decided once, and stays to be re
   ];
   const news = await admin.hear('admin', ({ kind }: { kind: string }) => kind === 'withdraw');
   expect(news).toMatchObject({ counts: { reports: expect.any(Number) } });
-  const list = (status: string) => admin.get<PayoutRequest[]>(`/api/admin/withdrawals?status=${status}`);
+  const list = (status: string) => admin.get<WithdrawalRequest[]>(`/api/admin/withdrawals?status=${status}`);
   expect((await list('pending')).slice(-2)).toMatchObject([
     { id: first.id, card: '2200 7001 5532 4410', holder: 'ANNA', amount: 300, user: { id: anna.me.id, balance: 450 } },
     { id: second.id, card: '+7 921 555-18-04' },

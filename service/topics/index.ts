@@ -15,6 +15,7 @@ import { tellPinned } from '../messages/pinned';
 import { readChat } from '../messages/reading';
 import type { MessageRow } from '../messages/tables';
 import type { UserRow } from '../people/tables';
+import { changeTopic } from './changing';
 import { tellTopics, topicsFor } from './records';
 
 /** Groups whose messages stand in topics. On a server they are its channels. */
@@ -91,13 +92,11 @@ function start(service: Service): void {
   };
 
   routes.on('PATCH /api/topics/:id', ({ me, id, body }) => {
-    const { topic, chat } = editedTopic(id, me, !('pinned' in body));
+    const { chat } = editedTopic(id, me, !('pinned' in body));
     const changes = looksFrom(body);
     if ('pinned' in body) changes.pinned = check.flag(body.pinned, 'Закрепление');
     if ('closed' in body) changes.closed = check.flag(body.closed, 'Закрытие');
-    db.change('topics', topic, changes);
-    logOnServer(service, chat.id, 'channel_update', me, { target: changes.title ?? topic.title });
-    tellTopics(service, chat.id);
+    changeTopic(service, { chat, id, by: me }, changes);
     return topicFor(service, chat, id, me);
   });
 
@@ -123,9 +122,8 @@ function start(service: Service): void {
   routes.on('POST /api/chats/:id/topics/general', ({ me, id, body }) => {
     const { chat, member } = forumOf(id, me);
     need(service, chat, member, 'manage_channels');
-    const changed = db.change('chats', chat, { general: { ...chat.general, closed: check.flag(body.closed, 'Закрытие') } });
-    tellTopics(service, id);
-    return topicFor(service, changed, 0, me);
+    changeTopic(service, { chat, id: 0, by: me }, { closed: check.flag(body.closed, 'Закрытие') });
+    return topicFor(service, db.get('chats', id) ?? chat, 0, me);
   });
 
   const placeIn = (id: number, topic_id: number, me: UserRow) => {

@@ -5,6 +5,7 @@ import { tellChat } from '../chats/members';
 import type { ChatRights, Topic as TopicRow } from '../chats/rights';
 import { heldBack } from '../chats/rights';
 import type { MemberRow, TopicPlaceRow } from '../chats/tables';
+import { isNews, MOST_UNREAD } from '../messages/news';
 import { messageFor } from '../messages/records';
 import type { MessageRow } from '../messages/tables';
 import { visibleTo } from '../messages/visible';
@@ -15,8 +16,6 @@ declare module '../base/service' {
     'rights changed': { chat_id: number };
   }
 }
-
-const MOST_UNREAD = 9999;
 
 export function tellTopics(service: Service, chat_id: number): void {
   service.events.tell('rights changed', { chat_id });
@@ -38,7 +37,7 @@ export function topicsFor(service: Service, rights: ChatRights, member: MemberRo
   const news = member
     ? db.all<{ id: number; topic: number }>`
         SELECT id, coalesce(topic_id, 0) AS topic FROM messages
-        WHERE chat_id = ${chat.id} AND id > ${member.read} AND ${seen} AND type <> 'system' AND sender_id IS NOT ${reader}
+        WHERE chat_id = ${chat.id} AND id > ${member.read} AND ${seen} AND ${isNews(reader)}
         ORDER BY id DESC LIMIT ${MOST_UNREAD}`
     : [];
   for (const { id, topic } of news) if (id > (places.get(topic)?.read ?? 0)) unread.set(topic, (unread.get(topic) ?? 0) + 1);

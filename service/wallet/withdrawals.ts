@@ -1,4 +1,3 @@
-import type { PayoutRequest } from '../../www/app/views/admin/types';
 import type { WithdrawalRequest, WithdrawMethod } from '../../www/app/views/wallet/types';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -64,7 +63,7 @@ const recordOf = ({ amount, method, card, ...row }: WithdrawalRow): WithdrawalRe
 });
 
 /** The same for whoever pays it out: they need the whole number. */
-export const payoutOf = ({ user_id, ...row }: WithdrawalRow): Omit<PayoutRequest, 'user'> => ({
+export const withdrawalOf = ({ user_id, ...row }: WithdrawalRow): Omit<WithdrawalRequest, 'user'> => ({
   ...row,
   amount: row.amount / 100,
   method_name: WAYS[row.method].name,

@@ -177,7 +177,7 @@ export interface AdminUserCard extends AdminUserRow {
 }
 
 /** Rubles that somebody wants paid out, with all that is needed to pay them. */
-export interface PayoutRequest {
+export interface WithdrawalRequest {
   id: number;
   /** Nobody, once the account is closed. */
   user?: User & { balance: number; earned: number };

@@ -7,17 +7,17 @@ import { icon } from '#kit/icons';
 import { askReason } from '../ask';
 import type { Tab } from '../panel';
 import { type Requests, requests, toned } from '../requests';
-import type { PayoutRequest } from '../types';
+import type { WithdrawalRequest } from '../types';
 import { asker } from '../who';
 
-type Payee = NonNullable<PayoutRequest['user']>;
+type Payee = NonNullable<WithdrawalRequest['user']>;
 const checkPayee = record<Payee>({ ...(PERSON as Fields<Payee>), balance: number, earned: number }, ['id'], {
   name: '',
   balance: 0,
   earned: 0,
 });
 const read = all(
-  record<PayoutRequest>(
+  record<WithdrawalRequest>(
     {
       ...{ id: number, user: checkPayee, amount: number, method: word, method_name: text, card: text, holder: text, comment: text },
       ...{ status: word, created_at: number, processed_at: number },
@@ -30,10 +30,10 @@ const read = all(
 const SIGNS = { card: 'wallet', phone: 'phone', game: 'bolt' } as const;
 
 /** As a bank takes it: bare digits. The name in a game is copied as it is. */
-export const plainTarget = ({ method, card }: Pick<PayoutRequest, 'method' | 'card'>): string =>
+export const plainTarget = ({ method, card }: Pick<WithdrawalRequest, 'method' | 'card'>): string =>
   method === 'game' ? card : card.replace(/[\s-]/g, '');
 
-const card = (request: PayoutRequest): Html => {
+const card = (request: WithdrawalRequest): Html => {
   const { user, amount, method = 'card', method_name = 'Карта РФ', holder, comment, status, created_at, processed_at } = request;
   return html`
     <article class="card adm-req">
@@ -62,7 +62,7 @@ const card = (request: PayoutRequest): Html => {
 
 /** People want their rubles paid out; somebody does it by hand and says so here. */
 export default function withdrawals(box: HTMLElement, tab: Tab): void {
-  const list: Requests<PayoutRequest> = requests<PayoutRequest>(box, tab, {
+  const list: Requests<WithdrawalRequest> = requests<WithdrawalRequest>(box, tab, {
     path: '/api/admin/withdrawals',
     read,
     statuses: [

@@ -1,0 +1,40 @@
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { chatFor } from '../chatlist/records';
+import { ownChat } from '../chats/access';
+import { tellChat } from '../chats/members';
+import { ChatRights, need } from '../chats/rights';
+import type { ChatRow, MemberRow } from '../chats/tables';
+import type { UserRow } from '../people/tables';
+import { tellTopics } from '../topics/records';
+
+/** A group or channel with its member, for whatever has to do with roles there. */
+export function roleChat(service: Service, id: number, me: UserRow): { chat: ChatRow; member: MemberRow } {
+  const found = ownChat(service, id, me);
+  return found.chat.pair ? refuse(400, 'Роли бывают в группах и каналах') : found;
+}
+
+/** The same for those who decide about the roles. */
+export function managedRoles(service: Service, id: number, me: UserRow): { chat: ChatRow; member: MemberRow; rights: ChatRights } {
+  const found = roleChat(service, id, me);
+  need(service, found.chat, found.member, 'manage_roles', 'Ролями управляют администраторы');
+  return { ...found, rights: new ChatRights(service, found.chat) };
+}
+
+export const otherIn = ({ db }: Service, id: number, userId: number): MemberRow =>
+  db.get('members', id, userId) ?? refuse(404, 'Этого человека здесь уже нет');
+
+/** After the rights of many have changed, everybody's record and channels are others. */
+export function tellRights(service: Service, chat: ChatRow): void {
+  tellChat(service, chat.id, 'chat', (reader) => chatFor(service, chat, reader));
+  if (chat.forum) tellTopics(service, chat.id);
+}
+
+/** Tells somebody whose own rights are others. */
+export function tellOne(service: Service, chat: ChatRow, userId: number): void {
+  const { events, realtime } = service;
+  realtime.send([userId], 'chat', chatFor(service, chat, userId));
+  if (!chat.forum) return;
+  events.tell('rights changed', { chat_id: chat.id });
+  realtime.send([userId], 'topics:changed', { chat_id: chat.id });
+}

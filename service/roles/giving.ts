@@ -1,0 +1,71 @@
+import { LENGTHS } from '../../www/app/core/limits';
+import * as check from '../base/check';
+import { merged } from '../base/merged';
+import { refuse } from '../base/refusal';
+import type { Service } from '../base/service';
+import { logOnServer } from '../chats/audit';
+import { need, needAbove } from '../chats/rights';
+import type { ChatRow, MemberRow } from '../chats/tables';
+import type { UserRow } from '../people/tables';
+import { managedRoles, otherIn, roleChat, tellOne } from './chat';
+import { MOST_ROLES } from './making';
+import { rankFrom } from './ranks';
+
+declare module '../base/service' {
+  interface Happenings {
+    /** Somebody has become an administrator, has other rights as one, or is none any more. */
+    ranked: { chat: ChatRow; member: MemberRow };
+  }
+}
+
+/** Who has which roles, and who is an administrator. */
+export function giving(service: Service): void {
+  const { db, events, routes } = service;
+
+  const giveRoles = (me: UserRow, id: number, userId: number, wanted: number[]) => {
+    const { chat, member, rights } = managedRoles(service, id, me);
+    const other = otherIn(service, id, userId);
+    if (userId !== me.id) needAbove(service, chat, member, other);
+    const before = other.role_ids ?? [];
+    const changed = [...wanted.filter((role) => !before.includes(role)), ...before.filter((role) => !wanted.includes(role))];
+    for (const role of changed) {
+      const { position } = rights.roles.get(role) ?? refuse(404, 'Эту роль уже удалили');
+      if (position + 1 <= rights.rank(member)) refuse(403, 'Выдавать можно только роли ниже своей');
+    }
+    if (!changed.length) return;
+    db.change('members', other, { role_ids: wanted });
+    const names = rights.rolesOf({ ...other, role_ids: wanted }).map(({ name }) => name);
+    logOnServer(service, id, 'member_roles', me, { target_id: userId, details: { roles: names } });
+    tellOne(service, chat, userId);
+  };
+  routes.on('POST /api/chats/:id/members/:user_id/role', ({ me, id, user_id, body }) =>
+    giveRoles(me, id, user_id, body.role_id === null ? [] : [check.id(body.role_id, 'Роль')]),
+  );
+  routes.on('POST /api/chats/:id/members/:user_id/roles', ({ me, id, user_id, body }) => {
+    const { role_ids } = merged(body, { role_ids: otherIn(service, id, user_id).role_ids ?? [] });
+    giveRoles(me, id, user_id, check.ids(role_ids, 'Роли', MOST_ROLES));
+  });
+
+  routes.on('POST /api/chats/:id/admins/:user_id', ({ me, id, user_id, body }) => {
+    const { chat, member } = roleChat(service, id, me);
+    need(service, chat, member, 'add_admins', 'Администраторов назначают владелец и те, кому он это доверил');
+    const other = otherIn(service, id, user_id);
+    needAbove(service, chat, member, other);
+    if (!check.flag(body.admin, 'Администратор')) {
+      const lowered = db.change('members', other, { role: 'member', rights: undefined, admin_title: null });
+      logOnServer(service, id, 'admin_remove', me, { target_id: user_id });
+      events.tell('ranked', { chat, member: lowered });
+      return tellOne(service, chat, user_id);
+    }
+    const raised = db.change('members', other, { role: 'admin', ...rankFrom(service, chat, member, body, other) });
+    logOnServer(service, id, 'admin_update', me, { target_id: user_id });
+    events.tell('ranked', { chat, member: raised });
+    tellOne(service, chat, user_id);
+  });
+
+  routes.on('POST /api/chats/:id/my-title', ({ me, id, body }) => {
+    const { member } = roleChat(service, id, me);
+    if (member.role === 'member') refuse(403, 'Должность есть у владельца и администраторов');
+    db.change('members', member, { admin_title: check.text(body.title, 'Должность', LENGTHS.rank) || null });
+  });
+}
