@@ -1,0 +1,90 @@
+import { randomInt } from 'node:crypto';
+import { CODE_LIVES } from '../../www/app/core/limits';
+import { Attempts } from '../base/attempts';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body, Call } from '../base/routes';
+import { secret } from '../base/secret';
+import type { Service } from '../base/service';
+import { privateChat } from '../chats/members';
+import { letter } from '../mail/letter';
+import { post } from '../messages/posting';
+import { userByName } from '../people/names';
+import type { UserRow } from '../people/tables';
+import { hashToken } from './sessions';
+import type { TicketRow } from './tables';
+import type { SecondFactor } from './twofactor';
+
+/** The account from which codes come to the devices that are signed in. */
+export const SECURITY = {
+  name: 'Vantiro · Безопасность',
+  username: 'vantiro_security',
+  bio: 'Коды для входа и сообщения о безопасности',
+  verified: true,
+};
+
+/** Whom the tries to send a code count for. */
+const askerOf = ({ kind, email, user_id }: Pick<TicketRow, 'kind' | 'email' | 'user_id'>, { request }: Call): string =>
+  `${kind} ${email.toLowerCase() || user_id} ${request.socket.remoteAddress}`;
+
+export const masked = (email: string): string => email.replace(/^(.)[^@]*/, '$1***');
+
+/** Codes that are mailed, or go to the devices that are signed in, and what each of them finishes. */
+export class Codes {
+  private attempts = new Attempts();
+
+  constructor(
+    private service: Service,
+    readonly second: SecondFactor,
+  ) {}
+
+  /** Begins something that a mailed code finishes. Each code may be guessed at a few times, so nobody gets many. */
+  send(fields: Omit<TicketRow, 'id' | 'code' | 'expires'>, call: Call): string {
+    const asker = askerOf(fields, call);
+    this.attempts.check(asker);
+    this.attempts.count(asker);
+    this.service.db.run`DELETE FROM tickets WHERE expires < ${Date.now()}`;
+    const ticket = secret();
+    const code = String(randomInt(1_000_000)).padStart(6, '0');
+    this.mail(this.service.db.add('tickets', { ...fields, id: hashToken(ticket), code, expires: Date.now() + CODE_LIVES }), call.body);
+    return ticket;
+  }
+
+  private mail({ kind, email, code, user_id }: TicketRow, { device }: Body): void {
+    if (email) letter(this.service, email, 'Код Vantiro', `Ваш код: ${code}\nНикому его не сообщайте.`, `Code for ${email}: ${code}`);
+    if (kind !== '2fa' || !user_id) return;
+    const sender_id = (userByName(this.service.db, SECURITY.username) as UserRow).id;
+    const text = `Код для входа: **${code}**\nНикому его не сообщайте, даже если вас просят от имени Vantiro.`;
+    post(this.service, { chat_id: privateChat(this.service, sender_id, user_id).id, sender_id, type: 'text', text });
+    this.service.realtime.send([user_id], 'notify', { kind: 'login_code', code, device: check.text(device, 'Устройство', 200) });
+  }
+
+  ticketOf(body: Body, kind: TicketRow['kind']): TicketRow {
+    const ticket = this.service.db.get('tickets', hashToken(check.text(body.ticket, 'Код', 100)));
+    if (!ticket || ticket.kind !== kind || ticket.expires < Date.now()) refuse(400, 'Код устарел. Начните ещё раз');
+    return ticket;
+  }
+
+  /** The ticket that a right code belongs to. It opens the door once. Wrong ones count for whoever holds the ticket. */
+  redeem(call: Call, kind: TicketRow['kind']): TicketRow {
+    const { body } = call;
+    const ticket = this.ticketOf(body, kind);
+    this.attempts.check(ticket.id);
+    const code = check.text(body.code, 'Код', 20);
+    const right = code === ticket.code || (kind === '2fa' && this.second.takes(ticket.user_id as number, code));
+    if (!right) this.attempts.fail(ticket.id, 'Неверный код');
+    this.attempts.forget(ticket.id);
+    this.attempts.forget(askerOf(ticket, call));
+    this.service.db.delete('tickets', ticket.id);
+    return ticket;
+  }
+
+  /** The same code once more. Each letter counts: the address may be that of somebody who has asked for nothing. */
+  resend(call: Call, kind: TicketRow['kind']): void {
+    const ticket = this.ticketOf(call.body, kind);
+    const asker = askerOf(ticket, call);
+    this.attempts.check(asker);
+    this.attempts.count(asker);
+    this.mail(ticket, call.body);
+  }
+}

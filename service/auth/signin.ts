@@ -1,0 +1,86 @@
+import { pwProblem } from '../../www/app/core/account/password';
+import type { SignInResult, TwoFactor } from '../../www/app/core/types';
+import { Attempts } from '../base/attempts';
+import * as check from '../base/check';
+import { tokenOf } from '../base/guests';
+import { refuse } from '../base/refusal';
+import type { Body, Call } from '../base/routes';
+import type { Service } from '../base/service';
+import { userByEmail, userByName } from '../people/names';
+import { meOf } from '../people/records';
+import type { UserRow } from '../people/tables';
+import { type Codes, masked } from './codes';
+import { hashPassword, isPassword } from './passwords';
+import { endSession, endSessions, hashToken, needUnbanned, openSession } from './sessions';
+
+/** Signs somebody's device in, and gives what it needs to begin. */
+export const signIn = (service: Service, user: UserRow, { device }: Body): SignInResult => ({
+  token: openSession(service.db, user.id, check.text(device, 'Устройство', 200)),
+  user: meOf(service, user),
+});
+
+/** People come in by their password, where they want it by a second step, and by a code when they have lost it. */
+export function signingIn(service: Service, codes: Codes): void {
+  const { db, routes } = service;
+  const attempts = new Attempts();
+
+  const findUser = (login: string) => userByName(db, login) ?? userByEmail(db, login);
+
+  /** The second step of a sign-in. A password that was set by mail counts from its end on. */
+  const askAgain = ({ id, email }: UserRow, call: Call, password?: string): TwoFactor => {
+    // A banned account gets no code, which would lead nowhere.
+    needUnbanned(db, id);
+    const online = db.number`SELECT count(*) FROM sessions WHERE user_id = ${id}` > 0;
+    const totp = codes.second.hasApp(id);
+    // Who has the mailbox has proved it with the first code. The second one is to prove more, wherever that can be.
+    const to = (password && (online || totp) ? '' : email) ?? '';
+    const ticket = codes.send({ kind: '2fa', email: to, user_id: id, password }, call);
+    return { need_2fa: true, ticket, email: to ? masked(to) : undefined, online, totp };
+  };
+
+  const setPassword = (user: UserRow, password: string): UserRow => {
+    // Whoever knew the old password is out.
+    endSessions(service, user.id);
+    return db.change('users', user, { password });
+  };
+
+  routes.openAsync('POST /api/auth/login', async (call) => {
+    const login = check.text(call.body.username, 'Логин', 254);
+    const password = check.password(call.body.password);
+    const user = findUser(login);
+    const who = `${login.toLowerCase()} ${call.request.socket.remoteAddress}`;
+    await attempts.trial(who, 'Неверный логин или пароль', () => isPassword(password, user?.password));
+    return db.transaction(() => (user?.twofa ? askAgain(user, call) : signIn(service, user as UserRow, call.body)));
+  });
+
+  routes.open('POST /api/auth/2fa', (call) => {
+    const { user_id, password } = codes.redeem(call, '2fa');
+    const user = db.get('users', user_id) as UserRow;
+    return signIn(service, password ? setPassword(user, password) : user, call.body);
+  });
+  routes.open('POST /api/auth/2fa/resend', (call) => codes.resend(call, '2fa'));
+
+  routes.open('POST /api/auth/reset', (call) => {
+    const user = findUser(check.text(call.body.login, 'Логин', 254, 1));
+    if (!user?.email) refuse(404, 'Аккаунта с таким логином или почтой нет');
+    return { ticket: codes.send({ kind: 'reset', email: user.email, user_id: user.id }, call), email: masked(user.email) };
+  });
+
+  routes.openAsync('POST /api/auth/reset/confirm', async (call) => {
+    const asked = db.get('users', codes.ticketOf(call.body, 'reset').user_id) as UserRow;
+    const given = check.password(call.body.password);
+    const problem = pwProblem(given, asked.username);
+    if (problem) refuse(400, problem);
+    const password = await hashPassword(given);
+    return db.transaction(() => {
+      const user = db.get('users', codes.redeem(call, 'reset').user_id) as UserRow;
+      return user.twofa ? askAgain(user, call, password) : signIn(service, setPassword(user, password), call.body);
+    });
+  });
+
+  // A device that was signed out with a ban hears why: its token still tells whose it was.
+  routes.open('POST /api/auth/logout', ({ session, request }) => {
+    if (session) endSession(service, session);
+    else needUnbanned(db, db.get('banned_sessions', hashToken(tokenOf(request)))?.user_id);
+  });
+}

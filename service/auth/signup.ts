@@ -1,0 +1,78 @@
+import { randomInt } from 'node:crypto';
+import { pwProblem } from '../../www/app/core/account/password';
+import type { EmailCode } from '../../www/app/core/types';
+import * as check from '../base/check';
+import { refuse } from '../base/refusal';
+import type { Body, Call } from '../base/routes';
+import type { Service } from '../base/service';
+import { privateChat } from '../chats/members';
+import { MAIL } from '../mail/letter';
+import { freeName, userByEmail } from '../people/names';
+import type { UserRow } from '../people/tables';
+import type { Codes } from './codes';
+import { hashPassword } from './passwords';
+import { plainAddress } from './sessions';
+import { signIn } from './signin';
+
+declare module '../base/service' {
+  interface Happenings {
+    /** `ref` is the name of whoever invited them. */
+    'signed up': { user: UserRow; body: Body; ref?: string };
+    /** Somebody at this address wants an account: a listener can refuse it. */
+    'signing up': { address: string; body: Body };
+  }
+}
+
+/** So long a new account waits for somebody whose line broke as it was made. */
+const SECOND_TRY = 2 * 60_000;
+
+/** New accounts, and the mailed code that finishes them. */
+export function signingUp(service: Service, codes: Codes): void {
+  const { db, events, routes } = service;
+
+  const checkAccount = (username: unknown, email: string): string => {
+    if (!MAIL.test(email)) refuse(400, 'Введите корректную почту — на неё придёт код');
+    if (userByEmail(db, email)) refuse(409, 'Эта почта уже привязана к другому аккаунту');
+    return freeName(db, username, 'Логин');
+  };
+
+  /** Gives the address from which somebody joins, if nobody objects. */
+  const mayJoin = ({ request, body }: Call): string => {
+    const address = plainAddress(request.socket.remoteAddress);
+    events.tell('signing up', { address, body });
+    return address;
+  };
+
+  routes.openAsync('POST /api/auth/register', async (call): Promise<EmailCode> => {
+    mayJoin(call);
+    const email = check.text(call.body.email, 'Почта', 254);
+    const username = checkAccount(call.body.username, email);
+    const password = check.password(call.body.password);
+    const problem = pwProblem(password, username);
+    if (problem) refuse(400, problem);
+    const ref = check.text(call.body.ref, 'Приглашение', 64);
+    const account = { username, password: await hashPassword(password), ref };
+    return { need_email_code: true, ticket: db.transaction(() => codes.send({ kind: 'register', email, account }, call)), email };
+  });
+
+  routes.open('POST /api/auth/register/confirm', (call) => {
+    const { email, account, user_id } = codes.ticketOf(call.body, 'register');
+    // Whoever didn't hear the answer asks again, and has an account by then.
+    if (user_id) return signIn(service, db.get('users', codes.redeem(call, 'register').user_id) as UserRow, call.body);
+    if (!account) refuse(400, 'Код устарел. Начните ещё раз');
+    const ip = mayJoin(call);
+    // Somebody may have taken the name since.
+    checkAccount(account.username, email);
+    const ticket = codes.redeem(call, 'register');
+    const { username, password, ref } = account;
+    const now = Date.now();
+    const user = db.add('users', { username, password, name: username, email, color: randomInt(8), last_seen: now, created_at: now });
+    // Otherwise an address is noted with the first use, and accounts made by the dozen aren't used yet.
+    if (ip) db.add('addresses', { user_id: user.id, ip, seen_at: now });
+    privateChat(service, user.id, user.id);
+    events.tell('signed up', { user, body: call.body, ref });
+    db.add('tickets', { ...ticket, user_id: user.id, account: undefined, expires: now + SECOND_TRY });
+    return signIn(service, user, call.body);
+  });
+  routes.open('POST /api/auth/register/resend', (call) => codes.resend(call, 'register'));
+}
