@@ -370,9 +370,9 @@ test('topics of a group: read one by one, silenced, closed, and gone with their 
   expect(await anna.post(`/api/chats/${id}/forum`, { enabled: true })).toMatchObject({ forum: true });
   const topic = await boris.post<Topic>(`/api/chats/${id}/topics`, { title: 'Книги', icon: '📚', color: 3 });
   const said = await anna.say(id, 'Читаю', { topic_id: topic.id });
-  const general = await anna.say(id, 'Всем');
   // Whoever was called knows of it.
   post(service, { chat_id: id, sender_id: anna.me.id, type: 'call', media: { status: 'done' } });
+  const general = await anna.say(id, 'Всем');
   const topics = async () => (await boris.get<{ topics: Topic[] }>(`/api/chats/${id}/topics`)).topics;
   const counts = async () => Object.fromEntries((await topics()).map((one) => [one.id, one.unread]));
   expect([await counts(), (await boris.chat(id)).unread]).toEqual([{ [topic.id]: 1, [GENERAL]: 1 }, 2]);

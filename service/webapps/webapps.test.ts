@@ -112,7 +112,7 @@ test('the mini-app that comes along lives at another port, as long as the servic
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const lines: string[] = [];
   // No system gives a port as low as this to somebody who wants any.
-  const settings = { port: 12_000 + (process.pid % 8000), data: folder, log: (line: string) => lines.push(line) };
+  const settings = { port: 12_000 + (process.pid % 8000), data: folder, print: (line: string) => lines.push(line) };
   const own = await startService(settings);
   const password = lines.join('\n').match(/Sign in as anya with the password (\S+)/)?.[1];
   const { body: anya } = await ask<{ token: string }>('POST', '/api/auth/login', { username: 'anya', password }, undefined, own.url);
