@@ -8,6 +8,8 @@ export interface Book {
   sheets: BookSheet[];
   /** The parts of the workbook that it was read from. All that isn't shown here goes back as it stands there. */
   file?: ReadonlyMap<string, ZipEntry>;
+  /** Whether the file has programs of its own: its ending tells so. */
+  macros?: boolean;
   /** How the text was written that it was read from. */
   csv?: CsvForm;
   /** What the numbers of its days lack to the usual ones: some programs begin to count in 1904. */

@@ -117,10 +117,33 @@ test.each<[string, Parameters<typeof after>[0], Record<string, string[]>]>([
   for (const [path, pieces] of Object.entries(expected)) for (const piece of pieces) expect(parts[path], path).toContain(piece);
 });
 
+test('a table lists its columns as its first row has them', async () => {
+  const TABLE = 'xl/tables/table1.xml';
+  const RATES = 'xl/worksheets/sheet2.xml';
+  const change = (act: (changes: Changes, put: (c: number, r: number, v: string) => void) => void) =>
+    after((changes, _, { sheets }) => {
+      changes.begin(sheets[1], { c: 0, r: 0 });
+      act(changes, (c, r, v) => changes.put(c, r, { v }));
+    });
+  const wider = await change((changes, put) => {
+    changes.insertCol(1);
+    put(2, 2, 'Опт');
+  });
+  expect(wider[TABLE]).toContain('<tableColumn id="1" name="Товар"/><tableColumn id="3" name="Столбец2"/><tableColumn id="2" name="Опт"/>');
+  expect(wider[TABLE]).toContain('ref="A3:C4"');
+  expect(wider[RATES]).toContain('<t xml:space="preserve">Столбец2</t>');
+  expect(wider[RATES]).toContain('<f>SUM(Чаи[Опт])</f>');
+  const narrower = await change((changes) => changes.deleteCol(1));
+  expect(narrower[TABLE]).toContain('<tableColumns count="1"><tableColumn id="1" name="Товар"/></tableColumns>');
+  expect(narrower[RATES]).toContain('<f>SUM(#REF!)</f>');
+  const gone = await change((changes) => changes.deleteRow(2));
+  expect([gone[TABLE], gone[RATES].includes('tablePart')]).toEqual([undefined, false]);
+});
+
 test('a deleted sheet leaves nothing of itself in the file', async () => {
   const parts = await after((_, _type, { sheets }) => sheets.splice(0, 1));
   expect(Object.keys(parts).filter((path) => /sheet1|chart|drawing|comments/.test(path))).toEqual([]);
-  expect(parts['xl/sharedStrings.xml']).not.toMatch(/[а-я]/);
+  expect(parts['xl/sharedStrings.xml'].match(/[А-Яа-яё]+/g)).toEqual(['Товар', 'Цена', 'Чай']);
   expect(parts['xl/workbook.xml']).toContain('<definedName name="_xlnm.Print_Area" localSheetId="0">Ставки!$A$1:$B$9<');
   expect(parts['xl/worksheets/sheet2.xml']).toContain('<c r="A1"><v>240</v></c>');
 });

@@ -22,7 +22,8 @@ export async function readXlsx(bytes: Uint8Array<ArrayBuffer> | ArrayBuffer): Pr
   const days = readDays(workbook);
   const styles = readStyles(parseXml(await partOf(files, 'xl/styles.xml')));
 
-  const book: Book = { sheets: [], file: files, days };
+  const macros = /macroEnabled/.test(await partOf(files, '[Content_Types].xml'));
+  const book: Book = { sheets: [], file: files, days, macros };
   const all = elements(workbook, 'sheet');
   if (all.length > MOST_SHEETS) throw tooLarge();
   // Sheets may all lead to the same part.

@@ -34,7 +34,9 @@ export const PARTS = {
     ['rId2', 'comments', '../comments1.xml'],
     ['rId3', 'vmlDrawing', '../drawings/notes1.vml'],
   ),
-  'xl/worksheets/sheet2.xml': `<worksheet xmlns="${MAIN}"><sheetData><row r="1"><c r="A1"><f>Смета!D7</f><v>240</v></c></row></sheetData></worksheet>`,
+  'xl/worksheets/sheet2.xml': `<worksheet xmlns="${MAIN}" xmlns:r="${RELATIONS}"><sheetData><row r="1"><c r="A1"><f>Смета!D7</f><v>240</v></c></row><row r="3"><c r="A3" t="s"><v>1</v></c><c r="B3" t="s"><v>3</v></c></row><row r="4"><c r="A4" t="s"><v>5</v></c><c r="B4"><v>5</v></c><c r="C4"><f>SUM(Чаи[Цена])</f><v>5</v></c></row></sheetData><tableParts count="1"><tablePart r:id="rId1"/></tableParts></worksheet>`,
+  'xl/worksheets/_rels/sheet2.xml.rels': relations(['rId1', 'table', '../tables/table1.xml']),
+  'xl/tables/table1.xml': `<table xmlns="${MAIN}" id="1" displayName="Чаи" ref="A3:B4"><autoFilter ref="A3:B4"/><tableColumns count="2"><tableColumn id="1" name="Товар"/><tableColumn id="2" name="Цена"/></tableColumns></table>`,
   'xl/comments1.xml': `<comments xmlns="${MAIN}"><commentList><comment ref="A4"><text><t>Хрупкое</t></text></comment></commentList></comments>`,
   'xl/drawings/notes1.vml':
     '<xml><br><v:shape id="a"><x:Anchor>1, 5, 3, 5, 3, 5, 6, 5</x:Anchor><x:Row>3</x:Row><x:Column>0</x:Column></v:shape></xml>',

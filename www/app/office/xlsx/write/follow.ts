@@ -11,14 +11,15 @@ const AREAS = ['ref', 'sqref', 'activeCell', 'topLeftCell'];
 /** These have to stay, even empty. */
 const LASTING = new Set(['sheetView', 'commentList']);
 
-const moveAll = (area: Area | null, moves: readonly Move[]): Area | null =>
+/** Where some cells of the file are after all moves. */
+export const areaAfter = (area: Area | null, moves: readonly Move[]): Area | null =>
   moves.reduce<Area | null>((now, move) => now && movedArea(now, move), area);
 
 /** Some cells of a sheet as the file names them ("A1:B2 D4"), after all moves. Nothing when they are gone. */
 function areasAfter(text: string, { moves }: BookSheet): string {
   const areas = text.split(' ').map((one) => {
     const area = readArea(one);
-    const moved = moveAll(area, moves);
+    const moved = areaAfter(area, moves);
     return area ? moved && areaText(moved) : one;
   });
   return areas.filter(Boolean).join(' ');
@@ -36,7 +37,7 @@ export const formulaAfter = (formula: string, origins: Origins, owner?: BookShee
   });
 
 /** Takes an element away, and the list around it when that is empty then: other programs call an empty one damaged. */
-function drop(element: Element): void {
+export function drop(element: Element): void {
   const parent = element.parentElement;
   if (!parent || element.localName === 'selection') return;
   element.remove();
@@ -105,7 +106,7 @@ export const followNotes = (drawing: string, { moves }: BookSheet): string =>
     const [row, column] = ['Row', 'Column'].map((name) => new RegExp(`<x:${name}>\\s*(\\d+)`).exec(shape)?.[1]);
     if (row === undefined || column === undefined) return shape;
     const place = { c: Number(column), r: Number(row) };
-    const now = moveAll({ from: place, to: place }, moves)?.from;
+    const now = areaAfter({ from: place, to: place }, moves)?.from;
     if (!now) return '';
     const steps = [now.c - place.c, now.r - place.r];
     return shape

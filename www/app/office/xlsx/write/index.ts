@@ -7,9 +7,11 @@ import { fileNames } from './names';
 import type { Shared } from './rows';
 import { writeSheet } from './sheet';
 import { Styles } from './styles';
+import { writeTables } from './tables';
 import { NEW_SHEET, SHEET_TYPE, TEMPLATE } from './template';
 
 const MIME = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
+const MIME_WITH_MACROS = 'application/vnd.ms-excel.sheet.macroEnabled.12';
 
 const WORKBOOK = 'xl/workbook.xml';
 const TEXTS = 'xl/sharedStrings.xml';
@@ -17,29 +19,39 @@ const ABOUT = 'docProps/app.xml';
 
 /** Writes a whole book as an Excel workbook. Of one that was read from a file, only what has changed is written anew. */
 export async function writeXlsx(book: Book): Promise<Blob> {
+  const names = fileNames(book.sheets.map(({ name }) => name));
+  const sheets = book.sheets.map((sheet, i) => ({ ...copyOf(sheet), name: names[i] }));
   const parts = new Package(TEMPLATE, book.file ?? new Map());
   const workbook = await parts.tree(WORKBOOK);
   const before = await parts.reached(WORKBOOK);
-  const names = fileNames(book.sheets.map(({ name }) => name));
-  const sheets = book.sheets.map((sheet, i) => ({ ...sheet, name: names[i] }));
 
   const origins = originsOf(workbook, sheets);
   const moved =
     sheets.some(({ moves, part, name }) => part && (moves.length || part.name !== name)) || [...origins.values()].includes(null);
   const paths = await listSheets(parts, workbook, sheets);
+  const gone: string[][] = [];
+  for (const [i, path] of paths.entries()) gone.push(await writeTables(parts, path, sheets[i], sheets));
   if (moved) await followAll(parts, paths, sheets, origins);
 
   const styles = new Styles(await parts.tree('xl/styles.xml'));
   const shared: Shared = { styles, names, sheets, days: book.days ?? 0, texts: new Set() };
   for (const [i, sheet] of sheets.entries()) {
-    parts.put(paths[i], await writeSheet(sheet, await parts.text(paths[i]), shared, origins, moved));
+    parts.put(paths[i], await writeSheet(sheet, await parts.text(paths[i]), shared, moved ? origins : null, gone[i]));
   }
   if (parts.has(TEXTS)) parts.put(TEXTS, withoutUnused(await parts.text(TEXTS), shared.texts));
 
   const after = await parts.reached(WORKBOOK);
   await parts.drop([...before].filter((path) => !after.has(path)));
-  return writeZip(await parts.contents(), MIME);
+  return writeZip(await parts.contents(), book.macros ? MIME_WITH_MACROS : MIME);
 }
+
+/** The user may go on writing while the file is made. */
+const copyOf = (sheet: BookSheet): BookSheet => ({
+  ...sheet,
+  cells: sheet.cells.copy(),
+  colW: new Map(sheet.colW),
+  moves: [...sheet.moves],
+});
 
 function originsOf(workbook: Document, sheets: readonly BookSheet[]): Origins {
   const names = elements(workbook, 'sheet').map((element) => element.getAttribute('name') ?? '');

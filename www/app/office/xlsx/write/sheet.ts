@@ -4,21 +4,32 @@ import { DECLARATION } from '../package';
 import { elements, parseXml } from '../read/xml';
 import { inTurns } from '../turns';
 import { writeColumns, writeMerges } from './columns';
-import { follow, type Origins } from './follow';
+import { drop, follow, type Origins } from './follow';
 import { type Shared, writeRows } from './rows';
 
 /** The cells, which may be millions, are no part of the tree. */
 const CELLS = /(<(?:[\w.-]+:)?sheetData(?:\s[^>]*?)?)(?:\/>|>[\s\S]*<\/(?:[\w.-]+:)?sheetData\s*>)/;
 
-/** A sheet's part of the file as it has to be now. `moved` tells whether anything in the book has other places or names. */
-export async function writeSheet(sheet: BookSheet, source: string, shared: Shared, origins: Origins, moved: boolean): Promise<string> {
+/**
+ * A sheet's part of the file as it has to be now. `origins` are given if anything in the book has other places or names;
+ * `gone` are the relations to tables of which nothing is left.
+ */
+export async function writeSheet(
+  sheet: BookSheet,
+  source: string,
+  shared: Shared,
+  origins: Origins | null,
+  gone: readonly string[],
+): Promise<string> {
   const tree = parseXml(source.replace(CELLS, '$1/>'));
   const root = tree.documentElement;
   let [data] = elements(root, 'sheetData');
   // A sheet may be a single chart.
   if (!data && root.localName !== 'worksheet') return source;
   if (!data) root.append((data = tree.createElementNS(root.namespaceURI, 'sheetData')));
-  if (moved) follow(tree, origins, sheet);
+  const isGone = (part: Element) => [...part.attributes].some(({ localName, value }) => localName === 'id' && gone.includes(value));
+  for (const part of elements(root, 'tablePart')) if (isGone(part)) drop(part);
+  if (origins) follow(tree, origins, sheet);
   const { cols, rows } = sheet.cells.extent();
   elements(root, 'dimension')[0]?.setAttribute('ref', `A1:${addr(Math.max(cols, 1) - 1, Math.max(rows, 1) - 1)}`);
   const styleOf = writeColumns(root, sheet);

@@ -25,7 +25,7 @@ interface Drawing {
 /** A table of any size, of which only the cells near the eye exist. */
 export class Grid {
   readonly el = h(html`
-    <div class="of-grid" tabindex="0" role="grid" aria-label="Таблица" aria-activedescendant="of-active">
+    <div class="of-grid" tabindex="0" role="grid" aria-label="Таблица" aria-description="F6 — к инструментам" aria-activedescendant="of-active">
       <table class="of-tbl" role="presentation">
         <thead></thead><tbody class="of-nums" aria-hidden="true"><tr></tr></tbody><tbody></tbody>
       </table>
@@ -129,6 +129,11 @@ export class Grid {
     element.style.top = `${ROW + r * ROW}px`;
     element.style.minWidth = `${this.columns.width(c)}px`;
     if (element.parentElement !== this.el) this.el.append(element);
+  }
+
+  /** How many whole rows one sees at a time. */
+  get rowsInSight(): number {
+    return Math.max(1, Math.floor(this.el.clientHeight / ROW) - 1);
   }
 
   /** How many pixels of the grid one sees from a column on. */

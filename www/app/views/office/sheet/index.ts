@@ -39,7 +39,7 @@ export async function sheetEditor(
   screen.append(grid.el, sheetTabs(book));
   host.body.replaceChildren(screen);
   showFigures(book, host.foot);
-  onKeys(book);
+  onKeys(book, host.tool, host.signal);
   onPointer(book);
   onPaste(book, host.signal);
   book.show(book.sheet);
@@ -51,16 +51,12 @@ export async function sheetEditor(
     return writeCsv(book.sheet, book.book.sheets, book.book.csv);
   };
   return {
-    ext: () => (isCsv ? 'csv' : 'xlsx'),
+    ext: () => (isCsv ? 'csv' : book.book.macros ? 'xlsm' : 'xlsx'),
     csv,
     async save() {
       if (isCsv) return csv();
       book.endEdit();
-      // One may go on writing while the file is made.
-      return writeXlsx({
-        ...book.book,
-        sheets: book.book.sheets.map((sheet) => ({ ...sheet, moves: [...sheet.moves], cells: sheet.cells.copy() })),
-      });
+      return writeXlsx(book.book);
     },
     print(title) {
       book.endEdit();

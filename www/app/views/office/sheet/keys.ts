@@ -1,3 +1,4 @@
+import { $ } from '#kit/html';
 import { letterOf } from '#kit/keys';
 import { editCell } from './celledit';
 import { copyCells } from './clipboard';
@@ -19,11 +20,31 @@ const COMMANDS: Record<string, (book: OpenBook) => void> = {
   z: (book) => book.undo(),
 };
 
+type Leap = (book: OpenBook, command: boolean) => [column: number, row: number];
+
+/** Keys that go further: to the ends of a row, with Ctrl to those of the table, and by as many rows as one sees. */
+const LEAPS: Record<string, Leap | undefined> = {
+  Home: ({ selection }, command) => [0, command ? 0 : selection.active.r],
+  End({ selection, sheet }, command) {
+    const { cols, rows } = sheet.cells.extent();
+    return [Math.max(cols, 1) - 1, command ? Math.max(rows, 1) - 1 : selection.active.r];
+  },
+  PageDown: ({ selection: { active }, grid }) => [active.c, Math.min(active.r + grid.rowsInSight, grid.rows - 1)],
+  PageUp: ({ selection: { active }, grid }) => [active.c, Math.max(active.r - grid.rowsInSight, 0)],
+};
+
+/** Whether Tab goes on to what stands before or after the grid. */
+function leaves({ key, shiftKey }: KeyboardEvent, { grid, selection }: OpenBook): boolean {
+  return key === 'Tab' && selection.active.c === (shiftKey ? 0 : grid.columns.count - 1);
+}
+
 /** What a key does while the grid has the focus; nothing where the browser's own answer is wanted. */
 function actOf(event: KeyboardEvent): ((book: OpenBook) => void) | undefined {
   const { key, shiftKey } = event;
+  const leap = LEAPS[key];
   // With AltGr, which counts as both keys, one types signs.
   const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
+  if (leap) return (book) => book.select(...leap(book, command), shiftKey);
   if (command && shiftKey) return letterOf(event) === 'z' ? COMMANDS.y : undefined;
   if (command) return event.altKey ? undefined : COMMANDS[letterOf(event)];
   if (key === 'Tab') return (book) => book.move(shiftKey ? -1 : 1, 0);
@@ -34,12 +55,23 @@ function actOf(event: KeyboardEvent): ((book: OpenBook) => void) | undefined {
   return typed ? (book) => editCell(book, key) : undefined;
 }
 
-/** Answers the keys that the grid gets. */
-export function onKeys(book: OpenBook): void {
-  book.grid.el.addEventListener('keydown', (event) => {
-    const act = actOf(event);
+/** Answers the keys that the grid gets. F6 leads to its tools and back. So does Escape one way: pressed there, it closes the page. */
+export function onKeys(book: OpenBook, tools: HTMLElement, signal: AbortSignal): void {
+  const { el } = book.grid;
+  el.addEventListener('keydown', (event) => {
+    const toTools = event.key === 'F6' || event.key === 'Escape';
+    const act = toTools ? () => $('button', tools)!.focus() : leaves(event, book) ? undefined : actOf(event);
     if (!act) return;
     event.preventDefault();
     act(book);
   });
+  tools.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key !== 'F6') return;
+      event.preventDefault();
+      el.focus({ preventScroll: true });
+    },
+    { signal },
+  );
 }

@@ -68,6 +68,35 @@ test('keys write, move and clear, and everything computed follows', async () => 
   expect(await textOf(editor.save())).toBe('2');
 });
 
+test('keys lead through the grid, to its tools and out of it', async () => {
+  await open(Array.from({ length: 99 }, (_, r) => `${r};1;2`).join('\n'));
+  const places: string[] = [];
+  for (const keys of [
+    '{End}',
+    '{PageDown}',
+    '{Home}',
+    '{PageUp}',
+    '{Control>}{End}{/Control}',
+    '{Shift>}{Home}{/Shift}',
+    '{Control>}{Home}{/Control}',
+  ]) {
+    await userEvent.keyboard(keys);
+    places.push(address()!);
+  }
+  expect(places).toEqual(['C1', 'C19', 'A19', 'A1', 'C99', 'A99:C99', 'A1']);
+  const grid = page.getByRole('grid');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('button', { name: 'Вставить функцию' })).toHaveFocus();
+  await userEvent.keyboard('{F6}');
+  await expect.element(grid).toHaveFocus();
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  await expect.element(grid).not.toHaveFocus();
+  await userEvent.keyboard('{Tab}');
+  await expect.element(grid).toHaveFocus();
+  await userEvent.keyboard('{Tab}'.repeat(16));
+  await expect.element(page.getByRole('button', { name: 'Лист1' })).toHaveFocus();
+});
+
 test('each way out of a cell ends its edit once', async () => {
   await open('а;б\nв;г');
   await userEvent.keyboard('{Enter}1');
