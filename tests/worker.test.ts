@@ -56,9 +56,21 @@ test('push messages show as notifications while the application is out of view, 
   await expect(talk(page, 'поиск-игроков').locator(`[data-id="${message_id}"]`)).toBeInViewport();
   await expect.poll(shown).toEqual(['Vantiro: Просто слова', 'Проверка: два']);
 
+  // What the user has switched off counts here too.
+  const loudness = () =>
+    worker().evaluate('registration.getNotifications().then((list) => list.map(({ silent, vibrate }) => [silent, ...vibrate].join()))');
+  await page.evaluate(() => localStorage.setItem('qx_settings', JSON.stringify({ preview: false, vibrate: false })));
+  await page.goto(service.url);
+  await expect.poll(() => page.evaluate(() => caches.has('still'))).toBe(true);
+  await page.goto('about:blank');
+  await push({ title: 'Марина', body: 'Это только для тебя', tag: 'check' });
+  await expect.poll(shown).toEqual(['Vantiro: Просто слова', 'Марина: Новое сообщение']);
+  expect(await loudness()).toContain('false,0');
+  await page.goto(service.url);
+
   // Where the application asks for a code, notices don't tell who writes.
   await page.evaluate(() => caches.open('applock'));
   await page.goto('about:blank');
   await push({ title: 'Илья', body: 'Никому не говори' });
-  await expect.poll(shown).toEqual(['Vantiro: Просто слова', 'Vantiro: 🔒 Новое сообщение', 'Проверка: два']);
+  await expect.poll(shown).toEqual(['Vantiro: Просто слова', 'Vantiro: 🔒 Новое сообщение', 'Марина: Новое сообщение']);
 });

@@ -121,21 +121,26 @@ function readPush(data: PushMessageData | null): PushPayload {
 
 const windows = () => worker.clients.matchAll({ type: 'window', includeUncontrolled: true });
 
-/** An application that asks for a code before it shows anything has a cache of this name. */
-const LOCKED = 'applock';
+/** The application tells its settings by caches of these names: it asks for a code, shows no words, makes no sound or doesn't vibrate. */
+const MARKS = ['applock', 'wordless', 'soundless', 'still'];
 
 async function notify({ title, body, icon, tag, kind = 'message', chat_id = 0, message_id = 0 }: PushPayload): Promise<void> {
   const open = (await windows()).some((client) => client.focused || client.visibilityState === 'visible');
   // An application in view tells its user by itself.
   if (open && kind !== 'test') return;
-  if (kind === 'message' && (await caches.has(LOCKED))) [title, body, icon] = ['Vantiro', '🔒 Новое сообщение', undefined];
+  const [locked, wordless, soundless, still] = await Promise.all(MARKS.map((name) => caches.has(name)));
+  if (kind === 'message' && locked) [title, body, icon] = ['Vantiro', '🔒 Новое сообщение', undefined];
+  else if (kind === 'message' && wordless) body = 'Новое сообщение';
   const call = kind === 'call';
-  const options: NotificationOptions & { renotify?: boolean; vibrate: number[]; actions: { action: string; title: string }[] } = {
+  // An empty pattern would be the system's own.
+  const vibrate = still ? [0] : call ? [400, 200, 400, 200, 400] : [120, 60, 120];
+  const options: NotificationOptions & { renotify?: boolean; vibrate?: number[]; actions: { action: string; title: string }[] } = {
     body: body ?? '',
     icon: icon ? inScope(icon) : ICON,
     badge: BADGE,
     requireInteraction: call,
-    vibrate: call ? [400, 200, 400, 200, 400] : [120, 60, 120],
+    // What is silent may not name a pattern.
+    ...(soundless ? { silent: true } : { vibrate }),
     data: { chat_id, message_id, kind },
     actions: call ? [{ action: 'open', title: 'Ответить' }] : [],
     ...(tag && { tag, renotify: true }),

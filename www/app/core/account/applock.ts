@@ -1,3 +1,4 @@
+import { markForWorker } from '../device/workermarks';
 import { ls } from '../ls';
 
 /** The code that the whole application asks for on this device. The service knows nothing of it. */
@@ -21,7 +22,7 @@ export function lockCfg(): AppLock | null {
 export function keepLock(lock: AppLock): boolean {
   ls.set(RECORD, lock);
   const kept = lockCfg()?.salt === lock.salt;
-  if (kept) markNotices(true);
+  if (kept) markForWorker(RECORD, true);
   return kept;
 }
 
@@ -32,11 +33,5 @@ export function updateLock(changes: Pick<AppLock, 'bio' | 'timeout'>): void {
 
 export function removeLock(): void {
   ls.del(RECORD);
-  markNotices(false);
-}
-
-/** The worker, which shows notices while no window is open, reads no local storage. It finds this cache, or doesn't. */
-export function markNotices(locked: boolean): void {
-  const marked: Promise<unknown> | undefined = locked ? globalThis.caches?.open(RECORD) : globalThis.caches?.delete(RECORD);
-  marked?.catch(() => {});
+  markForWorker(RECORD, false);
 }

@@ -1,8 +1,9 @@
-import { lockCfg, markNotices } from '#core/account/applock';
+import { lockCfg } from '#core/account/applock';
 import { seal } from '#core/account/seal';
 import { bus } from '#core/bus';
 import { running } from '#core/calls';
 import { stopwatch } from '#core/device/stopwatch';
+import { markForWorker } from '#core/device/workermarks';
 import { appRoot } from '#kit/overlays';
 
 /** How long ago the application was left, null once that has been looked at. */
@@ -32,7 +33,7 @@ async function ask(): Promise<true> {
 
 /** Hides the application until its code is given. There is no other way out, and meanwhile its notices name nobody. */
 export function showLock(): Promise<true> {
-  markNotices(true);
+  markForWorker('applock', true);
   seal.on = true;
   up ??= ask().finally(() => {
     up = undefined;
