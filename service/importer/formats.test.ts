@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { clockOf } from './clock';
 import type { Told } from './draft';
 import { type Found, jsonValues } from './json';
 import { readTelegram } from './telegram';
@@ -16,19 +17,29 @@ async function all<T>(source: AsyncIterable<T>): Promise<T[]> {
   return found;
 }
 
-const local = (...parts: [number, number, number, number, number, number?]): number => new Date(...parts).getTime();
+const greenwich = clockOf('UTC');
 
 test.each([
-  ['a phone in Russia', '05.02.2024, 10:15 - Аня: Привет', local(2024, 1, 5, 10, 15)],
-  ['a phone in America', '2/5/24, 1:15\u202FPM - Аня: Привет', local(2024, 1, 5, 13, 15)],
-  ['an iPhone in Russia', '\u200E[05.02.2024, 10:15:07] Аня: Привет', local(2024, 1, 5, 10, 15, 7)],
-  ['an iPhone in America', '[2/5/24, 12:15:07 AM] ~\u202FАня: Привет', local(2024, 1, 5, 0, 15, 7)],
-  ['a phone in Britain', '05/02/2024, 10:15 - Аня: Привет', local(2024, 1, 5, 10, 15)],
-  ['a phone that some later day gives away', '2/5/24, 10:15 - Аня: Привет\n2/13/24, 10:15 - Аня: Пока', local(2024, 1, 5, 10, 15)],
-  ['a phone in Sweden', '2024-02-05, 10:15 - Аня: Привет', local(2024, 1, 5, 10, 15)],
+  ['a phone in Russia', '05.02.2024, 10:15 - Аня: Привет', Date.UTC(2024, 1, 5, 10, 15)],
+  ['a phone in America', '2/5/24, 1:15\u202FPM - Аня: Привет', Date.UTC(2024, 1, 5, 13, 15)],
+  ['an iPhone in Russia', '\u200E[05.02.2024, 10:15:07] Аня: Привет', Date.UTC(2024, 1, 5, 10, 15, 7)],
+  ['an iPhone in America', '[2/5/24, 12:15:07 AM] ~\u202FАня: Привет', Date.UTC(2024, 1, 5, 0, 15, 7)],
+  ['a phone in Britain', '05/02/2024, 10:15 - Аня: Привет', Date.UTC(2024, 1, 5, 10, 15)],
+  ['a phone that some later day gives away', '2/5/24, 10:15 - Аня: Привет\n2/13/24, 10:15 - Аня: Пока', Date.UTC(2024, 1, 5, 10, 15)],
+  ['a phone in Sweden', '2024-02-05, 10:15 - Аня: Привет', Date.UTC(2024, 1, 5, 10, 15)],
 ])('the dates of %s', async (_, text, at) => {
-  const found = await all(readWhatsApp(() => pieces(text, 7)));
+  const found = await all(readWhatsApp(() => pieces(text, 7), greenwich));
   expect(found[0]).toMatchObject({ at, type: 'text', text: 'Привет', author: { name: 'Аня' } });
+});
+
+test.each([
+  ['Europe/Moscow', '05.02.2024, 14:05', Date.UTC(2024, 1, 5, 11, 5)],
+  ['Europe/Berlin', '31.03.2024, 01:30', Date.UTC(2024, 2, 31, 0, 30)],
+  ['Europe/Berlin', '31.03.2024, 03:30', Date.UTC(2024, 2, 31, 1, 30)],
+  ['America/St_Johns', '05.02.2024, 14:05', Date.UTC(2024, 1, 5, 17, 35)],
+])('the clocks of %s on %s', async (zone, shown, at) => {
+  const [found] = await all(readWhatsApp(() => pieces(`${shown} - Аня: Привет`, 1000), clockOf(zone)));
+  expect(found.at).toBe(at);
 });
 
 test.each<[string, Partial<Told> | undefined]>([
@@ -41,14 +52,14 @@ test.each<[string, Partial<Told> | undefined]>([
   ['Исправил <Сообщение изменено>', { type: 'text', text: 'Исправил', edited: true }],
   ['Данное сообщение удалено', undefined],
 ])('%s', async (words, expected) => {
-  const [found] = await all(readWhatsApp(() => pieces(`05.02.2024, 10:15 - Аня: ${words}`, 1000)));
+  const [found] = await all(readWhatsApp(() => pieces(`05.02.2024, 10:15 - Аня: ${words}`, 1000), greenwich));
   if (expected) expect(found).toMatchObject(expected);
   else expect(found).toBeUndefined();
 });
 
 test('what the service tells of a group has no author, whatever its title', async () => {
   const text = '05.02.2024, 10:15 - Аня создал(-а) группу «Дача: лето»\n05.02.2024, 10:16 - Аня: Ура';
-  expect(await all(readWhatsApp(() => pieces(text, 1000)))).toMatchObject([{ text: 'Ура', author: { name: 'Аня' } }]);
+  expect(await all(readWhatsApp(() => pieces(text, 1000), greenwich))).toMatchObject([{ text: 'Ура', author: { name: 'Аня' } }]);
 });
 
 test.each([1, 3, 1000])('a document in pieces of %d bytes', async (size) => {
@@ -72,7 +83,7 @@ test('calls, notes of a group, and texts with links and code', async () => {
     { ...by, text: [{ type: 'text_link', text: 'не сюда', href: 'javascript:alert(1)' }] },
     { ...by, text: '', poll: { question: 'Едем?', answers: [{ text: 'Да', voters: 3 }] } },
   ];
-  const found = await all(readTelegram(pieces(JSON.stringify({ name: 'Дача', type: 'private_group', messages }), 1000)));
+  const found = await all(readTelegram(pieces(JSON.stringify({ name: 'Дача', type: 'private_group', messages }), 1000), greenwich));
   expect(found.map(({ message }) => [message?.type, message?.text ?? message?.media])).toEqual([
     ['call', { status: 'ended', duration: 61 }],
     ['system', 'Аня добавил(а): Илья'],

@@ -16,6 +16,7 @@ import type { UserRow } from '../people/tables';
 import { uploaded } from '../uploads/files';
 import { chatForGiving } from '../wallet/transfers';
 import { bring, MOST } from './bringing';
+import { clockOf } from './clock';
 import { dropExport, keepExport, leftovers, takeBack } from './leftovers';
 import { readExport } from './reading';
 import { tellAnew } from './room';
@@ -56,8 +57,10 @@ function start(service: Service): void {
     if (file.size > LARGEST_FILE.history) refuse(413, 'Файл больше 200 МБ. Экспортируйте чат без видео или разбейте экспорт на части.');
     const name = check.text(body.name, 'Название файла', 300);
     const index = body.chat_index === undefined ? undefined : check.id(body.chat_index, 'Чат');
+    // Exported times are those that the user's device showed.
+    const clock = clockOf(body.zone === undefined ? undefined : check.text(body.zone, 'Часовой пояс', 100));
     keepExport(service, file.id, 1);
-    const read = await inTurn(() => readExport(service, file, name, me, index));
+    const read = await inTurn(() => readExport(service, file, name, me, clock, index));
     if ('choose' in read) return read;
     const { token, root, found, authors } = read;
     db.transaction(() => {

@@ -8,6 +8,7 @@ import type { Service } from '../base/service';
 import type { UserRow } from '../people/tables';
 import { type UploadRow, uploadFolder } from '../uploads/files';
 import { Archive } from './archive';
+import type { Clock } from './clock';
 import { type Author, Draft } from './draft';
 import type { Analysis } from './tables';
 import { readTelegram, type TelegramChat } from './telegram';
@@ -97,6 +98,7 @@ export async function readExport(
   upload: UploadRow,
   name: string,
   me: UserRow,
+  clock: Clock,
   index?: number,
 ): Promise<Reading | ExportChoice> {
   const source = await openExport(service, upload, name);
@@ -108,7 +110,7 @@ export async function readExport(
   const draft = new Draft(handle, (file) => !!file && !!archive?.entries.has(root + file));
   let kept = false;
   try {
-    const about = (await isJson(source)) ? await telegram(source, draft, me, index) : await whatsApp(source, draft, me);
+    const about = (await isJson(source)) ? await telegram(source, draft, me, clock, index) : await whatsApp(source, draft, me, clock);
     if ('choose' in about) return about;
     if (!draft.count) refuse(400, 'В этом файле нет сообщений. Нужен экспорт чата из Telegram или WhatsApp');
     await draft.finish();
@@ -129,10 +131,10 @@ export async function readExport(
 
 type About = { found: Pick<Analysis, 'source' | 'title'>; authors: Reading['authors'] };
 
-async function telegram({ text }: Export, draft: Draft, me: UserRow, index?: number): Promise<About | ExportChoice> {
+async function telegram({ text }: Export, draft: Draft, me: UserRow, clock: Clock, index?: number): Promise<About | ExportChoice> {
   const chats = new Set<TelegramChat>();
   let [first, account]: [TelegramChat | undefined, string] = [undefined, ''];
-  for await (const { chat, message, owner } of readTelegram(text())) {
+  for await (const { chat, message, owner } of readTelegram(text(), clock)) {
     account = owner;
     chats.add(chat);
     first ??= index === undefined || chat.index === index ? chat : undefined;
@@ -160,8 +162,8 @@ async function telegram({ text }: Export, draft: Draft, me: UserRow, index?: num
   };
 }
 
-async function whatsApp({ text, name }: Export, draft: Draft, me: UserRow): Promise<About> {
-  for await (const message of readWhatsApp(text)) await draft.add(message);
+async function whatsApp({ text, name }: Export, draft: Draft, me: UserRow, clock: Clock): Promise<About> {
+  for await (const message of readWhatsApp(text, clock)) await draft.add(message);
   const title = chatIn(name);
   const authors = withMe([...draft.authors.values()], me, (author) => author.name === title);
   const other = authors.length === 2 && authors.find((author) => !author.me);

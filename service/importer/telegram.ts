@@ -1,5 +1,6 @@
 import { quoted } from '../../www/app/core/format';
 import type { MessageType } from '../../www/app/core/types';
+import type { Clock } from './clock';
 import type { Told } from './draft';
 import { type Found, jsonValues } from './json';
 
@@ -97,9 +98,9 @@ const GONE = 'Удалённый аккаунт';
 const authorOf = (key: unknown, name: unknown): Told['author'] => ({ key: text(key) || `name ${text(name)}`, name: text(name) || GONE });
 
 /** One message of the export, or nothing where there is nothing to keep. */
-function told(message: Json): Told | undefined {
+function told(message: Json, clock: Clock): Told | undefined {
   const { date_unixtime: seconds, date, type, action, actor, actor_id } = message;
-  const at = (number(seconds) ?? 0) * 1000 || Date.parse(text(date));
+  const at = (number(seconds) ?? 0) * 1000 || clock(Date.parse(`${text(date)}Z`));
   const common = { at, id: number(message.id) };
   if (type === 'service') {
     if (action === 'phone_call') {
@@ -133,7 +134,10 @@ function told(message: Json): Told | undefined {
 const isMessage = (path: Found['path']): boolean => path.at(-2) === 'messages';
 
 /** Gives the messages of every chat in their order, and each chat as far as it is known by then. */
-export async function* readTelegram(source: AsyncIterable<Buffer>): AsyncGenerator<{ chat: TelegramChat; message?: Told; owner: string }> {
+export async function* readTelegram(
+  source: AsyncIterable<Buffer>,
+  clock: Clock,
+): AsyncGenerator<{ chat: TelegramChat; message?: Told; owner: string }> {
   let place = '';
   let owner = '';
   let chat: TelegramChat = { index: -1, name: '', type: '', count: 0 };
@@ -148,7 +152,7 @@ export async function* readTelegram(source: AsyncIterable<Buffer>): AsyncGenerat
       if (chat.index < 0 || here !== place) chat = { index: chat.index + 1, name: '', type: '', count: 0 };
       place = here;
       if (message) {
-        const one = told(object(value));
+        const one = told(object(value), clock);
         if (one) chat.count++;
         if (one) yield { chat, message: one, owner };
       } else if (path.at(-1) === 'name') chat.name = text(value) || GONE;

@@ -1,4 +1,5 @@
 import type { MessageType } from '../../www/app/core/types';
+import type { Clock } from './clock';
 import type { Told } from './draft';
 import { linesOf } from './lines';
 
@@ -29,7 +30,7 @@ function timeOf([, a, b, c, hour, minute, second = '0', half]: string[], isDayFi
   const [year, month, day] = a.length > 2 ? [a, b, c] : isDayFirst ? [c, b, a] : [c, a, b];
   const hours = half ? (Number(hour) % 12) + (half.toLowerCase() === 'p' ? 12 : 0) : Number(hour);
   const full = Number(year) < 100 ? 2000 + Number(year) : Number(year);
-  return new Date(full, Number(month) - 1, Number(day), hours, Number(minute), Number(second)).getTime();
+  return Date.UTC(full, Number(month) - 1, Number(day), hours, Number(minute), Number(second));
 }
 
 const KINDS: [RegExp, MessageType][] = [
@@ -76,7 +77,7 @@ function told(at: number, name: string, words: string): Told | undefined {
 const marked = (text: string): string => MARKS.reduce((all, [pattern, to]) => all.replace(pattern, to), text);
 
 /** Gives the messages in their order. The text is read twice: what its dates mean shows only in all of them. */
-export async function* readWhatsApp(source: () => AsyncIterable<Buffer>): AsyncGenerator<Told> {
+export async function* readWhatsApp(source: () => AsyncIterable<Buffer>, clock: Clock): AsyncGenerator<Told> {
   const isDayFirst = await dayFirst(source());
   let open: { at: number; name: string; words: string } | undefined;
   const finish = () => open && told(open.at, open.name, open.words);
@@ -91,7 +92,9 @@ export async function* readWhatsApp(source: () => AsyncIterable<Buffer>): AsyncG
       if (done) yield done;
       const [, name, words] = /^([^:«“]{1,100}): ?(.*)$/s.exec(begin[8]) ?? [];
       // Without a name, it tells of the group or the service. The title of a group may have a colon, too.
-      open = name ? { at: timeOf(begin, isDayFirst), name: name.replace(/[\u200E\u200F~\u202A-\u202F]/g, '').trim(), words } : undefined;
+      open = name
+        ? { at: clock(timeOf(begin, isDayFirst)), name: name.replace(/[\u200E\u200F~\u202A-\u202F]/g, '').trim(), words }
+        : undefined;
     }
   }
   const last = finish();

@@ -39,7 +39,7 @@ async function read(found: Partial<ExportAnalysis> = {}): Promise<void> {
   openImport();
   await choose();
   const request = await service.next('POST /api/import/parse');
-  expect(request.body).toEqual({ url: '/uploads/x.zip', name: 'export.zip' });
+  expect(request.body).toEqual({ url: '/uploads/x.zip', name: 'export.zip', zone: Intl.DateTimeFormat().resolvedOptions().timeZone });
   request.answer({ ...FOUND, ...found });
   await until(() => expect(text()).toContain('Кто есть кто'));
 }

@@ -91,7 +91,9 @@ export function openImport(): void {
   /** Null when the user chooses none of several chats. */
   const analyse = async (url: string, name: string, chat_index?: number): Promise<ExportAnalysis | null> => {
     show(waiting('Читаем переписку…'));
-    const answer = await api.post<ExportAnalysis | ExportChoice>('/api/import/parse', { url, name, chat_index }, { signal, held: true });
+    const { timeZone: zone } = Intl.DateTimeFormat().resolvedOptions();
+    const wanted = { url, name, chat_index, zone };
+    const answer = await api.post<ExportAnalysis | ExportChoice>('/api/import/parse', wanted, { signal, held: true });
     if (!('choose' in answer)) return answer;
     if (signal.aborted) return null;
     const list = answer.choose.slice(0, SHOWN_CHATS).map(({ index, name, count, type }) => ({
