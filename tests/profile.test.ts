@@ -26,7 +26,7 @@ test('a person is met in a group, looked at, named and blocked; who is blocked f
   await expect(named.getByRole('button', { name: 'Разблокировать' })).toBeVisible();
 
   await openTalk(ilya, 'Аня Ветрова');
-  await expect(ilya.getByText('занёс вас в чёрный список')).toBeVisible();
+  await expect(ilya.getByText('Сообщение не доставлено')).toBeVisible();
   await ilya.getByRole('region', { name: 'Аня Ветрова' }).getByRole('heading').getByRole('button').click();
   await expect(ilya.getByText('Пользователь ограничил доступ к своему профилю')).toBeVisible();
   await ilya.getByRole('button', { name: 'Назад', exact: true }).last().click();

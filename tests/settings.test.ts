@@ -45,6 +45,13 @@ test('the settings work by keyboard alone: other devices out, a new password, ot
   await press(page, 'Настройки');
   await press(page, 'Безопасность');
   await press(page, 'Удалить аккаунт');
+  // What is on the account would be lost: the way to it comes first.
+  const money = page.getByRole('dialog', { name: /^На счёте [\d\s]+₽$/ });
+  await money.getByRole('button', { name: 'Вывести деньги' }).click();
+  await expect(page.getByRole('button', { name: 'Вывести', exact: true })).toBeVisible();
+  await page.getByRole('button', { name: 'Назад', exact: true }).last().click();
+  await press(page, 'Удалить аккаунт');
+  await money.getByRole('button', { name: 'Всё равно удалить' }).click();
   await expect(page.getByLabel('Пароль', { exact: true })).toBeFocused();
   await page.keyboard.type(fresh);
   await page.keyboard.press('Enter');

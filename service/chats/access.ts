@@ -48,7 +48,7 @@ export function mayMeet(service: Service, chat: ChatRow, { user_id }: MemberRow)
   const peer = service.db.get('users', peerOf(chat, user_id));
   if (!peer) return;
   if (isBlocked(service, user_id, peer.id)) refuse(403, 'Вы заблокировали этого пользователя');
-  if (!takesMessages(service, peer, user_id, chat.id)) refuse(403, 'Пользователь ограничил круг лиц, которые могут ему писать');
+  if (!takesMessages(service, peer, user_id, chat.id)) refuse(403, 'Сообщение не доставлено');
 }
 
 /**

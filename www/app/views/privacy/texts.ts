@@ -22,7 +22,7 @@ export const TEXTS: Record<PrivacyRule, RuleTexts> = {
   messages: {
     title: 'Сообщения',
     question: 'Кто может мне писать',
-    hint: 'Остальным будет написано, что вы ограничили круг лиц, которые могут вам писать.',
+    hint: 'Остальные увидят, что сообщение не доставлено.',
   },
   calls: { title: 'Звонки', question: 'Кто может мне звонить' },
   groups: {

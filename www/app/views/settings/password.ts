@@ -1,9 +1,12 @@
 import { askPassword } from '#components/askpassword';
+import { refreshBalance } from '#core/account/wallet';
 import { api } from '#core/api';
+import { coins } from '#core/format';
 import { modal } from '#kit/dialog';
 import { field } from '#kit/form';
 import { $, html } from '#kit/html';
 import { toast } from '#kit/toast';
+import { openWallet } from '#screens';
 
 export async function changePassword(): Promise<void> {
   await modal<{ old: string; password: string }>({
@@ -29,8 +32,25 @@ export async function changePassword(): Promise<void> {
   });
 }
 
+/** Money would go with the account: whoever has some hears of it, and can take it out first. */
+async function leavesMoney(): Promise<boolean> {
+  const rubles = (await refreshBalance())?.balance ?? 0;
+  if (rubles <= 0) return true;
+  const choice = await modal<'wallet' | 'leave'>({
+    title: `На счёте ${coins(rubles)}`,
+    text: 'Вместе с аккаунтом эти деньги пропадут. Сначала выведите их или переведите друзьям.',
+    buttons: [
+      { label: 'Всё равно удалить', value: 'leave', cls: 'danger' },
+      { label: 'Вывести деньги', value: 'wallet', cls: 'primary' },
+    ],
+  });
+  if (choice === 'wallet') void openWallet();
+  return choice === 'leave';
+}
+
 /** Takes everything of the user out of the service, once they have typed their password. */
 export async function deleteAccount(): Promise<boolean> {
+  if (!(await leavesMoney())) return false;
   const password = await askPassword('Удалить аккаунт?', {
     text: 'Все ваши сообщения, посты и данные будут удалены безвозвратно. Введите пароль для подтверждения.',
     button: 'Удалить',

@@ -51,8 +51,8 @@ export const INSTEAD: Record<Exclude<Standing, 'field'>, (view: ChatView) => Htm
   },
   join: ({ chat, isChannel }) => first('join', isChannel ? 'Подписаться' : `Вступить ${kindName(chat).into}`),
   blocked: () => button('unblock', 'unlock', 'Разблокировать'),
-  restricted: ({ peer }) =>
-    note('block', `${peer?.name ?? 'Пользователь'} занёс вас в чёрный список или ограничил круг лиц, которые могут ему писать`),
+  // Whoever is blocked doesn't learn it: it may be a rule for all, or an account that is gone.
+  restricted: () => note('block', 'Сообщение не доставлено'),
   silenced: ({ chat }) => note('lock', silence(chat.silenced_until ?? 0)),
   closed: ({ chat, topic }) => {
     if (!chat.server) return note('lock', 'Тема закрыта — писать могут только администраторы');
