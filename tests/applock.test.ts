@@ -73,6 +73,28 @@ test('a locked application gives nothing away until its code is typed', async ({
   await expect(page.locator('.post').first()).toBeVisible();
 });
 
+test('a call rings above the lock and can be taken there, but nobody gets further by it', async ({ signIn }) => {
+  const [page, ilya] = [await signIn('anya'), await signIn('ilya')];
+  await setLock(page, lockWith('2580'));
+  await page.reload();
+  const lock = page.getByRole('dialog', { name: 'Введите код-пароль' });
+  await expect(lock).toBeVisible();
+  const tellsNothing = async () => expect(await page.locator('body').ariaSnapshot()).not.toMatch(/Соня|Илья|Чаты|Главная|Поиск/);
+
+  await (await openTalk(ilya, 'Аня Ветрова')).getByRole('button', { name: 'Позвонить' }).click();
+  await page.getByRole('button', { name: 'Принять' }).click();
+  await expect(page.getByRole('timer')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await tellsNothing();
+  await page.getByRole('button', { name: 'Свернуть' }).click();
+  await expect(lock).toBeVisible();
+  await tellsNothing();
+  await page.keyboard.type('2580');
+  await page.getByRole('button', { name: 'Илья Кравцов ·' }).click();
+  await page.getByRole('button', { name: 'Завершить' }).click();
+  await expect(page.getByRole('navigation').getByRole('button', { name: 'Настройки' })).toBeVisible();
+});
+
 test('whoever comes back within the time goes on, later the code is asked for, and five wrong ones cost time across a reload', async ({
   signIn,
 }) => {

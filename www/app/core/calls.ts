@@ -62,7 +62,6 @@ export function setRunning<K extends keyof typeof running>(kind: K, call: (typeo
   if (talking) holdingServer.add('call');
   else holdingServer.delete('call');
   if (kind === 'group') bus.emit('gcall:changed');
-  if (!talking) bus.emit('calls:over');
 }
 
 function endAll(): void {

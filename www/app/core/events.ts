@@ -78,8 +78,6 @@ export interface Events extends FrameEvents {
 
   /** The group call began or ended, or something of the user's own changed in it: microphone, sound, screen, push-to-talk. */
   'gcall:changed': undefined;
-  /** Nobody is talked to any more. */
-  'calls:over': undefined;
 
   // The shell
   'tab:show': string;

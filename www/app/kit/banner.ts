@@ -3,26 +3,30 @@ import { type Html, h, html } from './html';
 import { liveRegion, reveal } from './overlays';
 
 let dismiss = (): void => {};
+/** The one that waits for an answer. */
+let asking: HTMLElement | undefined;
 
 interface BannerOptions {
   /** For how many ms it stays. */
   lasts?: number;
-  /** The content has buttons of its own. */
-  many?: boolean;
+  /** The content has buttons of its own, and stays until one of them was pressed: others come below it. */
+  asks?: boolean;
   /** It went, but not for another notice: after its time, or because the user wiped it away. */
   onGone?(): void;
 }
 
-/** Shows a notice at the top edge, in place of the one that is there. The returned function takes it away earlier. */
-export function banner(
-  content: Html,
-  onClick?: (event: MouseEvent) => void,
-  { lasts = 4000, many, onGone }: BannerOptions = {},
-): () => void {
+export interface Banner {
+  /** Takes it away before its time. */
+  (): void;
+  readonly el: HTMLElement;
+}
+
+/** Shows a notice at the top edge, in place of the one that is there. */
+export function banner(content: Html, onClick?: (event: MouseEvent) => void, { lasts = 4000, asks, onGone }: BannerOptions = {}): Banner {
   dismiss();
   // A banner that leads somewhere can be reached with the keyboard.
   const element = h(
-    onClick && !many ? html`<button type="button" class="banner">${content}</button>` : html`<div class="banner">${content}</div>`,
+    onClick && !asks ? html`<button type="button" class="banner">${content}</button>` : html`<div class="banner">${content}</div>`,
   );
   const life = new AbortController();
   const { signal } = life;
@@ -30,13 +34,20 @@ export function banner(
     if (signal.aborted) return;
     life.abort();
     element.classList.remove('show');
+    element.inert = true;
     setTimeout(() => element.remove(), 500);
     onGone?.();
   };
-  dismiss = () => {
-    life.abort();
-    element.remove();
-  };
+  if (asks) {
+    asking?.remove();
+    asking = element;
+  } else {
+    dismiss = () => {
+      life.abort();
+      element.remove();
+    };
+    if (asking?.isConnected && !asking.inert) element.style.setProperty('--lift', `${-asking.offsetHeight - 8}px`);
+  }
 
   element.addEventListener(
     'click',
@@ -61,5 +72,5 @@ export function banner(
   element.addEventListener('blur', go, { signal });
   element.addEventListener('pointerenter', stay, { signal });
   element.addEventListener('pointerleave', go, { signal });
-  return hide;
+  return Object.assign(hide, { el: element });
 }

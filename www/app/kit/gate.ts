@@ -35,15 +35,41 @@ const standing: Standing[] = [];
 
 let shown: Standing | undefined;
 
+/** What stays in sight and reach above the gates, and nothing else of the application: calls. Only an update covers them. */
+const above = new Set<HTMLElement>();
+
+/** A part of the application stands above the gates, until the returned function is called. */
+export function standAbove(el: HTMLElement): () => void {
+  el.dataset.aboveGates = '';
+  above.add(el);
+  arrange();
+  return () => {
+    const at = document.activeElement;
+    above.delete(el);
+    arrange();
+    const top = standing.at(-1);
+    if (top && (at === document.body || el.contains(at))) begin(top);
+  };
+}
+
+/** What fills the window above the gate. */
+const cover = (): HTMLElement | undefined => ('spares' in appRoot().dataset ? [...above].find(({ ariaModal }) => ariaModal) : undefined);
+
 /** Only the highest gate can be seen and used. */
 function arrange(): void {
   const top = standing.at(-1);
   const app = appRoot();
+  for (const el of above) if (!el.isConnected) above.delete(el);
   // The code of the application is to be asked for, but its lock has still to load: no other gate opens the way.
   const awaited = 'awaitsLock' in app.dataset;
-  app.inert = awaited || !!top;
-  app.style.contentVisibility = awaited || standing.some(({ hides }) => hides) ? 'hidden' : '';
-  for (const gate of standing) gate.el.hidden = gate !== top;
+  const spares = !awaited && !!top && top.level !== 'update' && above.size > 0;
+  app.toggleAttribute('data-spares', spares);
+  app.inert = awaited || (!!top && !spares);
+  app.style.contentVisibility = !spares && (awaited || standing.some(({ hides }) => hides)) ? 'hidden' : '';
+  for (const gate of standing) {
+    gate.el.hidden = gate !== top;
+    gate.el.inert = !!cover();
+  }
   gateSteps.length = 0;
   if (top) gateSteps.push(() => top.onBack?.());
   const now = awaited ? undefined : top;
@@ -68,7 +94,7 @@ function takeKey(event: KeyboardEvent): void {
   held = top && type === 'keydown' ? { key, by: top } : undefined;
   if (!top) return;
   event.stopImmediatePropagation();
-  if (!held) return;
+  if (!held || cover()) return;
   if (key === 'Escape' && !event.isComposing) {
     // The gate may close at once: the key isn't for what then has the focus again.
     event.preventDefault();
@@ -77,7 +103,7 @@ function takeKey(event: KeyboardEvent): void {
 }
 for (const type of ['keydown', 'keyup'] as const) addEventListener(type, takeKey, { capture: true });
 
-const begin = ({ field, el }: Standing): void => (field ?? el).focus({ preventScroll: true });
+const begin = ({ field, el }: Standing): void => (cover() ?? field ?? el).focus({ preventScroll: true });
 
 /** Raises a screen over everything else. It stands outside the application's own element, which signing out empties. */
 export function openGate(el: HTMLElement, options: GateOptions): Gate {

@@ -206,3 +206,15 @@ test('a notice that leads somewhere can be reached and opened with the keyboard'
   await userEvent.keyboard('{Enter}');
   expect(opened).toHaveBeenCalledOnce();
 });
+
+test('a notice that asks stays until it is answered; others come below it', async () => {
+  const gone = vi.fn();
+  const hide = banner(html`<button>Отклонить</button>`, () => {}, { asks: true, onGone: gone, lasts: 30_000 });
+  for (const name of ['Марина', 'Илья']) banner(html`<b>${name}</b>`);
+  const shown = () => $$('.banner.show').map(({ textContent }) => textContent?.trim());
+  await expect.poll(shown).toEqual(['Отклонить', 'Илья']);
+  expect(Number.parseInt($$('.banner')[1].style.getPropertyValue('--lift'), 10)).toBeLessThan(0);
+  expect(gone).not.toHaveBeenCalled();
+  hide();
+  expect(gone).toHaveBeenCalledOnce();
+});

@@ -20,6 +20,9 @@ export function openOverlay(close: () => void): () => void {
 /** The element that holds the whole application. */
 export const appRoot = (): HTMLElement => $('#app') ?? document.body;
 
+/** Whether a gate stands over it: nobody sees what lies there. */
+export const isShut = (): boolean => appRoot().matches('[inert], [data-spares]');
+
 let region: HTMLElement | null = null;
 
 /** Toasts and banners appear in here: assistive technology reads out what comes in. */

@@ -2,7 +2,6 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setPin, tryPin } from '#core/account/appcode';
 import { lockCfg } from '#core/account/applock';
-import { setRunning } from '#core/calls';
 import { ls } from '#core/ls';
 import { $, h, html } from '#kit/html';
 import { showLock } from './watch';
@@ -62,20 +61,4 @@ test('a clock that was ahead when the wait began keeps nobody out for as long as
   vi.setSystemTime(Date.now() + 30_000);
   expect(tryPin('2580')).toBeNull();
   vi.useRealTimers();
-});
-
-test('whoever comes back in the middle of a call keeps its controls; the lock comes when they have hung up', async () => {
-  setPin('2580', { timeout: 0 });
-  const turnAway = (hidden: boolean) => {
-    Object.defineProperty(document, 'hidden', { configurable: true, get: () => hidden });
-    document.dispatchEvent(new Event('visibilitychange'));
-  };
-  setRunning('one', { end() {}, hold() {}, goOn() {} });
-  turnAway(true);
-  turnAway(false);
-  expect([app.inert, locks()]).toEqual([false, 0]);
-  setRunning('one', null);
-  await vi.waitUntil(locks);
-  await userEvent.keyboard('2580');
-  await vi.waitUntil(() => !locks());
 });

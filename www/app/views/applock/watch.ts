@@ -1,7 +1,6 @@
 import { lockCfg } from '#core/account/applock';
 import { seal } from '#core/account/seal';
 import { bus } from '#core/bus';
-import { running } from '#core/calls';
 import { stopwatch } from '#core/device/stopwatch';
 import { markForWorker } from '#core/device/workermarks';
 import { appRoot } from '#kit/overlays';
@@ -45,14 +44,6 @@ export function showLock(): Promise<true> {
   return up;
 }
 
-/** In a call the lock would put an open microphone out of reach: it waits until the user has hung up. */
-let due = false;
-const lockAfterCalls = (): void => {
-  due = !!(running.one || running.group);
-  if (!due) void showLock();
-};
-bus.on('calls:over', () => due && lockAfterCalls());
-
 function leave(): void {
   away = stopwatch();
   seal.on = !!lockCfg();
@@ -66,7 +57,7 @@ function comeBack(): void {
   const passed = away();
   away = null;
   seal.on = false;
-  if (lock && passed >= 1000 * (lock.timeout ?? 0)) lockAfterCalls();
+  if (lock && passed >= 1000 * (lock.timeout ?? 0)) void showLock();
 }
 
 document.addEventListener('visibilitychange', () => (document.hidden ? leave() : comeBack()));

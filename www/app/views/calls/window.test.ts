@@ -1,4 +1,6 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { openGate } from '#kit/gate';
 import { $, $$, h, html } from '#kit/html';
 import { closePanels, openPanel, overlayStack } from '#kit/overlays';
 import { CallWindow, controls } from './window';
@@ -54,4 +56,28 @@ test('what was open when a call came is out of reach beneath it, and there again
   expect([picture.inert, signal.aborted, overlayStack]).toEqual([true, true, []]);
   close();
   await expect.poll(() => $$('.call-page')).toHaveLength(0);
+});
+
+test('behind a lock a call keeps its window above it, and nothing else shows; made small, it leaves the lock to be opened', async () => {
+  const app = h(html`<div id="app"><button>Секрет</button></div>`);
+  document.body.append(app);
+  onTestFinished(() => app.remove());
+  const page = $('button', app);
+  const end = vi.fn();
+  const call = new CallWindow({ cls: 'one-call', title: 'Марина', icon: 'phone', act: end });
+  call.el.append(h(html`<button data-act="end">Завершить</button>`));
+  const [pad, onKey] = [h(html`<section><button>1</button></section>`), vi.fn()];
+  const lock = openGate(pad, { level: 'app lock', hides: true, onKey });
+  const seen = (el: Element | null) => !!el?.checkVisibility({ visibilityProperty: true, contentVisibilityAuto: true });
+  await expect.poll(() => [seen(page), seen(call.el), pad.inert]).toEqual([false, true, true]);
+  $('button', call.el)!.focus();
+  await userEvent.keyboard('{Enter}2');
+  expect([end.mock.calls, onKey.mock.calls]).toEqual([[['end']], []]);
+  call.minimize();
+  await expect.poll(() => [seen(page), seen($('.call-mini')), pad.inert]).toEqual([false, true, false]);
+  await userEvent.keyboard('2');
+  expect(onKey).toHaveBeenCalledOnce();
+  lock.close();
+  await expect.poll(() => seen(page)).toBe(true);
+  call.close();
 });

@@ -1,5 +1,6 @@
 import './window.css';
-import { $$, type Html, h, html } from '#kit/html';
+import { standAbove } from '#kit/gate';
+import { $, $$, type Html, h, html } from '#kit/html';
 import { type IconName, icon } from '#kit/icons';
 import { appRoot, focusedNow, keepTab, makesWay, openOverlay, sparePress } from '#kit/overlays';
 import { haptic } from '#kit/touch';
@@ -68,6 +69,7 @@ export class CallWindow {
   readonly el: HTMLElement;
   private bar: HTMLElement | null = null;
   private takeOff = () => {};
+  private lowerBar = () => {};
   private time = '…';
   /** It waits for an answer, and doesn't make way for a page that opens beneath it. */
   rings = false;
@@ -98,7 +100,7 @@ export class CallWindow {
     for (const others of covered.values()) others.delete(el);
     covered.set(this, beneath);
     settle([...beneath, el]);
-    const ends = [openOverlay(() => this.minimize()), makesWay(() => this.rings || this.minimize())];
+    const ends = [openOverlay(() => this.minimize()), makesWay(() => this.rings || this.minimize()), standAbove(el)];
     el.focus({ preventScroll: true });
     this.takeOff = () => {
       this.takeOff = () => {};
@@ -116,6 +118,8 @@ export class CallWindow {
   /** Whoever was not to be named is known now. */
   rename(title: string): void {
     this.shown.title = this.el.ariaLabel = title;
+    const shown = this.bar && $('.name', this.bar);
+    if (shown) shown.textContent = title;
   }
 
   /** How long the call has lasted, for the bar. */
@@ -141,12 +145,14 @@ export class CallWindow {
     );
     this.bar.addEventListener('click', () => this.restore());
     appRoot().append(this.bar);
+    this.lowerBar = standAbove(this.bar);
   }
 
   private grow(): void {
     if (!this.minimized) return;
     this.el.hidden = false;
     this.bar?.remove();
+    this.lowerBar();
     small.splice(small.indexOf(this), 1);
     small.at(-1)?.showBar();
   }

@@ -136,7 +136,7 @@ test('a ring is heard until somebody takes it, it is over, or the user wants qui
   state.chats.set(3, { ...hike, locked: true });
   showRing(rings);
   expect([news(), ...told()].join()).not.toMatch(/Поход|Илья/);
-  $('.banner [aria-label="Не отвечать"]')?.click();
+  $('.banner [data-quiet]')?.click();
   expect([told(), running.group]).toEqual([['end'], null]);
 
   state.chats.delete(3);

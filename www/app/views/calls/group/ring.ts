@@ -8,8 +8,8 @@ import { maskOf } from '#core/messages/preview';
 import { state } from '#core/state';
 import type { ServerFrames } from '#core/types';
 import { banner } from '#kit/banner';
+import { standAbove } from '#kit/gate';
 import { html } from '#kit/html';
-import { icon } from '#kit/icons';
 import { ringtone } from '#kit/sounds';
 import { ensureUnlocked } from '#screens';
 import { phone } from '../phone';
@@ -56,6 +56,7 @@ export function showRing(ring: Ring): void {
     quiet();
     phone.end(mine);
     hide();
+    lower();
   };
   const mine = { ring, stop };
   const cancel = after(RINGS_FOR.many, stop);
@@ -63,13 +64,14 @@ export function showRing(ring: Ring): void {
   phone.ring(mine, `${mask?.title ?? title}: групповой звонок`, video);
   const buttons = html`
     <button class="ring-news">${content}</button>
-    <button class="icon-btn" data-quiet aria-label="Не отвечать">${icon('close')}</button>`;
+    <button class="btn small" data-quiet>Отклонить</button>`;
   // Whoever takes it away wants no sound either.
   const hide = banner(buttons, ({ target }) => (target as Element).closest('[data-quiet]') || go(), {
     lasts: RINGS_FOR.many,
-    many: true,
+    asks: true,
     onGone: stop,
   });
+  const lower = standAbove(hide.el);
 }
 
 /** Somebody took the call on another device, or it is over. */

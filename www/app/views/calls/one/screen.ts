@@ -1,4 +1,5 @@
 import './screen.css';
+import { seal } from '#core/account/seal';
 import { mediaUrl } from '#core/address';
 import { turnTo } from '#core/calls';
 import { dur } from '#core/format';
@@ -59,7 +60,7 @@ export class OneScreen {
   private told = false;
   private quiet?: () => void;
   /** Somebody from a chat that is locked or hidden calls: who it is shows once the user has answered. */
-  private veiled = false;
+  private guarded = false;
 
   constructor(id: string, peer: User, video: boolean, outgoing: boolean) {
     const call = new OneCall(id, peer, video, outgoing, () => this.draw());
@@ -67,7 +68,7 @@ export class OneScreen {
     this.speaker = video;
     if (!outgoing) {
       const chat = [...state.chats.values()].find((chat) => chat.peer?.id === peer.id && (chat.locked || chat.hidden));
-      this.veiled = !!chat;
+      this.guarded = !!chat;
       phone.ring(call, maskOf(chat ?? {})?.title ?? peer.name, video);
     } else phone.start(call, peer.name);
     hushPage();
@@ -87,13 +88,18 @@ export class OneScreen {
     // Over the other's picture, a tap hides the controls or shows them again. A button that was tapped may be drawn anew at once.
     const bare = ({ target }: Event) => call.seen && !(target as Element).closest('button, .call-self') && el.classList.toggle('bare');
     el.addEventListener('click', bare, { capture: true });
-    const tick = setInterval(() => call.since && this.draw(), 1000);
+    const tick = setInterval(() => (call.since || call.stage === 'incoming') && this.draw(), 1000);
     call.signal.addEventListener('abort', () => clearInterval(tick));
     this.draw();
   }
 
   restore(): void {
     this.window.restore();
+  }
+
+  /** The lock of the application names nobody either. */
+  private get veiled(): boolean {
+    return this.guarded || seal.on;
   }
 
   private get face(): Face {
@@ -161,7 +167,7 @@ export class OneScreen {
   private draw(): void {
     const { call, window } = this;
     const { stage, devices, seen, tracks } = call;
-    if (stage !== 'incoming' && stage !== 'ended') this.veiled = false;
+    if (stage !== 'incoming' && stage !== 'ended') this.guarded = false;
     window.rings = stage === 'incoming';
     if (!window.rings) window.rename(this.face.name!);
     redraw(window.el, this.content());

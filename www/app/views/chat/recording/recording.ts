@@ -1,7 +1,7 @@
 import { running } from '#core/calls';
 import { socket } from '#core/net/socket';
 import { confirmDlg } from '#kit/dialog';
-import { openOverlay } from '#kit/overlays';
+import { isShut, openOverlay } from '#kit/overlays';
 import { toast } from '#kit/toast';
 import { haptic } from '#kit/touch';
 import { VideoNoteRecorder } from '#media/recording/videonote';
@@ -86,7 +86,7 @@ export class Recording {
     if (seconds - this.toldAt >= TELL_EVERY) this.tell();
     if (seconds >= LONGEST[kind]) void this.send();
     // Nobody speaks into a conversation that they don't see, and what is said in a call that has come meanwhile isn't for it.
-    else if (!view.onTop || (talk() && talk() !== this.talk)) {
+    else if (!view.onTop || isShut() || (talk() && talk() !== this.talk)) {
       this.talk = talk();
       this.lock();
       this.togglePause();

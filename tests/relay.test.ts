@@ -1,0 +1,95 @@
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from '@playwright/test';
+import { expect, LocalService, openTalk, showChats, test } from './local';
+
+/** The only machine that both homes reach, with the service and the relay. */
+const MIDDLE = '10.91.0.1';
+const HOMES = ['vantiro-a', 'vantiro-b'];
+const ICE_SECRET = 'north';
+
+const run = (command: string): boolean => {
+  const [program, ...rest] = command.split(' ');
+  return spawnSync(program, rest, { stdio: 'ignore' }).status === 0;
+};
+
+function tearDown(): void {
+  for (const home of HOMES) run(`ip netns del ${home}`);
+  run(`ip addr del ${MIDDLE}/32 dev lo`);
+}
+
+/** Two networks with no way from one to the other. Answers whether this machine lets us make them. */
+function setUp(): boolean {
+  tearDown();
+  const steps = HOMES.flatMap((home, at) => {
+    const [gate, inner] = [`10.91.${at + 1}.1`, `10.91.${at + 1}.2`];
+    return [
+      `ip netns add ${home}`,
+      `ip link add ${home} type veth peer name eth0 netns ${home}`,
+      `ip addr add ${gate}/24 dev ${home}`,
+      `ip link set ${home} up`,
+      `ip -n ${home} addr add ${inner}/24 dev eth0`,
+      `ip -n ${home} link set eth0 up`,
+      `ip -n ${home} link set lo up`,
+      `ip -n ${home} route add ${MIDDLE} via ${gate}`,
+    ];
+  });
+  return [`ip addr add ${MIDDLE}/32 dev lo`, ...steps].every(run);
+}
+
+test('two people in networks that do not reach each other talk through a relay', async ({ firstData }) => {
+  test.skip(process.getuid?.() !== 0 || !run('turnserver --version'), 'Needs root, iproute2 and coturn');
+  test.slow();
+  const folder = mkdtempSync(join(tmpdir(), 'vantiro-'));
+  const service = new LocalService(firstData);
+  const browsers: Browser[] = [];
+  let relay: ChildProcess | undefined;
+  try {
+    test.skip(!setUp(), 'This machine lets nobody make networks');
+    const options = `-n --no-cli --no-tls --no-dtls --listening-ip=${MIDDLE} --relay-ip=${MIDDLE} --realm=vantiro --use-auth-secret`;
+    relay = spawn(
+      'turnserver',
+      [...options.split(' '), `--static-auth-secret=${ICE_SECRET}`, `--pidfile=${folder}/pid`, '--log-file=stdout'],
+      {
+        stdio: 'ignore',
+        cwd: folder,
+      },
+    );
+    await service.start({ HOST: '0.0.0.0', ICE_URLS: `turn:${MIDDLE}`, ICE_SECRET });
+    const origin = `http://${MIDDLE}:${service.port}`;
+
+    const signIn = async (home: string, login: string): Promise<Page> => {
+      const { executablePath, args = [] } = test.info().project.use.launchOptions ?? {};
+      const program = join(folder, home);
+      writeFileSync(program, `#!/bin/sh\nexec ip netns exec ${home} ${executablePath ?? chromium.executablePath()} "$@"\n`, {
+        mode: 0o755,
+      });
+      const browser = await chromium.launch({
+        executablePath: program,
+        args: [...args, `--unsafely-treat-insecure-origin-as-secure=${origin}`],
+      });
+      browsers.push(browser);
+      const page = await browser.newPage({ locale: 'ru-RU', serviceWorkers: 'block', reducedMotion: 'reduce' });
+      const token = await service.tokenOf(login);
+      await page.addInitScript((token) => localStorage.setItem('qx_token', JSON.stringify(token)), token);
+      await page.goto(`${origin}/web/#tab=chats`);
+      await showChats(page);
+      return page;
+    };
+    const [hers, his] = [await signIn(HOMES[0], 'anya'), await signIn(HOMES[1], 'sonya')];
+    await (await openTalk(his, 'Аня Ветрова')).getByRole('button', { name: 'Видеозвонок' }).click();
+    await hers.getByRole('button', { name: 'Принять' }).click();
+    for (const page of [hers, his]) {
+      const place = () => page.locator('.one-call > .call-film > video').evaluate((film: HTMLVideoElement) => film.currentTime);
+      await expect.poll(place, { timeout: 60_000 }).toBeGreaterThan(1);
+    }
+  } finally {
+    await Promise.all(browsers.map((browser) => browser.close()));
+    relay?.kill('SIGKILL');
+    await service.remove();
+    tearDown();
+    rmSync(folder, { recursive: true });
+  }
+});
