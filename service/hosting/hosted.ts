@@ -28,6 +28,8 @@ export interface House {
   countStart: (owner?: number) => void;
   /** Has the owner wait longer for the next start: their script kept a processor busy until it was ended. */
   countHang: (owner?: number) => void;
+  /** Starts a process when its turn comes. */
+  inLine: (owner: number | undefined, start: () => Promise<void>) => void;
   /** Counts what somebody's bots tell the service. Gives the seconds until it hears more. */
   pace: (owner: number | undefined, bytes: number) => number;
 }
@@ -44,6 +46,8 @@ export class Hosted {
   private crashes: number[] = [];
   private fetches: number[] = [];
   private again?: NodeJS.Timeout;
+  /** A start whose turn hasn't come yet. */
+  private coming?: object;
   private weighed = { at: 0, bytes: 0 };
 
   constructor(
@@ -103,7 +107,7 @@ export class Hosted {
 
   /** Whether it has a place among those that run. One that broke and is about to start again keeps it. */
   get works(): boolean {
-    return !!(this.process || this.again);
+    return !!(this.process || this.again || this.coming);
   }
 
   /** Runs the project from its first file, anew if it runs already. */
@@ -146,6 +150,7 @@ export class Hosted {
   end(): void {
     clearTimeout(this.again);
     this.again = undefined;
+    this.coming = undefined;
     this.process?.close();
     this.process = undefined;
   }
@@ -174,12 +179,21 @@ export class Hosted {
     this.logs.splice(0, this.logs.length - MOST_LINES);
   }
 
-  /** Starts the process. A bot that runs already ends first. */
+  /** Starts the process, in its turn. A bot that runs already ends first. */
   launch(): void {
-    const { service } = this;
-    if (service.signal.aborted) return;
+    if (this.service.signal.aborted) return;
     this.end();
     this.stand('starting');
+    const mine = {};
+    this.coming = mine;
+    this.house.inLine(this.bot.owner_id, async () => {
+      if (this.coming === mine) await this.run();
+    });
+  }
+
+  private run(): Promise<void> {
+    const { service } = this;
+    this.coming = undefined;
     this.updates = 0;
     this.requests = 0;
     this.told = 0;
@@ -204,6 +218,7 @@ export class Hosted {
         ended: (error, how) => this.broke(error, how),
       },
     );
+    return this.process.ready;
   }
 
   private get limits(): Limits {

@@ -1,19 +1,24 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { atMost } from '../../www/app/core/async';
 import { plural } from '../../www/app/core/format';
 import { Allowance } from '../base/allowance';
 import { refuse } from '../base/refusal';
 import { Sealing } from '../base/sealing';
 import type { Service } from '../base/service';
+import { Turns } from '../base/turns';
 import { setting } from '../duty/settings';
 import type { UserRow } from '../people/tables';
 import { comingFor } from './disk';
 import { Hosted, type House } from './hosted';
 import { limitsOf } from './limits';
 
-/** Between one start and the next: people come first. */
-const BREATH = 300;
+/** Between one start and the next, in milliseconds: people come first. */
+const BREATH = 200;
+
+/** After so many milliseconds the next ones don't wait any more for one that hasn't begun. */
+const LONGEST_START = 1000;
 
 /** What a script that hung costs, in starts: it has kept a processor busy for seconds. */
 const HANG = 4;
@@ -22,6 +27,9 @@ const HANG = 4;
 export class Hosting implements House {
   private bots = new Map<number, Hosted>();
   private sealing?: Sealing;
+  /** A start needs a processor for a while: few at a time, and each owner's one after another. */
+  private starting = new Turns<number | undefined>(1, 1000);
+  private beginning = atMost(2);
   /** Of each owner: twenty starts one after another, and then one every three seconds. */
   private starts = new Allowance<number | undefined>(20, 1 / 3);
   /** Of each owner: bytes that their bots tell the service. */
@@ -58,6 +66,12 @@ export class Hosting implements House {
       return `На сервере уже работает ${plural(max, 'бот', 'бота', 'ботов')}. Остановите одного из своих или попробуйте позже`;
     most.at(-1)?.rest('На сервере не осталось места, а у вас работает больше всех ботов. Этот запустится, когда место освободится');
     return undefined;
+  }
+
+  inLine(owner: number | undefined, start: () => Promise<void>): void {
+    const rest = (ms: number) => pause(ms, undefined, { ref: false });
+    const patient = () => Promise.all([rest(BREATH), Promise.race([start(), rest(LONGEST_START)])]);
+    this.starting.run(owner, () => this.beginning(patient)).catch((error) => this.service.print(`A bot can't start: ${error.stack}`));
   }
 
   countStart(owner?: number): void {

@@ -4,7 +4,7 @@ import { createRequire } from 'node:module';
 import { constants, setPriority } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Duplex } from 'node:stream';
-import { Refusal } from '../base/refusal';
+import { Refusal, refuse } from '../base/refusal';
 import type { BotUpdate } from '../bots/updates';
 import { comingFor } from './disk';
 import { hearLines, sayLine } from './engine/lines';
@@ -72,6 +72,10 @@ export class BotProcess {
   readonly began = Date.now();
   memory = 0;
 
+  /** It is at work, or over. */
+  readonly ready: Promise<void>;
+  private isReady = () => {};
+
   private child: ChildProcess;
   private line: Duplex;
   private calls = new Map<number, { size: number; settle: (answer: Answer) => void }>();
@@ -90,6 +94,9 @@ export class BotProcess {
     start: Omit<Start, 't'>,
     private ears: Ears,
   ) {
+    this.ready = new Promise((done) => {
+      this.isReady = done;
+    });
     const coming = dirname(comingFor(start.folder, ''));
     if (!existsSync(coming)) mkdirSync(coming);
     this.child = spawn(process.execPath, [...OPTIONS, ...reachOf(start.folder), '-'], {
@@ -152,6 +159,7 @@ export class BotProcess {
   private begin(): void {
     for (const call of this.held ?? []) this.line.write(call);
     this.held = undefined;
+    this.isReady();
     this.ears.started();
   }
 
@@ -220,11 +228,15 @@ export class BotProcess {
     return text.length;
   }
 
+  /** Refuses what the script has no time for. */
+  needTime(): void {
+    if (this.over) refuse(503, 'Бот остановлен');
+    if (this.calls.size >= MOST_CALLS || this.onTable >= LARGEST_TABLE) refuse(503, 'Бот не успевает отвечать. Попробуйте через минуту');
+  }
+
   /** Asks the script something, and waits for its answer. */
-  call(kind: Call['kind'], data: unknown, patience: number): Promise<unknown> {
-    if (this.over) return Promise.reject(new Refusal(503, 'Бот остановлен'));
-    if (this.calls.size >= MOST_CALLS || this.onTable >= LARGEST_TABLE)
-      return Promise.reject(new Refusal(503, 'Бот не успевает отвечать. Попробуйте через минуту'));
+  async call(kind: Call['kind'], data: unknown, patience: number): Promise<unknown> {
+    this.needTime();
     const id = ++this.last;
     return new Promise((done, fail) => {
       const timer = setTimeout(() => this.settle({ t: 'answer', id, error: 'Бот не ответил вовремя' }), patience);
@@ -247,6 +259,7 @@ export class BotProcess {
   /** Ends the process, of which nothing is heard from now on. */
   close(): void {
     this.over = true;
+    this.isReady();
     clearInterval(this.beat);
     for (const id of this.calls.keys()) this.settle({ t: 'answer', id, error: 'Бот остановлен' });
     this.child.kill('SIGKILL');

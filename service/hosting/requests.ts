@@ -1,8 +1,11 @@
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import { atMost } from '../../www/app/core/async';
+import { plural } from '../../www/app/core/format';
 import { writeZip } from '../../www/app/office/zip/write';
 import type { FileAnswer, ProjectListing } from '../../www/app/views/studio/types';
+import { Allowance } from '../base/allowance';
 import { readBody } from '../base/answers';
 import * as check from '../base/check';
 import { refuse } from '../base/refusal';
@@ -25,6 +28,18 @@ import { runLine } from './terminal';
 
 /** A text is longer as JSON. */
 const LONGEST_BODY = 12 * MB;
+
+/** Of each person: what they bring, half a gigabyte at once and then two megabytes a second. */
+const brought = new Allowance<number>(512 * MB, 2 * MB);
+
+/** Receives a file for a project. */
+async function bring(me: UserRow, request: IncomingMessage, file: string, most: number): Promise<number> {
+  const wait = Math.ceil(brought.wait(me.id, 0));
+  if (wait) refuse(429, `Слишком много загрузок подряд. Продолжите через ${plural(wait, 'секунду', 'секунды', 'секунд')}`);
+  const { size, virus } = await bringing.run(me.id, () => receiveBody(request, file, most));
+  brought.take(me.id, size);
+  return virus ? refuse(400, 'В файле вирус') : size;
+}
 
 /** What each person brings at the same time, and packs or unpacks. */
 const bringing = new Turns(2, 50);
@@ -98,8 +113,7 @@ export function requests(service: Service, hosting: Hosting): void {
     const { folder, project } = own(me, id);
     const room = project.roomFor(query.get('path'), Number(request.headers['content-length']) || 0);
     await aside(folder, async (file) => {
-      const { size, virus } = await bringing.run(me.id, () => receiveBody(request, file, room));
-      if (virus) refuse(400, 'В файле вирус');
+      const size = await bring(me, request, file, room);
       project.write(query.get('path'), { file, size });
     });
   });
@@ -138,7 +152,7 @@ export function requests(service: Service, hosting: Hosting): void {
     const { folder, project } = own(me, id);
     const most = limitsOf(service).quota_mb * MB;
     return aside(folder, async (zip) => {
-      await bringing.run(me.id, () => receiveBody(request, zip, most));
+      await bring(me, request, zip, most);
       return packing.run(me.id, async () => {
         const archive = await Archive.open(zip);
         const entries = [...archive.entries.values()];

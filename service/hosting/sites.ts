@@ -1,4 +1,4 @@
-import { sendJson } from '../base/answers';
+import { readBody, sendJson } from '../base/answers';
 import { Refusal, refuse } from '../base/refusal';
 import type { Call } from '../base/routes';
 import type { Service } from '../base/service';
@@ -40,10 +40,13 @@ export function sites(service: Service, hosting: Hosting): void {
   };
 
   /** What the script answers under `api/`. */
-  const ask = async (hosted: Hosted, path: string, { request, response, query, body }: Call): Promise<void> => {
+  const ask = async (hosted: Hosted, path: string, { request, response, query }: Call): Promise<void> => {
     hosted.wake();
     const { process, bot } = hosted;
     if (!process) refuse(503, 'Бот сейчас не запущен');
+    // Before so much comes that nobody will read.
+    process.needTime();
+    const body = await readBody(request);
     hosted.requests++;
     const data = request.headers['x-init-data'];
     const asked: Site = {
@@ -82,7 +85,7 @@ export function sites(service: Service, hosting: Hosting): void {
       response.writeHead(404, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' }).end(nothing(error.message));
     });
 
-  for (const method of ['GET', 'HEAD', 'POST'] as const) routes.openAsync(`${method} /b/:name/*`, serveOrTell);
+  for (const method of ['GET', 'HEAD', 'POST'] as const) routes.openStream(`${method} /b/:name/*`, serveOrTell);
   routes.openAsync('GET /b/:name', async ({ name, response }) => void response.writeHead(302, { Location: `/b/${name}/` }).end());
 }
 

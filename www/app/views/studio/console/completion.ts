@@ -15,7 +15,7 @@ export function completions(line: string, files: readonly ProjectFile[], cwd: st
       .filter(({ path }) => path.startsWith(above))
       .map(({ path, dir }) => path.slice(above.length) + (dir ? '/' : ''))
       // What a folder holds comes once its own name stands there.
-      .filter((path) => path.startsWith(word) && !path.slice(word.length, -1).includes('/'))
+      .filter((path) => path.startsWith(word) && path !== word && !path.slice(word.length, -1).includes('/'))
   );
 }
 
