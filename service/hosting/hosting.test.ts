@@ -20,7 +20,7 @@ const PATIENT = { timeout: 60_000 };
 test('a project is files and folders, which only its owner reaches', async () => {
   const { owner, path, write, read, files, op, send } = await hostedBot();
   await write('/lib/a.js', ' x\r\n');
-  expect((await read('lib/a.js')).body).toEqual({ text: ' x\r\n' });
+  expect((await read('lib/a.js')).body).toMatchObject({ text: ' x\r\n' });
   expect((await send('PUT', 'upload?path=img%2Flogo.png', new Uint8Array([137, 80, 0]))).status).toBe(200);
   expect((await read('img/logo.png')).body).toEqual({ binary: true, size: 3 });
   const raw = await fetch(`${service.url}${path}/file?raw=1&path=img/logo.png`, { headers: { Authorization: `Bearer ${owner.token}` } });
@@ -57,6 +57,15 @@ test('a project is files and folders, which only its owner reaches', async () =>
   const stranger = await newcomer();
   for (const what of ['files', 'script', 'export', 'file?path=lib/a.js'])
     expect((await stranger.ask('GET', `${path}/${what}`)).status).toBe(404);
+});
+
+test('a save that began from an older text of a file is refused, unless both say the same', async () => {
+  const { owner, path, write, read } = await hostedBot();
+  await write('a.js', 'one');
+  const { version } = (await read('a.js')).body;
+  const save = async (text: string) => (await owner.ask('PUT', `${path}/file`, { path: 'a.js', text, version })).status;
+  expect([await save('two'), await save('two'), await save('three')]).toEqual([200, 200, 409]);
+  expect((await read('a.js')).body.text).toBe('two');
 });
 
 test('a project travels as an archive', async () => {

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { appendFileSync, cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { FileAnswer, ProjectFile } from '../../www/app/views/studio/types';
@@ -20,6 +21,9 @@ const LONGEST_TEXT = 4 << 20;
 
 const lies = (content: Content): content is Lying => typeof content === 'object' && 'file' in content;
 const sizeOf = (content: Content): number => (lies(content) ? content.size : Buffer.byteLength(content));
+
+/** Names what a file holds: another content has another name. */
+const versionOf = (content: string | Buffer): string => createHash('sha256').update(content).digest('base64url');
 
 /** The files of a bot, as its owner works with them. Paths are what somebody has typed, from a folder of the project. */
 export class Project {
@@ -65,10 +69,20 @@ export class Project {
     const bytes = readFileSync(this.at(path));
     if (bytes.includes(0)) return { binary: true, size };
     try {
-      return { text: new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes) };
+      return { text: new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes), version: versionOf(bytes) };
     } catch {
       return { binary: true, size };
     }
+  }
+
+  /** Writes a text that was made from the given version of a file. Answers its new one. */
+  save(typed: unknown, text: string, version: unknown): string {
+    const path = this.named(typed);
+    const next = versionOf(text);
+    const there = typeof version === 'string' && this.has(path) && !this.isFolder(path) ? this.read(path).version : version;
+    if (there !== version && there !== next) refuse(409, `${path} уже изменили`);
+    this.write(path, text);
+    return next;
   }
 
   write(typed: unknown, content: Content, from?: string): string {

@@ -49,7 +49,7 @@ const oneByOne = atMost(1);
 
 /** What the owners of bots do with their projects. */
 export function requests(service: Service, hosting: Hosting): void {
-  const { routes } = service;
+  const { realtime, routes } = service;
   const own = (me: UserRow, id: number): Hosted => hosting.find(ownBot(service, id, me).id);
 
   routes.on('GET /api/mybots/:id/script', ({ me, id, request }) => infoOf(service, own(me, id), request));
@@ -95,8 +95,10 @@ export function requests(service: Service, hosting: Hosting): void {
 
   routes.stream('PUT /api/mybots/:id/file', async ({ me, id, request }) => {
     const { project } = own(me, id);
-    const { path, text } = await bringing.run(me.id, () => readBody(request, LONGEST_BODY));
-    project.write(path, typeof text === 'string' ? text : refuse(400, 'Нужен текст файла'));
+    const { path, text, version } = await bringing.run(me.id, () => readBody(request, LONGEST_BODY));
+    const saved = project.save(path, typeof text === 'string' ? text : refuse(400, 'Нужен текст файла'), version);
+    realtime.send([me.id], 'bothost:file', { bot_id: id, path: project.path(path), version: saved });
+    return { version: saved };
   });
 
   /** Gives a file something to lie in until it is whole, and takes it away afterwards. */

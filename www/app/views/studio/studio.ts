@@ -20,6 +20,8 @@ export interface EditorTab {
   saved: string | null;
   /** Whether the two differ. */
   dirty: boolean;
+  /** Names the text that the service has. */
+  version?: string;
   size?: number;
   /** What a picture, sound or video is shown from. */
   bytes?: Blob;

@@ -65,6 +65,8 @@ export interface ProjectListing {
 /** A file as text, or only its size when it is something else. */
 export interface FileAnswer {
   text?: string;
+  /** Names this content; a save tells from which one it began. */
+  version?: string;
   binary?: boolean;
   size?: number;
 }
@@ -82,6 +84,8 @@ export interface TermAnswer {
 declare module '#core/types' {
   interface ServerFrames {
     'bothost:log': HostLogEntry & { bot_id: number };
+    /** Another window has saved a file. */
+    'bothost:file': { bot_id: number; path: string; version: string };
     'bothost:status': { bot_id: number; status: HostStatus; error: string };
   }
 }

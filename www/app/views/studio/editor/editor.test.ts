@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { bus } from '#core/bus';
 import { type Asked, service, until } from '#core/standin';
 import { state } from '#core/state';
 import { $, $$ } from '#kit/html';
@@ -16,7 +17,7 @@ const answers = ({ method, path }: Asked): unknown => {
   if (pathname.endsWith('/files'))
     return { files: FILES.map((file) => ({ path: file, dir: !file.includes('.') })), entry: 'main.js', usage: 10, quota: 100 };
   const text = texts[searchParams.get('path') ?? ''];
-  return method === 'GET' && pathname.endsWith('/file') && text !== undefined ? { text } : undefined;
+  return method === 'GET' && pathname.endsWith('/file') && text !== undefined ? { text, version: text } : undefined;
 };
 
 beforeEach(async () => {
@@ -139,7 +140,7 @@ test('what is typed while a save is under way is still to be saved', async () =>
   first.answer({});
   const second = await service.next('PUT /api/mybots/9/file');
   expect([first.body, second.body]).toEqual([
-    { path: 'lib/a.js', text: 'one' },
+    { path: 'lib/a.js', text: 'one', version: 'a' },
     { path: 'lib/a.js', text: 'two' },
   ]);
   expect(tabs()).toContain('lib/a.js*!');
@@ -191,7 +192,7 @@ test('a file that is renamed keeps its text, also one that is still on its way',
   $('.ds-strip [title="src/a.js"]')!.click();
   expect(field().value).toBe('mine');
   key('s', { ctrlKey: true });
-  expect((await service.next('PUT /api/mybots/9/file')).body).toEqual({ path: 'src/a.js', text: 'mine' });
+  expect((await service.next('PUT /api/mybots/9/file')).body).toEqual({ path: 'src/a.js', text: 'mine', version: 'a' });
 });
 
 test('of two files tapped quickly the last one shows, and each is read once', async () => {
@@ -213,4 +214,33 @@ test('leaving asks while something is not saved', async () => {
   await shown(() => $$('.modal h2').find(({ textContent }) => textContent === 'Выйти без сохранения?'));
   await press('Выйти');
   await until(() => expect($('.ds-pg')).toBeNull());
+});
+
+test('two windows at one file: what was left alone follows, and of two texts the user chooses', async () => {
+  await open('main.js');
+  const saved = (version: string) => bus.emit('ws:bothost:file', { bot_id: 9, path: 'main.js', version });
+  texts['main.js'] = 'other';
+  saved('other');
+  await until(() => expect(field().value).toBe('other'));
+
+  const conflict = async (answer: string) => {
+    type('mine');
+    texts['main.js'] = 'newer';
+    saved('newer');
+    key('s', { ctrlKey: true, code: 'KeyS' });
+    const request = await service.next('PUT');
+    expect(request.body).toEqual({ path: 'main.js', text: 'mine', version: 'other' });
+    request.answer({ error: 'main.js уже изменили' }, 409);
+    await press(answer);
+  };
+  await conflict('Отмена');
+  await until(() => expect([$('.modal'), field().value, tabs()]).toEqual([null, 'mine', ['main.js*!']]));
+  await conflict('Сохранить мой');
+  const again = await service.next('PUT');
+  expect(again.body).toEqual({ path: 'main.js', text: 'mine' });
+  again.answer({ version: 'other' });
+  await until(() => expect(tabs()).toEqual(['main.js!']));
+  type('more');
+  await conflict('Взять новый');
+  await until(() => expect([field().value, tabs()]).toEqual(['newer', ['main.js!']]));
 });

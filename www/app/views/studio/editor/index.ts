@@ -1,8 +1,10 @@
-import { api } from '#core/api';
+import { ApiError, api } from '#core/api';
 import { latest } from '#core/async';
+import { bus } from '#core/bus';
 import { quoted } from '#core/format';
+import type { ServerFrames } from '#core/types';
 import { type Act, onActs, showError } from '#kit/actions';
-import { confirmDlg } from '#kit/dialog';
+import { confirmDlg, modal } from '#kit/dialog';
 import { h, html } from '#kit/html';
 import { icon } from '#kit/icons';
 import { isDesk } from '#kit/pages';
@@ -10,6 +12,7 @@ import { redraw } from '#kit/redraw';
 import { toast } from '#kit/toast';
 import { base, isWithin } from '../files/paths';
 import type { Editor, EditorTab, Studio } from '../studio';
+import type { FileAnswer } from '../types';
 import { type CodeView, codeView, type Place } from './code';
 import './editor.css';
 import './marks.css';
@@ -149,8 +152,33 @@ export function editorPanel(studio: Studio, el: HTMLElement): Editor {
     if (state.open.includes(tab)) drop([tab]);
   };
 
+  /** Shows what the service has of a file by now, in place of what stands there. */
+  const take = (tab: EditorTab, content: Partial<EditorTab>) => {
+    if (!state.open.includes(tab)) return;
+    Object.assign(tab, content);
+    paintTabs();
+    if (shown?.tab !== tab) return;
+    if (shown.code && tab.text !== null) return shown.code.renew();
+    leaveView();
+    render();
+  };
+  /** A file that another window has changed isn't overwritten without a word. */
+  const settle = async (tab: EditorTab): Promise<boolean> => {
+    const choice = await modal<'mine' | 'other'>({
+      title: 'Файл уже изменён',
+      text: `Пока вы правили ${quoted(base(tab.path))}, его сохранили в другом окне. Какой текст оставить?`,
+      buttons: [
+        { label: 'Сохранить мой', value: 'mine', cls: 'primary' },
+        { label: 'Взять новый', value: 'other', cls: 'danger' },
+        { label: 'Отмена', value: null },
+      ],
+    });
+    if (choice === 'other') await read(studio, tab).then((content) => take(tab, content), showError);
+    return choice === 'mine' && save(tab, true);
+  };
+
   /** Sends what the text is when its turn has come. Whoever types on meanwhile still has something to save. */
-  const save = async (tab: EditorTab): Promise<boolean> => {
+  const save = async (tab: EditorTab, overwrite = false): Promise<boolean> => {
     if (tab.text === null) return false;
     try {
       return await studio.inTurn(async () => {
@@ -161,13 +189,15 @@ export function editorPanel(studio: Studio, el: HTMLElement): Editor {
           toast(`Ошибка в JSON: ${fault}`);
           return false;
         }
-        await api.put(studio.of('file'), { path, text });
+        const { version } = await api.put<FileAnswer>(studio.of('file'), { path, text, ...(!overwrite && { version: tab.version }) });
+        tab.version = version;
         tab.saved = text;
         tab.dirty = tab.text !== text;
         paintTabs();
         return true;
       });
     } catch (error) {
+      if (error instanceof ApiError && error.status === 409) return settle(tab);
       showError(error);
       return false;
     }
@@ -185,6 +215,14 @@ export function editorPanel(studio: Studio, el: HTMLElement): Editor {
     { signal },
   );
   render();
+  const fileReplaced = (path: string) => {
+    const tab = tabOf(path);
+    if (tab && !tab.dirty) read(studio, tab).then((content) => tab.dirty || take(tab, content), showError);
+  };
+  const follow = ({ bot_id, path, version }: ServerFrames['bothost:file']) => {
+    if (bot_id === studio.bot.id && tabOf(path)?.version !== version) fileReplaced(path);
+  };
+  bus.on('ws:bothost:file', follow, { signal });
 
   return {
     openFile,
@@ -220,17 +258,6 @@ export function editorPanel(studio: Studio, el: HTMLElement): Editor {
         shown?.code?.lock(locks > 0);
       }
     },
-    fileReplaced(path) {
-      const tab = tabOf(path);
-      if (!tab || tab.dirty) return;
-      read(studio, tab).then((content) => {
-        if (tab.dirty || !state.open.includes(tab)) return;
-        Object.assign(tab, content);
-        if (shown?.tab !== tab) return;
-        if (shown.code && tab.text !== null) return shown.code.renew();
-        leaveView();
-        render();
-      }, showError);
-    },
+    fileReplaced,
   };
 }

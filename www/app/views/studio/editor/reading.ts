@@ -4,7 +4,7 @@ import type { EditorTab, Studio } from '../studio';
 import type { FileAnswer } from '../types';
 import { isText } from './kinds';
 
-type Content = Pick<EditorTab, 'text' | 'saved' | 'dirty' | 'size' | 'bytes'>;
+type Content = Pick<EditorTab, 'text' | 'saved' | 'dirty' | 'version' | 'size' | 'bytes'>;
 
 const binary = (size: number, bytes?: Blob): Content => ({ text: null, saved: null, dirty: false, size, bytes });
 
@@ -18,7 +18,7 @@ export async function read(studio: Studio, tab: EditorTab): Promise<Content> {
       if (answer.binary) return binary(answer.size ?? 0);
       // A text field knows one kind of line break.
       const text = (answer.text ?? '').replace(/\r\n?/g, '\n');
-      return { text, saved: text, dirty: false };
+      return { text, saved: text, dirty: false, version: answer.version };
     }
     const bytes = await fetchBytes(`${studio.of('file')}?raw=1&${query}`, 'Не удалось открыть', studio.signal);
     return binary(bytes.size, bytes);
