@@ -30,3 +30,20 @@ test('a draft goes to the other devices with what it answers, and outlives the m
   await write({ text: '', reply_to: null });
   expect(await kept()).toEqual([]);
 });
+
+test('a short message from one device leaves the long draft of another alone', async () => {
+  const [anna, boris] = [await newcomer(), await newcomer()];
+  const { id: chat_id } = await anna.chatWith(boris);
+  const write = (text: string, seen?: string) => anna.ask('PUT', `/api/drafts/${chat_id}`, { text, reply_to: null, seen });
+  const kept = async () => (await anna.get<ServerFrames['draft'][]>('/api/drafts')).map(({ text }) => text);
+  const long = 'Длинное письмо, которое пишется с телефона';
+  await write(long, '');
+  // The other device never took it up.
+  expect((await write('Да', '')).body).toMatchObject({ chat_id, text: long });
+  await write('', 'Да');
+  expect(await kept()).toEqual([long]);
+  await write(`${long}.`, long);
+  expect(await kept()).toEqual([`${long}.`]);
+  await write('', `${long}.`);
+  expect(await kept()).toEqual([]);
+});

@@ -50,10 +50,15 @@ function start(service: Service): void {
     const reply_to = answered?.chat_id === id ? answered.id : null;
     const quote = (reply_to && check.text(body.quote, 'Цитата', 1000)) || null;
     const before = db.get('drafts', me.id, id);
-    if ((before?.text ?? '') === text && (before?.reply_to ?? null) === reply_to && (before?.quote ?? null) === quote) return;
+    // What another device has written since stays, whatever its owner types or sends here.
+    const seen = 'seen' in body ? check.text(body.seen, 'Черновик', 10_000) : before?.text;
+    if (before?.text && before.text !== seen && before.text !== text)
+      return { chat_id: id, text: before.text, reply_to: before.reply_to, quote: before.quote };
+    if ((before?.text ?? '') === text && (before?.reply_to ?? null) === reply_to && (before?.quote ?? null) === quote) return undefined;
     if (text || reply_to) db.put('drafts', { chat_id: id, user_id: me.id, text, reply_to, quote });
     else db.delete('drafts', me.id, id);
     realtime.send([me.id], 'draft', { chat_id: id, text, reply_to, quote }, session);
+    return undefined;
   });
 
   // The words outlive the message that they answer.

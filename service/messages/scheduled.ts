@@ -8,6 +8,8 @@ export interface ScheduledRow extends Pick<MessageRow, 'chat_id' | 'text' | 'top
   id: number;
   user_id: number;
   send_at: number;
+  /** Why it didn't go out at its time. */
+  refused?: string | null;
 }
 
 declare module '../base/database' {
@@ -47,8 +49,10 @@ export function waitsUntil(service: Service, id: number, at: unknown): Scheduled
   if (row.send_at === at) return recordOf(row);
   const send_at = timeOf(at);
   service.timers.set('scheduled message', send_at, id, id);
-  return recordOf(service.db.change('scheduled', row, { send_at }));
+  return recordOf(service.db.change('scheduled', row, { send_at, refused: null }));
 }
 
 /** A text that waits, as its writer sees it. */
-export const recordOf = ({ id, chat_id, text, send_at }: ScheduledRow): Scheduled => ({ id, chat_id, type: 'text', text, send_at });
+export const recordOf = ({ id, chat_id, text, send_at, refused }: ScheduledRow): Scheduled => ({
+  ...{ id, chat_id, type: 'text', text, send_at, refused },
+});

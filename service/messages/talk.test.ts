@@ -175,6 +175,17 @@ test('a text that is put off again because the answer got lost waits once, until
   expect(timers).toEqual([later, later + 60_000]);
 });
 
+test('a text that is refused at its time says so, to its writer and in the list', async () => {
+  const [anna, boris] = [await (await newcomer()).listen(), await newcomer()];
+  const { id } = await anna.chatWith(boris);
+  await anna.say(id, 'С праздником', { schedule_at: Date.now() + 500 });
+  await boris.post(`/api/blocks/${anna.me.id}`);
+  const { text } = await anna.hear<{ text: string }>('notify');
+  const [{ refused }] = await anna.get<Scheduled[]>(`/api/chats/${id}/scheduled`);
+  expect(refused).toBeTruthy();
+  expect(text).toBe(`Отложенное сообщение не отправлено в «${boris.me.name}»: ${refused}`);
+});
+
 test("texts that wait are their writer's own: seen, sent at once and deleted by nobody else, and kept while they can't be sent", async () => {
   const [anna, boris] = [await newcomer(), await newcomer()];
   const { id } = await anna.chatWith(boris);

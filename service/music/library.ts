@@ -44,7 +44,7 @@ export function library(service: Service): void {
     return tracksFor(service, ownIds(service, owner.id), me, owner.id);
   });
 
-  routes.on('POST /api/music', ({ me, body }) => {
+  routes.keyed('POST /api/music', ({ me, body }) => {
     const { url, file } = uploaded(service, body.url);
     if (!isSound(service, file)) refuse(400, `${file.name}: это не звуковой файл`);
     const duration = check.id(body.duration ?? 0, 'Длительность');

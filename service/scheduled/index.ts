@@ -1,7 +1,10 @@
-import { refuse } from '../base/refusal';
+import { quoted } from '../../www/app/core/format';
+import { Refusal, refuse } from '../base/refusal';
 import type { Area, Service } from '../base/service';
+import { chatFor } from '../chatlist/records';
 import { mayWrite, ownChat } from '../chats/access';
 import { privateChat } from '../chats/members';
+import type { ChatRow } from '../chats/tables';
 import { post } from '../messages/posting';
 import { recordOf, type ScheduledRow, schedule, waiting } from '../messages/scheduled';
 import type { UserRow } from '../people/tables';
@@ -10,7 +13,7 @@ import { steps } from './tables';
 const DAY = 86_400_000;
 
 function start(service: Service): void {
-  const { db, events, routes, timers } = service;
+  const { db, events, realtime, routes, timers } = service;
 
   /** Refused, the text stays among those that wait, and its writer decides what becomes of it. */
   const send = (row: ScheduledRow) => {
@@ -22,7 +25,16 @@ function start(service: Service): void {
   };
   timers.on('scheduled message', (id) => {
     const row = db.get('scheduled', id);
-    if (row && !db.get('account_bans', row.user_id)) send(row);
+    if (!row || db.get('account_bans', row.user_id)) return;
+    try {
+      db.transaction(() => send(row));
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      const { chat_id, user_id } = db.change('scheduled', row, { refused: error.message });
+      const { title } = chatFor(service, db.get('chats', chat_id) as ChatRow, user_id);
+      const text = `Отложенное сообщение не отправлено в ${quoted(title)}: ${error.message}`;
+      realtime.send([user_id], 'notify', { kind: 'broadcast', text, chat_id });
+    }
   });
 
   const own = (id: number, me: UserRow): ScheduledRow => {

@@ -23,4 +23,5 @@ export const steps: Step[] = [
   },
   'ALTER TABLE scheduled ADD COLUMN key TEXT;',
   'ALTER TABLE scheduled DROP COLUMN key;',
+  'ALTER TABLE scheduled ADD COLUMN refused TEXT;',
 ];

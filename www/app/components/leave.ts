@@ -1,15 +1,22 @@
 import { leaveChat } from '#core/chats/chats';
+import { kindName } from '#core/chats/kindname';
 import { quoted } from '#core/format';
 import type { Chat } from '#core/types';
 import { confirmDlg } from '#kit/dialog';
 import { askChatCode } from '#screens';
 
-function ask({ role, type, server, title }: Chat): Promise<boolean | null> {
+function ask(chat: Chat): Promise<boolean | null> {
+  const { role, type, server, title } = chat;
   if (type === 'private') return confirmDlg('Вы уверены?', 'История будет удалена у вас.', 'Удалить', true);
   if (type === 'secret') return confirmDlg('Вы уверены?', 'Это действие нельзя отменить.', 'Удалить', true);
-  if (role === 'owner') return confirmDlg('Удалить навсегда?', 'Все сообщения будут удалены для всех участников.', 'Удалить', true);
+  if (role === 'owner') {
+    // Whoever asks from within a topic may mean only that.
+    const whole = chat.forum || server;
+    const [name, all] = whole ? [` ${kindName(chat).whom} ${quoted(title)}`, ` ${server ? 'всех каналов' : 'всех тем'}`] : ['', ''];
+    return confirmDlg(`Удалить${name} навсегда?`, `Все сообщения${all} будут удалены для всех участников.`, 'Удалить', true);
+  }
   if (server) return confirmDlg(`Покинуть ${quoted(title)}?`, 'Вернуться можно будет по приглашению.', 'Покинуть', true);
-  return confirmDlg('Выйти?', '', 'Выйти', true);
+  return confirmDlg(chat.forum ? `Выйти из группы ${quoted(title)}?` : 'Выйти?', '', 'Выйти', true);
 }
 
 /** The code that a protected chat asks for before anything of it is lost: nothing for others, null when the user gives up. */

@@ -87,6 +87,8 @@ const takesPosts = (chat: Chat): boolean =>
   !chat.secret &&
   (chat.type !== 'channel' || chat.role === 'owner' || chat.role === 'admin');
 
+const SAID = { queued: 'Отправим, когда появится связь', partly: 'Отправлено, кроме того, что уже удалили' };
+
 /** Lets the user choose a chat and tells how handing it over went. */
 export function shareToChats(onPick: (chat: Chat) => Promise<unknown> | undefined): void {
   const chats = [...state.chats.values()].filter(takesPosts).sort(compareChats);
@@ -102,7 +104,7 @@ export function shareToChats(onPick: (chat: Chat) => Promise<unknown> | undefine
       async open(chat) {
         close();
         const outcome = await onPick(chat);
-        toast(outcome === 'queued' ? 'Отправим, когда появится связь' : 'Отправлено');
+        toast(SAID[outcome as keyof typeof SAID] ?? 'Отправлено');
       },
     },
     signal,

@@ -69,7 +69,7 @@ export const foundMessages = all<FoundMessage>((value) => {
 });
 export const tags = all(record<TagCount>({ tag: text, count: number }, ['tag'], { count: 0 }));
 export const scheduled = all(
-  record<Scheduled>({ id: number, type: word, text, media: object, send_at: time }, ['id', 'send_at'], { type: 'text' }),
+  record<Scheduled>({ id: number, type: word, text, media: object, send_at: time, refused: text }, ['id', 'send_at'], { type: 'text' }),
 );
 
 const track = record<MusicTrack>({ id: number, url: text, title: text, artist: text, duration: number, cover: text }, ['id', 'url'], {

@@ -62,7 +62,7 @@ export interface Events extends FrameEvents {
   /** Somebody else's new message: whoever draws notices decides what the user hears and sees. */
   'msg:notify': { msg: Message; otherTopic: boolean };
   /** The service refused, in its words, what had waited for a connection. A typed text may still be wanted. */
-  'outbox:refused': Pick<SendBody, 'text' | 'reply_to' | 'quote'> & { chatId: number; error: string };
+  'outbox:refused': Pick<SendBody, 'text' | 'reply_to' | 'quote'> & { chatId: number; topic?: number; error: string };
   /** The service refused a message that had waited with its files. Its sender is to say whether to try again. */
   'outbox:held': { waiting: WaitingText; error: string };
   /** The files of a message that was left waiting have to go on: those of an earlier visit, or of a tab that was closed. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changesOf, merged } from './merged';
+import { changesOf, merged, mergedText } from './merged';
 
 test.each<[string, now: unknown, seen: unknown, wanted: unknown, becomes: unknown]>([
   ['a field that was left stays as another set it', { a: 2, b: 1 }, { a: 1, b: 1 }, { a: 1, b: 5 }, { a: 2, b: 5 }],
@@ -31,4 +31,13 @@ test.each<[string, now: unknown, seen: unknown, wanted: unknown, becomes: unknow
 
 test('only what was changed goes out, with what it was', () => {
   expect(changesOf({ a: 1, b: [1], c: null }, { a: 1, b: [2], c: null })).toEqual({ b: [2], seen: { b: [1] } });
+});
+
+test.each([
+  ['both changed, apart', 'Едем в субботу', 'Едем в пятницу, с палаткой', 'Едем в субботу, с палаткой'],
+  ['the other way round', 'Едем в пятницу, с палаткой', 'Едем в субботу', 'Едем в субботу, с палаткой'],
+  ['at the same place', 'Едем в субботу', 'Едем в среду', 'Едем в среду'],
+  ['nothing changed there', 'Едем в пятницу', 'Стоим', 'Стоим'],
+])('a text: %s', (_name, now, wanted, becomes) => {
+  expect(mergedText(now, 'Едем в пятницу', wanted)).toBe(becomes);
 });

@@ -57,3 +57,27 @@ export function changesOf<T extends object>(seen: T, now: T): Partial<T> & { see
   const only = (record: T) => Object.fromEntries(names.map((name) => [name, record[name]])) as Partial<T>;
   return { ...only(now), seen: only(seen) };
 }
+
+/** How many characters two texts have in common from their beginning. */
+function startOf(one: string, other: string): number {
+  let at = 0;
+  while (at < one.length && one[at] === other[at]) at++;
+  return at;
+}
+
+/** The part of `before` that is another in `after`. */
+function changedPart(before: string, after: string): [from: number, to: number] {
+  const from = startOf(before, after);
+  let to = before.length;
+  for (let end = after.length; to > from && end > from && before[to - 1] === after[end - 1]; end--) to--;
+  return [from, to];
+}
+
+/** A text with what was changed of it here and elsewhere, where the two places lie apart. Otherwise it is as it was wanted here. */
+export function mergedText(now: string, seen: string, wanted: string): string {
+  const [from, to] = changedPart(seen, wanted);
+  const [start, end] = changedPart(seen, now);
+  if (start >= to) return wanted.slice(0, wanted.length - (seen.length - to)) + now.slice(to);
+  if (end <= from) return now.slice(0, now.length - (seen.length - from)) + wanted.slice(from);
+  return wanted;
+}

@@ -1,5 +1,5 @@
 import { bus } from '#core/bus';
-import { keepIn, keptIn } from '#core/chats/drafts';
+import { keepAside, keepIn, keptIn, placeOf } from '#core/chats/drafts';
 import type { Events } from '#core/events';
 import { token } from '#core/net/session';
 import { socket } from '#core/net/socket';
@@ -69,13 +69,16 @@ function onLink(event: MouseEvent): void {
 }
 
 /** A text that had waited for a connection was refused: it is there again, as not sent yet. */
-function giveBack({ chatId, text, reply_to, quote, error }: Events['outbox:refused']): void {
+function giveBack({ chatId, topic, text, reply_to, quote, error }: Events['outbox:refused']): void {
   toast(error, 4000);
-  const kept = keptIn(chatId);
   if (!text) return;
+  const place = placeOf(chatId, topic);
+  const kept = keptIn(place);
   // What was begun since keeps its answer.
-  if (kept.text) keepIn(chatId, { ...kept, text: `${kept.text}\n${text}` });
-  else keepIn(chatId, { ...kept, text, ...(reply_to && { reply_to, quote }) });
+  const unsent = kept.text ? { ...kept, text: `${kept.text}\n${text}` } : { ...kept, text, ...(reply_to && { reply_to, quote }) };
+  // Those of topics stay on this device.
+  if (topic === undefined) keepAside(chatId, unsent);
+  else keepIn(place, unsent);
   bus.emit('chats', chatId);
 }
 

@@ -15,7 +15,10 @@ export const isSame = (a: Unsent, b: Unsent): boolean => print(a) === print(b);
 
 export const isNothing = (unsent: Unsent): boolean => isSame(unsent, NOTHING);
 
-/** The chat list shows the words, which lie by themselves. A place is a chat, or a topic of it: "7", "7_t3". */
+/** Where a draft lies: in a chat, or in a topic of it. */
+export const placeOf = (chatId: number, topicId?: number): string => `${chatId}${topicId === undefined ? '' : `_t${topicId}`}`;
+
+/** The chat list shows the words, which lie by themselves. */
 const wordsOf = (place: number | string): string => `draft_${place}`;
 const answerOf = (place: number | string): string => `draft_re_${place}`;
 
@@ -35,3 +38,24 @@ export function keepIn(place: number | string, { text, reply_to, quote }: Unsent
 /** The chats in which something is begun. */
 export const keptChats = (): Set<number> =>
   new Set(ls.keys('draft_').flatMap((key) => Number(/^draft_(?:re_)?(\d+)$/.exec(key)?.[1]) || []));
+
+const MARK = 'draft_new_';
+
+/** Stands on the device while the service may have an older draft, which may have been sent by now: with what it has, where that is known. */
+export const markNews = (chatId: number, known?: Unsent): void => ls.set(MARK + chatId, known ?? true);
+export const dropMark = (chatId: number): void => ls.del(MARK + chatId);
+export const isNews = (chatId: number): boolean => !!ls.get(MARK + chatId);
+
+export function knownOf(chatId: number): Unsent | undefined {
+  const known = ls.get<Unsent | boolean>(MARK + chatId);
+  return known && typeof known === 'object' ? known : undefined;
+}
+
+/** The chats of whose drafts the service has to hear. */
+export const newsChats = (): number[] => ls.keys(MARK).map((key) => Number(key.slice(MARK.length)));
+
+/** Keeps a draft that nobody is typing. The service hears of it later, and doesn't take it for an old one. */
+export function keepAside(chatId: number, unsent: Unsent): void {
+  if (!isNews(chatId)) markNews(chatId, keptIn(chatId));
+  keepIn(chatId, unsent);
+}

@@ -78,7 +78,7 @@ test('without a connection they wait, in order, and go out where they were writt
   expect(third.body).toMatchObject({ text: 'три', topic_id: 3 });
   third.answer(made(third));
   await until(() => expect(ls.keys('outbox_')).toEqual([]));
-  expect(refused.mock.calls).toEqual([[{ chatId: chat, text: 'два', error: 'Тема закрыта' }]]);
+  expect(refused.mock.calls).toEqual([[{ chatId: chat, topic: 3, text: 'два', error: 'Тема закрыта' }]]);
   expect(posts()).toBe(4);
   off();
   openTopics.delete(chat);

@@ -225,7 +225,13 @@ async function send(waiting: WaitingText): Promise<boolean> {
     if (waiting.copy.sent_url) {
       keepText({ ...waiting, refused: true });
       bus.emit('outbox:held', { waiting, error: message });
-    } else bus.emit('outbox:refused', { chatId, error: message, ...(type === 'text' && { text, reply_to, quote }) });
+    } else
+      bus.emit('outbox:refused', {
+        chatId,
+        topic: waiting.copy.topic_id ?? undefined,
+        error: message,
+        ...(type === 'text' && { text, reply_to, quote }),
+      });
   }
   return true;
 }

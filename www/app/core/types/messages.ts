@@ -106,6 +106,8 @@ export interface SendBody {
 export interface Scheduled extends Pick<Message, 'chat_id' | 'type' | 'text' | 'media'> {
   id: number;
   send_at: number;
+  /** Why it didn't go out at its time. */
+  refused?: string | null;
 }
 
 /** A message found by the search, with the chat it stands in. */

@@ -20,6 +20,7 @@ bus.on('start:online', () => {
   void load().then(({ syncDrafts }) => syncDrafts());
 });
 bus.on('resync', () => started && void load().then(({ catchUpDrafts }) => catchUpDrafts()));
+bus.on('outbox:refused', () => void load().then(({ tellMarked }) => tellMarked()));
 bus.on('ws:draft', (draft) => void load().then(({ takeDraft }) => takeDraft(draft)));
 
 bus.on('outbox:files', (waiting) => {

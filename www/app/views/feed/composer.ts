@@ -1,4 +1,5 @@
 import { LENGTHS } from '#core/limits';
+import { ls } from '#core/ls';
 import { state } from '#core/state';
 import type { Me } from '#core/types';
 import { busy, onActs } from '#kit/actions';
@@ -12,10 +13,13 @@ import { drawAttachments, WAYS } from './attachments';
 import { type NewPost, publish } from './publish';
 import './composer.css';
 
+/** The words outlive the page, too. */
+const KEY = 'post_draft';
+
 const empty = (): NewPost => ({ text: '', media: [] });
 
 /** What was begun and not published is there again when the sheet opens the next time. */
-let begun = empty();
+let begun: NewPost = { ...empty(), text: ls.text(KEY) };
 
 const way = (act: string, sign: IconName, label: string): Html =>
   html`<button class="icon-btn" data-act="${act}" title="${label}" aria-label="${label}">${icon(sign)}</button>`;
@@ -47,6 +51,7 @@ export function openComposer(onDone?: () => void): void {
   field.focus({ preventScroll: true });
   field.addEventListener('input', () => {
     post.text = field.value;
+    ls.set(KEY, post.text);
   });
 
   const line = $('.progress', el)!;
@@ -65,6 +70,7 @@ export function openComposer(onDone?: () => void): void {
       line.hidden = true;
     }
     for (const one of post.media) if ('preview' in one && one.preview) URL.revokeObjectURL(one.preview);
+    ls.set(KEY, begun.text);
     close();
     toast('Запись опубликована ✨');
     haptic(20);

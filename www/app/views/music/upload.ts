@@ -1,5 +1,6 @@
 import { api } from '#core/api';
 import { pluralForm } from '#core/format';
+import { resender } from '#core/net/resend';
 import { upload } from '#core/net/upload';
 import { parseName } from '#core/trackname';
 import { showError } from '#kit/actions';
@@ -10,12 +11,19 @@ const MOST = 30;
 /** The line stays until the last file is there. */
 const LONG = 24 * 3_600_000;
 
+const resend = resender();
+
 async function add(file: File): Promise<void> {
   const { duration } = await videoMeta(file);
   const { title, performer } = parseName(file);
   const { url } = await upload(file, file.name);
-  await api.post('/api/music', { url, title, artist: performer, duration: Math.round(duration) });
+  const track = { url, title, artist: performer, duration: Math.round(duration) };
+  // A file that is chosen again after a lost answer comes under another address, and is still the same.
+  await resend([file.name, file.size, file.lastModified], (key) => api.post('/api/music', { ...track, key }));
 }
+
+/** A closed page would end what is on its way. */
+const askToStay = (event: Event): void => event.preventDefault();
 
 /** Lets the user choose sound files and puts them into their own music. One that fails keeps none of the others away. */
 export async function uploadTracks(onDone?: () => void): Promise<void> {
@@ -23,6 +31,7 @@ export async function uploadTracks(onDone?: () => void): Promise<void> {
   if (!files.length) return;
   const waits = toast(`Загрузка ${files.length} ${pluralForm(files.length, 'трека', 'треков', 'треков')}…`, LONG);
   let added = 0;
+  addEventListener('beforeunload', askToStay);
   for (const file of files.slice(0, MOST)) {
     try {
       await add(file);
@@ -31,6 +40,7 @@ export async function uploadTracks(onDone?: () => void): Promise<void> {
       showError(error);
     }
   }
+  removeEventListener('beforeunload', askToStay);
   waits();
   // Why none came has been said.
   if (!added) return;

@@ -1,32 +1,46 @@
+import { ls } from '#core/ls';
 import type { Message } from '#core/types';
 import type { ChatView } from '../view';
+import { placeIn } from './drafts';
 import { setEdit } from './replybar';
 import type { Writing } from './writing';
 
-interface Begun extends Pick<Writing, 'files' | 'options'> {
-  /** One of the user's own messages, and its new words. */
-  edit?: [Message, string];
+/** One of the user's own messages, what it said when they began, and its new words. */
+interface Edit {
+  message: Message;
+  from: string;
+  text: string;
 }
 
-/** What was begun in conversations that are closed, besides the drafts. A look into another chat costs nobody their work. */
-const begun = new Map<string, Begun>();
+/** Files that wait in conversations that are closed. A look into another chat costs nobody their work. */
+const begun = new Map<string, Pick<Writing, 'files' | 'options'>>();
 
 /** Takes up the files and the edit that were left here, and keeps them when this conversation is left. */
 export function takeUp(view: ChatView, field: HTMLTextAreaElement): void {
-  const { id, topicId, writing, signal } = view;
-  const key = `${id} ${topicId}`;
-  const left = begun.get(key);
-  begun.delete(key);
+  const { writing, signal } = view;
+  const place = placeIn(view);
+  const left = begun.get(place);
+  begun.delete(place);
   if (left) {
     writing.setOptions(left.options);
     writing.addFiles(left.files);
-    const [message, words] = left.edit ?? [];
-    // It may have been changed elsewhere meanwhile.
-    if (message) setEdit(view, view.message(message.id as number) ?? message, words);
   }
   signal.addEventListener('abort', () => {
-    const { editing, files, options } = writing;
-    const changed = editing && field.value !== editing.text;
-    if (files.length || changed) begun.set(key, { files, options, edit: changed ? [editing, field.value] : undefined });
+    const { files, options } = writing;
+    if (files.length) begun.set(place, { files, options });
   });
+
+  // The page may end at any moment.
+  const key = `edit_${place}`;
+  let kept = false;
+  field.addEventListener('input', () => {
+    const { editing } = writing;
+    const changed = !!editing && field.value !== writing.editedFrom;
+    if (changed) ls.set(key, { message: editing, from: writing.editedFrom, text: field.value });
+    // Another tab may keep one of its own.
+    else if (kept) ls.del(key);
+    kept = changed;
+  });
+  const edit = ls.get<Edit | null>(key);
+  if (edit?.message?.id) setEdit(view, view.message(edit.message.id) ?? edit.message, edit.text, edit.from);
 }

@@ -10,7 +10,7 @@ import { sendSticker, submit } from '../sending/send';
 import '../features';
 import { ChatView } from '../view';
 import { pastedFiles, renderComposer, sendsOn } from './composer';
-import { setEdit, setReply } from './replybar';
+import { followMessage, setEdit, setReply } from './replybar';
 import { standing } from './standing';
 import { addAttachments } from './tray';
 
@@ -26,8 +26,9 @@ const message = (id: number, text: string): Message => ({
   sender: { id: 2, name: 'Лена' },
 });
 
-function open(chat: Partial<Chat> = {}): ChatView {
+function open(chat: Partial<Chat> = {}, topicId?: number): ChatView {
   view = new ChatView({ id: 7, type: 'private', title: 'Лена', member: true, ...chat });
+  view.topicId = topicId;
   view.el = h(html`<section class="page"><div class="msgs"><div class="msg-list"></div></div><div class="composer"></div></section>`);
   view.scroller = view.$('.msgs')!;
   view.list = view.$('.msg-list')!;
@@ -232,6 +233,41 @@ test('a text refused after it had waited comes back where one reads, or after th
   expect(view.ta!.value).toBe('Старый текст');
   view.$('[data-act="unbar"]')!.click();
   expect(view.ta!.value).toBe('Пока');
+});
+
+test('an edit outlives the page, and meets what was changed elsewhere meanwhile', async () => {
+  state.msgs.set(7, [message(5, 'Едем в пятницу')]);
+  localStorage.setItem(
+    'qx_edit_7',
+    JSON.stringify({ message: message(5, 'Едем в пятницу'), from: 'Едем в пятницу', text: 'Едем в пятницу, с палаткой' }),
+  );
+  open();
+  await vi.waitFor(() => expect(view.ta!.value).toBe('Едем в пятницу, с палаткой'));
+  const changed = message(5, 'Едем в субботу');
+  state.msgs.set(7, [changed]);
+  followMessage(view, changed);
+  expect(view.ta!.value).toBe('Едем в пятницу, с палаткой');
+  const sent = new Promise((done) => {
+    answer = (_, body) => {
+      done(body);
+      return new Response('{}');
+    };
+  });
+  submit(view);
+  expect(await sent).toEqual({ text: 'Едем в субботу, с палаткой' });
+  expect(localStorage.getItem('qx_edit_7')).toBeNull();
+
+  setEdit(view, message(6, 'Привт'));
+  followMessage(view, message(6, 'Привет'));
+  expect(view.ta!.value, 'nobody has touched it').toBe('Привет');
+});
+
+test('a text of a topic that is refused comes back there', () => {
+  open({ type: 'group', forum: true }, 3);
+  const refuse = (text: string, topic?: number) => bus.emit('outbox:refused', { chatId: 7, topic, text, error: 'Слишком часто' });
+  refuse('Всем');
+  refuse('В тему', 3);
+  expect(view.ta!.value).toBe('В тему');
 });
 
 test('a chat that is open twice has one draft', () => {

@@ -1,7 +1,7 @@
 import * as answers from '#core/answers';
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { isSame, keepIn, keptIn, NOTHING, type Unsent } from '#core/chats/drafts';
+import { isSame, keepIn, keptIn, NOTHING, placeOf, type Unsent } from '#core/chats/drafts';
 import type { Events } from '#core/events';
 import type { Message } from '#core/types';
 import { shownOf } from '../secret/shown';
@@ -12,7 +12,7 @@ import { dropNews, tellDraft } from './tell';
 import type { Answering } from './writing';
 
 /** A forum topic keeps its draft apart. */
-const placeOf = ({ id, topicId }: ChatView): string => `${id}${topicId === undefined ? '' : `_t${topicId}`}`;
+export const placeIn = ({ id, topicId }: ChatView): string => placeOf(id, topicId);
 
 /** The conversations on the stack, with what is kept of each. One chat may be there twice, with one draft. */
 const open = new Map<ChatView, Unsent>();
@@ -60,7 +60,7 @@ async function checkAnswer(view: ChatView): Promise<void> {
 /** Takes up what was left unsent, and lets the chat list show what is left this time. */
 export function openDraft(view: ChatView): void {
   const { signal, writing } = view;
-  const kept = () => keptIn(placeOf(view));
+  const kept = () => keptIn(placeIn(view));
   const unsent = kept();
   writing.draft = unsent.text;
   if (!writing.reply) writing.answered = answerOf(view, unsent);
@@ -77,8 +77,8 @@ export function openDraft(view: ChatView): void {
   };
   addEventListener('storage', ({ key }) => key?.includes('draft_') && follow(), { signal });
   bus.on('draft:stored', (chatId) => chatId === view.id && view.topicId === undefined && follow(), { signal });
-  const refused = ({ chatId, text, ...answered }: Events['outbox:refused']) => {
-    if (chatId === view.id && view.topicId === undefined && text) returnDraft(view, text, answerOf(view, { text, ...answered }));
+  const refused = ({ chatId, topic, text, ...answered }: Events['outbox:refused']) => {
+    if (chatId === view.id && view.topicId === topic && text) returnDraft(view, text, answerOf(view, { text, ...answered }));
   };
   bus.on('outbox:refused', refused, { signal });
   bus.on('resync', () => void checkAnswer(view), { signal });
@@ -94,9 +94,9 @@ export function keepDraft(view: ChatView, text = view.writing.draft): void {
   const now = unsentIn(view);
   if (before && isSame(now, before)) return;
   if (before) open.set(view, now);
-  const place = placeOf(view);
+  const place = placeIn(view);
   keepIn(place, now);
-  for (const other of open.keys()) if (other !== view && placeOf(other) === place) take(other, now);
+  for (const other of open.keys()) if (other !== view && placeIn(other) === place) take(other, now);
   // The service knows one draft a chat, so those of topics stay here.
   if (view.topicId !== undefined || view.isSecret) return;
   tellDraft(view.id, now, before ?? NOTHING);
@@ -108,7 +108,7 @@ export function keepDraft(view: ChatView, text = view.writing.draft): void {
  */
 export function returnDraft(view: ChatView, text: string, answer?: Answering): void {
   const { signal, writing } = view;
-  const begun = signal.aborted ? keptIn(placeOf(view)).text : writing.draft;
+  const begun = signal.aborted ? keptIn(placeIn(view)).text : writing.draft;
   const before = `${begun}\n`.startsWith(`${writing.returned}\n`) ? writing.returned : '';
   const since = begun.slice(before.length).trimStart();
   writing.returned = [before, text].filter(Boolean).join('\n');

@@ -1,10 +1,12 @@
 import { api } from '#core/api';
 import { bus } from '#core/bus';
-import { isNothing, isSame, keepIn, keptChats, keptIn, NOTHING } from '#core/chats/drafts';
+import { isNews, isNothing, isSame, keepIn, keptChats, keptIn, NOTHING, newsChats } from '#core/chats/drafts';
 import type { Events } from '#core/events';
 import { all, number, record, text } from '#core/records';
 import { state } from '#core/state';
-import { isNews, newsChats, tellMarked } from './tell';
+import { tellMarked } from './tell';
+
+export { tellMarked };
 
 type Draft = Events['ws:draft'];
 

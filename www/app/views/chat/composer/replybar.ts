@@ -26,9 +26,9 @@ export function takeReply(view: ChatView): Answering {
 export const refTo = (reply: Message | null, quote: string | null = null): ReplyRef | null =>
   reply && { id: reply.id as number, sender_name: reply.sender?.name, type: reply.type, text: reply.text, media: reply.media, quote };
 
-/** Starts editing one of the user's own messages, with another text than its own where that one was refused. */
-export function setEdit(view: ChatView, message: Message, text = message.text ?? ''): void {
-  view.writing.edit(message);
+/** Starts editing one of the user's own messages, or goes on: with another text than its own, made from what it said then. */
+export function setEdit(view: ChatView, message: Message, text = message.text ?? '', from = message.text ?? ''): void {
+  view.writing.edit(message, from);
   renderBar(view);
   setText(view, text);
   focusComposer(view);
@@ -41,9 +41,14 @@ export function endEdit(view: ChatView): void {
   setText(view, view.writing.draft);
 }
 
-/** The message that the bar shows was changed. The words of a running edit stay as they are typed. */
+/** The message that the bar shows was changed. The words of a running edit stay where the user has touched them. */
 export function followMessage(view: ChatView, message: Message): void {
-  if (view.writing.follow(message)) renderBar(view);
+  const { writing } = view;
+  const isLeft = writing.editing?.id === message.id && view.ta?.value === writing.editedFrom;
+  if (!writing.follow(message)) return;
+  if (isLeft) writing.editedFrom = message.text ?? '';
+  renderBar(view);
+  if (isLeft) setText(view, writing.editedFrom);
 }
 
 /** A message is gone, and with it what the bar says of it. Words that were changed stay in the field, after those of the draft. */

@@ -1,8 +1,8 @@
 import { api, isUnanswered } from '#core/api';
 import { type Debounced, debounce } from '#core/async';
 import { bus } from '#core/bus';
-import { isSame, keptIn, type Unsent } from '#core/chats/drafts';
-import { ls } from '#core/ls';
+import { dropMark, isNews, isNothing, isSame, keptIn, knownOf, markNews, newsChats, type Unsent } from '#core/chats/drafts';
+import type { Events } from '#core/events';
 import { orLater } from '#core/net/resync';
 import { inTurn } from '#core/wishes';
 
@@ -16,28 +16,29 @@ interface News {
 
 const news = new Map<number, News>();
 
-const MARK = 'draft_new_';
-/** Stands on the device while the service may have an older draft, which may have been sent by now. */
-const markOf = (chatId: number): string => MARK + chatId;
-export const isNews = (chatId: number): boolean => !!ls.get(markOf(chatId));
-
-/** The chats of whose drafts the service has to hear. */
-export const newsChats = (): number[] => ls.keys(MARK).map((key) => Number(key.slice(MARK.length)));
-
 /** Tells what an earlier visit had no time for. */
 export const tellMarked = (): void => {
   for (const chatId of newsChats()) tellDraft(chatId, keptIn(chatId));
 };
 
-function put(chatId: number, draft: News): Promise<unknown> {
-  const { text, reply_to, quote } = draft.now;
+type Draft = Events['ws:draft'];
+
+/** Answers the draft of another device, where this one's was made without knowing it: that stays. */
+async function put(chatId: number, draft: News): Promise<Draft | undefined> {
+  const { now, known } = draft;
   draft.known = undefined;
-  return api.put(`/api/drafts/${chatId}`, { text, reply_to: reply_to ?? null, ...(quote && { quote }) }, { keepalive: true });
+  markNews(chatId);
+  const body = { text: now.text, reply_to: now.reply_to ?? null, ...(now.quote && { quote: now.quote }), seen: known?.text };
+  const answer = await api.put<Draft | undefined>(`/api/drafts/${chatId}`, body, { keepalive: true });
+  const other = answer?.chat_id ? answer : undefined;
+  draft.known = other ? known : now;
+  if (news.get(chatId) === draft) markNews(chatId, draft.known);
+  return other;
 }
 
 function forget(chatId: number): void {
   news.delete(chatId);
-  ls.del(markOf(chatId));
+  dropMark(chatId);
 }
 
 const isKnown = ({ now, known }: News): boolean => !!known && isSame(now, known);
@@ -49,21 +50,21 @@ async function tell(chatId: number, draft: News): Promise<void> {
   // Another tab has gone on with it, and will tell.
   if (!isSame(now, keptIn(chatId))) return dropNews(chatId);
   // What was sent before the service heard of it must not wipe out what another device has begun meanwhile.
-  if (!isKnown(draft)) {
-    await put(chatId, draft);
-    draft.known = now;
-  }
-  if (isNewest()) forget(chatId);
+  const other = isKnown(draft) ? undefined : await put(chatId, draft);
+  // Two texts that know nothing of each other stay where they are, until one of them is sent.
+  if (!isNewest() || (other && !isNothing(now))) return;
+  forget(chatId);
+  if (other) bus.emit('ws:draft', other);
 }
 
 /** Tells the service of a draft when the user pauses. Leaving the chat doesn't stop it. */
 export function tellDraft(chatId: number, now: Unsent, known?: Unsent): void {
   const failed = (error: unknown) => (isUnanswered(error) ? orLater(error) : forget(chatId));
   const send = () => void inTurn(`draft ${chatId}`, () => tell(chatId, draft)).catch(failed);
-  const draft: News = news.get(chatId) ?? { now, known, soon: debounce(1200, send) };
+  const draft: News = news.get(chatId) ?? { now, known: isNews(chatId) ? knownOf(chatId) : known, soon: debounce(1200, send) };
   draft.now = now;
   news.set(chatId, draft);
-  ls.set(markOf(chatId), true);
+  markNews(chatId, draft.known);
   draft.soon();
 }
 

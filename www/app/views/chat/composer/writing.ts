@@ -21,6 +21,8 @@ export class Writing {
 
   private answering = NOBODY;
   private edited: Message | null = null;
+  /** What the edited message said when its words were taken into the field. */
+  editedFrom = '';
   /** The reply that a running edit put aside. */
   private aside = NOBODY;
   private waiting: readonly Attachment[] = [];
@@ -56,9 +58,10 @@ export class Writing {
     return answering;
   }
 
-  edit(message: Message): void {
+  edit(message: Message, from = message.text ?? ''): void {
     if (!this.edited) this.aside = this.takeReply();
     this.edited = message;
+    this.editedFrom = from;
   }
 
   endEdit(): void {

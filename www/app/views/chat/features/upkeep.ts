@@ -4,6 +4,7 @@ import { bus } from '#core/bus';
 import { fetchChat } from '#core/chats/chats';
 import { kindName } from '#core/chats/kindname';
 import { pinMessage } from '#core/chats/setinchat';
+import { quoted } from '#core/format';
 import { findMessage } from '#core/messages/loaded';
 import { isMe } from '#core/state';
 import { confirmDlg } from '#kit/dialog';
@@ -16,7 +17,9 @@ import type { ChatView } from '../view';
 const isPinned = ({ chat }: ChatView, id: number | null): boolean => chat.pinned_message?.id === id;
 
 async function clear({ id, chat }: ChatView): Promise<void> {
-  if (!(await confirmDlg('Очистить историю?', 'Сообщения будут удалены только у вас.', 'Очистить', true))) return;
+  // Whoever asks from within a topic may mean only that.
+  const all = chat.forum || chat.server ? ` ${chat.server ? 'всех каналов' : 'всех тем'} ${quoted(chat.title)}` : '';
+  if (!(await confirmDlg('Очистить историю?', `Сообщения${all} будут удалены только у вас.`, 'Очистить', true))) return;
   const pin = await codeToLose(chat, 'Очистить защищённый чат');
   if (pin === null) return;
   await api.post(`/api/chats/${id}/clear`, { pin });
@@ -27,7 +30,7 @@ async function clear({ id, chat }: ChatView): Promise<void> {
 
 function leaveLabel({ chat, isChannel }: ChatView): string {
   if (chat.type === 'private' || chat.type === 'secret') return 'Удалить чат';
-  if (chat.role === 'owner') return 'Удалить';
+  if (chat.role === 'owner') return chat.forum || chat.server ? `Удалить ${kindName(chat).whom}` : 'Удалить';
   if (isChannel) return 'Отписаться';
   return `Покинуть ${kindName(chat).whom}`;
 }

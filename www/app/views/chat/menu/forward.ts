@@ -1,4 +1,4 @@
-import { api } from '#core/api';
+import { ApiError, api } from '#core/api';
 import { canForward } from '#core/messages/kinds';
 import { inLine } from '#core/messages/outbox';
 import { resender } from '#core/net/resend';
@@ -9,11 +9,23 @@ export const isForwardable = (message: Message): boolean => !!message.id && !mes
 
 const resend = resender();
 
-/** Forwards messages one after another, so that they arrive in their order. Those that have arrived don't at the next try. */
-export async function forward(messages: Message[], chatId: number): Promise<void> {
+/**
+ * Forwards messages one after another, so that they arrive in their order. Those that have arrived don't at the next try. One
+ * that was deleted meanwhile keeps the others from nothing: the answer is then "partly".
+ */
+export async function forward(messages: Message[], chatId: number): Promise<'partly' | undefined> {
   const ids = messages.map(({ id }) => id);
   const send = async (key: string) => {
-    for (const id of ids) await api.post(`/api/messages/${id}/forward`, { chat_ids: [chatId], key });
+    const gone: ApiError[] = [];
+    for (const id of ids)
+      try {
+        await api.post(`/api/messages/${id}/forward`, { chat_ids: [chatId], key });
+      } catch (error) {
+        if (!(error instanceof ApiError) || error.status !== 404) throw error;
+        gone.push(error);
+      }
+    if (gone.length === ids.length) throw gone[0];
+    return gone.length ? 'partly' : undefined;
   };
-  await resend([chatId, ids], (key) => inLine(chatId, () => send(key)));
+  return resend([chatId, ids], (key) => inLine(chatId, () => send(key)));
 }

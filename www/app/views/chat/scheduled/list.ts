@@ -17,7 +17,7 @@ const whenText = (at: number): string =>
 
 const row = (message: Scheduled): Html => html`
   <div class="item">
-    <span class="grow"><span class="sched-text">${message.text || previewText(message)}</span><small>${icon('clock', 14)} ${whenText(message.send_at)}</small></span>
+    <span class="grow"><span class="sched-text">${message.text || previewText(message)}</span>${message.refused ? html`<small class="error">Не отправлено: ${message.refused}</small>` : html`<small>${icon('clock', 14)} ${whenText(message.send_at)}</small>`}</span>
     <button class="icon-btn" data-act="send" data-id="${message.id}" aria-label="Отправить сейчас">${icon('send', 20)}</button>
     <button class="icon-btn danger" data-act="drop" data-id="${message.id}" aria-label="Удалить">${icon('trash', 20)}</button>
   </div>`;

@@ -34,7 +34,7 @@ export async function resume(waiting: WaitingText): Promise<void> {
     const { message } = error as ApiError;
     const { text, reply_to } = body;
     if (isCanceled(error)) tellFailure(error);
-    else if (!parcel) bus.emit('outbox:refused', { chatId, text, reply_to, error: message });
+    else if (!parcel) bus.emit('outbox:refused', { chatId, topic: waiting.copy.topic_id ?? undefined, text, reply_to, error: message });
     else void keepRefused(waiting, parcel, message);
   }
   void sweepFiles();

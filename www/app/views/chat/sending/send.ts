@@ -1,6 +1,7 @@
 import { ApiError, api } from '#core/api';
 import { after, lazy } from '#core/async';
 import { postToChat } from '#core/chats/opentopics';
+import { mergedText } from '#core/merged';
 import { editMessage } from '#core/messages/loaded';
 import { postText } from '#core/messages/outbox';
 import { resender } from '#core/net/resend';
@@ -47,11 +48,14 @@ export async function submitText(view: ChatView, text: string, { at, effect }: {
   if (!(await sendText(view, text, at, effect))) returnDraft(view, text, answered);
 }
 
-async function submitEdit(view: ChatView, message: Message, text: string): Promise<void> {
+async function submitEdit(view: ChatView, message: Message, typed: string): Promise<void> {
+  const { editedFrom } = view.writing;
   endEdit(view);
   const { draft } = view.writing;
   const id = message.id as number;
-  const from = message.text ?? '';
+  const from = (view.message(id) ?? message).text ?? '';
+  // Another device, or another of a channel's editors, may have changed it meanwhile.
+  const text = mergedText(from, editedFrom.trim(), typed);
   if (text === wished(textOf(id), from)) return;
   try {
     await wish(textOf(id), {
